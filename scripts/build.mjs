@@ -1,0 +1,34 @@
+// Builds what changed since the last build: the pages, the main process with its workers, the bridge script.
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { main, root, run, setUp } from './setup.mjs'
+
+const builds = [
+  { config: 'vite.config.ts', made: 'dist/pages/index.html', from: ['renderer', 'shared', 'bridge', 'resources'] },
+  { config: 'vite.main.config.ts', made: 'dist/main/index.js', from: ['main', 'desktop', 'shared', 'bridge', 'proto', 'backend'] },
+  { config: 'vite.bridge.config.ts', made: 'dist/bridge/bridge.js', from: ['bridge', 'shared'] },
+]
+
+export function build() {
+  for (const { config, made, from } of builds) {
+    const sources = ['package-lock.json', config, ...from]
+    const target = join(root, made)
+    const builtAt = existsSync(target) ? statSync(target).mtimeMs : 0
+    if (sources.some((source) => newestChange(join(root, source)) > builtAt)) {
+      run('npx', ['vite', 'build', '--logLevel', 'warn', '-c', config])
+    }
+  }
+}
+
+function newestChange(path) {
+  const stat = statSync(path)
+  if (!stat.isDirectory()) return stat.mtimeMs
+  return readdirSync(path).reduce((newest, name) => Math.max(newest, newestChange(join(path, name))), stat.mtimeMs)
+}
+
+if (process.argv[1] === import.meta.filename) {
+  await main(() => {
+    setUp()
+    build()
+  })
+}

@@ -1,0 +1,10 @@
+// Types, lint, format and import directions: everything that can be said without running the program.
+import { main, run, setUp } from './setup.mjs'
+
+await main(() => {
+  setUp()
+  run('npx', ['tsc'])
+  run('npx', ['oxlint', '--type-aware'])
+  run('npx', ['oxfmt', '--check'])
+  run('node', ['scripts/check-imports.mjs'])
+})

@@ -1,0 +1,123 @@
+// Makes a fresh clone ready: packages, the compiled SQLite addon, a browser. Uses only what Node itself
+// brings, because it runs before anything is installed. Every step asks first whether it is still needed,
+// so a later start passes through here in a few milliseconds.
+import { spawnSync } from 'node:child_process'
+import { createHash, randomUUID } from 'node:crypto'
+import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { delimiter, dirname, join } from 'node:path'
+
+export const root = join(import.meta.dirname, '..')
+
+export function setUp() {
+  installPackages()
+  buildDatabaseAddon()
+  installBrowser()
+}
+
+function installPackages() {
+  const lock = readFileSync(join(root, 'package-lock.json'))
+  const wanted = createHash('sha256').update(lock).digest('hex')
+  const mark = join(root, 'node_modules', '.larkspindle-lock')
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return
+  say('Installing packages')
+  run('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund'])
+  writeFileSync(mark, wanted)
+}
+
+/** The SQLite addon is compiled from the source inside its package and kept for every later clone. */
+function buildDatabaseAddon() {
+  const folder = join(root, 'node_modules', 'better-sqlite3')
+  const built = join(folder, 'build', 'Release', 'better_sqlite3.node')
+  if (existsSync(built)) return
+  const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  const cache = process.env.NATIVE_CACHE ?? join(homedir(), '.cache', 'larkspindle', 'addons')
+  const name = `better-sqlite3-${version}-abi${process.versions.modules}-${process.platform}-${process.arch}.node`
+  const kept = join(cache, name)
+  if (existsSync(kept)) {
+    mkdirSync(dirname(built), { recursive: true })
+    copyFileSync(kept, built)
+    return
+  }
+  if (process.platform === 'linux') {
+    const missing = [
+      ['python3', 'python3'],
+      ['make', 'make'],
+      ['g++', 'g++'],
+    ].filter(([program]) => !findOnPath(program))
+    if (missing.length) installDebianPackages(missing.map(([, debian]) => debian))
+  }
+  say('Compiling the SQLite addon (once, about two minutes)')
+  run('npm', ['run', 'build-release'], { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] })
+  mkdirSync(cache, { recursive: true })
+  const temporary = `${kept}.${randomUUID()}`
+  copyFileSync(built, temporary)
+  renameSync(temporary, kept)
+}
+
+/** On other systems the desktop host looks in the usual places and says what is missing. */
+function installBrowser() {
+  if (process.platform !== 'linux' || process.env.LARKSPINDLE_BROWSER) return
+  const known = [
+    'chromium',
+    'chromium-browser',
+    'google-chrome-stable',
+    'google-chrome',
+    'microsoft-edge-stable',
+    'microsoft-edge',
+    'brave-browser',
+  ]
+  if (!known.some(findOnPath)) installDebianPackages(['chromium'])
+}
+
+function installDebianPackages(packages) {
+  const command = `apt-get install -y --no-install-recommends ${packages.join(' ')}`
+  if (process.getuid?.() !== 0 || !findOnPath('apt-get')) {
+    throw new SetUpError(`Larkspindle needs ${packages.join(', ')}. Install it with:\n\n  sudo ${command}\n`)
+  }
+  say(`Installing ${packages.join(', ')}`)
+  const quiet = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  run('apt-get', ['update'], quiet)
+  run('apt-get', command.split(' ').slice(1), quiet)
+}
+
+/** A failure that the person at the terminal can mend; its message says how. */
+export class SetUpError extends Error {}
+
+export function run(program, args, options = {}) {
+  const windowsScript = process.platform === 'win32' && program === 'npm'
+  const result = spawnSync(windowsScript ? 'npm.cmd' : program, args, {
+    cwd: root,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    shell: windowsScript,
+    ...options,
+  })
+  if (result.error) throw result.error
+  if (result.status !== 0) throw new SetUpError(`'${program} ${args.join(' ')}' failed.`)
+}
+
+function findOnPath(program) {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, program), constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+}
+
+function say(line) {
+  console.log(`[set-up] ${line}`)
+}
+
+/** Runs a command's main function; a mendable failure ends it with its message alone. */
+export async function main(task) {
+  try {
+    await task()
+  } catch (error) {
+    if (!(error instanceof SetUpError)) throw error
+    console.error(error.message)
+    process.exitCode = 1
+  }
+}

@@ -1,0 +1,19 @@
+import stylex from '@stylexjs/unplugin/vite'
+import tailwind from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+import { stylexOptions } from './renderer/kit/stylex-options.ts'
+
+// The pages. They are served by the main process at the root of a private origin.
+export default defineConfig({
+  root: 'renderer',
+  plugins: [stylex(stylexOptions), tailwind(), react()],
+  resolve: { dedupe: ['yjs', 'lexical', 'react', 'react-dom'] },
+  build: {
+    outDir: '../dist/pages',
+    emptyOutDir: true,
+    target: 'chrome130',
+    chunkSizeWarningLimit: 4000,
+    rolldownOptions: { input: { index: 'renderer/index.html', gallery: 'renderer/gallery.html' } },
+  },
+})

@@ -1,0 +1,42 @@
+import stylex from '@stylexjs/unplugin/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vitest/config'
+import { stylexOptions } from './renderer/kit/stylex-options.ts'
+
+// Without this the style compiler's development server keeps a finished run open for ten seconds.
+const styles = { ...stylex(stylexOptions), configureServer: undefined }
+
+export default defineConfig({
+  plugins: [styles, react()],
+  test: {
+    reporters: [
+      'default',
+      {
+        onTestRunEnd(modules, errors) {
+          const states = modules.flatMap((module) => [...module.children.allTests()].map((test) => test.result().state))
+          const count = (state: string) => states.filter((other) => other === state).length
+          // A file that fails outside its tests, or an unhandled error, is a failure too.
+          const broken = modules.filter((module) => module.errors().length > 0).length + errors.length
+          console.log(`\n${count('passed')} passed, ${count('failed') + broken} failed`)
+        },
+      },
+    ],
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['{desktop,main,bridge,shared,proto,backend,scripts}/**/*.test.ts'],
+          pool: 'forks',
+          testTimeout: 20_000,
+        },
+      },
+      { extends: true, test: { name: 'page', environment: 'happy-dom', include: ['renderer/**/*.test.{ts,tsx}'] } },
+      {
+        extends: true,
+        test: { name: 'e2e', environment: 'node', include: ['e2e/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+      },
+    ],
+  },
+})
