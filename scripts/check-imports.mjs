@@ -7,7 +7,7 @@ import { root } from './setup.mjs'
 const REACHES = {
   shared: [],
   proto: [],
-  desktop: [],
+  desktop: ['shared'],
   bridge: ['shared'],
   renderer: ['bridge', 'shared'],
   main: ['desktop', 'proto', 'shared'],

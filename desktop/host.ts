@@ -1,0 +1,141 @@
+/**
+ * What the application may ask of the desktop it runs on. Everything that knows a browser, a pipe or a
+ * protocol stays behind this contract, so that another shell, or the one in memory that tests use, can
+ * take its place.
+ */
+export interface DesktopHost {
+  /** The language the desktop speaks, as a BCP 47 tag. */
+  readonly locale: string
+  /** Windows that are open now, oldest first. */
+  readonly windows: readonly HostWindow[]
+  readonly secrets: Secrets
+  readonly power: Power
+
+  /** Resolves once the page has been asked for; `HostWindow.painted` tells when it can be seen. */
+  openWindow(wanted: WindowRequest): Promise<HostWindow>
+  /** Answers the index of the chosen button. Stands in `over`, or in a small window of its own. */
+  showMessage(message: MessageBox, over?: HostWindow): Promise<number>
+  /** Answers the chosen paths, none when the author cancelled. */
+  chooseFiles(wish: FileChoice, over?: HostWindow): Promise<string[]>
+  /** Answers a path to write to, before any content exists; an existing file stays untouched. */
+  chooseSavePath(wish: SaveChoice, over?: HostWindow): Promise<string | undefined>
+  /** Hands an address or a folder to the system. Rejects when the system cannot open it. */
+  openOutside(target: string): Promise<void>
+  /** Makes `scheme:` links start this program; a later start then carries the link as an argument. */
+  registerLinkScheme(scheme: string): Promise<void>
+
+  /** Called when no window is left, because the last one closed. */
+  onAllWindowsClosed(listener: () => void): Stop
+  /** Called when the system tells the program to end (a signal, a logout): nobody is asked any more. */
+  onSystemEnd(listener: () => void): Stop
+
+  /** Starts the program anew and ends this process at once, without asking anybody. */
+  relaunch(args?: readonly string[]): void
+  /** Closes every window and the shell behind them without asking. The process itself goes on. */
+  close(): Promise<void>
+}
+
+/** Undoes a registration; a second call does nothing. */
+export type Stop = () => void
+
+export interface WindowRequest {
+  /** Where the page begins, below the private origin: '/' or '/gallery.html'. */
+  path: string
+  size: Size
+  smallest: Size
+  /** Key chords that the window keeps for the program, such as 'Mod+0'; a page never acts on them. */
+  shortcuts?: readonly string[]
+  /** Asked before the author closes the window; it stays open unless the answer is true. */
+  mayClose?: () => Promise<boolean>
+}
+
+export interface HostWindow {
+  readonly id: string
+  readonly isFocused: boolean
+  /** Resolves at the first paint of the first page. */
+  readonly painted: Promise<void>
+  /** Answers every request of the page that is loaded now. */
+  onRequest(answer: RequestListener): void
+  /** Sends one message to the loaded page; a page that is just being replaced does not get it. */
+  push(channel: string, payload: unknown): void
+  /** Called once for the page that is loaded now, when it is gone: closed, crashed or replaced. */
+  onPageGone(listener: () => void): Stop
+  onClosed(listener: () => void): Stop
+  onFocusChange(listener: (isFocused: boolean) => void): Stop
+  onShortcut(listener: (chord: string) => void): Stop
+  /** A link or a navigation that would leave the application; the page stays where it is. */
+  onOutsideLink(listener: (url: string) => void): Stop
+  bringToFront(): Promise<void>
+  reload(): Promise<void>
+  clearPageCache(): Promise<void>
+  zoom(factor: number): Promise<void>
+  readonly zoomFactor: number
+  /** Closes without asking. */
+  close(): Promise<void>
+}
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface PageRequest {
+  channel: string
+  args: unknown[]
+  /** The address of the page that asked. */
+  url: string
+}
+
+/** Values may hold `Uint8Array`s at any depth; a rejection reaches the page as an error with its message. */
+export type RequestListener = (request: PageRequest) => Promise<unknown>
+
+export interface MessageBox {
+  kind?: 'info' | 'warning' | 'error'
+  title?: string
+  message: string
+  detail?: string
+  buttons: readonly string[]
+  defaultButton?: number
+  /** What Escape or closing the box means. */
+  cancelButton?: number
+}
+
+export interface FileChoice {
+  title?: string
+  several?: boolean
+  /** Without their dots. */
+  extensions?: readonly string[]
+}
+
+export interface SaveChoice {
+  suggestedName: string
+  extension?: string
+}
+
+export interface Secrets {
+  /** Where the master key lies: in the system's key store, or in an owner-only file apart from the data. */
+  readonly keptIn: 'key-store' | 'file'
+  encrypt(text: string): Uint8Array
+  /** Throws when the bytes were changed or were encrypted under another key. */
+  decrypt(bytes: Uint8Array): string
+}
+
+export interface Power {
+  readonly isOnBattery: boolean
+  onSuspend(listener: () => void): Stop
+  onResume(listener: () => void): Stop
+}
+
+/** What the program supplies for its pages. */
+export interface PageSource {
+  /** The files of the private origin. */
+  page(path: string, method: string): Promise<PageAnswer>
+  /** The files behind the media scheme. */
+  media(url: URL, method: string): Promise<PageAnswer>
+}
+
+export interface PageAnswer {
+  status: number
+  headers?: Record<string, string>
+  body?: Uint8Array
+}
