@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react'
+
+export const SCHEMES = ['system', 'light', 'dark'] as const
+export const LOCALES = ['en', 'zh-CN', 'ja-JP', 'ko-KR', 'vi-VN', 'th-TH'] as const
+
+export type Scheme = (typeof SCHEMES)[number]
+export type Locale = (typeof LOCALES)[number]
+
+/** What the gallery shows. It stands in the address, so that a view can be reloaded, shared and tested. */
+export type View = { scheme: Scheme; locale: Locale; section: string | undefined }
+
+export function useView(): [View, (change: Partial<View>) => void] {
+  const [view, setView] = useState(readView)
+  useEffect(() => {
+    const { section, ...rest } = view
+    history.replaceState(null, '', `?${new URLSearchParams(section ? { ...rest, section } : rest)}`)
+  }, [view])
+  return [view, (change) => setView((current) => ({ ...current, ...change }))]
+}
+
+function readView(): View {
+  const address = new URLSearchParams(location.search)
+  return {
+    scheme: SCHEMES.find((scheme) => scheme === address.get('scheme')) ?? 'system',
+    locale: LOCALES.find((locale) => locale === address.get('locale')) ?? 'en',
+    section: address.get('section') ?? undefined,
+  }
+}

@@ -1,0 +1,30 @@
+import { catalogue } from '../message.ts'
+
+/** The source texts. Every message has one; the other languages fall back to it. */
+export const enSource = catalogue({
+  '@velmor.alertDialog.cancel': 'Cancel',
+  '@velmor.button.loading': 'Loading',
+  '@velmor.checkboxList.item.checkbox': 'Select this item',
+  '@velmor.commandPalette.input.placeholder': 'Search for a command…',
+  '@velmor.dialog.close': 'Close',
+  '@velmor.dropdownMenu.back': 'Back',
+  '@velmor.dropdownMenu.label': 'Menu',
+  '@velmor.field.optional': 'Optional',
+  '@velmor.field.required': 'Required',
+  '@velmor.input.readOnly': 'Read only',
+  '@velmor.input.statusButton.error': 'Error details',
+  '@velmor.input.statusButton.warning': 'Warning details',
+  '@velmor.input.statusButton.success': 'Success details',
+  '@velmor.keyboardHint.toNavigate': 'to move',
+  '@velmor.multiSelector.searchOptions': 'Search options',
+  '@velmor.multiSelector.selectAllPartiallySelected': '{label}, some selected',
+  '@velmor.numberInput.clearLabel': 'Clear {label}',
+  '@velmor.numberInput.decrementLabel': 'Decrease {label}',
+  '@velmor.numberInput.incrementLabel': 'Increase {label}',
+  '@velmor.popover.close': 'Close',
+  '@velmor.selector.searchOptions': 'Search options',
+  '@velmor.spinner.loading': 'Loading',
+  '@velmor.table.label': 'Table',
+  '@velmor.textInput.clearLabel': 'Clear {label}',
+  '@velmor.token.remove': 'Remove {label}',
+})

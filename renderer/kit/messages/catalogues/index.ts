@@ -1,0 +1,15 @@
+import type { Catalogues } from '../message.ts'
+import { zhComponentMessages } from './zh-cn.ts'
+import { jaComponentMessages } from './ja-jp.ts'
+import { koComponentMessages } from './ko-kr.ts'
+import { viComponentMessages } from './vi-vn.ts'
+import { thComponentMessages } from './th-th.ts'
+
+/** The kit's texts in every language but English, which every lookup ends with. */
+export const componentMessages: Catalogues = {
+  'zh-CN': zhComponentMessages,
+  'ja-JP': jaComponentMessages,
+  'ko-KR': koComponentMessages,
+  'vi-VN': viComponentMessages,
+  'th-TH': thComponentMessages,
+}

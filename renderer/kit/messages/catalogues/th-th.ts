@@ -1,0 +1,17 @@
+import { catalogue } from '../message.ts'
+
+export const thComponentMessages = catalogue({
+  '@velmor.button.loading': 'กำลังโหลด',
+  '@velmor.dialog.close': 'ปิด',
+  '@velmor.dropdownMenu.back': 'ย้อนกลับ',
+  '@velmor.dropdownMenu.label': 'เมนู',
+  '@velmor.input.readOnly': 'อ่านอย่างเดียว',
+  '@velmor.input.statusButton.error': 'รายละเอียดข้อผิดพลาด',
+  '@velmor.input.statusButton.warning': 'รายละเอียดคำเตือน',
+  '@velmor.input.statusButton.success': 'รายละเอียดความสำเร็จ',
+  '@velmor.numberInput.clearLabel': 'ล้าง {label}',
+  '@velmor.numberInput.decrementLabel': 'ลด {label}',
+  '@velmor.numberInput.incrementLabel': 'เพิ่ม {label}',
+  '@velmor.spinner.loading': 'กำลังโหลด',
+  '@velmor.textInput.clearLabel': 'ล้าง {label}',
+})

@@ -1,0 +1,4 @@
+import type { Browser } from 'playwright-core'
+
+export function launchBrowser(): Promise<Browser>
+export function servePages(folder: string): Promise<{ origin: string; close(): Promise<void> }>
