@@ -13,7 +13,7 @@ export function getObserver(): ResizeObserver | undefined {
   observer ??= new ResizeObserver((entries) => {
     for (const entry of entries) {
       // A copy: callbacks may unsubscribe while they are being called.
-      for (const callback of [...(callbacks.get(entry.target)?.keys() ?? [])]) callback(entry)
+      for (const callback of Array.from(callbacks.get(entry.target)?.keys() ?? [])) callback(entry)
     }
   })
   return observer

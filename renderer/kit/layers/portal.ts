@@ -1,11 +1,9 @@
 import type { CSSProperties } from 'react'
 
 /** Elements that must not hold a layer: their content is part of a press, of a name, or of a line of text. */
-const UNSAFE_HOSTS = new Set([
-  ...['a', 'button', 'label', 'summary', 'select', 'option', 'legend'],
-  ...['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6'],
-  ...['svg', 'math'],
-])
+const UNSAFE_HOSTS = new Set(
+  'a button label summary select option legend p h1 h2 h3 h4 h5 h6 svg math'.split(' '),
+)
 
 /** Where a layer that is declared inside `inlineParent` must go: beside the outermost unsafe host, or nowhere
  * else when there is none. */
