@@ -14,9 +14,22 @@ export { Button, type ButtonProps, type ButtonVariant } from './button/button.ts
 export { useInteractiveRole } from './button/interactive-role.ts'
 export { createLinkWithTo, LinkProvider, useLinkComponent } from './button/link.tsx'
 export { overlayStyles } from './button/overlay.ts'
-export { Icon, renderIconSlot, type IconColor, type IconProps, type IconSize, type IconSlot } from './icon/icon.tsx'
+export {
+  Icon,
+  renderIconSlot,
+  type IconColor,
+  type IconProps,
+  type IconSize,
+  type IconSlot,
+} from './icon/icon.tsx'
 export { getIcon, neutralIconRegistry, registerThemeIcons, type IconRegistry } from './icon/registry.tsx'
-export { registerSpinnerVars, Spinner, type SpinnerProps, type SpinnerShade, type SpinnerSize } from './icon/spinner.tsx'
+export {
+  registerSpinnerVars,
+  Spinner,
+  type SpinnerProps,
+  type SpinnerShade,
+  type SpinnerSize,
+} from './icon/spinner.tsx'
 export { Heading, type HeadingProps } from './text/heading.tsx'
 export { Text, type TextProps, type TextSize, type TextType } from './text/text.tsx'
 export type { HeadingLevel, TextColor, TextWeight } from './text/text-styles.ts'

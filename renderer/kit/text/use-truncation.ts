@@ -1,0 +1,55 @@
+import { useCallback, useRef, useState, type RefCallback } from 'react'
+import { observeResize } from '../hooks/resize.ts'
+
+interface Truncation {
+  isTruncated: boolean
+  fullText: string
+}
+
+const WHOLE: Truncation = { isTruncated: false, fullText: '' }
+
+/** Tells whether the element bound by `ref` is cut off at `maxLines`, measured when its size changes. */
+export function useTruncation({
+  maxLines,
+}: {
+  maxLines: number
+}): Truncation & { ref: RefCallback<HTMLElement> } {
+  const [truncation, setTruncation] = useState(WHOLE)
+  const release = useRef<(() => void) | undefined>(undefined)
+
+  const ref = useCallback(
+    (element: HTMLElement | null) => {
+      release.current?.()
+      release.current = undefined
+      if (!element || maxLines === 0) {
+        setTruncation(WHOLE)
+        return
+      }
+      release.current = observeResize(element, () => {
+        const next = { isTruncated: isCutOff(element, maxLines), fullText: element.textContent }
+        setTruncation((last) =>
+          last.isTruncated === next.isTruncated && last.fullText === next.fullText ? last : next,
+        )
+      })
+    },
+    [maxLines],
+  )
+
+  return { ref, ...truncation }
+}
+
+function isCutOff(element: HTMLElement, maxLines: number): boolean {
+  if (maxLines === 1) return element.scrollWidth > element.offsetWidth
+  return contentHeight(element) > element.offsetHeight
+}
+
+/** A clamped box reports its clamped scroll height in some layouts; a range over its contents does not. */
+function contentHeight(element: HTMLElement): number {
+  try {
+    const range = document.createRange()
+    range.selectNodeContents(element)
+    return range.getBoundingClientRect().height
+  } catch {
+    return element.scrollHeight
+  }
+}
