@@ -1,0 +1,1 @@
+export { localWordCount, qidianWordCount } from './word-count.ts'
