@@ -1,1 +1,3 @@
 export type * from './host.ts'
+export type { DesktopSettings, Permission } from './settings.ts'
+export { createDesktopHost, type ChromiumDesktopHost } from './desktop-host.ts'

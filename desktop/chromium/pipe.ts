@@ -1,0 +1,104 @@
+import { EventEmitter } from 'node:events'
+import type { Readable, Writable } from 'node:stream'
+import { decode, encode, messageLength } from './cbor.ts'
+import type { Commands, Events } from './protocol.ts'
+
+/** One attached page, or the browser itself. */
+export interface Session {
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...params: object extends Commands[Method]['params'] ? [] : [Commands[Method]['params']]
+  ): Promise<Commands[Method]['result']>
+  on<Name extends keyof Events>(event: Name, listener: (params: Events[Name]) => void): void
+}
+
+interface Message {
+  id?: number
+  method?: string
+  params?: object
+  sessionId?: string
+  result?: never
+  error?: { message: string }
+}
+
+interface Call {
+  method: string
+  resolve(result: never): void
+  reject(error: Error): void
+}
+
+/** The DevTools protocol over the two pipes that the browser inherited. */
+export class DevToolsPipe {
+  /** Resolves when the browser has let go of the pipe. */
+  readonly closed: Promise<void>
+  #events = new EventEmitter().setMaxListeners(0)
+  #calls = new Map<number, Call>()
+  #lastId = 0
+  #isClosed = false
+  #toBrowser: Writable
+  // The part of a message that has come so far; joined once when it is whole, not at every chunk.
+  #chunks: Buffer[] = []
+  #held = 0
+  #wanted = Infinity
+
+  constructor(toBrowser: Writable, fromBrowser: Readable) {
+    this.#toBrowser = toBrowser
+    toBrowser.on('error', () => {}) // the browser went away, which `closed` tells
+    fromBrowser.on('error', () => {})
+    fromBrowser.on('data', (chunk: Buffer) => this.#take(chunk))
+    this.closed = new Promise((resolve) => {
+      fromBrowser.on('close', () => {
+        this.#refuseAll()
+        resolve()
+      })
+    })
+  }
+
+  /** Without an id, the browser itself. */
+  session(sessionId?: string): Session {
+    return {
+      send: (method, ...[params]) => this.#send(method, params ?? {}, sessionId),
+      on: (event, listener) => void this.#events.on(`${sessionId ?? ''}:${event}`, listener),
+    }
+  }
+
+  #send<Result>(method: string, params: object, sessionId: string | undefined): Promise<Result> {
+    return new Promise((resolve, reject) => {
+      if (this.#isClosed) return reject(new Error(`${method}: the browser has gone`))
+      const id = ++this.#lastId
+      this.#calls.set(id, { method, resolve, reject })
+      this.#toBrowser.write(encode({ id, method, params, sessionId }))
+    })
+  }
+
+  #take(chunk: Buffer) {
+    this.#chunks.push(chunk)
+    this.#held += chunk.length
+    if (this.#wanted !== Infinity && this.#held < this.#wanted) return
+    let all = this.#chunks.length === 1 ? chunk : Buffer.concat(this.#chunks, this.#held)
+    while ((this.#wanted = messageLength(all)) <= all.length) {
+      const message = all.subarray(0, this.#wanted)
+      all = all.subarray(this.#wanted)
+      this.#dispatch(decode(message) as Message)
+    }
+    this.#chunks = all.length ? [all] : []
+    this.#held = all.length
+  }
+
+  #dispatch(message: Message) {
+    if (message.id === undefined) {
+      this.#events.emit(`${message.sessionId ?? ''}:${message.method}`, message.params ?? {})
+      return
+    }
+    const call = this.#calls.get(message.id)
+    this.#calls.delete(message.id)
+    if (message.error) call?.reject(new Error(`${call.method}: ${message.error.message}`))
+    else call?.resolve(message.result as never)
+  }
+
+  #refuseAll() {
+    this.#isClosed = true
+    for (const call of this.#calls.values()) call.reject(new Error(`${call.method}: the browser has gone`))
+    this.#calls.clear()
+  }
+}

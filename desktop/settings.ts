@@ -1,0 +1,38 @@
+import type { PageSource } from './host.ts'
+
+export interface DesktopSettings {
+  /** What the system shows as the program's name. */
+  name: string
+  /**
+   * Where the pages live: an https origin on a reserved `.invalid` host. It never changes between versions,
+   * because the pages keep unsaved notes in its local storage.
+   */
+  origin: string
+  /** A scheme of the program's own for images, styles and sounds, without its colon. */
+  mediaScheme: string
+  source: PageSource
+  /**
+   * Runs in every page before the page's own code, as the body of a function that sees the free name
+   * `hostConnection`.
+   */
+  bridgeScript: string
+  /** The browser's profile. */
+  dataFolder: string
+  /** Holds the master key where the system has no key store; apart from everything that is copied or synced. */
+  secretsFolder: string
+  /** Runs without a display. */
+  headless?: boolean
+  /** Opens a DevTools port for tests and scripts; 0 takes any free one. */
+  devtoolsPort?: number
+  /** What a window shows before its page does. */
+  background: { light: string; dark: string }
+  /** What pages may use without asking; everything else is refused without asking. */
+  permissions?: readonly Permission[]
+  /**
+   * The content security policy of every page. The host adds the sandbox; requests of the page to its own
+   * origin (`connect-src 'self'`) carry its large messages.
+   */
+  contentPolicy: string
+}
+
+export type Permission = 'microphone' | 'clipboard-read' | 'clipboard-write' | 'notifications'
