@@ -5,6 +5,11 @@ export default defineConfig({
   build: {
     outDir: 'dist/bridge',
     target: 'chrome130',
-    lib: { entry: 'bridge/index.ts', formats: ['iife'], name: 'larkspindleBridge', fileName: () => 'bridge.js' },
+    lib: {
+      entry: 'bridge/index.ts',
+      formats: ['iife'],
+      name: 'larkspindleBridge',
+      fileName: () => 'bridge.js',
+    },
   },
 })

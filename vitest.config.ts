@@ -13,7 +13,9 @@ export default defineConfig({
       'default',
       {
         onTestRunEnd(modules, errors) {
-          const states = modules.flatMap((module) => [...module.children.allTests()].map((test) => test.result().state))
+          const states = modules.flatMap((module) =>
+            [...module.children.allTests()].map((test) => test.result().state),
+          )
           const count = (state: string) => states.filter((other) => other === state).length
           // A file that fails outside its tests, or an unhandled error, is a failure too.
           const broken = modules.filter((module) => module.errors().length > 0).length + errors.length
@@ -32,10 +34,19 @@ export default defineConfig({
           testTimeout: 20_000,
         },
       },
-      { extends: true, test: { name: 'page', environment: 'happy-dom', include: ['renderer/**/*.test.{ts,tsx}'] } },
       {
         extends: true,
-        test: { name: 'e2e', environment: 'node', include: ['e2e/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+        test: { name: 'page', environment: 'happy-dom', include: ['renderer/**/*.test.{ts,tsx}'] },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'e2e',
+          environment: 'node',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
       },
     ],
   },

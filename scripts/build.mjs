@@ -4,8 +4,16 @@ import { join } from 'node:path'
 import { main, root, run, setUp } from './setup.mjs'
 
 const builds = [
-  { config: 'vite.config.ts', made: 'dist/pages/index.html', from: ['renderer', 'shared', 'bridge', 'resources'] },
-  { config: 'vite.main.config.ts', made: 'dist/main/index.js', from: ['main', 'desktop', 'shared', 'bridge', 'proto', 'backend'] },
+  {
+    config: 'vite.config.ts',
+    made: 'dist/pages/index.html',
+    from: ['renderer', 'shared', 'bridge', 'resources'],
+  },
+  {
+    config: 'vite.main.config.ts',
+    made: 'dist/main/index.js',
+    from: ['main', 'desktop', 'shared', 'bridge', 'proto', 'backend'],
+  },
   { config: 'vite.bridge.config.ts', made: 'dist/bridge/bridge.js', from: ['bridge', 'shared'] },
 ]
 
@@ -23,7 +31,10 @@ export function build() {
 function newestChange(path) {
   const stat = statSync(path)
   if (!stat.isDirectory()) return stat.mtimeMs
-  return readdirSync(path).reduce((newest, name) => Math.max(newest, newestChange(join(path, name))), stat.mtimeMs)
+  return readdirSync(path).reduce(
+    (newest, name) => Math.max(newest, newestChange(join(path, name))),
+    stat.mtimeMs,
+  )
 }
 
 if (process.argv[1] === import.meta.filename) {

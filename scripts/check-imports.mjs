@@ -36,7 +36,8 @@ const SUBJECTS = {
   renderer: ['kit', 'shell', 'editor', 'assistant', 'workspaces'],
 }
 
-const IMPORT = /(?:^|\n)\s*(?:import|export)\s[^;'"]*?from\s*['"](\.[^'"]+)['"]|import\s*\(?\s*['"](\.[^'"]+)['"]/g
+const IMPORT =
+  /(?:^|\n)\s*(?:import|export)\s[^;'"]*?from\s*['"](\.[^'"]+)['"]|import\s*\(?\s*['"](\.[^'"]+)['"]/g
 
 function sourceFiles(folder) {
   return readdirSync(join(root, folder), { recursive: true })

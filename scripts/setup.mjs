@@ -3,7 +3,16 @@
 // so a later start passes through here in a few milliseconds.
 import { spawnSync } from 'node:child_process'
 import { createHash, randomUUID } from 'node:crypto'
-import { accessSync, constants, copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 
@@ -76,7 +85,10 @@ function installDebianPackages(packages) {
     throw new SetUpError(`Larkspindle needs ${packages.join(', ')}. Install it with:\n\n  sudo ${command}\n`)
   }
   say(`Installing ${packages.join(', ')}`)
-  const quiet = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  const quiet = {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  }
   run('apt-get', ['update'], quiet)
   run('apt-get', command.split(' ').slice(1), quiet)
 }

@@ -1,0 +1,29 @@
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import Database from 'better-sqlite3'
+
+const paired = new WeakMap<Database.Database, Database.Database>()
+
+/** Opens the small database of this device, whose settings every account and the signed-out state share. */
+export function openDeviceDatabase(path: string): Database.Database {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  const connection = new Database(path)
+  connection.exec(`
+    CREATE TABLE IF NOT EXISTS user_settings (
+      key TEXT PRIMARY KEY,
+      value_json TEXT NOT NULL,
+      updated_at INTEGER NOT NULL
+    )
+  `)
+  return connection
+}
+
+/** From now on device preferences read and written through `account` go to the device database. */
+export function bindDevicePreferences(account: Database.Database, device: Database.Database): void {
+  paired.set(account, device)
+}
+
+/** Where the device settings of an account connection live; the connection itself when none is paired. */
+export function deviceConnectionOf(account: Database.Database): Database.Database {
+  return paired.get(account) ?? account
+}

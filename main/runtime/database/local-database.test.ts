@@ -1,0 +1,132 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { LocalDatabase, LocalDatabaseClosedError } from './local-database.ts'
+import { runInTransaction } from './transaction.ts'
+import { LocalDataWriteError } from './write-queue.ts'
+
+let folder: string
+const opened: LocalDatabase[] = []
+
+function open(path = join(folder, 'account', 'app.sqlite')): LocalDatabase {
+  const database = new LocalDatabase(path, join(folder, 'device', 'preferences.sqlite'))
+  opened.push(database)
+  return database
+}
+
+const put = (key: string) => (connection: Database.Database) =>
+  connection.prepare("INSERT INTO user_settings (key, value_json, updated_at) VALUES (?, '1', 0)").run(key)
+const keys = (database: LocalDatabase) =>
+  database.read((connection) =>
+    connection.prepare('SELECT key FROM user_settings ORDER BY key').pluck().all(),
+  )
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'database-'))
+})
+afterEach(() => {
+  for (const database of opened.splice(0)) database.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('a new account file is durable, incremental and sound, and keeps what was written', async () => {
+  const database = open()
+  expect(database.getLocalDataStatus()).toMatchObject({
+    ok: true,
+    journalMode: 'wal',
+    foreignKeysEnabled: true,
+  })
+  expect(database.read((connection) => connection.pragma('synchronous', { simple: true }))).toBe(2)
+  expect(database.read((connection) => connection.pragma('auto_vacuum', { simple: true }))).toBe(2)
+  await database.writeTransaction(put('a'))
+  await database.writeTransaction(put('b'), 'streamed')
+  expect(database.read((connection) => connection.pragma('synchronous', { simple: true }))).toBe(2)
+  database.close()
+  expect(keys(open())).toEqual(['a', 'b'])
+})
+
+test('a failed task leaves nothing behind, names its cause and stops nobody', async () => {
+  const database = open()
+  const cause = new Error('refused')
+  const failing = database.writeTransaction((connection) => {
+    put('half')(connection)
+    throw cause
+  })
+  const next = database.writeTransaction(put('whole'))
+  const error = await failing.catch((thrown: unknown) => thrown)
+  expect(error).toBeInstanceOf(LocalDataWriteError)
+  expect((error as Error).cause).toBe(cause)
+  await next
+  expect(keys(database)).toEqual(['whole'])
+})
+
+test('a transaction inside another one joins it', () => {
+  const connection = new Database(':memory:')
+  connection.exec('CREATE TABLE notes (text TEXT)')
+  const add = (text: string) =>
+    runInTransaction(connection, () => connection.prepare('INSERT INTO notes VALUES (?)').run(text))
+  expect(() =>
+    runInTransaction(connection, () => {
+      add('inner')
+      throw new Error('outer')
+    }),
+  ).toThrow('outer')
+  expect(connection.prepare('SELECT count(*) FROM notes').pluck().get()).toBe(0)
+  connection.close()
+})
+
+test('a write runs in the asynchronous context of whoever queued it', async () => {
+  const database = open()
+  const owner = new AsyncLocalStorage<string>()
+  const seen = await Promise.all(
+    ['first', 'second'].map((name) => owner.run(name, () => database.enqueueWrite(() => owner.getStore()))),
+  )
+  expect(seen).toEqual(['first', 'second'])
+})
+
+test('closing refuses new writes at once, lets queued ones land and can be asked again', async () => {
+  const database = open()
+  let release = () => {}
+  const slow = database.enqueueWrite(async (connection) => {
+    await new Promise<void>((resolve) => (release = resolve))
+    put('slow')(connection)
+  })
+  const [first, second] = await Promise.all([database.closeGracefully(10), database.closeGracefully(10)])
+  expect([first, second]).toEqual(['timed_out', 'timed_out'])
+  await expect(database.enqueueWrite(put('late'))).rejects.toBeInstanceOf(LocalDatabaseClosedError)
+  expect(keys(database)).toEqual([])
+  release()
+  await slow
+  expect(await database.closeGracefully(1000)).toBe('drained')
+  expect(await database.closeGracefully(1000)).toBe('already_closed')
+  expect(() => keys(database)).toThrow('Local database is unavailable.')
+  expect(keys(open())).toEqual(['slow'])
+})
+
+test('maintenance never runs while writes are pending or have just been made', async () => {
+  const database = open()
+  const batch = vi.fn(async () => {})
+  const write = database.enqueueWrite(put('a'))
+  await database.runIdleMaintenance(0, batch)
+  await write
+  await database.runIdleMaintenance(60_000, batch)
+  expect(batch).not.toHaveBeenCalled()
+  await database.runIdleMaintenance(0, batch)
+  expect(batch).toHaveBeenCalledOnce()
+})
+
+test('a file that is no database is reported, not thrown, and left as it was', () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const path = join(folder, 'broken.sqlite')
+  writeFileSync(path, 'this is a letter, not a database, and it is long enough to be looked at')
+  const database = open(path)
+  expect(database.getLocalDataStatus()).toMatchObject({
+    ok: false,
+    integrity: 'unavailable',
+    error: { code: 'LOCAL_DATA_UNAVAILABLE' },
+  })
+  expect(() => keys(database)).toThrow('Local database is unavailable.')
+})

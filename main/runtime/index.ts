@@ -1,0 +1,42 @@
+// The core that every subject stands on: the account, its database, admission of work, and the way down.
+export { type Env, systemEnv } from './env.ts'
+export { accountRuntime, AccountRuntimeBoundary } from './account/account-runtime.ts'
+export { registerAccountCache, resetAccountCaches } from './account/account-caches.ts'
+export {
+  type LocalDataPaths,
+  localDataPaths,
+  resolveLocalDataPaths,
+  selectAccountDataPaths,
+} from './account/data-paths.ts'
+export { configureDataProfile, getWindowsStoreProfile, WindowsStoreProfileError } from './account/profile.ts'
+export { type ActiveWorkKind, normalizeActiveWorkKinds } from './admission/active-work.ts'
+export { runtimeAdmissionGate, type WorkLease } from './admission/admission-gate.ts'
+export {
+  type SupervisedWorker,
+  type WorkerSpawnSpec,
+  workerSupervisor,
+} from './admission/worker-supervisor.ts'
+export { deviceConnectionOf } from './database/device-database.ts'
+export {
+  type CloseOutcome,
+  type Connection,
+  type LocalDataStatus,
+  LocalDatabase,
+  LocalDatabaseClosedError,
+  type WriteClass,
+} from './database/local-database.ts'
+export { runInTransaction } from './database/transaction.ts'
+export { LocalDataWriteError } from './database/write-queue.ts'
+export { flushFolder, writeDurableFile, writeDurableFileSync } from './files/durable-file.ts'
+export {
+  AssistantQuitCoordinator,
+  assistantQuitDialogCopy,
+  scheduleQuitIdleCheck,
+} from './lifecycle/quit-coordinator.ts'
+export * from './lifecycle/limits.ts'
+export { activeRuntimeLifecycle, createProductionRuntimeLifecycle } from './lifecycle/production-lifecycle.ts'
+export type { PrepareForExitResult, QuiesceReason, RuntimeLifecycle } from './lifecycle/runtime-lifecycle.ts'
+export { runtimeShutdownRegistry } from './lifecycle/shutdown-registry.ts'
+export { logErrorMetadata, logMetadata, warnErrorMetadata, warnMetadata } from './log/log.ts'
+export { createEmptyAccountDatabase } from './migrations/index.ts'
+export { type DatabaseAccessor, fillSlots, HANDLER_REGISTRARS, type Slots, type Subsystem } from './slots.ts'

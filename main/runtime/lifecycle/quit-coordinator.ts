@@ -1,0 +1,158 @@
+import { QUIT_IDLE_CHECK_MS, QUIT_QUIESCE_DEADLINE_MS } from './limits.ts'
+import type { PrepareForExitInput, PrepareForExitResult } from './runtime-lifecycle.ts'
+
+export type QuitAnswer = 'quit' | 'wait' | 'cancel'
+export type QuitState = 'idle' | 'prompting' | 'waiting_idle' | 'forcing' | 'quitting'
+
+export interface QuitCoordinatorDeps {
+  /** Runs that are running or waiting for the author. */
+  getActiveRunCount(): number
+  /** Sessions that such a run belongs to; the run count when it cannot be told. */
+  getAffectedSessionCount?(): number
+  showMessageBox(input: { affectedSessionCount: number }): Promise<QuitAnswer>
+  prepareForExit(input: Omit<PrepareForExitInput, 'reason'>): Promise<PrepareForExitResult>
+  /** Asks the application to quit. */
+  quit(): void
+  shutdownDeadlineMs?: number
+  /** Calls `check` again and again, without keeping the process alive; the result stops it. */
+  scheduleIdleCheck?(check: () => void): () => void
+}
+
+/**
+ * Asked by everything that would end the program. While the assistant works the author decides: quit
+ * anyway, wait for it, or go on. A boundary may take its default action only when the answer says so.
+ */
+export class AssistantQuitCoordinator {
+  readonly #deps: QuitCoordinatorDeps
+  #state: QuitState = 'idle'
+  #pendingPrompt: Promise<{ proceed: boolean }> | undefined
+  #pendingShutdown: Promise<void> | undefined
+  #stopIdleCheck: (() => void) | undefined
+
+  constructor(deps: QuitCoordinatorDeps) {
+    this.#deps = deps
+  }
+
+  getState(): QuitState {
+    return this.#state
+  }
+
+  async requestQuit(boundary: 'before-quit' | 'window-close'): Promise<{ proceed: boolean }> {
+    switch (this.#state) {
+      case 'quitting':
+        return { proceed: true }
+      case 'forcing':
+        await this.#pendingShutdown
+        return { proceed: true }
+      case 'waiting_idle':
+        return { proceed: false }
+      case 'prompting':
+        return this.#pendingPrompt ?? { proceed: false }
+      case 'idle':
+        break
+    }
+    if (this.#activeRunCount() <= 0) {
+      if (boundary === 'before-quit') await this.runShutdown({ quitAfterwards: false })
+      return { proceed: true }
+    }
+    this.#pendingPrompt = this.prompt().finally(() => {
+      this.#pendingPrompt = undefined
+    })
+    return this.#pendingPrompt
+  }
+
+  async prompt(): Promise<{ proceed: boolean }> {
+    this.#state = 'prompting'
+    const answer = await this.#ask()
+    if (answer === 'cancel') {
+      this.#state = 'idle'
+    } else if (answer === 'wait') {
+      this.#state = 'waiting_idle'
+      this.startIdleCheck()
+      // The last run may have ended while the question stood.
+      this.onRunsChanged()
+    } else {
+      this.#state = 'forcing'
+      this.#pendingShutdown = this.runShutdown({ quitAfterwards: true })
+      await this.#pendingShutdown
+    }
+    return { proceed: false }
+  }
+
+  /** A question that cannot be asked must not keep the program from ending. */
+  async #ask(): Promise<QuitAnswer> {
+    try {
+      const affectedSessionCount = this.#deps.getAffectedSessionCount?.() ?? this.#activeRunCount()
+      return await this.#deps.showMessageBox({ affectedSessionCount })
+    } catch {
+      return 'quit'
+    }
+  }
+
+  /** Runs of a database that cannot be read, because it is closed already, no longer count. */
+  #activeRunCount(): number {
+    try {
+      return this.#deps.getActiveRunCount()
+    } catch {
+      return 0
+    }
+  }
+
+  onRunsChanged(): void {
+    if (this.#state !== 'waiting_idle' || this.#activeRunCount() > 0) return
+    this.stopIdleCheck()
+    this.#state = 'forcing'
+    this.#pendingShutdown = this.runShutdown({ quitAfterwards: true })
+  }
+
+  startIdleCheck(): void {
+    this.stopIdleCheck()
+    this.#stopIdleCheck = this.#deps.scheduleIdleCheck?.(() => this.onRunsChanged())
+  }
+
+  stopIdleCheck(): void {
+    this.#stopIdleCheck?.()
+    this.#stopIdleCheck = undefined
+  }
+
+  /** Whatever the shutdown answers, the quit goes on; the lifecycle has logged what failed. */
+  async runShutdown({ quitAfterwards }: { quitAfterwards: boolean }): Promise<void> {
+    try {
+      await this.#deps.prepareForExit({
+        activeWorkPolicy: 'cancel',
+        deadlineMs: this.#deps.shutdownDeadlineMs ?? QUIT_QUIESCE_DEADLINE_MS,
+      })
+    } finally {
+      this.#state = 'quitting'
+      if (quitAfterwards) this.#deps.quit()
+    }
+  }
+}
+
+export function scheduleQuitIdleCheck(check: () => void): () => void {
+  const timer = setInterval(check, QUIT_IDLE_CHECK_MS)
+  timer.unref()
+  return () => clearInterval(timer)
+}
+
+const QUIT_DIALOG = {
+  'zh-CN': {
+    title: '仍有 Agent 正在运行',
+    message: '有 {count} 个会话的 Agent 仍在运行或等待你的操作。',
+    detail: '现在退出会中断这些运行；已生成的内容会保留，但未完成的工具调用与审批会被标记为已中断。',
+    buttons: ['仍然退出', '等待 Agent 完成', '取消'],
+  },
+  'en-US': {
+    title: 'An Agent is still running',
+    message: '{count} session(s) still have an Agent running or waiting for your input.',
+    detail:
+      'Quitting now interrupts those runs. Generated content is kept, but unfinished tool calls and approvals are marked interrupted.',
+    buttons: ['Quit anyway', 'Wait for Agent', 'Cancel'],
+  },
+} as const
+
+/** The buttons stand in the order quit, wait, cancel. */
+export function assistantQuitDialogCopy(locale: string, affectedSessionCount: number) {
+  const copy = QUIT_DIALOG[locale.toLowerCase().startsWith('en') ? 'en-US' : 'zh-CN']
+  return { ...copy, message: copy.message.replace('{count}', String(affectedSessionCount)) }
+}

@@ -1,0 +1,205 @@
+import type { LocalDataPaths } from './account/data-paths.ts'
+import type { Connection, LocalDatabase } from './database/local-database.ts'
+
+/** Answers the mounted account's database, and throws once that runtime has closed it. */
+export type DatabaseAccessor = () => LocalDatabase
+
+type RegisterHandlers = (getDatabase: DatabaseAccessor) => void
+
+/** The families of request handlers, in the order in which every mount registers them. */
+export const HANDLER_REGISTRARS = [
+  'registerAppHandlers',
+  'registerLocalDataResetHandlers',
+  'registerLocalStorageHandlers',
+  'registerProjectHandlers',
+  'registerChapterHandlers',
+  'registerAssetHandlers',
+  'registerProviderHandlers',
+  'registerDashboardHandlers',
+  'registerOutlineHandlers',
+  'registerWritingTaskHandlers',
+  'registerAgentHandlers',
+  'registerMemoryHandlers',
+  'registerPlotlineHandlers',
+  'registerTimelineHandlers',
+  'registerKnowledgeHandlers',
+  'registerAiAssistantHandlers',
+  'registerPitchBriefHandlers',
+  'registerCreativeReferenceHandlers',
+  'registerRankingsHandlers',
+  'registerTemplateHandlers',
+  'registerDeconstructionHandlers',
+  'registerAssetGenerationHandlers',
+  'registerAuthHandlers',
+  'registerAccountDeletionHandlers',
+  'registerAgentSkillHandlers',
+  'registerMarketplaceHandlers',
+  'registerMetadataSyncHandlers',
+  'registerChapterYjsCollabHandlers',
+  'registerExportHandlers',
+  'registerAppPreferencesHandlers',
+  'registerUpdateHandlers',
+  'registerNotificationHandlers',
+  'registerWritingLexiconHandlers',
+  'registerStyleProfileHandlers',
+  'registerTextLintHandlers',
+  'registerReviewHandlers',
+  'registerHostedBatchHandlers',
+  'registerWritingStatsHandlers',
+  'registerAssistantImageHandlers',
+  'registerSessionAttachmentHandlers',
+  'registerTtsHandlers',
+  'registerVoiceHandlers',
+] as const
+
+/**
+ * The steps that start-up, account switch and shutdown take in subjects they do not know. The core owns
+ * the order, a subject the step; until a subject fills a slot it gives the neutral answer below.
+ */
+export interface Slots extends Record<(typeof HANDLER_REGISTRARS)[number], RegisterHandlers> {
+  // While an account is being mounted
+  installChapterTombstoneClosure(database: LocalDatabase): void
+  /** Registered instead of the real ones while nobody is signed in. */
+  registerSignedOutSyncHealthHandlers(): void
+  seedBundledAgentSkills(connection: Connection): void
+  initializeCreativeReferences(database: LocalDatabase): Promise<void>
+  sweepStaleGenerationAttempts(connection: Connection, now: number): void
+  /** Rebuilds the current relations and states of one novel from its ledger. */
+  rebuildStoryProjections(connection: Connection, projectId: string): void
+  pruneResolvedConflicts(connection: Connection, before: number): void
+  sweepStaleStagedMedia(paths: LocalDataPaths): Promise<void>
+  collectAssistantImages(database: LocalDatabase, paths: LocalDataPaths): Promise<void>
+  pruneProviderDiagnostics(paths: LocalDataPaths): Promise<void>
+  replayChapterSpool(database: LocalDatabase, paths: LocalDataPaths): Promise<SpoolReplay>
+  startStorageMaintenance(database: LocalDatabase, paths: LocalDataPaths): void
+  setAssistantRunStateChangeListener(listener: () => void): void
+
+  // When the mounted account becomes active
+  resumeUpdateChecks(): void
+  initGatewayModelCatalogCache(): void
+  installCloudSync(database: LocalDatabase): void
+  startGatewayModelSyncWiring(): void
+  initConsistencyReviewWiring(database: LocalDatabase): void
+  installAssistantPushSinks(database: LocalDatabase): void
+  startMarketplaceUpdateCheckerWiring(getDatabase: DatabaseAccessor): void
+
+  // Work that a terminal action asks about
+  countActiveAssistantTasks(): number
+  countActiveRuns(database: LocalDatabase): { active: number; waitingUser: number }
+  countSessionsWithActiveRun(database: LocalDatabase): number
+  countActiveGenerationStreams(): number
+  countPendingReviews(database: LocalDatabase): number
+  isVoiceCapturing(): boolean
+
+  // Ending that work
+  cancelAssistantTasks(): void
+  cancelSubagents(): void
+  cancelGenerationStreams(): void
+  cancelRunCoordinator(): void
+  stopVoiceCapture(): Promise<void>
+  drainToolExecutions(timeoutMs: number): Promise<void>
+  flushRunCoordinator(): Promise<void>
+  abortRunLoops(): Promise<void>
+  /** Closes every run that is running or waits for the author, and answers their ids. */
+  closeRunsAsInterrupted(connection: Connection, reasonCode: string, now: number): string[]
+  markSubagentsInterrupted(connection: Connection, now: number): void
+  markResearchInterrupted(connection: Connection, now: number): void
+  closePublicWebReader(): Promise<void>
+  disposeConsistencyScheduler(): void
+  /** Rejects unless every edit that is still in the crash spool has reached the journal. */
+  flushChapterRecoverySpool(timeoutMs: number): Promise<void>
+  disposeChapterDocumentServices(): void
+
+  // Forgetting an account that has left
+  resetRunContinuations(): void
+  resetPlanState(): void
+  resetForkAnchors(): void
+  resetMetadataConvergence(): void
+  renewPublicWebTransport(): void
+
+  // What the machine does
+  onSuspend(): void
+  onResume(): void
+}
+
+export interface SpoolReplay {
+  replayed: number
+  corrupt: number
+  failed: number
+}
+
+const nothing = () => {}
+const settled = async () => {}
+const none = () => 0
+
+const noHandlers = Object.fromEntries(HANDLER_REGISTRARS.map((name) => [name, nothing]))
+
+const NEUTRAL = {
+  ...noHandlers,
+  installChapterTombstoneClosure: nothing,
+  registerSignedOutSyncHealthHandlers: nothing,
+  seedBundledAgentSkills: nothing,
+  initializeCreativeReferences: settled,
+  sweepStaleGenerationAttempts: nothing,
+  rebuildStoryProjections: nothing,
+  pruneResolvedConflicts: nothing,
+  sweepStaleStagedMedia: settled,
+  collectAssistantImages: settled,
+  pruneProviderDiagnostics: settled,
+  replayChapterSpool: async () => ({ replayed: 0, corrupt: 0, failed: 0 }),
+  startStorageMaintenance: nothing,
+  setAssistantRunStateChangeListener: nothing,
+  resumeUpdateChecks: nothing,
+  initGatewayModelCatalogCache: nothing,
+  installCloudSync: nothing,
+  startGatewayModelSyncWiring: nothing,
+  initConsistencyReviewWiring: nothing,
+  installAssistantPushSinks: nothing,
+  startMarketplaceUpdateCheckerWiring: nothing,
+  countActiveAssistantTasks: none,
+  countActiveRuns: () => ({ active: 0, waitingUser: 0 }),
+  countSessionsWithActiveRun: none,
+  countActiveGenerationStreams: none,
+  countPendingReviews: none,
+  isVoiceCapturing: () => false,
+  cancelAssistantTasks: nothing,
+  cancelSubagents: nothing,
+  cancelGenerationStreams: nothing,
+  cancelRunCoordinator: nothing,
+  stopVoiceCapture: settled,
+  drainToolExecutions: settled,
+  flushRunCoordinator: settled,
+  abortRunLoops: settled,
+  closeRunsAsInterrupted: () => [],
+  markSubagentsInterrupted: nothing,
+  markResearchInterrupted: nothing,
+  closePublicWebReader: settled,
+  disposeConsistencyScheduler: nothing,
+  flushChapterRecoverySpool: settled,
+  disposeChapterDocumentServices: nothing,
+  resetRunContinuations: nothing,
+  resetPlanState: nothing,
+  resetForkAnchors: nothing,
+  resetMetadataConvergence: nothing,
+  renewPublicWebTransport: nothing,
+  onSuspend: nothing,
+  onResume: nothing,
+} as Slots
+
+/** What one subject does when the core reaches its steps. */
+export type Subsystem = Partial<Slots>
+
+/** Puts the subjects together; a slot filled twice, or one that does not exist, is a fault of the program. */
+export function fillSlots(subsystems: readonly Subsystem[]): Slots {
+  const filled = new Set<string>()
+  const slots: Record<string, unknown> = { ...NEUTRAL }
+  for (const subsystem of subsystems) {
+    for (const [name, step] of Object.entries(subsystem)) {
+      if (!(name in NEUTRAL)) throw new Error(`There is no slot named ${name}.`)
+      if (filled.has(name)) throw new Error(`The slot ${name} is filled twice.`)
+      filled.add(name)
+      slots[name] = step
+    }
+  }
+  return slots as unknown as Slots
+}
