@@ -58,68 +58,68 @@ export const HANDLER_REGISTRARS = [
  */
 export interface Slots extends Record<(typeof HANDLER_REGISTRARS)[number], RegisterHandlers> {
   // While an account is being mounted
-  installChapterTombstoneClosure(database: LocalDatabase): void
+  installChapterTombstoneClosure: (database: LocalDatabase) => void
   /** Registered instead of the real ones while nobody is signed in. */
-  registerSignedOutSyncHealthHandlers(): void
-  seedBundledAgentSkills(connection: Connection): void
-  initializeCreativeReferences(database: LocalDatabase): Promise<void>
-  sweepStaleGenerationAttempts(connection: Connection, now: number): void
+  registerSignedOutSyncHealthHandlers: () => void
+  seedBundledAgentSkills: (connection: Connection) => void
+  initializeCreativeReferences: (database: LocalDatabase) => Promise<void>
+  sweepStaleGenerationAttempts: (connection: Connection, now: number) => void
   /** Rebuilds the current relations and states of one novel from its ledger. */
-  rebuildStoryProjections(connection: Connection, projectId: string): void
-  pruneResolvedConflicts(connection: Connection, before: number): void
-  sweepStaleStagedMedia(paths: LocalDataPaths): Promise<void>
-  collectAssistantImages(database: LocalDatabase, paths: LocalDataPaths): Promise<void>
-  pruneProviderDiagnostics(paths: LocalDataPaths): Promise<void>
-  replayChapterSpool(database: LocalDatabase, paths: LocalDataPaths): Promise<SpoolReplay>
-  startStorageMaintenance(database: LocalDatabase, paths: LocalDataPaths): void
-  setAssistantRunStateChangeListener(listener: () => void): void
+  rebuildStoryProjections: (connection: Connection, projectId: string) => void
+  pruneResolvedConflicts: (connection: Connection, before: number) => void
+  sweepStaleStagedMedia: (paths: LocalDataPaths) => Promise<void>
+  collectAssistantImages: (database: LocalDatabase, paths: LocalDataPaths) => Promise<void>
+  pruneProviderDiagnostics: (paths: LocalDataPaths) => Promise<void>
+  replayChapterSpool: (database: LocalDatabase, paths: LocalDataPaths) => Promise<SpoolReplay>
+  startStorageMaintenance: (database: LocalDatabase, paths: LocalDataPaths) => void
+  setAssistantRunStateChangeListener: (listener: () => void) => void
 
   // When the mounted account becomes active
-  resumeUpdateChecks(): void
-  initGatewayModelCatalogCache(): void
-  installCloudSync(database: LocalDatabase): void
-  startGatewayModelSyncWiring(): void
-  initConsistencyReviewWiring(database: LocalDatabase): void
-  installAssistantPushSinks(database: LocalDatabase): void
-  startMarketplaceUpdateCheckerWiring(getDatabase: DatabaseAccessor): void
+  resumeUpdateChecks: () => void
+  initGatewayModelCatalogCache: () => void
+  installCloudSync: (database: LocalDatabase) => void
+  startGatewayModelSyncWiring: () => void
+  initConsistencyReviewWiring: (database: LocalDatabase) => void
+  installAssistantPushSinks: (database: LocalDatabase) => void
+  startMarketplaceUpdateCheckerWiring: (getDatabase: DatabaseAccessor) => void
 
   // Work that a terminal action asks about
-  countActiveAssistantTasks(): number
-  countActiveRuns(database: LocalDatabase): { active: number; waitingUser: number }
-  countSessionsWithActiveRun(database: LocalDatabase): number
-  countActiveGenerationStreams(): number
-  countPendingReviews(database: LocalDatabase): number
-  isVoiceCapturing(): boolean
+  countActiveAssistantTasks: () => number
+  countActiveRuns: (database: LocalDatabase) => { active: number; waitingUser: number }
+  countSessionsWithActiveRun: (database: LocalDatabase) => number
+  countActiveGenerationStreams: () => number
+  countPendingReviews: (database: LocalDatabase) => number
+  isVoiceCapturing: () => boolean
 
   // Ending that work
-  cancelAssistantTasks(): void
-  cancelSubagents(): void
-  cancelGenerationStreams(): void
-  cancelRunCoordinator(): void
-  stopVoiceCapture(): Promise<void>
-  drainToolExecutions(timeoutMs: number): Promise<void>
-  flushRunCoordinator(): Promise<void>
-  abortRunLoops(): Promise<void>
+  cancelAssistantTasks: () => void
+  cancelSubagents: () => void
+  cancelGenerationStreams: () => void
+  cancelRunCoordinator: () => void
+  stopVoiceCapture: () => Promise<void>
+  drainToolExecutions: (timeoutMs: number) => Promise<void>
+  flushRunCoordinator: () => Promise<void>
+  abortRunLoops: () => Promise<void>
   /** Closes every run that is running or waits for the author, and answers their ids. */
-  closeRunsAsInterrupted(connection: Connection, reasonCode: string, now: number): string[]
-  markSubagentsInterrupted(connection: Connection, now: number): void
-  markResearchInterrupted(connection: Connection, now: number): void
-  closePublicWebReader(): Promise<void>
-  disposeConsistencyScheduler(): void
+  closeRunsAsInterrupted: (connection: Connection, reasonCode: string, now: number) => string[]
+  markSubagentsInterrupted: (connection: Connection, now: number) => void
+  markResearchInterrupted: (connection: Connection, now: number) => void
+  closePublicWebReader: () => Promise<void>
+  disposeConsistencyScheduler: () => void
   /** Rejects unless every edit that is still in the crash spool has reached the journal. */
-  flushChapterRecoverySpool(timeoutMs: number): Promise<void>
-  disposeChapterDocumentServices(): void
+  flushChapterRecoverySpool: (timeoutMs: number) => Promise<void>
+  disposeChapterDocumentServices: () => void
 
   // Forgetting an account that has left
-  resetRunContinuations(): void
-  resetPlanState(): void
-  resetForkAnchors(): void
-  resetMetadataConvergence(): void
-  renewPublicWebTransport(): void
+  resetRunContinuations: () => void
+  resetPlanState: () => void
+  resetForkAnchors: () => void
+  resetMetadataConvergence: () => void
+  renewPublicWebTransport: () => void
 
   // What the machine does
-  onSuspend(): void
-  onResume(): void
+  onSuspend: () => void
+  onResume: () => void
 }
 
 export interface SpoolReplay {
@@ -132,9 +132,12 @@ const nothing = () => {}
 const settled = async () => {}
 const none = () => 0
 
-const noHandlers = Object.fromEntries(HANDLER_REGISTRARS.map((name) => [name, nothing]))
+type Registrars = Record<(typeof HANDLER_REGISTRARS)[number], RegisterHandlers>
+const noHandlers = Object.fromEntries(
+  HANDLER_REGISTRARS.map((name) => [name, nothing]),
+) as unknown as Registrars
 
-const NEUTRAL = {
+const NEUTRAL: Slots = {
   ...noHandlers,
   installChapterTombstoneClosure: nothing,
   registerSignedOutSyncHealthHandlers: nothing,
@@ -184,7 +187,7 @@ const NEUTRAL = {
   renewPublicWebTransport: nothing,
   onSuspend: nothing,
   onResume: nothing,
-} as Slots
+}
 
 /** What one subject does when the core reaches its steps. */
 export type Subsystem = Partial<Slots>

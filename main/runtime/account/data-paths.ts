@@ -64,7 +64,7 @@ let userDataPath: string | undefined
 let selected: LocalDataPaths | undefined
 
 /** Chooses the per-user data folder of this process, before anything has asked for a path. */
-export function useUserDataFolder(path: string): void {
+export function chooseUserDataFolder(path: string): void {
   if (selected) throw new Error('The local data profile has already been resolved')
   userDataPath = path
 }

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { z } from 'zod'
-import { useUserDataFolder } from './data-paths.ts'
+import { chooseUserDataFolder } from './data-paths.ts'
 
 const DEVELOPMENT_FOLDER = 'lark-spindle-dev'
 const PRODUCT_FOLDER = 'Larkspindle'
@@ -13,7 +13,7 @@ const PRODUCT_FOLDER = 'Larkspindle'
  */
 export function configureDataProfile(isPackaged: boolean, chosen?: string): string {
   const folder = chosen ?? join(applicationDataFolder(), isPackaged ? PRODUCT_FOLDER : DEVELOPMENT_FOLDER)
-  useUserDataFolder(folder)
+  chooseUserDataFolder(folder)
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   return folder
 }

@@ -1,0 +1,95 @@
+import { Code, ConnectError } from '@connectrpc/connect'
+import { expect, test } from 'vitest'
+import { LocalDataWriteError } from '../../runtime/index.ts'
+import { AppIpcError, AuthorIpcError } from './app-errors.ts'
+import { sanitizeErrorDetails } from './details.ts'
+import { sanitizeErrorText } from './redact.ts'
+import { sanitizeError } from './sanitize-error.ts'
+
+const coded = (code: string) => Object.assign(new Error('内部说明'), { code })
+
+test.each([
+  [
+    'a refusal for the author',
+    new AuthorIpcError('CONFLICT', '/home/me 已存在'),
+    { code: 'CONFLICT', message: '/home/me 已存在', forAuthor: true },
+  ],
+  [
+    'an application error',
+    new AppIpcError('NOT_FOUND', 'No /home/me/novel.txt'),
+    { code: 'NOT_FOUND', message: 'No [path]' },
+  ],
+  [
+    'a refusal inside a queued write',
+    new LocalDataWriteError(new AppIpcError('CONFLICT', 'ALREADY_EXISTS')),
+    { code: 'CONFLICT', message: 'ALREADY_EXISTS' },
+  ],
+  [
+    'a known code inside a queued write',
+    new LocalDataWriteError(coded('CHAPTER_ANCHOR_NOT_FOUND')),
+    { code: 'NOT_FOUND', message: 'NOT_FOUND' },
+  ],
+  [
+    'another failed write',
+    new LocalDataWriteError(new Error('disk I/O error')),
+    { code: 'UNKNOWN', message: 'Local data write failed.', details: { cause: 'disk I/O error' } },
+  ],
+  [
+    'a stale chapter connection',
+    coded('CHAPTER_CONNECTION_STALE'),
+    { code: 'CHAPTER_CONNECTION_STALE', message: 'Connection token is not registered for this chapter.' },
+  ],
+  [
+    'an expired account context',
+    new Error('ACCOUNT_CONTEXT_EXPIRED'),
+    { code: 'UNKNOWN', message: 'ACCOUNT_CONTEXT_EXPIRED' },
+  ],
+  [
+    'an unauthenticated failure',
+    new Error('request was Unauthenticated.'),
+    { code: 'UNAUTHENTICATED', message: 'UNAUTHENTICATED' },
+  ],
+  [
+    'a backend that is away',
+    new ConnectError('10.0.0.1 refused', Code.Unavailable),
+    { code: 'NETWORK', message: 'NETWORK_ERROR' },
+  ],
+  [
+    'a backend that forbids',
+    new ConnectError('no', Code.PermissionDenied),
+    { code: 'SERVER', message: 'SERVER_ERROR' },
+  ],
+  [
+    'something thrown that is no error',
+    'oops',
+    { code: 'UNKNOWN', message: 'Unexpected application error.' },
+  ],
+])('%s', (_name, error, record) => {
+  expect(sanitizeError(error)).toEqual(record)
+})
+
+test.each([
+  ['Authorization: Bearer abc.def', 'Authorization: [redacted] [redacted]'],
+  ['use sk-live_12345678 now', 'use [redacted-api-key] now'],
+  ['refresh_token=a!b§c, next', 'refresh_token=[redacted], next'],
+  ['{"client_secret":"p@ss word"}', '{"client_secret":"[redacted] word"}'],
+  ['password: hunter2!', 'password: [redacted]'],
+  ['ENOENT: /home/lin/novel/第一章.txt', 'ENOENT: [path]'],
+  ['C:\\Users\\Lin\\novel.txt is locked', '[path] is locked'],
+  ['a token of thanks, and/or a secret garden', 'a token of thanks, and/or a secret garden'],
+])('%j is shown as %j', (text, shown) => {
+  expect(sanitizeErrorText(text)).toBe(shown)
+})
+
+test('details stay small and finite', () => {
+  const shared = { kept: true }
+  const circular: Record<string, unknown> = { one: shared, two: shared }
+  circular.self = circular
+  expect(sanitizeErrorDetails(circular)).toEqual({ one: shared, two: shared, self: '[circular]' })
+  const long = sanitizeErrorDetails(Array.from({ length: 21 }, (_, index) => index)) as unknown[]
+  expect(long.at(-1)).toBe('[truncated 1 items]')
+  const wide = Array.from({ length: 20 }, () =>
+    Array.from({ length: 20 }, () => Array(20).fill('x'.repeat(1000))),
+  )
+  expect(JSON.stringify(sanitizeErrorDetails(wide)).length).toBeLessThan(300_000)
+})

@@ -1,0 +1,110 @@
+import { afterEach, expect, test } from 'vitest'
+import { z } from 'zod'
+import { readIpcError, type RequestKey } from '../../shared/requests/index.ts'
+import { accountRuntime } from '../runtime/index.ts'
+import {
+  answerRequest,
+  clearAccountIpcHandlers,
+  parseIpcInput,
+  registerAllowedIpcHandler,
+} from './gateway.ts'
+import type { Page } from './page.ts'
+
+const ORIGIN = 'https://pages.invalid'
+const page: Page = { windowId: 'w', push: () => {}, onGone: () => () => {} }
+
+async function ask(
+  channel: string,
+  { generation = accountRuntime.generation, input = undefined as unknown, url = `${ORIGIN}/#/` } = {},
+) {
+  try {
+    return await answerRequest(
+      { channel, args: [{ accountGeneration: generation }, input], url, page },
+      ORIGIN,
+    )
+  } catch (error) {
+    const { code, message } = readIpcError((error as Error).message) ?? {}
+    return `${code}: ${message}`
+  }
+}
+
+function switchTo(userId: string | null) {
+  if (!accountRuntime.beginChange(userId)) return
+  accountRuntime.replace(userId)
+  accountRuntime.finishChange()
+}
+
+accountRuntime.select(null)
+afterEach(() => {
+  clearAccountIpcHandlers()
+  switchTo(null)
+})
+
+test('signed out, reads are answered and writes ask to sign in', async () => {
+  registerAllowedIpcHandler('projectList', () => [])
+  registerAllowedIpcHandler('projectCreate', () => 'made')
+  expect(await ask('projectList')).toEqual([])
+  expect(await ask('projectCreate')).toBe('UNAUTHENTICATED: SIGN_IN_REQUIRED')
+  switchTo('lin')
+  expect(await ask('projectCreate')).toBe('made')
+})
+
+test('a request is refused for its sender first, then for its generation, then for its channel', async () => {
+  const elsewhere = { url: 'https://elsewhere.invalid/', generation: -1 }
+  expect(await ask('projectCreate', elsewhere)).toBe('UNKNOWN: IPC sender is not trusted.')
+  expect(await ask('projectCreate', { generation: -1 })).toBe('UNAUTHENTICATED: ACCOUNT_CONTEXT_EXPIRED')
+  expect(await ask('toString')).toBe('UNAUTHENTICATED: SIGN_IN_REQUIRED')
+  expect(await ask('templateList')).toBe('NOT_FOUND: Nothing answers this request.')
+  expect(() => registerAllowedIpcHandler('toString' as RequestKey, () => null)).toThrow(
+    'IPC channel is not allowlisted: toString',
+  )
+})
+
+test('during a switch only saves get through, and they hear that they succeeded', async () => {
+  switchTo('lin')
+  let finish = () => {}
+  const held = new Promise<void>((resolve) => (finish = resolve))
+  registerAllowedIpcHandler('chapterYjsCommitUpdate', async () => held.then(() => 'committed'))
+  registerAllowedIpcHandler('projectGet', async () => held.then(() => 'novel'))
+  const [commit, read] = [ask('chapterYjsCommitUpdate'), ask('projectGet')]
+  accountRuntime.beginChange('mei')
+  const late = ask('chapterYjsCommitUpdate')
+  expect(await ask('projectGet')).toBe('UNAUTHENTICATED: UNAUTHENTICATED')
+  finish()
+  expect(await Promise.all([commit, read, late])).toEqual([
+    'committed',
+    'UNAUTHENTICATED: UNAUTHENTICATED',
+    'committed',
+  ])
+  accountRuntime.replace('mei')
+  accountRuntime.finishChange()
+})
+
+test('an answer for an account that has left is withheld, unless the request itself changed the account', async () => {
+  switchTo('lin')
+  const leave = () => {
+    accountRuntime.withoutContext(() => switchTo('mei'))
+    return { ok: true }
+  }
+  registerAllowedIpcHandler('projectGet', leave)
+  expect(await ask('projectGet')).toBe('UNAUTHENTICATED: UNAUTHENTICATED')
+  switchTo('lin')
+  registerAllowedIpcHandler('authLogOut', leave)
+  expect(await ask('authLogOut')).toEqual({ ok: true })
+})
+
+test('invalid input names the place', async () => {
+  switchTo('lin')
+  const schema = z.object({ chapters: z.array(z.object({ title: z.string() })) })
+  registerAllowedIpcHandler('projectImportCommit', (_event, input) => parseIpcInput(schema, input))
+  const request = { channel: 'projectImportCommit', url: ORIGIN, page }
+  const args = [
+    { accountGeneration: accountRuntime.generation },
+    { chapters: [{ title: '序' }, { title: 7 }] },
+  ]
+  const error = await answerRequest({ ...request, args }, ORIGIN).catch((thrown: Error) => thrown)
+  expect(readIpcError((error as Error).message)).toMatchObject({
+    code: 'VALIDATION_FAILED',
+    details: { issues: [{ path: 'chapters.1.title' }] },
+  })
+})

@@ -1,0 +1,122 @@
+import type { z } from 'zod'
+import {
+  type RequestKey,
+  type RequestResult,
+  type RequestRule,
+  REQUESTS,
+  serializeIpcError,
+} from '../../shared/requests/index.ts'
+import { accountRuntime, type AccountRuntimeBoundary } from '../runtime/index.ts'
+import { AppIpcError } from './errors/app-errors.ts'
+import { sanitizeError } from './errors/sanitize-error.ts'
+import type { Page } from './page.ts'
+
+/** What a handler learns besides its input. */
+export interface RequestEvent {
+  page: Page
+}
+
+export type RequestHandler<K extends RequestKey> = (
+  event: RequestEvent,
+  input: unknown,
+) => RequestResult<K> | Promise<RequestResult<K>>
+
+export interface IncomingRequest {
+  channel: string
+  /** The envelope first, then what the page sent. */
+  args: readonly unknown[]
+  /** The address of the asking frame, which is the top frame of its window. */
+  url: string
+  page: Page
+}
+
+/** The two requests of the account-switch handshake outlive every account. */
+const HANDSHAKE_CHANNELS: readonly string[] = ['authAccountEditorsSaved', 'authAccountRendererReady']
+
+type AnyHandler = (event: RequestEvent, input: unknown) => unknown
+const handlers = new Map<string, AnyHandler>()
+
+export function registerAllowedIpcHandler<K extends RequestKey>(
+  channel: K,
+  handler: RequestHandler<K>,
+): void {
+  if (!Object.hasOwn(REQUESTS, channel)) throw new Error(`IPC channel is not allowlisted: ${channel}`)
+  handlers.set(channel, handler)
+}
+
+/** Takes every handler of the account that leaves; the next mount registers them anew. */
+export function clearAccountIpcHandlers(): void {
+  for (const channel of handlers.keys()) if (!HANDSHAKE_CHANNELS.includes(channel)) handlers.delete(channel)
+}
+
+/** The only way for a handler to look at its input. */
+export function parseIpcInput<Schema extends z.ZodType>(schema: Schema, input: unknown): z.output<Schema> {
+  const parsed = schema.safeParse(input)
+  if (parsed.success) return parsed.data
+  const issues = parsed.error.issues.map(({ path, message }) => ({ path: path.join('.'), message }))
+  throw new AppIpcError('VALIDATION_FAILED', 'Invalid IPC input.', { issues })
+}
+
+const ruleOf = (channel: string): RequestRule | undefined =>
+  Object.hasOwn(REQUESTS, channel) ? REQUESTS[channel as RequestKey] : undefined
+
+export function mayInvokeAccountChannel(account: AccountRuntimeBoundary, channel: string): boolean {
+  if (HANDSHAKE_CHANNELS.includes(channel)) return true
+  const rule = ruleOf(channel)
+  if (account.isChanging) return account.userId !== null && rule?.saves === true
+  return account.isAccessible || rule?.signedOut === true
+}
+
+/**
+ * Whether an answer may still be delivered. A save that was let in during an account switch must hear that
+ * it succeeded, or the switch would wait for it for ever.
+ */
+function mayCompleteAccountChannel(account: AccountRuntimeBoundary, channel: string): boolean {
+  return mayInvokeAccountChannel(account, channel)
+}
+
+/**
+ * Answers one request of a page, in a fixed order of checks: who asks, for which account, whether the
+ * channel may be used now, and afterwards whether the account is still the same. A failure leaves as an
+ * error whose message is the serialised record and nothing else.
+ */
+export async function answerRequest(request: IncomingRequest, pageOrigin: string): Promise<unknown> {
+  try {
+    if (!isTrustedSender(request.url, pageOrigin)) throw new Error('IPC sender is not trusted.')
+    return await answerTrusted(request)
+  } catch (error) {
+    throw new Error(serializeIpcError(sanitizeError(error)))
+  }
+}
+
+function isTrustedSender(url: string, pageOrigin: string): boolean {
+  return URL.canParse(url) && new URL(url).origin === pageOrigin
+}
+
+async function answerTrusted({ channel, args, page }: IncomingRequest): Promise<unknown> {
+  const account = accountRuntime
+  const [envelope, input] = args
+  const { generation } = account
+  if (channel !== 'authAccountRendererReady' && generationOf(envelope) !== generation) {
+    throw new AppIpcError('UNAUTHENTICATED', 'ACCOUNT_CONTEXT_EXPIRED')
+  }
+  if (!mayInvokeAccountChannel(account, channel)) {
+    const isSignedOut = account.userId === null && !account.isChanging
+    throw new AppIpcError('UNAUTHENTICATED', isSignedOut ? 'SIGN_IN_REQUIRED' : 'UNAUTHENTICATED')
+  }
+  const handler = handlers.get(channel)
+  if (!handler) throw new AppIpcError('NOT_FOUND', 'Nothing answers this request.')
+
+  const result = await account.run(() => handler({ page }, input))
+  const isExempt = ruleOf(channel)?.changesIdentity === true
+  if (!isExempt && (account.generation !== generation || !mayCompleteAccountChannel(account, channel))) {
+    throw new AppIpcError('UNAUTHENTICATED', 'UNAUTHENTICATED')
+  }
+  return result
+}
+
+function generationOf(envelope: unknown): unknown {
+  return typeof envelope === 'object' && envelope !== null && 'accountGeneration' in envelope
+    ? envelope.accountGeneration
+    : undefined
+}

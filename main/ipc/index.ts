@@ -1,0 +1,12 @@
+// The gate between pages and the main process: requests in, answers and pushes out.
+export { AppIpcError, AuthorIpcError } from './errors/app-errors.ts'
+export { redactSecretText, sanitizeErrorText } from './errors/redact.ts'
+export { sanitizeError, surfacingLedgerRefusals } from './errors/sanitize-error.ts'
+export {
+  answerRequest,
+  clearAccountIpcHandlers,
+  parseIpcInput,
+  registerAllowedIpcHandler,
+  type RequestEvent,
+} from './gateway.ts'
+export { broadcastToAllWindows, type Page, setPushTargets } from './page.ts'

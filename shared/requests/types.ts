@@ -1,0 +1,13 @@
+import type { AppPreferencesRequests } from '../preferences/requests.ts'
+import type { AccountRequests } from './account.ts'
+import type { RequestKey } from './table.ts'
+
+/** The input and the result of every request whose subject is built; each subject adds its interface here. */
+export interface RequestTypes extends AccountRequests, AppPreferencesRequests {}
+
+type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
+  ? RequestTypes[K]
+  : { input: unknown; result: unknown }
+
+export type RequestInput<K extends RequestKey> = TypesOf<K>['input']
+export type RequestResult<K extends RequestKey> = TypesOf<K>['result']
