@@ -1,0 +1,102 @@
+import * as stylex from '@stylexjs/stylex'
+import { useLayoutEffect, useRef, type MouseEvent, type ReactNode } from 'react'
+import type { StyledProps } from '../hooks/merge-props.ts'
+import type { LayerAlignment, LayerPlacement } from '../layers/position.ts'
+import { wrappedElement } from '../layers/wrapped-element.ts'
+import { spacing } from '../tokens.stylex.ts'
+import { useOverflowMark } from './use-overflow.ts'
+import { usePopover } from './use-popover.tsx'
+
+export interface PopoverProps extends StyledProps {
+  /** The trigger. */
+  children: ReactNode
+  /** Drawn only while the popover is open. */
+  content: ReactNode
+  /** The popover's accessible name. */
+  label: string
+  /** Given, the page decides; without it the popover keeps its own state. */
+  isOpen?: boolean
+  onOpenChange?: (isOpen: boolean) => void
+  isModal?: boolean
+  placement?: LayerPlacement
+  alignment?: LayerAlignment
+  /** In CSS pixels. */
+  width?: number
+}
+
+const styles = stylex.create({
+  trigger: { display: 'contents' },
+  surface: {
+    maxHeight: `calc(100dvh - ${spacing[4]})`,
+    // Only when it must: a scrolling box cuts off the focus rings at its edge.
+    overflow: { default: 'visible', ':is([data-overflowing])': 'auto' },
+    overscrollBehavior: 'contain',
+  },
+})
+
+export function Popover({
+  children,
+  content,
+  label,
+  isOpen: controlledIsOpen,
+  onOpenChange,
+  isModal = false,
+  placement,
+  alignment,
+  width,
+  xstyle,
+  className,
+  style,
+}: PopoverProps) {
+  const wrapperRef = useRef<HTMLSpanElement>(null)
+  const report = (isNowOpen: boolean) => {
+    if (isNowOpen !== controlledIsOpen) onOpenChange?.(isNowOpen)
+  }
+  const popover = usePopover({
+    onShow: () => report(true),
+    onHide: () => report(false),
+    dialogLabel: label,
+    isModal,
+    xstyle: [styles.surface, xstyle],
+    className,
+    style: width === undefined ? style : { width, ...style },
+  })
+  const { isOpen, show, hide, id, triggerRef, contentRef } = popover
+  useOverflowMark(contentRef, isOpen)
+
+  useLayoutEffect(() => {
+    const trigger = wrappedElement(wrapperRef.current)
+    triggerRef(trigger)
+    trigger?.setAttribute('aria-haspopup', 'dialog')
+    trigger?.setAttribute('aria-controls', id)
+    return () => {
+      triggerRef(null)
+      trigger?.removeAttribute('aria-haspopup')
+      trigger?.removeAttribute('aria-controls')
+    }
+  }, [triggerRef, id])
+
+  useLayoutEffect(() => {
+    wrappedElement(wrapperRef.current)?.setAttribute('aria-expanded', String(isOpen))
+  }, [isOpen])
+
+  // The owner has the last word: what the trigger or the browser did without consent is undone.
+  useLayoutEffect(() => {
+    if (controlledIsOpen === undefined || controlledIsOpen === isOpen) return
+    if (controlledIsOpen) show()
+    else hide()
+  }, [controlledIsOpen, isOpen, show, hide])
+
+  const activate = (event: MouseEvent) => {
+    if (!event.defaultPrevented) popover.toggle()
+  }
+
+  return (
+    <>
+      <span ref={wrapperRef} onClick={activate} {...stylex.props(styles.trigger)}>
+        {children}
+      </span>
+      {popover.render(isOpen ? content : null, { placement, alignment, offset: spacing[1] })}
+    </>
+  )
+}
