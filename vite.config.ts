@@ -3,12 +3,12 @@ import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { stylexOptions } from './renderer/kit/stylex-options.ts'
-import { productTheme } from './renderer/kit/theme/product/build-plugin.ts'
+import { productThemePlugin } from './renderer/kit/theme/product/build-plugin.ts'
 
 // The pages. They are served by the main process at the root of a private origin.
 export default defineConfig({
   root: 'renderer',
-  plugins: [productTheme(), stylex(stylexOptions), tailwind(), react()],
+  plugins: [productThemePlugin(), stylex(stylexOptions), tailwind(), react()],
   resolve: { dedupe: ['yjs', 'lexical', 'react', 'react-dom'] },
   build: {
     outDir: '../dist/pages',

@@ -1,6 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import { useEffect } from 'react'
-import { color, font, layout, radius, spacing, text } from '../kit/tokens.stylex.ts'
+import { productTheme, Theme, UiEnvironment } from '../kit/index.ts'
+import { color, layout, radius, spacing, text } from '../kit/tokens.stylex.ts'
 import { sections } from './sections.ts'
 import { LOCALES, SCHEMES, useView } from './view.ts'
 
@@ -10,44 +11,45 @@ export function Gallery() {
   const shown = view.section ? sections.filter(({ name }) => name === view.section) : sections
 
   useEffect(() => {
-    if (view.scheme === 'system') delete document.documentElement.dataset.theme
-    else document.documentElement.dataset.theme = view.scheme
-  }, [view.scheme])
+    document.documentElement.lang = view.locale
+  }, [view.locale])
 
   return (
-    <div lang={view.locale} {...stylex.props(styles.page)}>
-      <header {...stylex.props(styles.header)}>
-        <h1 {...stylex.props(styles.name)}>Larkspindle kit</h1>
-        <Choice
-          label="Section"
-          value={view.section ?? 'all'}
-          options={['all', ...sections.map(({ name }) => name)]}
-          onChange={(section) => change({ section: section === 'all' ? undefined : section })}
-        />
-        <Choice
-          label="Scheme"
-          value={view.scheme}
-          options={SCHEMES}
-          onChange={(scheme) => change({ scheme })}
-        />
-        <Choice
-          label="Language"
-          value={view.locale}
-          options={LOCALES}
-          onChange={(locale) => change({ locale })}
-        />
-      </header>
-      <main {...stylex.props(styles.sheet)}>
-        {shown.map(({ name, title, Section }) => (
-          <section key={name} id={name} aria-labelledby={`${name}-title`} {...stylex.props(styles.section)}>
-            <h2 id={`${name}-title`} {...stylex.props(styles.title)}>
-              {title}
-            </h2>
-            <Section />
-          </section>
-        ))}
-      </main>
-    </div>
+    <Theme theme={productTheme} mode={view.scheme}>
+      <UiEnvironment locale={view.locale} translate={(key) => key}>
+        <header {...stylex.props(styles.header)}>
+          <h1 {...stylex.props(styles.name)}>Larkspindle kit</h1>
+          <Choice
+            label="Section"
+            value={view.section ?? 'all'}
+            options={['all', ...sections.map(({ name }) => name)]}
+            onChange={(section) => change({ section: section === 'all' ? undefined : section })}
+          />
+          <Choice
+            label="Scheme"
+            value={view.scheme}
+            options={SCHEMES}
+            onChange={(scheme) => change({ scheme })}
+          />
+          <Choice
+            label="Language"
+            value={view.locale}
+            options={LOCALES}
+            onChange={(locale) => change({ locale })}
+          />
+        </header>
+        <main {...stylex.props(styles.sheet)}>
+          {shown.map(({ name, title, Section }) => (
+            <section key={name} id={name} aria-labelledby={`${name}-title`} {...stylex.props(styles.section)}>
+              <h2 id={`${name}-title`} {...stylex.props(styles.title)}>
+                {title}
+              </h2>
+              <Section />
+            </section>
+          ))}
+        </main>
+      </UiEnvironment>
+    </Theme>
   )
 }
 
@@ -77,7 +79,6 @@ function Choice<Option extends string>(props: {
 }
 
 const styles = stylex.create({
-  page: { minHeight: '100vh', fontFamily: font.familyBody },
   header: {
     display: 'flex',
     alignItems: 'center',

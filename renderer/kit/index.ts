@@ -45,3 +45,7 @@ export { useTooltip, type TooltipBinding, type TooltipOptions } from './tooltip/
 export { useEntryAnimation, type EntryAnimation } from './hooks/entry-animation.ts'
 export { Popover, type PopoverProps } from './popover/popover.tsx'
 export { usePopover, usePopover as usePopoverImplementation, type PopoverOptions } from './popover/use-popover.tsx'
+export * from './messages/index.ts'
+export * from './theme/index.ts'
+export { useDialogContext, type DialogContextValue } from './dialog/dialog-context.ts'
+export { Dialog, type DialogProps, type DialogPurpose } from './dialog/dialog.tsx'

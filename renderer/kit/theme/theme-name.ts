@@ -1,8 +1,6 @@
-import { createContext, useContext } from 'react'
+import { useTheme } from './root/theme-context.ts'
 
-export const ThemeNameContext = createContext<string | undefined>(undefined)
-
-/** The name of the theme in force around the component; none outside any theme root. */
+/** The name of the theme in force; components that a theme replaces whole, such as icons, choose by it. */
 export function useThemeName(): string | undefined {
-  return useContext(ThemeNameContext)
+  return useTheme()?.name
 }

@@ -1,0 +1,29 @@
+import { defineTheme, type ThemeDefinition } from '../definition.ts'
+import { colors } from '../tokens/colors.ts'
+import { buildFontFamily } from '../scales/font-family.ts'
+import { INTERFACE, MANUSCRIPT } from './fonts.ts'
+import { localTokens } from './local-tokens.ts'
+
+/** The look of Larkspindle. Its CSS is written into the page stylesheet when the pages are built. */
+export const productTheme: ThemeDefinition = {
+  ...defineTheme({
+    name: 'larkspindle',
+    typography: {
+      scale: { base: 14, ratio: 1.2 },
+      body: { fallbacks: INTERFACE },
+      code: { family: 'SFMono-Regular', fallbacks: ['Consolas', 'Noto Sans Mono', 'monospace'] },
+    },
+    motion: { fast: 120, medium: 240, slow: 600, ratio: 0.75 },
+    tokens: {
+      ...colors,
+      '--font-family-manuscript': buildFontFamily(MANUSCRIPT),
+      '--radius-inner': '4px',
+      '--radius-element': '6px',
+      '--radius-container': '10px',
+      '--radius-page': '14px',
+      '--radius-chat': '14px',
+    },
+    localTokens,
+  }),
+  __built: true,
+}
