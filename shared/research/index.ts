@@ -1,0 +1,5 @@
+export {
+  type LegacyResearchReport,
+  legacyResearchReportSchema,
+  legacyResearchReportText,
+} from './legacy-report.ts'
