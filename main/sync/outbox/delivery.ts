@@ -1,0 +1,160 @@
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import type { EntityTable } from './entity-registry.ts'
+import { BACKOFF_BASE_MS, BACKOFF_MAX_MS, MAX_ATTEMPTS, MAX_DUE_BYTES, MAX_DUE_ROWS } from './limits.ts'
+import type { SyncOperationType } from './recorders.ts'
+
+/** One row of the outbox. */
+export interface SyncOperation {
+  id: string
+  device_id: string
+  /** A registry name; an older or newer program may have left one that this build does not know. */
+  entity_table: string
+  entity_id: string
+  operation_type: SyncOperationType
+  base_version: number | null
+  next_version: number
+  payload_json: string
+  content_hash: string | null
+  created_at: number
+  attempt_count: number
+  next_attempt_at: number
+  failure_code: string | null
+  dead_at: number | null
+  dead_reason: string | null
+}
+
+const NEWER_THAN_THIS = `
+  newer.entity_table = operation.entity_table AND newer.entity_id = operation.entity_id
+  AND (newer.next_version, newer.created_at, newer.id)
+    > (operation.next_version, operation.created_at, operation.id)`
+
+/**
+ * Selects what may be sent now; its parameters are the current time and a row limit. Only the newest
+ * operation of an entity is ever due, and while that one waits or is dead all older ones hold still: sent
+ * alone, they would bring back a state that the author has left.
+ */
+export function dueOperationQuery(columns: string): string {
+  return `
+    SELECT ${columns} FROM sync_operations AS operation
+    WHERE dead_at IS NULL AND next_attempt_at <= ?
+      AND NOT EXISTS (SELECT 1 FROM sync_operations AS newer WHERE ${NEWER_THAN_THIS})
+    ORDER BY operation_type <> 'delete', next_attempt_at, created_at, id
+    LIMIT ?`
+}
+
+/** The due rows in the order of sending, cut where their payloads pass `maxBytes`; the first always comes. */
+export function listDueOperations(
+  connection: Connection,
+  limit: number,
+  now: number = systemEnv.now(),
+  maxBytes: number = MAX_DUE_BYTES,
+): SyncOperation[] {
+  const candidates = connection
+    .prepare(dueOperationQuery('id, octet_length(payload_json) AS bytes'))
+    .all(now, Math.min(Math.max(limit, 1), MAX_DUE_ROWS)) as { id: string; bytes: number }[]
+  const whole = connection.prepare('SELECT * FROM sync_operations WHERE id = ?')
+  const due: SyncOperation[] = []
+  let total = 0
+  for (const { id, bytes } of candidates) {
+    if (due.length > 0 && total + bytes > maxBytes) break
+    const row = whole.get(id) as SyncOperation | undefined
+    if (!row) continue
+    total += bytes
+    due.push(row)
+  }
+  return due
+}
+
+export function hasDueMetadataOperations(connection: Connection, env: Env = systemEnv): boolean {
+  return connection.prepare(dueOperationQuery('1')).get(env.now(), 1) !== undefined
+}
+
+/** What a push of this due row settles: itself and every older change of the same entity, dead ones too. */
+export function coveredOperationIds(connection: Connection, row: SyncOperation): string[] {
+  return connection
+    .prepare(
+      `SELECT id FROM sync_operations WHERE entity_table = ? AND entity_id = ?
+         AND (next_version, created_at, id) <= (?, ?, ?)`,
+    )
+    .pluck()
+    .all(row.entity_table, row.entity_id, row.next_version, row.created_at, row.id) as string[]
+}
+
+export function deleteOperations(connection: Connection, ids: readonly string[]): void {
+  const remove = connection.prepare('DELETE FROM sync_operations WHERE id = ?')
+  for (const id of ids) remove.run(id)
+}
+
+/** Puts rows off after a failure, for a time that doubles with every attempt already made. */
+export function deferOperations(
+  connection: Connection,
+  rows: readonly Pick<SyncOperation, 'id' | 'attempt_count'>[],
+  failure: string,
+  now: number = systemEnv.now(),
+): void {
+  const defer = connection.prepare(
+    `UPDATE sync_operations
+     SET attempt_count = min(attempt_count + 1, ${MAX_ATTEMPTS}), next_attempt_at = ?, failure_code = ?
+     WHERE id = ?`,
+  )
+  for (const { id, attempt_count } of rows) {
+    defer.run(now + Math.min(BACKOFF_MAX_MS, BACKOFF_BASE_MS * 2 ** attempt_count), failure, id)
+  }
+}
+
+/** Retires rows that the backend will never take; they stay for inspection and can be revived. */
+export function markOperationsDead(
+  connection: Connection,
+  ids: readonly string[],
+  deadAt: number,
+  reason: string,
+): void {
+  const retire = connection.prepare('UPDATE sync_operations SET dead_at = ?, dead_reason = ? WHERE id = ?')
+  for (const id of ids) retire.run(deadAt, reason, id)
+}
+
+/** The author asked to try again: dead rows start over, due at once. */
+export function reviveDeadOperations(connection: Connection): void {
+  connection
+    .prepare(
+      `UPDATE sync_operations SET dead_at = NULL, dead_reason = NULL, attempt_count = 0, next_attempt_at = 0,
+         failure_code = NULL
+       WHERE dead_at IS NOT NULL`,
+    )
+    .run()
+}
+
+export function countDeadOperations(connection: Connection): number {
+  return connection
+    .prepare('SELECT count(*) FROM sync_operations WHERE dead_at IS NOT NULL')
+    .pluck()
+    .get() as number
+}
+
+/**
+ * Forgets local changes that a remote deletion has overtaken. A queued restore survives, since it is meant
+ * to overcome just that; dead rows stay for inspection.
+ */
+export function deletePendingOperationsForEntity(
+  connection: Connection,
+  entityTable: EntityTable,
+  entityId: string,
+): number {
+  return connection
+    .prepare(
+      `DELETE FROM sync_operations WHERE entity_table = ? AND entity_id = ? AND dead_at IS NULL
+         AND operation_type <> 'restore'`,
+    )
+    .run(entityTable, entityId).changes
+}
+
+/** Forgets an entity altogether, where no device needs to hear of its changes any more. */
+export function forgetEntityOperations(
+  connection: Connection,
+  entityTable: EntityTable,
+  entityId: string,
+): void {
+  connection
+    .prepare('DELETE FROM sync_operations WHERE entity_table = ? AND entity_id = ?')
+    .run(entityTable, entityId)
+}

@@ -1,0 +1,120 @@
+import type { Connection } from '../../runtime/index.ts'
+import type { EntityTable } from './entity-registry.ts'
+import { getVaultOwner } from './identity.ts'
+import { computeSyncContentHash, type EntityPayload } from './snapshot.ts'
+import { statement } from './statements.ts'
+
+/**
+ * What this device knows about an entity's copy in the cloud: whether it ever tried to send it, and what the
+ * backend confirmed. It decides what becomes of a row that the backend no longer holds.
+ */
+interface EvidenceRow {
+  origin: 'never-sent' | 'legacy-unknown'
+  attempted_version: number | null
+  confirmed_version: number | null
+  confirmed_hash: string | null
+  confirmed_deleted: number | null
+  confirmed_generation: number | null
+}
+
+interface EntityVersion {
+  entityType: EntityTable
+  localId: string
+  version: number
+  contentHash: string | null
+}
+
+export type AbsenceVerdict = 'hide-unchanged' | 'recover-edited' | 'keep-new' | 'recover-ambiguous'
+
+/** Only a creation tells where an entity comes from; what is known already stays. */
+export function recordEntityOrigin(
+  connection: Connection,
+  entityTable: EntityTable,
+  entityId: string,
+  isCreate: boolean,
+): void {
+  if (!isCreate) return
+  statement(
+    connection,
+    `INSERT OR IGNORE INTO sync_entity_evidence (owner_user_id, entity_type, local_id, origin)
+     VALUES (?, ?, ?, 'never-sent')`,
+  ).run(getVaultOwner(connection) ?? '', entityTable, entityId)
+}
+
+/** Noted before an operation is sent: whether it arrived may never become known. */
+export function recordEntityAttempt(
+  connection: Connection,
+  owner: string,
+  entity: EntityVersion,
+  generation: number,
+): void {
+  statement(
+    connection,
+    `INSERT INTO sync_entity_evidence (
+       owner_user_id, entity_type, local_id, attempted_version, attempted_hash, attempted_generation
+     ) VALUES (?, ?, ?, ?, ?, ?)
+     ON CONFLICT (owner_user_id, entity_type, local_id) DO UPDATE SET
+       attempted_version = excluded.attempted_version,
+       attempted_hash = excluded.attempted_hash,
+       attempted_generation = excluded.attempted_generation`,
+  ).run(owner, entity.entityType, entity.localId, entity.version, entity.contentHash, generation)
+}
+
+/** Within one generation of the backend's data a confirmation never goes back to a lower version. */
+export function recordEntityConfirmation(
+  connection: Connection,
+  owner: string,
+  entity: EntityVersion & { deleted: boolean },
+  generation: number,
+): void {
+  statement(
+    connection,
+    `INSERT INTO sync_entity_evidence (
+       owner_user_id, entity_type, local_id, confirmed_version, confirmed_hash, confirmed_deleted,
+       confirmed_generation
+     ) VALUES (?, ?, ?, ?, ?, ?, ?)
+     ON CONFLICT (owner_user_id, entity_type, local_id) DO UPDATE SET
+       confirmed_version = excluded.confirmed_version,
+       confirmed_hash = excluded.confirmed_hash,
+       confirmed_deleted = excluded.confirmed_deleted,
+       confirmed_generation = excluded.confirmed_generation
+     WHERE confirmed_generation IS NOT excluded.confirmed_generation
+       OR confirmed_version IS NULL
+       OR excluded.confirmed_version >= confirmed_version`,
+  ).run(
+    owner,
+    entity.entityType,
+    entity.localId,
+    entity.version,
+    entity.contentHash,
+    Number(entity.deleted),
+    generation,
+  )
+}
+
+/** What to do with a local row that the backend's data no longer holds; in doubt it is kept for recovery. */
+export function classifyAbsentEntity(
+  connection: Connection,
+  owner: string,
+  entityTable: EntityTable,
+  entityId: string,
+  payload: EntityPayload,
+  generation: number,
+): AbsenceVerdict {
+  const evidence = connection
+    .prepare(
+      `SELECT origin, attempted_version, confirmed_version, confirmed_hash, confirmed_deleted,
+         confirmed_generation
+       FROM sync_entity_evidence WHERE owner_user_id = ? AND entity_type = ? AND local_id = ?`,
+    )
+    .get(owner, entityTable, entityId) as EvidenceRow | undefined
+  if (!evidence) return 'recover-ambiguous'
+  if (evidence.confirmed_version !== null && evidence.confirmed_generation === generation) {
+    const isUnchanged =
+      evidence.confirmed_deleted === 0 &&
+      evidence.confirmed_hash === computeSyncContentHash(entityTable, payload)
+    return isUnchanged ? 'hide-unchanged' : 'recover-edited'
+  }
+  const neverLeft = evidence.attempted_version === null && evidence.confirmed_version === null
+  return evidence.origin === 'never-sent' && neverLeft ? 'keep-new' : 'recover-ambiguous'
+}

@@ -1,0 +1,45 @@
+// The outbox of cloud sync: every change of a synced row leaves a record here, in the same write.
+export { getSyncCursor, upsertSyncCursor } from './cursors.ts'
+export {
+  countDeadOperations,
+  coveredOperationIds,
+  deferOperations,
+  deleteOperations,
+  deletePendingOperationsForEntity,
+  dueOperationQuery,
+  forgetEntityOperations,
+  hasDueMetadataOperations,
+  listDueOperations,
+  markOperationsDead,
+  reviveDeadOperations,
+  type SyncOperation,
+} from './delivery.ts'
+export {
+  entityIdOf,
+  type EntityTable,
+  isEntityTable,
+  keyConditionOf,
+  keyValuesOf,
+  METADATA_ENTITY_REGISTRY,
+  SYNC_ENTITY_TABLES,
+  type SyncedEntity,
+} from './entity-registry.ts'
+export {
+  type AbsenceVerdict,
+  classifyAbsentEntity,
+  recordEntityAttempt,
+  recordEntityConfirmation,
+} from './evidence.ts'
+export { bindVaultOwner, ensureLocalDevice, getOrCreateDeviceId, getVaultOwner } from './identity.ts'
+export {
+  type LocalChange,
+  recordEntityCreate,
+  recordEntityRestore,
+  recordEntityUpdate,
+  recordLocalSyncOperation,
+  recordRaisedVersion,
+  recordSyncOperation,
+  type SyncOperationType,
+  tombstoneEntity,
+} from './recorders.ts'
+export { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'

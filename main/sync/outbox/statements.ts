@@ -1,0 +1,16 @@
+import type { Statement } from 'better-sqlite3'
+import type { Connection } from '../../runtime/index.ts'
+
+const prepared = new WeakMap<Connection, Map<string, Statement>>()
+
+/**
+ * A statement that is prepared once per connection. Recording runs for every change of a synced row, and
+ * preparing its statements anew would cost several times what running them does.
+ */
+export function statement(connection: Connection, sql: string): Statement {
+  let known = prepared.get(connection)
+  if (!known) prepared.set(connection, (known = new Map<string, Statement>()))
+  let found = known.get(sql)
+  if (!found) known.set(sql, (found = connection.prepare(sql)))
+  return found
+}
