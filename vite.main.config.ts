@@ -15,7 +15,12 @@ export default defineConfig({
     target: 'node20',
     sourcemap: true,
     rolldownOptions: {
-      input: { index: 'main/index.ts', backend: 'backend/index.ts', ...Object.fromEntries(workerEntries) },
+      input: {
+        index: 'main/index.ts',
+        backend: 'backend/index.ts',
+        migrate: 'main/runtime/migrations/command.ts',
+        ...Object.fromEntries(workerEntries),
+      },
       output: { entryFileNames: '[name].js' },
     },
   },

@@ -1,0 +1,44 @@
+import { describe, expect, it } from 'vitest'
+import { createEmptyAccountDatabase, MIGRATIONS, SCHEMA_VERSION } from './index.ts'
+
+describe('a new account database', () => {
+  it('has every version, and sound references', () => {
+    const connection = createEmptyAccountDatabase()
+    const recorded = connection
+      .prepare('SELECT version FROM schema_migrations ORDER BY version')
+      .pluck()
+      .all()
+    expect(recorded).toEqual(Array.from({ length: SCHEMA_VERSION }, (_, index) => index + 1))
+    expect(MIGRATIONS.map(({ version }) => version)).toEqual(recorded)
+    expect(connection.pragma('user_version', { simple: true })).toBe(SCHEMA_VERSION)
+    expect(connection.pragma('foreign_key_check')).toEqual([])
+    expect(connection.pragma('integrity_check', { simple: true })).toBe('ok')
+  })
+
+  it('has the reviewed schema', async () => {
+    const definitions = createEmptyAccountDatabase()
+      .prepare<[], string>(
+        `SELECT sql FROM sqlite_master WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'
+         ORDER BY tbl_name, type <> 'table', name`,
+      )
+      .pluck()
+      .all()
+    const schema = definitions.map((definition) => `${readable(definition)};\n`).join('\n')
+    await expect(schema).toMatchFileSnapshot('schema.snapshot.sql')
+  })
+
+  it('is a copy of its own', () => {
+    const one = createEmptyAccountDatabase()
+    one.exec(`INSERT INTO projects (id, title, created_at, updated_at) VALUES ('p', 'Novel', 1, 1)`)
+    expect(createEmptyAccountDatabase().prepare('SELECT count(*) FROM projects').pluck().get()).toBe(0)
+  })
+})
+
+/** SQLite appends a later column to the last line of its table; here each column has a line of its own. */
+function readable(definition: string): string {
+  return definition
+    .replaceAll(/\s*, (?=\w+ (TEXT|INTEGER|BLOB)\b)/g, ',\n')
+    .replaceAll(/\n\s*/g, '\n  ')
+    .replace(/\s*\)$/, definition.startsWith('CREATE TABLE') ? '\n)' : ')')
+    .replace(/\s*END$/, '\nEND')
+}
