@@ -24,6 +24,7 @@ export async function openGallery() {
 
   return {
     page,
+    origin: server.origin,
     async show(view: GalleryView = {}) {
       await page.goto(`${server.origin}/gallery.html?${new URLSearchParams(view)}`)
       await page.locator('main').waitFor()

@@ -68,14 +68,19 @@ test('components speak English without a provider and keep one translate functio
     seen.add(useTranslator())
     return useTranslator()('@velmor.dialog.close')
   }
-  const view = render(<ComponentLocaleProvider locale="ja-JP" children={<Reader />} />)
-  view.rerender(<ComponentLocaleProvider locale="ja-JP" children={<Reader />} />)
+  const tree = () => (
+    <ComponentLocaleProvider locale="ja-JP">
+      <Reader />
+    </ComponentLocaleProvider>
+  )
+  const view = render(tree())
+  view.rerender(tree())
   expect(view.container.textContent).toBe('閉じる')
   expect(seen.size).toBe(1)
 })
 
 test('shared UI takes its texts and overlay settings from the application around it', () => {
-  const read = () => ({ ...useTranslation(), modal: useModalDialogs(), container: useOverlayContainer() })
+  const useAll = () => ({ ...useTranslation(), modal: useModalDialogs(), container: useOverlayContainer() })
   const container = document.createElement('div')
   const inside = (modalDialogs?: boolean) => ({
     wrapper: ({ children }: { children: ReactNode }) => (
@@ -89,10 +94,10 @@ test('shared UI takes its texts and overlay settings from the application around
       </UiEnvironment>
     ),
   })
-  const { t, lang, modal, container: found } = renderHook(read, inside()).result.current
+  const { t, lang, modal, container: found } = renderHook(useAll, inside()).result.current
   expect([t('save'), lang, modal, found]).toEqual(['app:save', 'ko-KR', true, container])
   expect(renderHook(useModalDialogs, inside(false)).result.current).toBe(false)
   expect(renderHook(useTranslator, inside()).result.current('@velmor.dialog.close')).toBe('닫기')
   expect(renderHook(useModalDialogs).result.current).toBe(true)
-  expect(() => renderHook(read)).toThrow('Shared UI requires an explicit locale and translation provider')
+  expect(() => renderHook(useAll)).toThrow('Shared UI requires an explicit locale and translation provider')
 })

@@ -40,9 +40,13 @@ test('a theme from the page stylesheet adds no styles but marks its root', () =>
 
 test('only the outermost root speaks for the document', () => {
   const nested = <Theme theme={slate} mode="light" />
-  const view = render(<Theme theme={sage} mode="dark" children={nested} />)
+  const view = render(
+    <Theme theme={sage} mode="dark">
+      {nested}
+    </Theme>,
+  )
   expect([root.dataset['theme'], root.dataset['velmorTheme']]).toEqual(['dark', 'sage'])
-  view.rerender(<Theme theme={sage} children={nested} />)
+  view.rerender(<Theme theme={sage}>{nested}</Theme>)
   expect([root.dataset['theme'], root.dataset['velmorTheme']]).toEqual([undefined, 'sage'])
   view.unmount()
   expect(root.dataset['velmorTheme']).toBeUndefined()

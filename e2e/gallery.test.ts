@@ -1,0 +1,86 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { AxeResults } from 'axe-core'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { openGallery, type GalleryView } from './gallery-page.ts'
+
+const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+let gallery: Awaited<ReturnType<typeof openGallery>>
+beforeAll(async () => {
+  gallery = await openGallery()
+})
+afterAll(() => gallery?.close())
+
+/** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
+async function accessibilityFaults(view: GalleryView): Promise<string[]> {
+  await gallery.show(view)
+  await gallery.page.evaluate(axeSource)
+  const { violations, passes }: AxeResults = await gallery.page.evaluate('axe.run()')
+  expect(passes.length).toBeGreaterThan(0)
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`))
+}
+
+async function sectionNames(): Promise<string[]> {
+  await gallery.show()
+  return await gallery.page.locator('main > section').evaluateAll((sections) => sections.map(({ id }) => id))
+}
+
+describe.each(['light', 'dark'] as const)('in the %s scheme', (scheme) => {
+  test('no section of the gallery shuts anyone out', async () => {
+    const faults: Record<string, string[]> = {}
+    for (const section of await sectionNames()) {
+      const found = await accessibilityFaults({ section, scheme, locale: 'zh-CN' })
+      if (found.length) faults[section] = found
+    }
+    expect(faults).toEqual({})
+  })
+})
+
+test('scheme and language are chosen by keyboard and hold for the whole page', async () => {
+  const { page, show } = gallery
+  await show({ scheme: 'light', section: 'messages' })
+  const background = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor)
+  const light = await background()
+
+  await page.getByLabel('Scheme').focus()
+  await page.keyboard.type('dark')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('ja')
+  await page.getByText('閉じる').first().waitFor()
+  expect(await background()).not.toBe(light)
+  expect(await page.evaluate(() => document.documentElement.lang)).toBe('ja-JP')
+})
+
+test('the theme stands before any script has run, and a theme inside it begins anew', async () => {
+  const { page, show } = gallery
+  const tokens = (selector: string) =>
+    page
+      .locator(selector)
+      .first()
+      .evaluate((element) => {
+        const style = getComputedStyle(element)
+        const values = ['--radius-element', '--font-family-body', '--cat-item', '--color-accent']
+        return values.map((name) => style.getPropertyValue(name))
+      })
+
+  await page.route('**/*.js', (route) => route.abort())
+  await page.goto(`${gallery.origin}/gallery.html`)
+  const bare = await tokens('body')
+  await page.unroute('**/*.js')
+  expect(bare).toEqual([
+    '6px',
+    expect.stringContaining('Inter'),
+    expect.stringContaining('light-dark'),
+    expect.any(String),
+  ])
+
+  await show({ section: 'theme', locale: 'en' })
+  expect(await tokens('main')).toEqual(bare)
+  const [radius, , category, accent] = await tokens('[data-velmor-theme="sage"]')
+  expect(radius).toBe('8px')
+  expect(accent).not.toBe(bare[3])
+  expect(category).toBe(bare[2])
+})
