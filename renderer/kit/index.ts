@@ -44,8 +44,69 @@ export { useAnnounce } from './tooltip/use-announce.ts'
 export { useTooltip, type TooltipBinding, type TooltipOptions } from './tooltip/use-tooltip.tsx'
 export { useEntryAnimation, type EntryAnimation } from './hooks/entry-animation.ts'
 export { Popover, type PopoverProps } from './popover/popover.tsx'
-export { usePopover, usePopover as usePopoverImplementation, type PopoverOptions } from './popover/use-popover.tsx'
+export {
+  usePopover,
+  usePopover as usePopoverImplementation,
+  type PopoverOptions,
+} from './popover/use-popover.tsx'
 export * from './messages/index.ts'
 export * from './theme/index.ts'
 export { useDialogContext, type DialogContextValue } from './dialog/dialog-context.ts'
 export { Dialog, type DialogProps, type DialogPurpose } from './dialog/dialog.tsx'
+export { useInputContainer, type InputContainerOptions } from './input/input-container.ts'
+export { useIndicatorFocusRing } from './input/indicator-focus-ring.ts'
+export { useResolvedRequired } from './input/resolved-required.ts'
+export {
+  useInputStatusIcon,
+  type InputStatus,
+  type InputStatusIconOptions,
+  type InputStatusType,
+} from './input/use-input-status-icon.tsx'
+export {
+  CommandPaletteContext,
+  useCommandPaletteContext,
+  type CommandPalette,
+} from './keyboard/command-palette-context.ts'
+export { Kbd, type KbdProps } from './keyboard/kbd.tsx'
+export { isApplePlatform, isPrintableCharacter, shouldDeferToCaret } from './keyboard/keys.ts'
+export {
+  useKeyboardHint,
+  type KeyboardHint,
+  type KeyboardHintOptions,
+} from './keyboard/use-keyboard-hint.tsx'
+export { useTypeahead, type Typeahead, type TypeaheadOptions } from './keyboard/use-typeahead.ts'
+export { Card, type CardElevation, type CardProps, type CardVariant } from './layout/card.tsx'
+export { container, type ContainerKind, type ContainerOptions } from './layout/container.ts'
+export { supportsInternalContentWidthAlignment } from './layout/content-width.ts'
+export { DialogHeader, type DialogHeaderProps } from './layout/dialog-header.tsx'
+export { LayoutAreaContext, type LayoutArea } from './layout/layout-context.tsx'
+export {
+  LayoutContent,
+  LayoutFooter,
+  LayoutHeader,
+  type LayoutContentProps,
+  type LayoutFooterProps,
+  type LayoutHeaderProps,
+} from './layout/layout-slots.tsx'
+export { Layout, type LayoutProps } from './layout/layout.tsx'
+export { rtlStyles } from './layout/rtl-styles.ts'
+export { Section, type SectionProps, type SectionVariant } from './layout/section.tsx'
+export type { Length, SpacingStep } from './layout/spacing.ts'
+export { Stack, type StackAlignment, type StackProps } from './layout/stack.tsx'
+export {
+  hasInteractiveAncestor,
+  useClickableContainer,
+  type ClickableContainerOptions,
+} from './list/clickable-container.ts'
+export { ItemContent, type ItemContentProps } from './list/item-content.tsx'
+export { Item, type ItemDensity, type ItemProps } from './list/item.tsx'
+export { computeTargetAndRel } from './list/link-target.ts'
+export { ListContext, type ListSettings } from './list/list-context.ts'
+export { ListItem, type ListItemProps } from './list/list-item.tsx'
+export { List, type ListProps } from './list/list.tsx'
+export {
+  useScrollableArea,
+  type ScrollableAreaOptions,
+  type ScrollAxis,
+} from './scroll/use-scrollable-area.ts'
+export { useScrollOverflow } from './scroll/use-scroll-overflow.ts'

@@ -1,5 +1,4 @@
 import * as stylex from '@stylexjs/stylex'
-import type { StyleXStyles } from '@stylexjs/stylex'
 import { LucideProvider } from 'lucide-react'
 import {
   useRef,
@@ -10,16 +9,16 @@ import {
   type Ref,
 } from 'react'
 import { focusOutlineProps } from '../focus/outline.ts'
-import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
+import { mergeProps, type KitStyles, type StyledProps } from '../hooks/merge-props.ts'
 import { useMergedRefs } from '../hooks/merge-refs.ts'
 import { useSize, type ControlSize } from '../hooks/size.ts'
 import { renderIconSlot, type IconSlot } from '../icon/icon.tsx'
 import { Spinner } from '../icon/spinner.tsx'
 import { computeTargetAndRel } from '../list/link-target.ts'
 import { themeProps } from '../theme/theme-props.ts'
-import { Tooltip } from '../text/pending-tooltip.tsx'
+import { Tooltip } from '../tooltip/tooltip.tsx'
 import { buttonStyles, iconOnlyStyles, sizeStyles, variantStyles } from './button-styles.ts'
-import { useLinkComponent } from './link.tsx'
+import { EnvironmentLink } from './link.tsx'
 import { overlayStyles } from './overlay.ts'
 import { useButtonClick } from './use-button-click.ts'
 
@@ -54,7 +53,7 @@ export interface ButtonProps extends StyledProps, Omit<HTMLAttributes<HTMLElemen
   rel?: string
   download?: string | boolean
   as?: ElementType
-  ref?: Ref<any>
+  ref?: Ref<HTMLElement>
 }
 
 /** Variants filled with ink or a status colour: hover darkens them, and their fill goes when they are disabled. */
@@ -94,7 +93,6 @@ export function Button({
   ...attributes
 }: ButtonProps) {
   const size = useSize(ownSize, 'md')
-  const Link = useLinkComponent(as)
   const anchorRef = useRef<HTMLElement>(null)
   const mergedRef = useMergedRefs<HTMLElement>(ref, anchorRef)
   const { handleClick, isPending } = useButtonClick({
@@ -180,9 +178,15 @@ export function Button({
           {content}
         </a>
       ) : (
-        <Link {...props} href={href} download={download} {...computeTargetAndRel(target, rel)}>
+        <EnvironmentLink
+          as={as}
+          {...props}
+          href={href}
+          download={download}
+          {...computeTargetAndRel(target, rel)}
+        >
           {content}
-        </Link>
+        </EnvironmentLink>
       )}
       {Boolean(tooltip) && <Tooltip anchorRef={anchorRef} content={tooltip} />}
     </>
@@ -190,7 +194,7 @@ export function Button({
 }
 
 /** Ready elements of the icon set take the kit's size and stroke as well. */
-function ButtonIcon({ icon, xstyle }: { icon: IconSlot; xstyle: StyleXStyles }) {
+function ButtonIcon({ icon, xstyle }: { icon: IconSlot; xstyle: KitStyles }) {
   const drawn = renderIconSlot(icon)
   if (drawn === undefined || drawn === null || typeof drawn === 'boolean') return null
   return (

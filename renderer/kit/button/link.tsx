@@ -1,6 +1,8 @@
 import {
   createContext,
+  createElement,
   useContext,
+  type AnchorHTMLAttributes,
   type ComponentType,
   type ElementType,
   type ReactNode,
@@ -18,6 +20,16 @@ export function LinkProvider({ component, children }: { component: ElementType; 
 export function useLinkComponent(as?: ElementType): ElementType {
   const component = useContext(LinkContext)
   return as ?? component
+}
+
+interface EnvironmentLinkProps extends AnchorHTMLAttributes<HTMLElement> {
+  as?: ElementType
+  ref?: Ref<HTMLElement>
+}
+
+/** A link drawn by the environment's link component. */
+export function EnvironmentLink({ as, ...attributes }: EnvironmentLinkProps) {
+  return createElement(useLinkComponent(as), attributes)
 }
 
 interface LinkWithToProps {

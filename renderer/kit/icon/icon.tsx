@@ -1,7 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
-import type { StyleXStyles } from '@stylexjs/stylex'
-import type { ComponentType, CSSProperties, HTMLAttributes, ReactNode, Ref } from 'react'
-import { mergeProps } from '../hooks/merge-props.ts'
+import type { ComponentType, CSSProperties, HTMLAttributes, ReactNode, Ref, SVGProps } from 'react'
+import { mergeProps, type KitStyles } from '../hooks/merge-props.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { useThemeName } from '../theme/theme-name.ts'
 import { color as colors, font, spacing } from '../tokens.stylex.ts'
@@ -19,7 +18,7 @@ export type IconColor =
   | 'error'
 
 /** An icon component: it draws one svg element and takes that element's attributes. */
-export type IconComponent = ComponentType<any>
+export type IconComponent = ComponentType<SVGProps<SVGSVGElement>>
 
 /** What an `icon` property accepts: a slot of the theme's registry, an icon component, or anything drawn. */
 export type IconSlot = IconComponent | ReactNode
@@ -29,7 +28,7 @@ interface IconLook {
   size?: IconSize
   /** The accessible name. Without it the icon is decoration. */
   label?: string
-  xstyle?: StyleXStyles
+  xstyle?: KitStyles
 }
 
 export interface IconProps extends IconLook, Omit<HTMLAttributes<Element>, 'color'> {
@@ -127,7 +126,7 @@ interface IconFromRegistryProps {
   a11yProps: HTMLAttributes<HTMLSpanElement>
   className?: string
   style?: CSSProperties
-  xstyle?: StyleXStyles
+  xstyle?: KitStyles
   spanProps?: HTMLAttributes<Element>
 }
 

@@ -32,7 +32,7 @@ export interface TextProps
   color?: OrTheme<TextColor>
   weight?: TextWeight
   as?: ElementType
-  ref?: Ref<any>
+  ref?: Ref<HTMLElement>
   htmlFor?: string
 }
 

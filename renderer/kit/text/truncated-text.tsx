@@ -1,22 +1,16 @@
-import * as stylex from '@stylexjs/stylex'
-import { lazy, Suspense, useRef, type CSSProperties, type Ref, type RefCallback, type RefObject } from 'react'
+import { lazy, Suspense, useRef, type CSSProperties, type Ref, type RefCallback } from 'react'
 import { useMergedRefs } from '../hooks/merge-refs.ts'
+import type { LayerPlacement } from '../layers/position.ts'
 import { useTruncation } from './use-truncation.ts'
-
-type TooltipPlacement = 'above' | 'below' | 'start' | 'end'
 
 export interface Truncatable {
   maxLines?: number
   /** Whether text that is cut off shows itself whole in a tooltip, and on which side. */
-  hasTruncateTooltip?: boolean | TooltipPlacement
+  hasTruncateTooltip?: boolean | LayerPlacement
 }
 
-// Most text is never cut off, and then needs no tooltip code.
-const Tooltip = lazy(async () => ({ default: (await import('../text/pending-tooltip.tsx')).Tooltip }))
-
-const styles = stylex.create({
-  fullText: { display: 'block', overflowWrap: 'anywhere', whiteSpace: 'pre-line' },
-})
+// Most text is never cut off, and then needs none of this.
+const TruncationTooltip = lazy(() => import('./truncation-tooltip.tsx'))
 
 /** What `Text` and `Heading` share: the measured reference, the clamp and the tooltip after the element. */
 export function useTruncatedText<Element extends HTMLElement>(
@@ -33,10 +27,10 @@ export function useTruncatedText<Element extends HTMLElement>(
     style: maxLines > 1 ? { ...style, WebkitLineClamp: maxLines } : style,
     tooltip: isExplained && (
       <Suspense fallback={null}>
-        <Tooltip
-          anchorRef={anchorRef as RefObject<HTMLElement>}
+        <TruncationTooltip
+          anchorRef={anchorRef}
           placement={hasTruncateTooltip === true ? 'above' : hasTruncateTooltip}
-          content={<span {...stylex.props(styles.fullText)}>{truncation.fullText}</span>}
+          fullText={truncation.fullText}
         />
       </Suspense>
     ),

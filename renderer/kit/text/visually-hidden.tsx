@@ -4,7 +4,7 @@ import { spacing } from '../tokens.stylex.ts'
 
 export interface VisuallyHiddenProps extends Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   as?: ElementType
-  ref?: Ref<any>
+  ref?: Ref<HTMLElement>
 }
 
 const styles = stylex.create({

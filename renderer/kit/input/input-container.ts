@@ -1,0 +1,50 @@
+import type { RefObject } from 'react'
+import { useClickableContainer } from '../list/clickable-container.ts'
+
+/** Input types that a press should put the caret into; all others are pressed instead. */
+const FOCUS_INPUT_TYPES: ReadonlySet<string> = new Set([
+  'date',
+  'datetime-local',
+  'email',
+  'month',
+  'number',
+  'password',
+  'search',
+  'tel',
+  'text',
+  'time',
+  'url',
+  'week',
+])
+
+/** Anything that can take focus; an editor's handle may stand in for an element. */
+interface Focusable {
+  focus: () => void
+}
+
+export interface InputContainerOptions {
+  containerRef: RefObject<HTMLElement | null>
+  /** May look its element up when it is read. */
+  inputRef: Readonly<{ current: Focusable | null }>
+  disabled?: boolean
+}
+
+/** Makes the whole box around an input, or its description, answer a click as the input would. */
+export function useInputContainer({ containerRef, inputRef, disabled = false }: InputContainerOptions) {
+  return useClickableContainer({ containerRef, disabled, onClick: () => activate(inputRef.current) })
+}
+
+function activate(control: Focusable | null) {
+  if (!control) return
+  if (!(control instanceof HTMLElement)) control.focus()
+  else if (isPopupTrigger(control)) control.click()
+  else if (control instanceof HTMLInputElement && FOCUS_INPUT_TYPES.has(control.type)) control.focus()
+  else if (control instanceof HTMLTextAreaElement) control.focus()
+  else control.click()
+}
+
+/** A search field that lists suggestions opens them by typing; a button opens its popup by a press. */
+function isPopupTrigger(element: HTMLElement): boolean {
+  const popup = element.getAttribute('aria-haspopup')
+  return popup !== null && popup !== 'false' && !(element instanceof HTMLInputElement)
+}
