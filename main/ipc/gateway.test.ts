@@ -11,7 +11,7 @@ import {
 import type { Page } from './page.ts'
 
 const ORIGIN = 'https://pages.invalid'
-const page: Page = { windowId: 'w', push: () => {}, onGone: () => () => {} }
+const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
 
 async function ask(
   channel: string,
@@ -84,7 +84,7 @@ test('an answer for an account that has left is withheld, unless the request its
   switchTo('lin')
   const leave = () => {
     accountRuntime.withoutContext(() => switchTo('mei'))
-    return { ok: true }
+    return { ok: true as const }
   }
   registerAllowedIpcHandler('projectGet', leave)
   expect(await ask('projectGet')).toBe('UNAUTHENTICATED: UNAUTHENTICATED')

@@ -3,6 +3,8 @@ import { accountRuntime } from '../runtime/index.ts'
 
 /** One loaded page, as the handler of its request knows it. A reload makes another page of the same window. */
 export interface Page {
+  /** Another one for every load. */
+  readonly id: string
   readonly windowId: string
   push(channel: PushKey, payload: unknown): void
   /** Called once, when the page is gone: closed, crashed or reloaded. The result takes the listener back. */

@@ -190,13 +190,13 @@ export const REQUESTS = {
   // The assistant
   agentGetSettings: { member: 'getAgentSettings', signedOut: true },
   agentSetSettings: { member: 'setAgentSettings' },
-  agentRewriteSelection: { member: 'startSelectionRewrite' },
+  agentRewriteSelection: { member: 'rewriteSelection' },
   agentRewriteCancel: { member: 'cancelSelectionRewrite' },
   agentTurnForkPreflight: { member: 'turnForkPreflight' },
   agentTurnForkStart: { member: 'startTurnFork' },
   agentTurnForkCancel: { member: 'cancelTurnFork' },
   agentTurnForkSelect: { member: 'selectTurnFork' },
-  aiAssistantStart: { member: 'startAiAssistantMessage' },
+  aiAssistantStart: { member: 'streamAiAssistantMessage' },
   aiAssistantRunCreate: { member: 'createAiAssistantRun' },
   aiAssistantRunContinue: { member: 'continueAiAssistantRun' },
   aiAssistantRunJoin: { member: 'joinAiAssistantRun' },
@@ -343,11 +343,11 @@ export const PUSHES = {
   voiceState: { member: 'voice.onState' },
   voiceTranscript: { member: 'voice.onTranscript' },
   voiceLevel: { member: 'voice.onLevel' },
-  // The three streams below are routed by task, session or batch, not simply listened to.
-  aiAssistantStream: { member: 'onAiAssistantRunStream' },
-  agentRewriteStream: { member: 'rewriteSelection' },
-  agentTurnForkStream: { member: 'onTurnForkStream' },
-} as const satisfies Record<string, { member: string }>
+  // Routed by run, session or batch to whoever asked, so no member listens to them as a whole.
+  aiAssistantStream: {},
+  agentRewriteStream: {},
+  agentTurnForkStream: {},
+} as const satisfies Record<string, { member?: string }>
 
 export type RequestKey = keyof typeof REQUESTS
 export type PushKey = keyof typeof PUSHES

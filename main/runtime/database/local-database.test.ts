@@ -18,10 +18,15 @@ function open(path = join(folder, 'account', 'app.sqlite')): LocalDatabase {
 }
 
 const put = (key: string) => (connection: Database.Database) =>
-  connection.prepare("INSERT INTO user_settings (key, value_json, updated_at) VALUES (?, '1', 0)").run(key)
+  connection
+    .prepare("INSERT INTO user_settings (key, value_json, updated_at) VALUES (?, '1', 0)")
+    .run(`test.${key}`)
 const keys = (database: LocalDatabase) =>
   database.read((connection) =>
-    connection.prepare('SELECT key FROM user_settings ORDER BY key').pluck().all(),
+    connection
+      .prepare("SELECT substr(key, 6) FROM user_settings WHERE key LIKE 'test.%' ORDER BY key")
+      .pluck()
+      .all(),
   )
 
 beforeEach(() => {

@@ -1,0 +1,85 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { becomeOnlyInstance, createDesktopHost } from '../desktop/index.ts'
+import { configureDataProfile, localDataPaths, logErrorMetadata } from './runtime/index.ts'
+import {
+  type AccountServices,
+  createPageFiles,
+  openAccountServices,
+  registerSignInLinks,
+  takeSecondStart,
+} from './shell/index.ts'
+import { MainProcess } from './start/bootstrap.ts'
+import { readStartOptions } from './start/options.ts'
+import { showStartFailure } from './start/start-failure.ts'
+
+/** Where the pages live; it never changes, because they keep unsaved notes in the storage of this origin. */
+const PAGE_ORIGIN = 'https://larkspindle.invalid'
+const MEDIA_SCHEME = 'quillvane-media'
+const CONTENT_POLICY = [
+  "default-src 'none'",
+  "script-src 'self'",
+  "worker-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "font-src 'self'",
+  `img-src 'self' data: blob: ${MEDIA_SCHEME}:`,
+  `media-src 'self' blob: ${MEDIA_SCHEME}:`,
+  "connect-src 'self'",
+].join('; ')
+
+const built = join(import.meta.dirname, '..')
+const isPackaged = process.env.LARKSPINDLE_PACKAGED === '1'
+
+async function start(): Promise<void> {
+  const options = readStartOptions(process.argv.slice(2))
+  const profileFolder = configureDataProfile(isPackaged, options.dataFolder)
+  let account: AccountServices | undefined
+  const startedAgain = (args: readonly string[]) => {
+    if (account) void takeSecondStart(args, host, account.browser)
+  }
+  if (!(await becomeOnlyInstance(profileFolder, process.argv.slice(2), startedAgain))) process.exit(0)
+
+  const paths = localDataPaths()
+  mkdirSync(paths.appDataRoot, { recursive: true, mode: 0o700 })
+  mkdirSync(paths.sessionDataRoot, { recursive: true, mode: 0o700 })
+
+  const host = createDesktopHost({
+    name: 'Larkspindle',
+    origin: PAGE_ORIGIN,
+    mediaScheme: MEDIA_SCHEME,
+    source: {
+      page: createPageFiles(join(built, 'pages')),
+      media: () => Promise.resolve({ status: 404 }),
+    },
+    bridgeScript: readFileSync(join(built, 'bridge', 'bridge.js'), 'utf8'),
+    dataFolder: paths.sessionDataRoot,
+    // Beside the profile, not in it: a copy of the data must not carry the key to it.
+    secretsFolder: `${profileFolder}-secrets`,
+    headless: options.isHeadless,
+    devtoolsPort: options.devtoolsPort,
+    background: { light: '#EBEDE9', dark: '#101516' },
+    permissions: ['microphone', 'clipboard-read', 'clipboard-write'],
+    contentPolicy: CONTENT_POLICY,
+  })
+  try {
+    account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
+    const main = new MainProcess({
+      host,
+      account,
+      pageOrigin: PAGE_ORIGIN,
+      exit: (status) => process.exit(status),
+    })
+    void registerSignInLinks(host, false)
+    await main.start()
+    const window = await main.application.openWindow()
+    await window.host.painted
+    if (host.devtoolsAddress) console.log(`devtools ${host.devtoolsAddress}`)
+  } catch (error) {
+    logErrorMetadata('[main] The program could not start', error)
+    await showStartFailure(host, error)
+    await host.close()
+    process.exit(1)
+  }
+}
+
+await start()

@@ -1,0 +1,12 @@
+// The desktop side of the application: windows, the account, preferences.
+export * from './account/index.ts'
+export { shellSubsystem } from './subsystem.ts'
+export { getAppPreferences, patchAppPreferences } from './preferences/store.ts'
+export { type AppWindow, AppWindows } from './windows/app-windows.ts'
+export {
+  ExternalOpenBlockedError,
+  ExternalOpenFailedError,
+  type ExternalOpenPolicy,
+  openExternalStrict,
+} from './windows/external-open.ts'
+export { createPageFiles } from './windows/page-files.ts'

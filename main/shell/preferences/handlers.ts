@@ -1,0 +1,54 @@
+import { z } from 'zod'
+import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { getAppPreferences, patchAppPreferences } from './store.ts'
+
+const overrides = z.record(z.string(), z.string().nullable())
+const flag = z
+  .boolean()
+  .nullable()
+  .optional()
+  .transform((value) => value ?? undefined)
+
+const patchSchema = z.strictObject({
+  autoUpdateEnabled: flag,
+  skippedUpdateVersion: z.string().max(64).nullable().optional(),
+  keymapOverrides: overrides.optional(),
+  cloudSyncEnabled: flag,
+  showContextUsage: flag,
+  aiSessionLimit: z.number().optional(),
+  onboardingCompleted: flag,
+  featureTourCompleted: flag,
+  aiQualityGuideCompleted: flag,
+  consistencyReviewEnabled: flag,
+  cloudSyncNudgeDismissedAt: z.number().nullable().optional(),
+  dailyWordTarget: z
+    .number()
+    .nullable()
+    .optional()
+    .transform((value) => value ?? undefined),
+  lintSensitivity: z.enum(['low', 'medium', 'high']).optional(),
+  customBannedWords: z.array(z.string()).optional(),
+  globalMemoryEnabled: flag,
+  modelWorkloadOverrides: overrides.optional(),
+})
+
+/** Who acts on a changed preference; a subject that does not exist yet does nothing. */
+export interface PreferenceListeners {
+  cloudSyncChanged(): void
+  automaticUpdatesChanged(isEnabled: boolean): void
+}
+
+export function createAppPreferencesHandlers(listeners: PreferenceListeners) {
+  return function registerAppPreferencesHandlers(getDatabase: DatabaseAccessor): void {
+    registerAllowedIpcHandler('appPreferencesGet', () => getDatabase().read(getAppPreferences))
+    registerAllowedIpcHandler('appPreferencesUpdate', async (_event, input) => {
+      const patch = parseIpcInput(patchSchema, input)
+      const preferences = await getDatabase().enqueueWrite((db) => patchAppPreferences(db, patch))
+      if (patch.cloudSyncEnabled !== undefined) listeners.cloudSyncChanged()
+      if (patch.autoUpdateEnabled !== undefined)
+        listeners.automaticUpdatesChanged(preferences.autoUpdateEnabled)
+      return preferences
+    })
+  }
+}

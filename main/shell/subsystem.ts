@@ -1,0 +1,14 @@
+import type { Subsystem } from '../runtime/index.ts'
+import { accountServices, registerAccountDeletionHandlers, registerAuthHandlers } from './account/index.ts'
+import { createAppPreferencesHandlers } from './preferences/handlers.ts'
+
+const nothing = () => {}
+
+export const shellSubsystem: Subsystem = {
+  registerAuthHandlers: () => registerAuthHandlers(accountServices()),
+  registerAccountDeletionHandlers: () => registerAccountDeletionHandlers(accountServices()),
+  registerAppPreferencesHandlers: createAppPreferencesHandlers({
+    cloudSyncChanged: nothing,
+    automaticUpdatesChanged: nothing,
+  }),
+}

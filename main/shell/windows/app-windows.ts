@@ -1,0 +1,95 @@
+import type { DesktopHost, HostWindow } from '../../../desktop/index.ts'
+import { answerRequest, type Page, setPushTargets } from '../../ipc/index.ts'
+import { accountRuntime, systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
+import { LINK_POLICY, openExternalStrict } from './external-open.ts'
+import { nextZoom, ZOOM_SHORTCUTS } from './zoom.ts'
+
+const SIZE = { width: 1440, height: 860 }
+/** The narrowest docked columns side by side: sidebar 180, main content 560, assistant 400. */
+const SMALLEST_SIZE = { width: 1140, height: 720 }
+
+export interface AppWindowOptions {
+  path?: string
+  /** Asked at every close; the window closes freely without it. */
+  mayClose?: () => Promise<boolean>
+}
+
+/** One window of the application and the page that is loaded in it now. */
+export interface AppWindow {
+  readonly host: HostWindow
+  currentPage(): Page
+}
+
+/** Opens the application's windows and connects each to the gateway. */
+export class AppWindows {
+  readonly #host: DesktopHost
+  readonly #pageOrigin: string
+  readonly #open = new Map<string, AppWindow>()
+
+  constructor(host: DesktopHost, pageOrigin: string) {
+    this.#host = host
+    this.#pageOrigin = pageOrigin
+    setPushTargets(() => this.all.map((window) => window.currentPage()))
+  }
+
+  get all(): readonly AppWindow[] {
+    return [...this.#open.values()]
+  }
+
+  async create({ path = '/', mayClose }: AppWindowOptions = {}): Promise<AppWindow> {
+    const host = await this.#host.openWindow({
+      path,
+      size: SIZE,
+      smallest: SMALLEST_SIZE,
+      shortcuts: ZOOM_SHORTCUTS,
+      ...(mayClose && { mayClose }),
+    })
+    const window: AppWindow = { host, currentPage: pagesOf(host) }
+    this.#open.set(host.id, window)
+    host.onClosed(() => this.#open.delete(host.id))
+    host.onRequest((request) => answerRequest({ ...request, page: window.currentPage() }, this.#pageOrigin))
+    host.onOutsideLink((url) => void this.#openOutside(url))
+    host.onShortcut((chord) => void host.zoom(nextZoom(host.zoomFactor, chord)))
+    return window
+  }
+
+  /** The page is told nothing either way. */
+  async #openOutside(url: string): Promise<void> {
+    try {
+      await openExternalStrict(url, LINK_POLICY, (safe) => this.#host.openOutside(safe))
+    } catch (error) {
+      warnErrorMetadata('[windows] A link was not opened', error)
+    }
+  }
+}
+
+/** Every load is a page of its own: what was meant for the last one never reaches the next. */
+function pagesOf(window: HostWindow): () => Page {
+  let current: Page | undefined
+  return () => (current ??= startPage())
+
+  function startPage(): Page {
+    let isGone = false
+    const page: Page = {
+      id: systemEnv.uuid(),
+      windowId: window.id,
+      push: (channel, payload) => {
+        if (!isGone) window.push(channel, payload)
+      },
+      onGone: (listener) => {
+        if (isGone) {
+          listener()
+          return () => {}
+        }
+        return window.onPageGone(listener)
+      },
+    }
+    accountRuntime.withoutContext(() =>
+      window.onPageGone(() => {
+        isGone = true
+        if (current === page) current = undefined
+      }),
+    )
+    return page
+  }
+}

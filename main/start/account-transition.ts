@@ -1,0 +1,177 @@
+import { z } from 'zod'
+import type { DesktopHost } from '../../desktop/index.ts'
+import { parseIpcInput, registerAllowedIpcHandler } from '../ipc/index.ts'
+import {
+  ACCOUNT_SWITCH_DEADLINE_MS,
+  accountRuntime,
+  logErrorMetadata,
+  PAGE_READY_MS,
+  type RuntimeLifecycle,
+  runtimeAdmissionGate,
+  systemEnv,
+} from '../runtime/index.ts'
+import type { AppWindow, AppWindows, AuthService } from '../shell/index.ts'
+import { dialogLanguage } from './language.ts'
+import { hasReadyPage, markPageReady } from './page-readiness.ts'
+
+const LEASE_POLL_MS = 50
+
+/** The open save request of one window. */
+interface Acknowledgement {
+  requestId: string
+  finish(saved: boolean): void
+  /** The window's page has said that it is there. */
+  ready(): void
+}
+
+export interface TransitionSteps {
+  host: DesktopHost
+  windows: AppWindows
+  auth: Pick<AuthService, 'getCurrentUserId' | 'onAuthStateChanged' | 'waitForAuthPersistence'>
+  lifecycle(): RuntimeLifecycle
+  replaceRuntime(nextUserId: string | null): Promise<void>
+  activateRuntime(): void
+}
+
+/**
+ * Replaces the whole account runtime when somebody else signs in or the author signs out. Everything typed
+ * is saved first, then the old runtime goes down in order, and only a new identity that is safely on disk
+ * gets the next one. If a step fails nothing is removed, and the workspace stays locked until a restart.
+ */
+export class AccountTransition {
+  readonly #steps: TransitionSteps
+  readonly #acknowledgements = new Map<string, Acknowledgement>()
+  #isPending = false
+
+  constructor(steps: TransitionSteps) {
+    this.#steps = steps
+  }
+
+  /** While a switch is under way neither a window closes nor does the program quit. */
+  get isPending(): boolean {
+    return this.#isPending
+  }
+
+  install(): void {
+    this.#registerHandlers()
+    const { auth } = this.#steps
+    auth.onAuthStateChanged((userId) => void this.#switchTo(userId))
+    // Whoever signed in or out while the first account was being mounted was not heard.
+    void this.#switchTo(auth.getCurrentUserId())
+  }
+
+  async #switchTo(userId: string | null): Promise<void> {
+    if (!accountRuntime.beginChange(userId)) return
+    this.#isPending = true
+    try {
+      await accountRuntime.withoutContext(() => this.#finish())
+    } catch (error) {
+      logErrorMetadata('[account-runtime] Account transition stopped', error)
+      await this.#showFailure()
+    } finally {
+      this.#isPending = false
+    }
+  }
+
+  async #finish(): Promise<void> {
+    const { auth, lifecycle, replaceRuntime, activateRuntime, windows } = this.#steps
+    await this.#flushEditors()
+    await drain(lifecycle())
+    await auth.waitForAuthPersistence()
+
+    const nextUser = auth.getCurrentUserId()
+    const assertSameUser = () => {
+      if (auth.getCurrentUserId() !== nextUser) throw new Error('ACCOUNT_CHANGED_DURING_SWITCH')
+    }
+    accountRuntime.replace(nextUser)
+    await accountRuntime.run(() => replaceRuntime(nextUser))
+    assertSameUser()
+    await Promise.all(windows.all.map((window) => window.host.clearPageCache()))
+    assertSameUser()
+    accountRuntime.finishChange()
+    accountRuntime.run(() => activateRuntime())
+    await Promise.all(windows.all.map((window) => window.host.reload()))
+  }
+
+  /** Resolves when every window has saved; one that cannot fails the whole. */
+  async #flushEditors(): Promise<void> {
+    await Promise.all(this.#steps.windows.all.map((window) => this.#flush(window)))
+  }
+
+  /**
+   * A page that is ready is waited for without a deadline: it answers when its editors are saved, and after
+   * a failed save it leaves it to the author to try again.
+   */
+  #flush(window: AppWindow): Promise<void> {
+    const { id } = window.host
+    return new Promise((resolve, reject) => {
+      const requestId = systemEnv.uuid()
+      let timer: NodeJS.Timeout | undefined
+      const ready = () => clearTimeout(timer)
+      const finish = (saved: boolean) => {
+        ready()
+        stopWatching()
+        this.#acknowledgements.delete(id)
+        if (saved) resolve()
+        else reject(new Error('ACCOUNT_EDITOR_SAVE_FAILED'))
+      }
+      const stopWatching = window.host.onClosed(() => finish(false))
+      this.#acknowledgements.set(id, { requestId, finish, ready })
+      if (!hasReadyPage(window)) timer = setTimeout(() => finish(false), PAGE_READY_MS)
+      window.currentPage().push('authAccountChanging', { requestId })
+    })
+  }
+
+  #registerHandlers(): void {
+    registerAllowedIpcHandler('authAccountRendererReady', ({ page }) => {
+      markPageReady(page)
+      const acknowledgement = this.#acknowledgements.get(page.windowId)
+      acknowledgement?.ready()
+      const { userId, generation } = accountRuntime
+      return { requestId: acknowledgement?.requestId ?? null, userId, generation }
+    })
+    const savedInput = z.strictObject({ requestId: z.uuid(), saved: z.boolean() })
+    registerAllowedIpcHandler('authAccountEditorsSaved', ({ page }, input) => {
+      const { requestId, saved } = parseIpcInput(savedInput, input)
+      const acknowledgement = this.#acknowledgements.get(page.windowId)
+      if (acknowledgement?.requestId === requestId) acknowledgement.finish(saved)
+      return { ok: true as const }
+    })
+  }
+
+  async #showFailure(): Promise<void> {
+    const { host, windows } = this.#steps
+    const copy = FAILURE[dialogLanguage(host.locale)]
+    await host.showMessage({ kind: 'error', ...copy }, windows.all.at(0)?.host).catch(() => {})
+  }
+}
+
+/** Work that was cancelled gives its leases back a little later; the next account waits for the last one. */
+async function drain(lifecycle: RuntimeLifecycle): Promise<void> {
+  const deadline = systemEnv.monotonic() + ACCOUNT_SWITCH_DEADLINE_MS
+  const result = await lifecycle.prepareForExit({
+    reason: 'account-switch',
+    activeWorkPolicy: 'cancel',
+    deadlineMs: ACCOUNT_SWITCH_DEADLINE_MS,
+  })
+  while (result.status === 'closed' && runtimeAdmissionGate.countLeases() > 0) {
+    if (systemEnv.monotonic() >= deadline) break
+    await systemEnv.sleep(LEASE_POLL_MS)
+  }
+  if (result.status !== 'closed' || runtimeAdmissionGate.countLeases() > 0) {
+    throw new Error('ACCOUNT_RUNTIME_DRAIN_FAILED')
+  }
+}
+
+const FAILURE = {
+  'zh-CN': {
+    title: '账号切换未完成',
+    message: '当前工作区已锁定，本地资料已保留。请重新启动应用。',
+    buttons: ['好'],
+  },
+  'en-US': {
+    title: 'Account switch could not finish',
+    message: 'The workspace is locked. Local data was retained. Please restart the app.',
+    buttons: ['OK'],
+  },
+}

@@ -1,0 +1,123 @@
+import type { DesktopHost } from '../../desktop/index.ts'
+import {
+  type AssistantQuitCoordinator,
+  QUIT_QUIESCE_DEADLINE_MS,
+  type RuntimeLifecycle,
+} from '../runtime/index.ts'
+import type { AppWindow, AppWindows } from '../shell/index.ts'
+import type { AccountTransition } from './account-transition.ts'
+import type { EditorSaves } from './editor-saves.ts'
+import { dialogLanguage } from './language.ts'
+
+/** How long editors may take to save when the system ends the program: it will not wait for long. */
+const SYSTEM_END_SAVE_MS = 2000
+
+interface Parts {
+  host: DesktopHost
+  windows: AppWindows
+  editors: EditorSaves
+  transition(): AccountTransition | undefined
+  lifecycle(): RuntimeLifecycle | undefined
+  /** Ends the process. */
+  exit(status: number): void
+}
+
+/** The application as a whole: when its windows may close, and how it quits. */
+export class Application {
+  readonly #parts: Parts
+  #quitCoordinator: AssistantQuitCoordinator | undefined
+  #ending: Promise<void> | undefined
+
+  constructor(parts: Parts) {
+    this.#parts = parts
+  }
+
+  /** Each mounted account brings its own; between two accounts there is none, and nothing is asked. */
+  setQuitCoordinator(coordinator: AssistantQuitCoordinator | undefined): void {
+    this.#quitCoordinator = coordinator
+  }
+
+  async openWindow(path?: string): Promise<AppWindow> {
+    const window: AppWindow = await this.#parts.windows.create({
+      path,
+      mayClose: () => this.#mayClose(window),
+    })
+    return window
+  }
+
+  async #mayClose(window: AppWindow): Promise<boolean> {
+    if (this.#quitCoordinator?.getState() === 'quitting') return true
+    if (this.#parts.transition()?.isPending) return false
+    if (!(await this.#saveEditors([window]))) return false
+    const { proceed } = (await this.#quitCoordinator?.requestQuit('window-close')) ?? { proceed: true }
+    if (!proceed) this.#parts.editors.resume([window])
+    return proceed
+  }
+
+  /** Listens to whatever can end the program; called once, when the first account is mounted. */
+  registerWindowLifecycle(): void {
+    const { host } = this.#parts
+    host.onAllWindowsClosed(() => void this.quit())
+    host.onSystemEnd(() => void this.#endNow())
+  }
+
+  /** Quits unless the author has a reason not to. */
+  async quit(): Promise<void> {
+    const { windows, editors, transition } = this.#parts
+    const coordinator = this.#quitCoordinator
+    if (coordinator && coordinator.getState() !== 'quitting') {
+      if (transition()?.isPending || !(await this.#saveEditors(windows.all))) return
+      const { proceed } = await coordinator.requestQuit('before-quit')
+      if (!proceed) {
+        editors.resume(windows.all)
+        return
+      }
+    }
+    await this.#end()
+  }
+
+  /** The system does not ask and does not wait: save, shut down in order, go. */
+  async #endNow(): Promise<void> {
+    const { windows, editors, lifecycle } = this.#parts
+    await editors.prepare(windows.all, SYSTEM_END_SAVE_MS)
+    await lifecycle()?.prepareForExit({
+      reason: 'quit',
+      activeWorkPolicy: 'cancel',
+      deadlineMs: QUIT_QUIESCE_DEADLINE_MS,
+    })
+    await this.#end()
+  }
+
+  #end(): Promise<void> {
+    this.#ending ??= this.#parts.host.close().finally(() => this.#parts.exit(0))
+    return this.#ending
+  }
+
+  /** Whether the windows may go; text that could not be saved is left to the author's decision. */
+  async #saveEditors(windows: readonly AppWindow[]): Promise<boolean> {
+    const { host, editors } = this.#parts
+    if (await editors.prepare(windows)) return true
+    const copy = UNSAVED[dialogLanguage(host.locale)]
+    const answer = await host
+      .showMessage({ kind: 'warning', ...copy, defaultButton: 0, cancelButton: 0 }, windows.at(0)?.host)
+      .catch(() => 0)
+    if (answer === 1) return true
+    editors.resume(windows)
+    return false
+  }
+}
+
+const UNSAVED = {
+  'zh-CN': {
+    title: '还有文字没有保存',
+    message: '编辑器里的最后几处修改没能保存。',
+    detail: '继续写作会再次尝试保存；现在关闭，这些修改可能丢失。',
+    buttons: ['继续写作', '仍然关闭'],
+  },
+  'en-US': {
+    title: 'Some text is not saved yet',
+    message: 'The last changes in the editor could not be saved.',
+    detail: 'Keep writing to let Larkspindle try again. If you close now, these changes may be lost.',
+    buttons: ['Keep writing', 'Close anyway'],
+  },
+}

@@ -1,0 +1,157 @@
+import type { DesktopHost } from '../../desktop/index.ts'
+import { clearAccountIpcHandlers } from '../ipc/index.ts'
+import {
+  accountRuntime,
+  type DatabaseAccessor,
+  fillSlots,
+  HANDLER_REGISTRARS,
+  resetAccountCaches,
+  runtimeAdmissionGate,
+  runtimeShutdownRegistry,
+  scheduleFullIntegrityCheck,
+  selectAccountDataPaths,
+  type Slots,
+} from '../runtime/index.ts'
+import { type AccountServices, AppWindows, installAuthSessionGuards } from '../shell/index.ts'
+import { subsystems } from '../subsystems.ts'
+import { AccountTransition } from './account-transition.ts'
+import { Application } from './application.ts'
+import { EditorSaves } from './editor-saves.ts'
+import { initializeLocalRuntime, type LocalRuntime } from './local-runtime.ts'
+
+export interface Startup {
+  host: DesktopHost
+  account: AccountServices
+  pageOrigin: string
+  exit(status: number): void
+}
+
+/**
+ * Puts the running program together: selects the account, mounts its runtime and activates it. Every account
+ * switch comes back here to do the last two again for the next account.
+ */
+export class MainProcess {
+  readonly application: Application
+  readonly #startup: Startup
+  readonly #slots: Slots = fillSlots(subsystems)
+  readonly #windows: AppWindows
+  readonly #editors = new EditorSaves()
+  readonly #transition: AccountTransition
+  /** The mounted account; the only reference to it. */
+  #runtime: LocalRuntime | undefined
+
+  constructor(startup: Startup) {
+    this.#startup = startup
+    const { host, account, pageOrigin, exit } = startup
+    this.#windows = new AppWindows(host, pageOrigin)
+    this.#transition = new AccountTransition({
+      host,
+      windows: this.#windows,
+      auth: account.auth,
+      lifecycle: () => this.#mounted().runtimeLifecycle,
+      replaceRuntime: (userId) => this.#replaceRuntime(userId),
+      activateRuntime: () => this.#activateRuntime(),
+    })
+    this.application = new Application({
+      host,
+      windows: this.#windows,
+      editors: this.#editors,
+      transition: () => this.#transition,
+      lifecycle: () => this.#runtime?.runtimeLifecycle,
+      exit,
+    })
+  }
+
+  /** The mounted account's database, for work that belongs to the current account generation. */
+  readonly requireLocalDatabase: DatabaseAccessor = () => {
+    accountRuntime.assertCurrent()
+    if (!this.#runtime) throw new Error('Local data storage is not initialized.')
+    return this.#runtime.requireLocalDatabase()
+  }
+
+  async start(): Promise<void> {
+    const { auth } = this.#startup.account
+    await auth.ensureAuthStateLoaded()
+    const userId = auth.getCurrentUserId()
+    accountRuntime.select(userId)
+    this.#installReadyPrelude()
+    await accountRuntime.run(() => this.#mountRuntime(userId))
+    accountRuntime.run(() => this.#activateRuntime())
+    this.application.registerWindowLifecycle()
+    installAuthSessionGuards(this.#startup.account)
+    this.#transition.install()
+  }
+
+  async #mountRuntime(userId: string | null): Promise<void> {
+    const slots = this.#slots
+    const paths = selectAccountDataPaths(userId)
+    const { host } = this.#startup
+    const runtime = await initializeLocalRuntime(paths, {
+      slots,
+      host,
+      quit: () => void this.application.quit(),
+    })
+    this.#runtime = runtime
+    this.application.setQuitCoordinator(runtime.quitCoordinator)
+    if (userId !== null) await slots.initializeCreativeReferences(runtime.database)
+
+    slots.installChapterTombstoneClosure(runtime.database)
+    for (const register of HANDLER_REGISTRARS) slots[register](runtime.requireLocalDatabase)
+    if (userId === null) slots.registerSignedOutSyncHealthHandlers()
+    this.#editors.registerHandlers()
+  }
+
+  /** Only starts work; nothing here is waited for. */
+  #activateRuntime(): void {
+    const slots = this.#slots
+    const { database, requireLocalDatabase } = this.#mounted()
+    slots.resumeUpdateChecks()
+    if (accountRuntime.userId === null) return
+    slots.initGatewayModelCatalogCache()
+    slots.installCloudSync(database)
+    slots.startGatewayModelSyncWiring()
+    slots.initConsistencyReviewWiring(database)
+    slots.installAssistantPushSinks(database)
+    slots.startMarketplaceUpdateCheckerWiring(requireLocalDatabase)
+    scheduleFullIntegrityCheck(database.databasePath)
+  }
+
+  async #replaceRuntime(nextUserId: string | null): Promise<void> {
+    this.application.setQuitCoordinator(undefined)
+    clearAccountIpcHandlers()
+    this.#releaseAccountResources()
+    this.#installReadyPrelude()
+    await this.#mountRuntime(nextUserId)
+  }
+
+  #releaseAccountResources(): void {
+    const slots = this.#slots
+    slots.resetRunContinuations()
+    slots.resetPlanState()
+    slots.resetForkAnchors()
+    slots.resetMetadataConvergence()
+    resetAccountCaches()
+    slots.renewPublicWebTransport()
+    runtimeAdmissionGate.reopenAfterAccountChange()
+  }
+
+  /** The machine going to sleep concerns the assistant only while work may be started at all. */
+  #installReadyPrelude(): void {
+    const { power } = this.#startup.host
+    const whileOpen = (tell: () => void) => () => {
+      if (!runtimeAdmissionGate.isIntakeClosed()) tell()
+    }
+    const stops = [
+      power.onSuspend(whileOpen(this.#slots.onSuspend)),
+      power.onResume(whileOpen(this.#slots.onResume)),
+    ]
+    runtimeShutdownRegistry.registerCycle('assistant-power', () => {
+      for (const stop of stops) stop()
+    })
+  }
+
+  #mounted(): LocalRuntime {
+    if (!this.#runtime) throw new Error('Local data storage is not initialized.')
+    return this.#runtime
+  }
+}

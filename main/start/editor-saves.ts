@@ -1,0 +1,64 @@
+import { z } from 'zod'
+import { type Page, parseIpcInput, registerAllowedIpcHandler } from '../ipc/index.ts'
+import { accountRuntime, SAVE_BEFORE_CLOSE_MS, systemEnv } from '../runtime/index.ts'
+import type { AppWindow } from '../shell/index.ts'
+import { hasReadyPage } from './page-readiness.ts'
+
+const readyInput = z.strictObject({ requestId: z.uuid(), saved: z.boolean() })
+
+interface SaveRequest {
+  waitingFor: Set<Page>
+  settle(saved: boolean): void
+}
+
+/**
+ * Asks windows to save what their editors hold and to take no more input, before something ends them. The
+ * answer is false when one could not save in time; `resume` then lets the author write on.
+ */
+export class EditorSaves {
+  readonly #open = new Map<string, SaveRequest>()
+
+  /** Registered at every mount, since every account switch takes the account's handlers away. */
+  registerHandlers(): void {
+    registerAllowedIpcHandler('updateEditorsReady', ({ page }, input) => {
+      const { requestId, saved } = parseIpcInput(readyInput, input)
+      this.#takeAnswer(requestId, page, saved)
+    })
+  }
+
+  prepare(windows: readonly AppWindow[], budgetMs = SAVE_BEFORE_CLOSE_MS): Promise<boolean> {
+    const pages = windows.filter(hasReadyPage).map((window) => window.currentPage())
+    if (pages.length === 0) return Promise.resolve(true)
+    const requestId = systemEnv.uuid()
+    return accountRuntime.withoutContext(
+      () =>
+        new Promise((resolve) => {
+          const settle = (saved: boolean) => {
+            clearTimeout(timer)
+            this.#open.delete(requestId)
+            resolve(saved)
+          }
+          const timer = setTimeout(() => settle(false), budgetMs)
+          this.#open.set(requestId, { waitingFor: new Set(pages), settle })
+          for (const page of pages) {
+            // What a page that has gone had not saved cannot be saved any more.
+            page.onGone(() => this.#takeAnswer(requestId, page, true))
+            page.push('updatePrepareEditors', { requestId, phase: 'prepare' })
+          }
+        }),
+    )
+  }
+
+  resume(windows: readonly AppWindow[]): void {
+    const requestId = systemEnv.uuid()
+    for (const window of windows)
+      window.currentPage().push('updatePrepareEditors', { requestId, phase: 'resume' })
+  }
+
+  #takeAnswer(requestId: string, page: Page, saved: boolean): void {
+    const request = this.#open.get(requestId)
+    if (!request?.waitingFor.delete(page)) return
+    if (!saved) request.settle(false)
+    else if (request.waitingFor.size === 0) request.settle(true)
+  }
+}

@@ -1,0 +1,144 @@
+import type { DesktopHost } from '../../desktop/index.ts'
+import {
+  AssistantQuitCoordinator,
+  assistantQuitDialogCopy,
+  createProductionRuntimeLifecycle,
+  type DatabaseAccessor,
+  LocalDatabase,
+  type LocalDataPaths,
+  logMetadata,
+  QUIT_QUIESCE_DEADLINE_MS,
+  type RuntimeLifecycle,
+  scheduleQuitIdleCheck,
+  type Slots,
+  systemEnv,
+  warnErrorMetadata,
+} from '../runtime/index.ts'
+import { repairStoryProjections } from './story-projections.ts'
+
+const THIRTY_DAYS_MS = 30 * 24 * 60 * 60 * 1000
+
+/** What one mounted account consists of. */
+export interface LocalRuntime {
+  database: LocalDatabase
+  runtimeLifecycle: RuntimeLifecycle
+  quitCoordinator: AssistantQuitCoordinator
+  requireLocalDatabase: DatabaseAccessor
+}
+
+export class LocalDataUnavailableError extends Error {
+  override name = 'LocalDataUnavailableError'
+}
+
+interface Surroundings {
+  slots: Slots
+  host: DesktopHost
+  /** Asks the application to quit. */
+  quit(): void
+}
+
+/**
+ * Opens an account's database and starts the work that belongs to it. Queued steps run behind each other
+ * on the write queue without holding up the start; none of them can fail it.
+ */
+export async function initializeLocalRuntime(
+  paths: LocalDataPaths,
+  around: Surroundings,
+): Promise<LocalRuntime> {
+  const { slots } = around
+  const database = new LocalDatabase(paths.databasePath, paths.deviceDatabasePath)
+  if (database.getLocalDataStatus().integrity === 'unavailable') {
+    throw new LocalDataUnavailableError('Local data storage is unavailable.')
+  }
+  let isOpen = true
+  const requireLocalDatabase = () => {
+    if (!isOpen) throw new Error('Local data storage is not initialized.')
+    return database
+  }
+  const runtimeLifecycle = createProductionRuntimeLifecycle(slots, {
+    database,
+    onDatabaseClosed: () => {
+      isOpen = false
+    },
+  })
+  const quitCoordinator = createQuitCoordinator(database, runtimeLifecycle, around)
+  const runtime = { database, runtimeLifecycle, quitCoordinator, requireLocalDatabase }
+
+  if (paths.databasePath === ':memory:') {
+    await database.enqueueWrite((db) => slots.seedBundledAgentSkills(db))
+    return runtime
+  }
+  await reconcileInterruptedRunsAtStartup(database, slots)
+  queueRepairs(database, slots)
+  startBackgroundWork(database, paths, slots)
+  slots.setAssistantRunStateChangeListener(() => quitCoordinator.onRunsChanged())
+  slots.startStorageMaintenance(database, paths)
+  return runtime
+}
+
+function createQuitCoordinator(
+  database: LocalDatabase,
+  lifecycle: RuntimeLifecycle,
+  { slots, host, quit }: Surroundings,
+): AssistantQuitCoordinator {
+  return new AssistantQuitCoordinator({
+    getActiveRunCount: () => slots.countActiveRuns(database).active,
+    getAffectedSessionCount: () => slots.countSessionsWithActiveRun(database),
+    showMessageBox: async ({ affectedSessionCount }) => {
+      const copy = assistantQuitDialogCopy(host.locale, affectedSessionCount)
+      const over = host.windows.find((window) => window.isFocused) ?? host.windows.at(0)
+      const answer = await host.showMessage(
+        { kind: 'warning', ...copy, defaultButton: 0, cancelButton: 2 },
+        over,
+      )
+      return (['quit', 'wait'] as const)[answer] ?? 'cancel'
+    },
+    prepareForExit: (input) => lifecycle.prepareForExit({ ...input, reason: 'quit' }),
+    quit,
+    shutdownDeadlineMs: QUIT_QUIESCE_DEADLINE_MS,
+    scheduleIdleCheck: scheduleQuitIdleCheck,
+  })
+}
+
+/** Ends in one write what an earlier process left running. A failure leaves it for the next start. */
+async function reconcileInterruptedRunsAtStartup(database: LocalDatabase, slots: Slots): Promise<void> {
+  try {
+    await database.enqueueWrite((db) => {
+      const now = systemEnv.now()
+      slots.closeRunsAsInterrupted(db, 'startup_reconciliation', now)
+      slots.markSubagentsInterrupted(db, now)
+      slots.sweepStaleGenerationAttempts(db, now)
+    })
+  } catch {
+    // The start goes on: an author who wants to write must not be stopped by a run that ended badly.
+  }
+}
+
+function queueRepairs(database: LocalDatabase, slots: Slots): void {
+  const queue = (task: Parameters<LocalDatabase['enqueueWrite']>[0], complaint?: string) => {
+    database.enqueueWrite(task).catch((error: unknown) => {
+      if (complaint) warnErrorMetadata(complaint, error)
+    })
+  }
+  queue(
+    (db) => repairStoryProjections(db, slots.rebuildStoryProjections),
+    '[story-ledger] Projection repair failed at startup',
+  )
+  queue((db) => slots.seedBundledAgentSkills(db), '[agent-skills] Bundled skill seeding failed')
+  queue((db) => slots.pruneResolvedConflicts(db, systemEnv.now() - THIRTY_DAYS_MS))
+}
+
+function startBackgroundWork(database: LocalDatabase, paths: LocalDataPaths, slots: Slots): void {
+  const ignored = () => {}
+  slots.sweepStaleStagedMedia(paths).catch(ignored)
+  slots
+    .collectAssistantImages(database, paths)
+    .catch((error: unknown) => warnErrorMetadata('[assistant-images] Collection deferred', error))
+  slots.pruneProviderDiagnostics(paths).catch(ignored)
+  slots.replayChapterSpool(database, paths).then(({ replayed, corrupt, failed }) => {
+    if (replayed + corrupt === 0) return
+    logMetadata(
+      `[chapter-durability] startup replay: ${replayed} recovered, ${corrupt} isolated, ${failed} deferred.`,
+    )
+  }, ignored)
+}

@@ -1,0 +1,6 @@
+import { assistantSubsystem } from './assistant/index.ts'
+import type { Subsystem } from './runtime/index.ts'
+import { shellSubsystem } from './shell/index.ts'
+
+/** The subjects that the program is made of. A new one adds its folder and a line here. */
+export const subsystems: readonly Subsystem[] = [shellSubsystem, assistantSubsystem]

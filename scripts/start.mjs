@@ -1,0 +1,44 @@
+// Starts Larkspindle from its source. Everything that a fresh clone lacks is set up first, and where no
+// backend is configured a local one runs beside the program, for as long as the program runs.
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { build } from './build.mjs'
+import { startLocalBackend } from './local-backend.mjs'
+import { main, root, setUp } from './setup.mjs'
+
+const BACKEND_VARIABLES = ['LARKSPINDLE_API_URL', 'LARKSPINDLE_GRPC_URL', 'LARKSPINDLE_SYNC_GRPC_URL']
+
+await main(async () => {
+  setUp()
+  build()
+  const backend = BACKEND_VARIABLES.some((name) => process.env[name])
+    ? undefined
+    : await startLocalBackend({ folder: accountsFolder() })
+  const program = spawn(
+    process.execPath,
+    [join(root, 'dist', 'main', 'index.js'), ...process.argv.slice(2)],
+    {
+      stdio: 'inherit',
+      env: { ...process.env, ...backend?.addresses },
+    },
+  )
+  // The program ends in order by itself; whoever started it waits until it has.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal))
+  const [status] = await once(program, 'exit')
+  await backend?.stop()
+  process.exitCode = status ?? 1
+})
+
+/** The local backend's accounts belong to this computer, not to one profile of the program. */
+function accountsFolder() {
+  if (process.env.LARKSPINDLE_BACKEND_FOLDER) return process.env.LARKSPINDLE_BACKEND_FOLDER
+  const data =
+    process.platform === 'win32'
+      ? (process.env.LOCALAPPDATA ?? join(homedir(), 'AppData', 'Local'))
+      : process.platform === 'darwin'
+        ? join(homedir(), 'Library', 'Application Support')
+        : process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
+  return join(data, 'lark-spindle-backend')
+}
