@@ -1,4 +1,4 @@
-CREATE TABLE "account_sync_state" (
+CREATE TABLE account_sync_state (
   owner_user_id TEXT NOT NULL,
   channel TEXT NOT NULL CHECK (channel IN ('metadata', 'yjs')),
   sync_generation INTEGER NOT NULL DEFAULT 0,
@@ -155,7 +155,7 @@ CREATE TABLE agent_skill_references (
 
 CREATE INDEX idx_agent_skill_references_skill ON agent_skill_references(skill_id, position, name);
 
-CREATE TABLE "agent_skills" (
+CREATE TABLE agent_skills (
   id TEXT PRIMARY KEY,
   name TEXT NOT NULL,
   display_name TEXT,
@@ -325,7 +325,7 @@ CREATE TABLE ai_assistant_run_events (
 
 CREATE INDEX idx_ai_assistant_run_events_type ON ai_assistant_run_events(run_id, event_type, sequence);
 
-CREATE TABLE "ai_assistant_runs" (
+CREATE TABLE ai_assistant_runs (
   id TEXT PRIMARY KEY,
   session_id TEXT NOT NULL REFERENCES ai_assistant_sessions(id) ON DELETE CASCADE,
   turn_sequence INTEGER NOT NULL,
@@ -359,7 +359,7 @@ CREATE INDEX idx_ai_assistant_runs_status ON ai_assistant_runs(status);
 CREATE UNIQUE INDEX ux_ai_assistant_runs_one_active_per_session ON ai_assistant_runs(session_id)
   WHERE status IN ('running', 'waiting_user');
 
-CREATE TABLE "ai_assistant_sessions" (
+CREATE TABLE ai_assistant_sessions (
   id TEXT PRIMARY KEY,
   scope_type TEXT NOT NULL,
   project_id TEXT REFERENCES projects(id) ON DELETE CASCADE,
@@ -407,7 +407,7 @@ CREATE TABLE ai_assistant_subagent_activations (
   UNIQUE (subagent_id, activation)
 );
 
-CREATE TABLE "ai_assistant_subagent_events" (
+CREATE TABLE ai_assistant_subagent_events (
   sequence INTEGER PRIMARY KEY AUTOINCREMENT,
   event_id TEXT NOT NULL UNIQUE,
   subagent_id TEXT NOT NULL REFERENCES ai_assistant_subagents(id) ON DELETE CASCADE,
@@ -455,7 +455,7 @@ CREATE INDEX ix_subagent_events_pending
 CREATE INDEX ix_subagent_mailbox_pending
   ON ai_assistant_subagent_events(recipient_session_id, handled_run_id, sequence);
 
-CREATE TABLE "ai_assistant_subagents" (
+CREATE TABLE ai_assistant_subagents (
   id TEXT PRIMARY KEY,
   parent_session_id TEXT NOT NULL,
   parent_run_id TEXT NOT NULL,
@@ -544,7 +544,7 @@ CREATE TABLE asset_character_details (
   taboos TEXT
 );
 
-CREATE TABLE "asset_event_details" (
+CREATE TABLE asset_event_details (
   asset_id TEXT PRIMARY KEY REFERENCES assets(id) ON DELETE CASCADE,
   event_type TEXT,
   occurred_at_text TEXT,
@@ -1128,7 +1128,7 @@ CREATE TABLE deconstruction_syntheses (
   UNIQUE (task_id, through_ordinal)
 );
 
-CREATE TABLE "deconstruction_tasks" (
+CREATE TABLE deconstruction_tasks (
   id TEXT PRIMARY KEY,
   create_intent_id TEXT NOT NULL UNIQUE,
   request_hash TEXT NOT NULL,
@@ -1765,7 +1765,7 @@ CREATE TABLE report_notes (
 
 CREATE INDEX idx_report_notes_report ON report_notes(report_id, section_id, start_offset);
 
-CREATE TABLE "report_template_links" (
+CREATE TABLE report_template_links (
   report_revision_id TEXT NOT NULL,
   template_id TEXT NOT NULL REFERENCES templates(id) ON DELETE CASCADE,
   created_at INTEGER NOT NULL,
@@ -1830,7 +1830,7 @@ CREATE TABLE research_report_deletions (
 
 CREATE INDEX idx_research_report_deletions_task ON research_report_deletions(task_id, state);
 
-CREATE TABLE "research_reports" (
+CREATE TABLE research_reports (
   id TEXT PRIMARY KEY,
   task_id TEXT NOT NULL UNIQUE REFERENCES deconstruction_tasks(id) ON DELETE CASCADE,
   title TEXT NOT NULL,
@@ -1897,7 +1897,7 @@ CREATE TABLE story_claims (
 
 CREATE INDEX idx_story_claims_project ON story_claims(project_id);
 
-CREATE TABLE "style_profile_entries" (
+CREATE TABLE style_profile_entries (
   id TEXT PRIMARY KEY,
   scope TEXT NOT NULL CHECK (scope IN ('project', 'global')),
   project_id TEXT REFERENCES projects(id) ON DELETE CASCADE,
@@ -2069,26 +2069,26 @@ CREATE TABLE sync_work_cursors (
   PRIMARY KEY (owner_user_id, kind)
 );
 
-CREATE TABLE "template_application_steps" (
-  application_id TEXT NOT NULL REFERENCES "template_applications"(id) ON DELETE CASCADE,
+CREATE TABLE template_application_steps (
+  application_id TEXT NOT NULL REFERENCES template_applications(id) ON DELETE CASCADE,
   step_key TEXT NOT NULL,
   input_hash TEXT NOT NULL,
   result_json TEXT NOT NULL,
   PRIMARY KEY (application_id, step_key)
 );
 
-CREATE TABLE "template_application_turns" (
+CREATE TABLE template_application_turns (
   run_id TEXT NOT NULL REFERENCES ai_assistant_runs(id) ON DELETE CASCADE,
-  application_id TEXT NOT NULL REFERENCES "template_applications"(id) ON DELETE CASCADE,
+  application_id TEXT NOT NULL REFERENCES template_applications(id) ON DELETE CASCADE,
   author_decision TEXT NOT NULL,
   created_at INTEGER NOT NULL,
   plan_basis_hash TEXT,
   PRIMARY KEY (run_id, application_id)
 );
 
-CREATE INDEX idx_application_turns_application ON "template_application_turns"(application_id);
+CREATE INDEX idx_application_turns_application ON template_application_turns(application_id);
 
-CREATE TABLE "template_applications" (
+CREATE TABLE template_applications (
   id TEXT PRIMARY KEY,
   session_id TEXT NOT NULL,
   trigger_message_id TEXT NOT NULL,
@@ -2109,9 +2109,9 @@ CREATE TABLE "template_applications" (
   plan_source_json TEXT
 );
 
-CREATE INDEX idx_applications_trigger ON "template_applications"(session_id, trigger_message_id);
+CREATE INDEX idx_applications_trigger ON template_applications(session_id, trigger_message_id);
 
-CREATE TABLE "templates" (
+CREATE TABLE templates (
   id TEXT PRIMARY KEY,
   creation_intent_id TEXT NOT NULL UNIQUE,
   creation_hash TEXT NOT NULL,

@@ -37,6 +37,7 @@ describe('a new account database', () => {
 /** SQLite appends a later column to the last line of its table; here each column has a line of its own. */
 function readable(definition: string): string {
   return definition
+    .replaceAll(/"(\w+)"/g, '$1')
     .replaceAll(/\s*, (?=\w+ (TEXT|INTEGER|BLOB)\b)/g, ',\n')
     .replaceAll(/\n\s*/g, '\n  ')
     .replace(/\s*\)$/, definition.startsWith('CREATE TABLE') ? '\n)' : ')')

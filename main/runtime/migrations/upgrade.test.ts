@@ -1,0 +1,605 @@
+import type { Database } from 'better-sqlite3'
+import { describe, expect, it } from 'vitest'
+import { databaseAt, insertRows, migrateTo, type Rows } from './database-at.ts'
+import { runMigrations, SCHEMA_VERSION } from './index.ts'
+
+/** Three novels: outlined chapter by chapter, without an outline, and with a chapter outside its volumes. */
+const SEED_82: Rows = {
+  devices: [{ id: 'device', name: 'This Device', platform: 'linux', last_seen_at: 1 }],
+  projects: [
+    { id: 'outlined', title: 'A' },
+    { id: 'bare', title: 'B' },
+    { id: 'mixed', title: 'C' },
+  ],
+  chapters: [
+    { id: 'a1', project_id: 'outlined', title: '1', summary: 'old', plain_text: 'one two', word_count: 9 },
+    { id: 'a2', project_id: 'outlined', title: '2', deleted_at: 5 },
+    { id: 'b1', project_id: 'bare', title: '1' },
+    { id: 'b2', project_id: 'bare', title: '2' },
+    { id: 'c1', project_id: 'mixed', title: '1' },
+    { id: 'c2', project_id: 'mixed', title: '2' },
+  ],
+  outline_nodes: [
+    { id: 'va', project_id: 'outlined', node_type: 'volume', title: 'Volume', order_index: 0 },
+    ...[
+      {
+        id: 'na1',
+        project_id: 'outlined',
+        parent_id: 'va',
+        chapter_id: 'a1',
+        summary: 'plan',
+        estimated_word_count: 3000,
+      },
+      { id: 'nc1', project_id: 'mixed', parent_id: 'vc', chapter_id: 'c1', version: 4 },
+      // Without a parent a node still plans its chapter, but gives it no volume.
+      { id: 'nc2', project_id: 'mixed', chapter_id: 'c2', summary: 'loose' },
+    ].map((node) => ({ node_type: 'chapter_node', title: 'Chapter', ...node })),
+    { id: 'vc', project_id: 'mixed', node_type: 'volume', title: '第一卷', order_index: 7 },
+  ],
+  assets: [
+    { id: 'hero', project_id: 'outlined', type: 'character', name: 'Hero', current_status: 'asleep' },
+    { id: 'duel', project_id: 'outlined', type: 'event', name: 'Duel' },
+  ],
+  asset_event_details: [
+    { asset_id: 'duel', summary: 'They fight', reveal_chapter_id: 'a1', era_id: 'spring' },
+  ],
+  asset_edges: [
+    {
+      id: 'edge',
+      project_id: 'outlined',
+      source_asset_id: 'hero',
+      target_asset_id: 'duel',
+      relation_type: 'fights',
+    },
+  ],
+  plotlines: [{ id: 'line', project_id: 'outlined', name: 'Revenge' }],
+  plotline_entries: [
+    { id: 'setup', project_id: 'outlined', plotline_id: 'line', entry_kind: 'setup', summary: 'A knife' },
+    { id: 'payer', project_id: 'outlined', plotline_id: 'line', entry_kind: 'payoff', summary: 'The knife' },
+  ],
+  plotline_entry_payoffs: [{ payer_entry_id: 'payer', setup_entry_id: 'setup', project_id: 'outlined' }],
+  knowledge_propositions: [{ id: 'claim', project_id: 'outlined', statement: 'S', normalized_text: 's' }],
+  character_knowledge_transitions: [
+    {
+      id: 'learns',
+      project_id: 'outlined',
+      character_asset_id: 'hero',
+      proposition_id: 'claim',
+      stance: 'believes',
+    },
+  ],
+  sync_operations: [
+    ...[
+      { id: 'queued-volume', entity_table: 'outline_nodes', entity_id: 'vc' },
+      { id: 'queued-edge', entity_table: 'asset_edges', entity_id: 'edge' },
+      { id: 'queued-novel', entity_table: 'projects', entity_id: 'bare' },
+      { id: 'accepted', entity_table: 'projects', entity_id: 'mixed', synced_at: 3 },
+    ].map((operation) => ({
+      device_id: 'device',
+      operation_type: 'create',
+      next_version: 1,
+      payload_json: '{}',
+      ...operation,
+    })),
+  ],
+  sync_remote_inbox: [
+    { entity_type: 'plotline_entries', local_id: 'x', payload_json: '{}', version: 1, received_at: 1 },
+    { entity_type: 'chapters', local_id: 'x', payload_json: '{}', version: 1, received_at: 1 },
+  ],
+  ai_assistant_sessions: [
+    {
+      id: 'talk',
+      scope_type: 'project',
+      project_id: 'outlined',
+      title: 'Named',
+      active_command: 'x',
+      pinned_at: 2,
+    },
+  ],
+  ai_assistant_context_lineages: [{ id: 'lineage', session_id: 'talk' }],
+  ai_assistant_context_items: [{ lineage_id: 'lineage', position: 0, item_json: '{}' }],
+  ai_assistant_runs: [
+    {
+      id: 'run',
+      session_id: 'talk',
+      turn_sequence: 1,
+      status: 'completed',
+      provider_id: 'text',
+      model_id: 'm',
+      context_lineage_id: 'lineage',
+    },
+  ],
+  ai_assistant_run_events: [{ run_id: 'run', sequence: 1, event_type: 'delta', payload_json: '{}' }],
+  ai_assistant_messages: [
+    { id: 'message', session_id: 'talk', run_id: 'run', sequence: 1, role: 'user', status: 'completed' },
+  ],
+  ai_assistant_tool_calls: [
+    {
+      id: 'call',
+      session_id: 'talk',
+      run_id: 'run',
+      tool_name: 't',
+      arguments_json: '{}',
+      status: 'completed',
+    },
+  ],
+  user_settings: [
+    { key: 'key-image', value_json: '"a"' },
+    { key: 'key-text', value_json: '"b"' },
+  ],
+  ai_providers: [
+    { id: 'image', name: 'I', type: 'custom', supports_image_generation: 1, api_key_ref: 'key-image' },
+    { id: 'text', name: 'T', type: 'custom', api_key_ref: 'key-text' },
+  ],
+  agent_skills: [
+    ...[
+      { id: 'dialogue-craft', source: 'built_in' },
+      { id: 'project-advisor', source: 'user' },
+    ].map((skill) => ({ name: skill.id, description: '', body_markdown: '', target_agents: '', ...skill })),
+  ],
+  agent_skill_references: [
+    { id: 'reference', skill_id: 'dialogue-craft', name: 'r', description: '', body_markdown: '' },
+  ],
+  consistency_scans: [{ chapter_id: 'a1', chapter_content_hash: 'h', scanned_at: 1 }],
+}
+
+/** What an account holds after some months of templates, research and delegated work. */
+const SEED_176: Rows = {
+  projects: [{ id: 'novel', title: 'Novel' }],
+  chapters: [
+    { id: 'thai', project_id: 'novel', title: '1', plain_text: 'สวัสดีครับ 你好 world', word_count: 1 },
+    { id: 'counted', project_id: 'novel', title: '2', plain_text: 'two words', word_count: 2 },
+    { id: 'empty', project_id: 'novel', title: '3', plain_text: null, word_count: 8, deleted_at: 4 },
+  ],
+  ai_assistant_sessions: [{ id: 'talk', scope_type: 'global', title: 'Talk' }],
+  ai_assistant_runs: [
+    {
+      id: 'run',
+      turn_context_json: JSON.stringify({
+        references: [
+          { type: 'template', templateId: 't', revision: 2 },
+          'plain "text"',
+          { type: 'chapter', chapterId: 'thai', revision: 5 },
+          null,
+          { type: 'blueprint', revision: 1 },
+        ],
+        kept: true,
+      }),
+    },
+    { id: 'run-broken', turn_context_json: '{not json' },
+    { id: 'run-without', turn_context_json: '{"references": {"revision": 1}}' },
+  ].map((run, index) => ({
+    session_id: 'talk',
+    turn_sequence: index,
+    status: 'completed',
+    provider_id: 'p',
+    model_id: 'm',
+    ...run,
+  })),
+  ai_assistant_messages: [
+    { id: 'message', session_id: 'talk', sequence: 1, role: 'user', status: 'completed' },
+  ],
+  ai_assistant_message_parts: [
+    {
+      id: 'composer',
+      kind: 'display',
+      payload_json: JSON.stringify({
+        type: 'data-composer-segments',
+        segments: [
+          { kind: 'text', text: 'Use ' },
+          { kind: 'tag', ref: { type: 'template', id: 't', revision: 3 } },
+          { kind: 'tag', ref: { type: 'asset', id: 'a', revision: 3 } },
+        ],
+      }),
+    },
+    { id: 'other', kind: 'display', payload_json: '{"type": "chart", "segments": [{"kind": "tag"}]}' },
+  ].map((part, ordinal) => ({ session_id: 'talk', message_id: 'message', ordinal, ...part })),
+  templates: [
+    { id: 't', current_revision: 2, derived_from_json: '{"id":"s","revision":4}' },
+    { id: 'lost', current_revision: 9 },
+  ].map((template) => ({
+    creation_intent_id: template.id,
+    creation_hash: 'h',
+    origin: 'manual',
+    ...template,
+  })),
+  template_revisions: [1, 2].map((revision) => ({
+    template_id: 't',
+    revision,
+    schema_version: 1,
+    title: `Title ${revision}`,
+    sections_json: `["${revision}"]`,
+    section_count: 1,
+    content_hash: `hash ${revision}`,
+    structure_json: '{}',
+    actor: 'author',
+  })),
+  report_template_links: [
+    { report_revision_id: 'report', template_id: 't', template_revision: 1, created_at: 200 },
+    { report_revision_id: 'report', template_id: 't', template_revision: 2, created_at: 100 },
+  ],
+  template_applications: [
+    {
+      id: 'applied',
+      session_id: 'talk',
+      trigger_message_id: 'message',
+      template_id: 't',
+      template_revision: 2,
+      mode: 'new_novel',
+      snapshot_json: '{"revision":2,"title":"T","derivedFrom":{"id":"s","revision":4}}',
+      plan_input_json: '{"adaptedTemplate":{"title":"Adapted"},"wish":"short"}',
+    },
+  ],
+  deconstruction_tasks: ['structured', 'markdown', 'nothing', 'list', 'unreadable'].map(
+    (id, queue_order) => ({
+      id,
+      create_intent_id: id,
+      request_hash: 'h',
+      config_json: '{}',
+      config_hash: 'h',
+      status: 'completed',
+      phase: 'report',
+      queue_order,
+    }),
+  ),
+  research_reports: [
+    {
+      id: 'report',
+      task_id: 'structured',
+      title: 'Report',
+      book_title: 'Book',
+      book_author: 'Author',
+      language: 'zh-CN',
+      snapshot_json: '{"version":3}',
+      request_hash: 'h',
+    },
+  ],
+  research_analysis_drafts: [
+    {
+      task_id: 'structured',
+      analysis_json: JSON.stringify({
+        positioning: 'Known.',
+        thesis: {
+          judgment: { basis: 'observation', text: 'It grips.' },
+          explanation: { basis: 'inference', text: 'By debt.' },
+        },
+        takeaways: [{ basis: 'transfer', text: 'Owe early.' }],
+        uncertainties: [],
+      }),
+    },
+    { task_id: 'markdown', analysis_json: '{ "plot":  "As written" }' },
+    { task_id: 'nothing', analysis_json: 'null' },
+    { task_id: 'list', analysis_json: '["thesis"]' },
+    { task_id: 'unreadable', analysis_json: '{"thesis":"a note of my own","takeaways":null}' },
+  ].map((draft) => ({ session_id: 'talk', title: 'Draft', revision: 1, ...draft })),
+}
+
+function filledDatabase(version: number, rows: Rows): Database {
+  const connection = databaseAt(version)
+  insertRows(connection, rows)
+  return connection
+}
+
+function rowsOf(connection: Database, query: string): unknown[] {
+  return connection.prepare(query).raw().all()
+}
+
+function oneOf(connection: Database, query: string): unknown {
+  return connection.prepare(query).pluck().get()
+}
+
+/** All rows of all tables, with new ids and the time of the migration made alike. */
+function contentOf(connection: Database): Record<string, string[]> {
+  const tables = connection
+    .prepare<[], string>(
+      `SELECT name FROM sqlite_master WHERE type = 'table' AND name <> 'schema_migrations'`,
+    )
+    .pluck()
+    .all()
+  const alike = (_key: string, value: unknown) => {
+    if (typeof value === 'number' && value > 1e12) return 'now'
+    return typeof value === 'string' && /^[\da-f-]{32,36}$/.test(value) ? 'new id' : value
+  }
+  return Object.fromEntries(
+    tables.toSorted().map((table) => [
+      table,
+      connection
+        .prepare(`SELECT * FROM ${table}`)
+        .all()
+        .map((row) => JSON.stringify(row, alike))
+        .toSorted(),
+    ]),
+  )
+}
+
+describe('a database of version 82', () => {
+  it('moves the plan of each chapter onto the chapter and gives every chapter a volume', () => {
+    const connection = filledDatabase(82, SEED_82)
+    runMigrations(connection)
+    const [bare, loose] = ['b1', 'c2'].map((id) =>
+      oneOf(connection, `SELECT volume_id FROM chapters WHERE id = '${id}'`),
+    )
+    expect(bare).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/)
+    expect(
+      rowsOf(
+        connection,
+        'SELECT id, volume_id, outline_summary, estimated_word_count FROM chapters ORDER BY id',
+      ),
+    ).toEqual([
+      ['a1', 'va', 'plan', 3000],
+      ['a2', '', null, 0],
+      ['b1', bare, null, 0],
+      ['b2', bare, null, 0],
+      ['c1', 'vc', null, 0],
+      ['c2', loose, 'loose', 0],
+    ])
+    // The new volume of a novel comes after whatever stood at the top of its outline.
+    expect(
+      rowsOf(
+        connection,
+        `SELECT id, order_index FROM outline_nodes WHERE title = '第一卷' ORDER BY order_index`,
+      ),
+    ).toEqual([
+      [bare, 0],
+      ['vc', 7],
+      [loose, 8],
+    ])
+    expect(
+      oneOf(
+        connection,
+        `SELECT count(*) FROM outline_nodes WHERE node_type = 'chapter_node' AND deleted_at IS NULL`,
+      ),
+    ).toBe(0)
+    expect(
+      rowsOf(
+        connection,
+        `SELECT entity_id, operation_type, base_version, next_version FROM sync_operations
+         WHERE entity_table = 'outline_nodes' AND id <> 'queued-volume' ORDER BY operation_type, entity_id`,
+      ),
+    ).toEqual([
+      ...[bare, loose].toSorted().map((id) => [id, 'create', null, 1]),
+      ['na1', 'delete', 1, 2],
+      ['nc1', 'delete', 4, 5],
+      ['nc2', 'delete', 1, 2],
+    ])
+  })
+
+  it('queues nothing for sync on a device that never had an id', () => {
+    const connection = filledDatabase(82, { ...SEED_82, devices: [], sync_operations: [] })
+    runMigrations(connection)
+    expect(oneOf(connection, 'SELECT count(*) FROM sync_operations')).toBe(0)
+    expect(
+      oneOf(connection, `SELECT count(*) FROM chapters WHERE deleted_at IS NULL AND volume_id = ''`),
+    ).toBe(0)
+  })
+
+  it('keeps what the author made and drops what was replaced, with its traces in the sync queues', () => {
+    const connection = filledDatabase(82, SEED_82)
+    runMigrations(connection)
+    expect(rowsOf(connection, 'SELECT asset_id, summary, era_id FROM asset_event_details')).toEqual([
+      ['duel', 'They fight', 'spring'],
+    ])
+    expect(
+      rowsOf(connection, `SELECT id FROM sync_operations WHERE entity_table <> 'outline_nodes'`),
+    ).toEqual([['queued-novel']])
+    expect(rowsOf(connection, 'SELECT entity_type FROM sync_remote_inbox')).toEqual([['chapters']])
+    expect(
+      rowsOf(
+        connection,
+        'SELECT id, title, title_provenance, title_generation_attempts, pinned_at FROM ai_assistant_sessions',
+      ),
+    ).toEqual([['talk', 'Named', 'provisional', 0, 2]])
+    expect(
+      rowsOf(
+        connection,
+        `SELECT run.id, event.sequence, message.id FROM ai_assistant_runs run
+         JOIN ai_assistant_run_events event ON event.run_id = run.id
+         JOIN ai_assistant_messages message ON message.run_id = run.id`,
+      ),
+    ).toEqual([['run', 1, 'message']])
+    expect(rowsOf(connection, 'SELECT id FROM ai_providers')).toEqual([['text']])
+    expect(rowsOf(connection, `SELECT key FROM user_settings WHERE key LIKE 'key-%'`)).toEqual([['key-text']])
+    expect(rowsOf(connection, 'SELECT id FROM agent_skills')).toEqual([['project-advisor']])
+    expect(oneOf(connection, 'SELECT count(*) FROM agent_skill_references')).toBe(0)
+    expect(oneOf(connection, 'SELECT count(*) FROM consistency_scans')).toBe(0)
+  })
+
+  it.each([
+    ['read_chapter,create_chapters,update_event', 'read_chapter'],
+    ['update_event,create_chapters', ''],
+    ['update_event_now,attach_evidence,read', 'update_event_now,read'],
+    [null, null],
+  ])('takes retired tools out of the allowed ones: %s', (allowed, left) => {
+    const connection = databaseAt(85)
+    connection.prepare('UPDATE agent_settings SET always_allow_tools = ?').run(allowed)
+    migrateTo(connection, 86)
+    expect(oneOf(connection, 'SELECT always_allow_tools FROM agent_settings')).toBe(left)
+  })
+})
+
+describe('a database of version 176', () => {
+  it('gives templates one state and takes revision numbers out of stored references', () => {
+    const connection = filledDatabase(176, SEED_176)
+    runMigrations(connection)
+    expect(
+      rowsOf(
+        connection,
+        'SELECT id, title, sections_json, content_hash, derived_from_json FROM templates ORDER BY id',
+      ),
+    ).toEqual([
+      ['lost', '', '[]', '', null],
+      ['t', 'Title 2', '["2"]', 'hash 2', '{"id":"s"}'],
+    ])
+    expect(rowsOf(connection, 'SELECT * FROM report_template_links')).toEqual([['report', 't', 100]])
+    expect(
+      rowsOf(
+        connection,
+        'SELECT snapshot_json, plan_input_json, plan_source_json FROM template_applications',
+      ),
+    ).toEqual([['{"title":"T","derivedFrom":{"id":"s"}}', '{"wish":"short"}', '{"title":"Adapted"}']])
+    const contexts = rowsOf(
+      connection,
+      'SELECT turn_context_json FROM ai_assistant_runs ORDER BY turn_sequence',
+    ).flat()
+    expect(JSON.parse(String(contexts[0]))).toEqual({
+      references: [
+        { type: 'template', templateId: 't' },
+        'plain "text"',
+        { type: 'chapter', chapterId: 'thai', revision: 5 },
+        null,
+        { type: 'blueprint' },
+      ],
+      kept: true,
+    })
+    expect(contexts.slice(1)).toEqual(['{not json', '{"references": {"revision": 1}}'])
+    const [composer, other] = rowsOf(
+      connection,
+      'SELECT payload_json FROM ai_assistant_message_parts ORDER BY ordinal',
+    ).flat()
+    expect(JSON.parse(String(composer))).toEqual({
+      type: 'data-composer-segments',
+      segments: [
+        { kind: 'text', text: 'Use ' },
+        { kind: 'tag', ref: { type: 'template', id: 't' } },
+        { kind: 'tag', ref: { type: 'asset', id: 'a', revision: 3 } },
+      ],
+    })
+    expect(other).toBe('{"type": "chart", "segments": [{"kind": "tag"}]}')
+  })
+
+  it('counts words anew, and writes only the counts that changed', () => {
+    const connection = filledDatabase(176, SEED_176)
+    connection.exec(`
+      CREATE TEMP TABLE written (id TEXT);
+      CREATE TEMP TRIGGER note AFTER UPDATE OF word_count ON chapters BEGIN INSERT INTO written VALUES (NEW.id); END;
+    `)
+    migrateTo(connection, 178)
+    expect(rowsOf(connection, 'SELECT id, word_count FROM chapters ORDER BY id')).toEqual([
+      ['counted', 2],
+      ['empty', 0],
+      ['thai', 5],
+    ])
+    expect(rowsOf(connection, 'SELECT id FROM written ORDER BY id')).toEqual([['empty'], ['thai']])
+  })
+
+  it('turns structured analyses into Markdown and leaves every other draft alone', () => {
+    const connection = filledDatabase(176, SEED_176)
+    runMigrations(connection)
+    const drafts = Object.fromEntries(
+      connection
+        .prepare<[], [string, string]>('SELECT task_id, analysis_json FROM research_analysis_drafts')
+        .raw()
+        .all(),
+    )
+    expect(JSON.parse(drafts['structured'] ?? '')).toEqual({
+      positioning: 'Known.\n\n## Thesis\n\n[Observation] It grips.\n\n[Inference] By debt.',
+      recipe: '### Takeaways\n\n[Transferable method] Owe early.',
+    })
+    expect(drafts).toMatchObject({
+      markdown: '{ "plot":  "As written" }',
+      nothing: 'null',
+      list: '["thesis"]',
+      unreadable: '{"thesis":"a note of my own"}',
+    })
+  })
+
+  it('keeps published reports, still unchangeable, and admits the newer ones', () => {
+    const connection = filledDatabase(176, SEED_176)
+    runMigrations(connection)
+    expect(rowsOf(connection, 'SELECT id, language FROM research_reports')).toEqual([['report', 'zh-CN']])
+    expect(() => connection.exec(`UPDATE research_reports SET title = 'New'`)).toThrow(
+      'snapshots are immutable',
+    )
+    const publish = connection.prepare(
+      `INSERT INTO research_reports VALUES ('new', 'markdown', 'T', 'B', 'A', 'ja-JP', ?, 'h', 1)`,
+    )
+    for (const refused of ['{"version":5}', '{}', 'no json'])
+      expect(() => publish.run(refused)).toThrow('CHECK')
+    publish.run('{"version":4}')
+  })
+})
+
+it('never gives a delegation event the number of an earlier one', () => {
+  const connection = databaseAt(139)
+  insertRows(connection, {
+    ai_assistant_subagents: [
+      {
+        id: 'child',
+        parent_session_id: 's',
+        parent_run_id: 'r',
+        parent_tool_call_id: 't',
+        child_session_id: 'c',
+        child_run_id: 'second',
+        instructions: 'Read',
+        delivery_json: '{"done":true}',
+      },
+    ],
+    ai_assistant_subagent_events: ['first', 'second', 'deleted'].map((child_run_id) => ({
+      event_id: child_run_id,
+      subagent_id: 'child',
+      parent_session_id: 's',
+      parent_run_id: 'r',
+      child_session_id: 'c',
+      child_run_id,
+      status: 'completed',
+    })),
+  })
+  connection.exec(`DELETE FROM ai_assistant_subagent_events WHERE event_id = 'deleted'`)
+  runMigrations(connection)
+  connection.exec(`
+    INSERT INTO ai_assistant_subagent_events (
+      event_id, subagent_id, parent_session_id, parent_run_id, child_session_id, status, created_at
+    ) VALUES ('next', 'child', 's', 'r', 'c', 'error', 1)
+  `)
+  // A delivery belongs to the child run that made it.
+  expect(
+    rowsOf(connection, 'SELECT sequence, event_id, delivery_json FROM ai_assistant_subagent_events'),
+  ).toEqual([
+    [1, 'first', null],
+    [2, 'second', '{"done":true}'],
+    [4, 'next', null],
+  ])
+  expect(oneOf(connection, 'SELECT active_parent_run_id FROM ai_assistant_subagents')).toBe('r')
+})
+
+it('discards style samples together with their queued operations', () => {
+  const connection = databaseAt(98)
+  const entries = [
+    { id: 'sample', kind: 'style_sample' },
+    { id: 'rule', kind: 'term_suppression' },
+  ]
+  insertRows(connection, {
+    style_profile_entries: entries.map((entry) => ({
+      scope: 'global',
+      category: 'c',
+      target_key: entry.id,
+      ...entry,
+    })),
+    sync_operations: entries.map(({ id }) => ({
+      id,
+      device_id: 'device',
+      entity_table: 'style_profile_entries',
+      entity_id: id,
+      operation_type: 'create',
+      next_version: 1,
+      payload_json: '{}',
+    })),
+  })
+  runMigrations(connection)
+  expect(rowsOf(connection, 'SELECT id FROM style_profile_entries')).toEqual([['rule']])
+  expect(rowsOf(connection, 'SELECT id FROM sync_operations')).toEqual([['rule']])
+})
+
+// Foreign keys are on or off depending on what is pending, which must make no difference to anyone's rows.
+it.each([
+  [82, SEED_82, 116],
+  [82, SEED_82, 161],
+  [176, SEED_176, 184],
+])('gives a database of version %i the same rows in one go and with a stop', (version, rows, stop) => {
+  const [direct, stopped] = [filledDatabase(version, rows), filledDatabase(version, rows)]
+  runMigrations(direct)
+  migrateTo(stopped, stop)
+  runMigrations(stopped)
+  expect(stopped.pragma('user_version', { simple: true })).toBe(SCHEMA_VERSION)
+  expect(contentOf(stopped)).toEqual(contentOf(direct))
+})
