@@ -2,6 +2,7 @@ import type { Migration } from './migration.ts'
 import { BASE_MIGRATIONS } from './steps/base.ts'
 import * as assistant from './steps/assistant.ts'
 import * as chapters from './steps/chapters.ts'
+import * as deconstruction from './steps/deconstruction.ts'
 import * as documents from './steps/documents.ts'
 import * as firstStoryLedger from './steps/first-story-ledger.ts'
 import * as hostedBatches from './steps/hosted-batches.ts'
@@ -136,17 +137,17 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   subagents.SUBAGENT_AUTHORIZATION_MIGRATION,
   research.CREATIVE_REFERENCE_SOURCES_MIGRATION,
   templates.STORY_BLUEPRINTS_MIGRATION,
-  research.BOOK_DECONSTRUCTION_MIGRATION,
+  deconstruction.BOOK_DECONSTRUCTION_MIGRATION,
   templates.BLUEPRINT_APPLICATIONS_MIGRATION,
   research.RESEARCH_DELETION_MIGRATION,
-  research.DECONSTRUCTION_SUMMARY_MIGRATION,
-  research.DECONSTRUCTION_AGENTS_MIGRATION,
+  deconstruction.DECONSTRUCTION_SUMMARY_MIGRATION,
+  deconstruction.DECONSTRUCTION_AGENTS_MIGRATION,
   templates.BLUEPRINT_STRUCTURE_MIGRATION,
-  research.DECONSTRUCTION_READING_GROUPS_MIGRATION,
+  deconstruction.DECONSTRUCTION_READING_GROUPS_MIGRATION,
   templates.TEMPLATE_APPLICATION_PLANS_MIGRATION,
-  research.DECONSTRUCTION_DELIVERY_DRAFTS_MIGRATION,
-  research.TEMPLATE_ONLY_STAGING_MIGRATION,
-  research.ACQUISITION_GUARDRAILS_MIGRATION,
+  deconstruction.DECONSTRUCTION_DELIVERY_DRAFTS_MIGRATION,
+  deconstruction.TEMPLATE_ONLY_STAGING_MIGRATION,
+  deconstruction.ACQUISITION_GUARDRAILS_MIGRATION,
   documents.AGENT_DOCUMENT_WORKSPACE_MIGRATION,
   chapters.VOLUME_RECOVERY_MIGRATION,
   research.RESEARCH_RUN_OWNERSHIP_MIGRATION,
@@ -156,7 +157,7 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   research.RESEARCH_SOURCE_READ_RUN_MIGRATION,
   documents.AGENT_DOMAIN_OPERATIONS_MIGRATION,
   research.RESEARCH_READ_SPANS_MIGRATION,
-  research.DECONSTRUCTION_GROUP_DRAFTS_MIGRATION,
+  deconstruction.DECONSTRUCTION_GROUP_DRAFTS_MIGRATION,
   templates.AGENT_TEMPLATE_DRAFTS_MIGRATION,
   research.RESEARCH_REPORT_DRAFTS_MIGRATION,
   subagents.SUBAGENT_TRANSPORT_ACK_MIGRATION,
@@ -173,7 +174,7 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   research.RESEARCH_BOOK_IDENTITIES_MIGRATION,
   research.MARKDOWN_RESEARCH_REPORTS_MIGRATION,
   research.RESEARCH_ASSET_LINKS_MIGRATION,
-  research.WEB_READING_PAGES_MIGRATION,
+  deconstruction.WEB_READING_PAGES_MIGRATION,
   chapters.WRITING_RESUME_NOTE_MIGRATION,
   research.REPORT_NOTES_MIGRATION,
   research.REPORT_LANGUAGES_MIGRATION,
