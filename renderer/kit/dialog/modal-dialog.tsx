@@ -50,7 +50,9 @@ export function ModalDialog({
   useLayoutEffect(() => {
     const dialog = dialogRef.current
     if (!(dialog instanceof HTMLDialogElement)) return undefined
-    enterFrom(dialog, document.activeElement)
+    const opener = document.activeElement
+    const menuId = opener?.closest('[popover]')?.id
+    enterFrom(dialog, opener)
     dialog.showModal()
     const removeRegions = addDialogRegions(dialog)
 
@@ -70,6 +72,10 @@ export function ModalDialog({
       stop.abort()
       removeRegions()
       dialog.close()
+      // The browser closed the popover that the opener stands in. The way back then ends at its trigger.
+      if (menuId && document.activeElement === document.body) {
+        attemptFocus(document.querySelector(`[aria-controls="${menuId}"]`))
+      }
     }
   }, [requestClose])
 

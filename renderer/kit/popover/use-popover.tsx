@@ -38,7 +38,13 @@ export interface ShowPopoverOptions {
 const CLOSE_ROW = 'data-velmor-popover-fallback-close'
 
 const styles = stylex.create({
-  content: { boxSizing: 'border-box', maxWidth: `calc(100vw - ${spacing[4]})`, position: 'relative' },
+  // A box of its own, or the margins of the content would move the surface away from its trigger.
+  content: {
+    boxSizing: 'border-box',
+    display: 'flow-root',
+    maxWidth: `calc(100vw - ${spacing[4]})`,
+    position: 'relative',
+  },
   surface: {
     backgroundColor: color.backgroundPopover,
     borderRadius: radius.container,
