@@ -56,6 +56,8 @@ function subjectOf(top, path) {
 function forbiddenImport(from, to) {
   const [fromTop] = from.split(sep)
   const [toTop] = to.split(sep)
+  // What stands in for the world outside: the main process is tested against the real local backend.
+  if (toTop === 'backend' && from.endsWith('.test.ts')) return undefined
   if (fromTop !== toTop) {
     return REACHES[fromTop]?.includes(toTop) ? undefined : `${fromTop}/ does not import from ${toTop}/`
   }

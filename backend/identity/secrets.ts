@@ -1,0 +1,24 @@
+import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+
+/** 256 bits that fit into an address. */
+export function newSecret(): string {
+  return randomBytes(32).toString('base64url')
+}
+
+export function digest(text: string): Buffer {
+  return createHash('sha256').update(text).digest()
+}
+
+/** What `text` looks like under PKCE's method S256. */
+export function codeChallengeOf(codeVerifier: string): string {
+  return digest(codeVerifier).toString('base64url')
+}
+
+export function sign(text: string, key: string): string {
+  return createHmac('sha256', key).update(text).digest('base64url')
+}
+
+/** Takes the same time wherever the texts differ. */
+export function isSameSecret(one: string, other: string): boolean {
+  return timingSafeEqual(digest(one), digest(other))
+}

@@ -1,0 +1,24 @@
+/**
+ * The local backend as a process: `node backend.js <folder>`. Its first line on standard output is a JSON
+ * object with the environment in which the program reaches it. It ends when its standard input does, so it
+ * never outlives the process that started it, however that one ended.
+ */
+import { startBackend } from './server.ts'
+
+const [, , folder] = process.argv
+if (!folder) throw new Error('Say where the accounts live: node backend.js <folder>')
+
+// An interrupt at the terminal reaches every process there; the program still needs its backend to finish.
+process.on('SIGINT', () => {})
+
+const { LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds } = process.env
+const backend = await startBackend({
+  folder,
+  accessTokenSeconds: accessTokenSeconds ? Number(accessTokenSeconds) : undefined,
+})
+console.log(JSON.stringify(backend.addresses))
+
+process.stdin.resume()
+process.stdin.once('close', () => {
+  void backend.close().then(() => process.exit())
+})

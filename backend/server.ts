@@ -1,0 +1,115 @@
+import { ConnectError, type ConnectRouter, type Interceptor } from '@connectrpc/connect'
+import { connectNodeAdapter } from '@connectrpc/connect-node'
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:http'
+import { createServer as createHttp2Server, type Http2Server, type ServerHttp2Session } from 'node:http2'
+import type { AddressInfo } from 'node:net'
+import { openDatabase } from './database.ts'
+import { createHttpApi } from './http.ts'
+import { BrowserFlows } from './identity/browser-flows.ts'
+import { newSecret } from './identity/secrets.ts'
+import { serveIdentity } from './identity/service.ts'
+import { Sessions } from './identity/sessions.ts'
+import { signInPageRoute } from './sign-in-page/routes.ts'
+
+export interface Backend {
+  /** The environment in which the program reaches this backend. */
+  addresses: Record<'LARKSPINDLE_API_URL' | 'LARKSPINDLE_GRPC_URL' | 'LARKSPINDLE_SYNC_GRPC_URL', string>
+  close(): Promise<void>
+}
+
+export interface BackendOptions {
+  /** Where the accounts live; nothing else does. */
+  folder: string
+  accessTokenSeconds?: number
+  now?: () => number
+}
+
+/**
+ * The backend for a program that runs from its source. It listens on this machine alone, on free ports, and
+ * keeps the contracts of `proto/` as any other backend would. A local account has no password, so the gRPC
+ * addresses carry a secret: only the program they were handed to can begin a sign-in.
+ */
+export async function startBackend({
+  folder,
+  accessTokenSeconds,
+  now = Date.now,
+}: BackendOptions): Promise<Backend> {
+  const db = openDatabase(folder)
+  const flows = new BrowserFlows(now)
+  const sessions = new Sessions(db, now, accessTokenSeconds)
+
+  const api = await listen(createServer(createHttpApi({ '/sign-in/': signInPageRoute(db, flows, now) })))
+  const grpc = await serveGrpc((router) =>
+    serveIdentity(router, {
+      db,
+      folder,
+      sessions,
+      flows,
+      now,
+      pageOf: ({ state }) => `${api.url}/sign-in/${state}`,
+    }),
+  )
+  const syncGrpc = await serveGrpc(() => {})
+
+  return {
+    addresses: {
+      LARKSPINDLE_API_URL: api.url,
+      LARKSPINDLE_GRPC_URL: grpc.url,
+      LARKSPINDLE_SYNC_GRPC_URL: syncGrpc.url,
+    },
+    async close() {
+      await Promise.all([api.close(), grpc.close(), syncGrpc.close()])
+      db.close()
+    },
+  }
+}
+
+async function serveGrpc(routes: (router: ConnectRouter) => void): Promise<Listening> {
+  const requestPathPrefix = `/${newSecret()}`
+  const server = createHttp2Server(
+    connectNodeAdapter({ routes, requestPathPrefix, interceptors: [logFaults] }),
+  )
+  const connections = new Set<ServerHttp2Session>()
+  server.on('session', (connection) => {
+    connections.add(connection)
+    connection.on('close', () => connections.delete(connection))
+  })
+  const listening = await listen(server)
+  return {
+    url: listening.url + requestPathPrefix,
+    close() {
+      for (const connection of connections) connection.destroy()
+      return listening.close()
+    },
+  }
+}
+
+/** A refusal is an answer; anything else that a service throws is a fault of ours. */
+const logFaults: Interceptor = (next) => async (request) => {
+  try {
+    return await next(request)
+  } catch (error) {
+    if (!(error instanceof ConnectError)) console.error(`[backend] ${request.method.name} failed`, error)
+    throw error
+  }
+}
+
+interface Listening {
+  url: string
+  close(): Promise<void>
+}
+
+async function listen(server: Server | Http2Server): Promise<Listening> {
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  return {
+    url: `http://127.0.0.1:${port}`,
+    async close() {
+      server.close()
+      if ('closeAllConnections' in server) server.closeAllConnections()
+      await once(server, 'close')
+    },
+  }
+}

@@ -1,0 +1,66 @@
+import { z } from 'zod'
+import type {
+  AppleLinkAnswer,
+  LinkRequired,
+  SignedIn,
+  SignInProvider,
+} from '../../../shared/account/requests.ts'
+import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import type { AccountServices } from './services.ts'
+import { setAuthoritativeUsage } from './storage-usage.ts'
+
+const DONE = { ok: true } as const
+
+export function registerAuthHandlers({ auth, browser }: AccountServices): void {
+  registerAllowedIpcHandler('authLogOut', async () => {
+    await auth.logOut()
+    return DONE
+  })
+  registerAllowedIpcHandler('authGetSession', async () => {
+    if (!auth.getAuthState().user) await auth.ensureAuthStateLoaded()
+    const { user, expiresAt } = auth.getAuthState()
+    return user && { user, expiresAt }
+  })
+  registerAllowedIpcHandler('authStartGoogleLogin', () => signIn('google'))
+  registerAllowedIpcHandler('authStartAppleLogin', () => signIn('apple'))
+  for (const channel of ['authCancelGoogleLogin', 'authCancelAppleLogin'] as const) {
+    registerAllowedIpcHandler(channel, () => {
+      browser.cancel()
+      return DONE
+    })
+  }
+  registerAllowedIpcHandler('authStartAppleLink', linkApple)
+  registerAllowedIpcHandler('authListLinkedIdentities', () => auth.identity.listLinkedIdentities())
+  registerAllowedIpcHandler('accountGetSummary', async () => {
+    const summary = await auth.identity.getAccountSummary()
+    if (summary) setAuthoritativeUsage(summary.storageUsedBytes, summary.storageLimitBytes)
+    return summary
+  })
+
+  async function signIn(provider: SignInProvider): Promise<SignedIn | LinkRequired> {
+    const outcome = await browser.startFlow(provider, 'login')
+    if (outcome.kind === 'session') return outcome.output
+    if (outcome.kind !== 'link_required') throw new Error('The sign-in ended without a session')
+    return { linkRequired: true, email: outcome.email, provider: outcome.provider }
+  }
+
+  async function linkApple(): Promise<AppleLinkAnswer> {
+    try {
+      const outcome = await browser.startFlow('apple', 'link')
+      return outcome.kind === 'linked'
+        ? { linked: true, provider: outcome.provider }
+        : { linked: false, reason: 'unexpected' }
+    } catch (error) {
+      return { linked: false, reason: error instanceof Error ? error.message : 'failed' }
+    }
+  }
+}
+
+const verifyIdentityInput = z.object({ provider: z.enum(['google', 'apple']) })
+
+export function registerAccountDeletionHandlers({ deletion }: AccountServices): void {
+  registerAllowedIpcHandler('accountDeletionVerifyIdentity', (_, input) =>
+    deletion.verifyIdentity(parseIpcInput(verifyIdentityInput, input).provider),
+  )
+  registerAllowedIpcHandler('accountDeletionRequest', () => deletion.request())
+}

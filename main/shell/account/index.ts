@@ -1,0 +1,16 @@
+// Who is signed in: the stored session, the sign-in through the browser, the account's end.
+export { registerSignInLinks, takeSecondStart } from './deep-links.ts'
+export { type GatewayModelCatalogPorts, startGatewayModelSyncLifecycle } from './gateway-models.ts'
+export { registerAccountDeletionHandlers, registerAuthHandlers } from './handlers.ts'
+export {
+  type AccountOptions,
+  type AccountServices,
+  accountServices,
+  authService,
+  createAccountServices,
+  installAuthSessionGuards,
+  openAccountServices,
+} from './services.ts'
+export type { AuthService } from './auth-service.ts'
+export { getAuthoritativeUsage, setAuthoritativeUsage } from './storage-usage.ts'
+export { TokenRefreshScheduler } from './token-refresh.ts'

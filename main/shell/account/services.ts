@@ -1,0 +1,64 @@
+import type { DesktopHost } from '../../../desktop/index.ts'
+import { type AccountRuntimeBoundary, type Env, logMetadata, systemEnv } from '../../runtime/index.ts'
+import { readBuildInjectedEndpoints, resolveGrpcUrls } from '../backend/index.ts'
+import { AccountDeletion } from './account-deletion.ts'
+import { AuthService } from './auth-service.ts'
+import { BrowserSignIn } from './browser-sign-in.ts'
+
+export interface AccountServices {
+  auth: AuthService
+  browser: BrowserSignIn
+  deletion: AccountDeletion
+}
+
+export interface AccountOptions {
+  host: Pick<DesktopHost, 'secrets' | 'openOutside'>
+  authFilePath: string
+  isPackaged: boolean
+  /** Where a program run from source finds its backend. */
+  environment?: Record<string, string | undefined>
+  boundary?: Pick<AccountRuntimeBoundary, 'assertAccessible'>
+  env?: Env
+}
+
+export function createAccountServices(options: AccountOptions): AccountServices {
+  const { host, authFilePath, isPackaged, environment = process.env, boundary, env = systemEnv } = options
+  const auth = new AuthService({
+    secrets: host.secrets,
+    authFilePath,
+    resolveGrpcUrls: () => resolveGrpcUrls(environment, isPackaged, readBuildInjectedEndpoints()),
+    boundary,
+    env,
+  })
+  const browser = new BrowserSignIn(auth, (url) => host.openOutside(url), env)
+  return { auth, browser, deletion: new AccountDeletion(auth, browser, env) }
+}
+
+let current: AccountServices | undefined
+
+/** The sign-in of this process; start-up opens it once, before anything asks who is signed in. */
+export function openAccountServices(options: AccountOptions): AccountServices {
+  if (current) throw new Error('The account services are open already')
+  current = createAccountServices(options)
+  return current
+}
+
+export function accountServices(): AccountServices {
+  if (!current) throw new Error('The account services are not open yet')
+  return current
+}
+
+/** Who is signed in, and the way to the backend in their name. */
+export function authService(): AuthService {
+  return accountServices().auth
+}
+
+/** What one account began in the browser or confirmed there is never finished by the next. */
+export function installAuthSessionGuards({ auth, browser, deletion }: AccountServices): () => void {
+  return auth.onSessionEvent((event) => {
+    if (event.kind === 'evicted') logMetadata('[auth] Signed out', { ids: { reason: event.reason } })
+    if (event.kind !== 'auth_state_changed') return
+    deletion.forgetConfirmation()
+    if (browser.pendingMode !== 'login') browser.cancel()
+  })
+}

@@ -1,0 +1,217 @@
+import { Code, ConnectError } from '@connectrpc/connect'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { type Backend, startBackend } from '../../../backend/server.ts'
+import { answerInBrowser } from '../../../backend/test-browser.ts'
+import type { HostWindow } from '../../../desktop/index.ts'
+import { takeSecondStart } from './deep-links.ts'
+import { type AccountServices, createAccountServices, installAuthSessionGuards } from './services.ts'
+
+const LIN = { name: '林汐', email: 'lin@example.com' }
+
+let folder: string
+let backend: Backend
+/** The pages that the program opened in the system's browser. */
+let opened: string[]
+let program: AccountServices
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'sign-in-'))
+  backend = await startBackend({ folder: join(folder, 'backend') })
+  program = start()
+})
+afterEach(async () => {
+  await backend.close()
+  rmSync(folder, { recursive: true })
+})
+
+function start(): AccountServices {
+  opened = []
+  const services: AccountServices = createAccountServices({
+    host: {
+      secrets: {
+        keptIn: 'file',
+        encrypt: (text) => Buffer.from(text),
+        decrypt: (bytes) => Buffer.from(bytes).toString(),
+      },
+      openOutside: async (url) => void opened.push(url),
+    },
+    authFilePath: join(folder, 'auth.encrypted'),
+    isPackaged: false,
+    environment: backend.addresses,
+    boundary: {
+      assertAccessible() {
+        if (!services.auth.getCurrentUserId()) throw new Error('UNAUTHENTICATED')
+      },
+    },
+  })
+  installAuthSessionGuards(services)
+  return services
+}
+
+/** The author fills in the page that was opened last; answers the link that leads back. */
+async function answerPage(fields: Record<string, string>): Promise<string> {
+  return answerInBrowser(await vi.waitUntil(() => opened.pop(), { interval: 5 }), fields)
+}
+
+async function signIn(fields: Record<string, string> = LIN): Promise<string> {
+  const outcome = program.browser.startFlow('google', 'login')
+  program.browser.handleDeepLink(await answerPage(fields))
+  await outcome
+  return program.auth.getCurrentUserId()!
+}
+
+const failure = (outcome: Promise<unknown>) =>
+  outcome.then(
+    () => 'none',
+    (error: Error) => error.message,
+  )
+
+test.each(['google', 'apple'] as const)(
+  'signs in with %s by a second start, and stays signed in',
+  async (provider) => {
+    const outcome = program.browser.startFlow(provider, 'login')
+    const raised = vi.fn(async () => {})
+    const windows = [{ bringToFront: raised } as unknown as HostWindow]
+    await takeSecondStart(['--flag', await answerPage(LIN)], { windows }, program.browser)
+    expect(await outcome).toMatchObject({ kind: 'session', output: { user: { displayName: '林汐' } } })
+    expect(raised).toHaveBeenCalledOnce()
+    await program.auth.waitForAuthPersistence()
+
+    const userId = program.auth.getCurrentUserId()
+    program = start()
+    await program.auth.ensureAuthStateLoaded()
+    expect(program.auth.getCurrentUserId()).toBe(userId)
+    expect(await program.auth.identity.listLinkedIdentities()).toEqual([
+      { provider, email: 'lin@example.com' },
+    ])
+  },
+)
+
+describe('a link from the browser', () => {
+  test('counts once, and only for the sign-in that waits', async () => {
+    const exchange = vi.spyOn(program.auth.identity, 'exchangeCode')
+    const outcome = program.browser.startFlow('google', 'login')
+    const link = await answerPage(LIN)
+    const foreign = [
+      'nonsense',
+      link.replace('larkspindle:', 'https:'),
+      link.replace('//auth', '//elsewhere'),
+      link.replace('/callback', '/other'),
+      link.replace(/state=[^&]+/, 'state=guessed'),
+      link.replace(/state=[^&]+/, 'state='),
+    ]
+    for (const other of foreign) program.browser.handleDeepLink(other)
+    expect(exchange).not.toHaveBeenCalled()
+    program.browser.handleDeepLink(link)
+    program.browser.handleDeepLink(link)
+    await outcome
+    program.browser.handleDeepLink(link)
+    expect(exchange).toHaveBeenCalledOnce()
+  })
+
+  test('signs nobody in once the attempt was cancelled', async () => {
+    const outcome = failure(program.browser.startFlow('google', 'login'))
+    const exchange = vi.spyOn(program.auth.identity, 'exchangeCode')
+    program.browser.handleDeepLink(await answerPage(LIN))
+    program.browser.cancel()
+    expect(await outcome).toBe('google login cancelled')
+    await exchange.mock.results[0]?.value
+    expect(program.auth.getCurrentUserId()).toBeNull()
+  })
+
+  test('does not answer a sign-in that gave way to another', async () => {
+    const first = failure(program.browser.startFlow('google', 'login'))
+    const firstLink = await answerPage(LIN)
+    const second = program.browser.startFlow('apple', 'login')
+    expect(await first).toBe('google login superseded by a new sign-in')
+    const secondLink = await answerPage({ name: '苏' })
+    program.browser.handleDeepLink(firstLink)
+    program.browser.handleDeepLink(secondLink)
+    expect(await second).toMatchObject({ output: { user: { displayName: '苏' } } })
+  })
+})
+
+test('calls at the same time renew an ending token once', async () => {
+  await backend.close()
+  backend = await startBackend({ folder: join(folder, 'backend'), accessTokenSeconds: 30 })
+  program = start()
+  await signIn()
+  const { refreshToken } = program.auth.getAuthState()
+  const refresh = vi.spyOn(program.auth.identity, 'refreshSession')
+  const { identity } = program.auth
+  expect(await Promise.all([identity.listLinkedIdentities(), identity.getAccountSummary()])).toEqual([
+    [{ provider: 'google', email: 'lin@example.com' }],
+    { storageUsedBytes: 0, storageLimitBytes: 5 * 1024 ** 3 },
+  ])
+  expect(refresh).toHaveBeenCalledOnce()
+  expect(program.auth.getAuthState().refreshToken).not.toBe(refreshToken)
+})
+
+test('signing out reaches the backend, and leaves nothing on disk', async () => {
+  await signIn()
+  const { refreshToken } = program.auth.getAuthState()
+  await program.auth.logOut()
+  await program.auth.waitForAuthPersistence()
+  const refused = () => program.auth.identity.refreshSession(refreshToken!)
+  await vi.waitFor(() => expect(refused()).rejects.toThrow('unauthenticated'))
+})
+
+test('a second provider is refused until it has been linked', async () => {
+  const account = await signIn()
+  const withApple = async () => {
+    const outcome = program.browser.startFlow('apple', 'login')
+    program.browser.handleDeepLink(await answerPage({ account }))
+    return outcome
+  }
+  expect(await withApple()).toEqual({ kind: 'link_required', email: 'lin@example.com', provider: 'apple' })
+  const link = async () => {
+    const outcome = program.browser.startFlow('apple', 'link')
+    program.browser.handleDeepLink(await answerPage({ email: 'lin@example.com' }))
+    return outcome
+  }
+  expect(await link()).toEqual({ kind: 'linked', provider: 'apple' })
+  expect(await failure(link())).toBe('already_linked')
+  expect(await withApple()).toMatchObject({ kind: 'session', output: { user: { id: account } } })
+})
+
+describe('deleting the account', () => {
+  const verify = async (fields: Record<string, string>) => {
+    const verified = program.deletion.verifyIdentity('google')
+    program.browser.handleDeepLink(await answerPage(fields))
+    return verified
+  }
+
+  test('asks for its holder first', async () => {
+    const other = await signIn({ name: '苏' })
+    await signIn()
+    expect(await program.deletion.request()).toEqual({ status: 'rejected', code: 'reauth_required' })
+    expect(await verify({ account: other })).toEqual({ status: 'rejected', code: 'wrong_credentials' })
+    expect(await verify({ cancel: 'yes' })).toEqual({ status: 'rejected', code: 'cancelled' })
+    expect(await program.deletion.verifyIdentity('apple')).toEqual({
+      status: 'rejected',
+      code: 'method_unavailable',
+    })
+    expect(await program.deletion.request()).toEqual({ status: 'rejected', code: 'reauth_required' })
+  })
+
+  test('can be tried again after a failure of the network, and signs out', async () => {
+    const account = await signIn()
+    expect(await verify({ account })).toEqual({ status: 'verified' })
+    const request = vi.spyOn(program.auth.identity, 'requestAccountDeletion')
+    request.mockRejectedValueOnce(new ConnectError('unreachable', Code.Unavailable))
+    expect(await program.deletion.request()).toEqual({ status: 'rejected', code: 'network' })
+    expect(await program.deletion.request()).toEqual({ status: 'accepted' })
+    expect(request.mock.calls[0]).toEqual(request.mock.calls[1])
+    await program.auth.waitForAuthPersistence()
+    expect(program.auth.getCurrentUserId()).toBeNull()
+  })
+
+  test('never carries over to whoever signs in next', async () => {
+    await verify({ account: await signIn() })
+    await signIn({ name: '苏' })
+    expect(await program.deletion.request()).toEqual({ status: 'rejected', code: 'reauth_required' })
+  })
+})
