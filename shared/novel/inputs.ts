@@ -1,0 +1,141 @@
+import { z } from 'zod'
+import { POV_TYPES, PROJECT_STATUSES, SUBMISSION_PLATFORMS, WORKSPACE_DESTINATIONS } from './options.ts'
+import type { NovelRequests } from './requests.ts'
+
+const id = z.string().max(200)
+const requiredId = id.trim().min(1)
+const name = z.string().max(500)
+/** A synced row may not pass 1 MiB, and a character can take three bytes. */
+const longText = z.string().max(200_000)
+const count = z.number().finite()
+const version = z.int()
+
+type InputOf<K extends keyof NovelRequests> = z.ZodType<NovelRequests[K]['input']>
+
+const project = {
+  description: longText.optional(),
+  genre: name.optional(),
+  language: name.optional(),
+  estimatedWordCount: count.optional(),
+  instructionsMarkdown: longText.optional(),
+}
+
+export const idInput = z.object({ id })
+export const projectIdInput = z.object({ projectId: id })
+export const requiredProjectIdInput = z.object({ projectId: requiredId })
+
+export const createProjectInput = z.object({
+  ...project,
+  title: name,
+}) satisfies InputOf<'projectCreate'>
+
+export const updateProjectInput = z.object({
+  ...project,
+  id,
+  title: name.optional(),
+  submissionPlatform: z.enum(SUBMISSION_PLATFORMS).nullish(),
+  bannedLexiconConfig: z
+    .object({ mode: z.enum(['platform_default', 'custom']), overrides: z.record(z.string(), z.unknown()) })
+    .nullish(),
+}) satisfies InputOf<'projectUpdateMetadata'>
+
+export const projectStatusInput = z.object({
+  id,
+  status: z.enum(PROJECT_STATUSES),
+}) satisfies InputOf<'projectUpdateStatus'>
+
+export const deleteProjectInput = z.object({
+  id,
+  deleteAssociatedAssets: z.boolean().optional(),
+}) satisfies InputOf<'projectDelete'>
+
+export const projectInstructionsInput = z.object({
+  projectId: id,
+  content: longText,
+}) satisfies InputOf<'projectInstructionsUpsert'>
+
+export const openStateInput = z.object({
+  projectId: id,
+  writingResumeNote: longText.nullish(),
+  lastDestination: z.enum(WORKSPACE_DESTINATIONS).nullish(),
+  writingAssistantPreferences: z
+    .object({ isCollapsed: z.boolean(), expandedPanels: z.array(z.string()).max(50) })
+    .nullish(),
+  lastOpenChapterId: id.nullish(),
+  lastCursorPosition: z
+    .object({ chapterId: id, paragraphIndex: z.int().min(0), updatedAt: z.number() })
+    .nullish(),
+  aiAssistantWorkspace: z.unknown().optional(),
+}) satisfies InputOf<'projectOpenStateUpdate'>
+
+export const createChapterInput = z.object({
+  projectId: id,
+  title: name.optional(),
+  volumeId: id.nullish(),
+  outlineSummary: longText.nullish(),
+  estimatedWordCount: count.optional(),
+}) satisfies InputOf<'chapterCreate'>
+
+export const updateChapterInput = z.object({
+  id,
+  expectedVersion: version.optional(),
+  title: name.optional(),
+  volumeId: id.nullish(),
+  outlineSummary: longText.nullish(),
+  estimatedWordCount: count.optional(),
+  authorNote: longText.nullish(),
+}) satisfies InputOf<'chapterUpdate'>
+
+export const chapterPovInput = z.object({
+  chapterId: id,
+  povType: z.enum(POV_TYPES),
+  povAssetId: id.nullable(),
+  expectedVersion: version.optional(),
+}) satisfies InputOf<'chapterSetPov'>
+
+export const chapterIdInput = z.object({ chapterId: id })
+export const volumeIdInput = z.object({ volumeId: id })
+
+const outlineNode = {
+  summary: longText.nullish(),
+  chapterId: id.nullish(),
+  parentId: id.nullish(),
+  orderIndex: z.int().optional(),
+  estimatedWordCount: count.optional(),
+}
+
+export const createOutlineNodeInput = z.object({
+  ...outlineNode,
+  projectId: id,
+  title: name,
+  nodeType: z.enum(['volume', 'chapter_node']),
+}) satisfies InputOf<'outlineCreateNode'>
+
+export const updateOutlineNodeInput = z.object({
+  ...outlineNode,
+  id,
+  title: name.optional(),
+  status: name.optional(),
+}) satisfies InputOf<'outlineUpdateNode'>
+
+export const taskCompletedInput = z.object({
+  projectId: id,
+  id,
+  completed: z.boolean(),
+}) satisfies InputOf<'writingTaskSetCompleted'>
+
+export const goalTargetInput = z.object({
+  projectId: id,
+  target: z.int(),
+}) satisfies InputOf<'goalUpdateTarget'>
+
+export const activityListInput = z.object({
+  projectId: id.optional(),
+  limit: z.int().optional(),
+}) satisfies InputOf<'activityList'>
+
+export const statsOverviewInput = z.object({
+  projectId: id.optional(),
+}) satisfies InputOf<'writingStatsGetOverview'>
+
+export const monthInput = z.object({ month: z.string().max(10) }) satisfies InputOf<'writingStatsGetMonth'>

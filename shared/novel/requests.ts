@@ -1,0 +1,155 @@
+import type {
+  PovType,
+  ProjectStatus,
+  SubmissionPlatform,
+  WorkspaceDestination,
+  WritingAssistantPreferences,
+} from './options.ts'
+import type {
+  Activity,
+  BannedLexiconConfig,
+  ChapterDetail,
+  ChapterOutline,
+  ChapterRevision,
+  ChapterSummary,
+  CursorPosition,
+  DailyGoal,
+  DeletedProject,
+  HomeDashboardSnapshot,
+  OutlineNode,
+  OutlineNodeType,
+  ProjectInstructions,
+  ProjectOpenState,
+  ProjectRecord,
+  WritingMonth,
+  WritingStatsOverview,
+  WritingTask,
+} from './records.ts'
+
+/** What a page says about a novel, its chapters and its goals. An absent field leaves what is stored. */
+export interface NovelRequests {
+  projectList: { input: void; result: ProjectRecord[] }
+  projectCreate: { input: CreateProjectInput; result: ProjectRecord }
+  projectGet: { input: { id: string }; result: ProjectRecord | null }
+  projectUpdateStatus: { input: { id: string; status: ProjectStatus }; result: ProjectRecord }
+  projectUpdateMetadata: { input: UpdateProjectInput; result: ProjectRecord }
+  projectOpenStateGet: { input: { projectId: string }; result: ProjectOpenState | null }
+  projectOpenStateUpdate: { input: UpdateOpenStateInput; result: ProjectOpenState }
+  projectMarkOpened: { input: { projectId: string }; result: ProjectOpenState }
+  projectDelete: { input: DeleteProjectInput; result: { ok: true } }
+  projectListDeleted: { input: void; result: DeletedProject[] }
+  projectRestore: { input: { id: string }; result: { ok: true } }
+  projectInstructionsGet: { input: { projectId: string }; result: ProjectInstructions | null }
+  projectInstructionsUpsert: { input: ProjectInstructionsInput; result: ProjectInstructions }
+
+  chapterList: { input: { projectId: string }; result: ChapterSummary[] }
+  chapterGet: { input: { id: string }; result: ChapterDetail | null }
+  chapterCreate: { input: CreateChapterInput; result: ChapterDetail }
+  chapterUpdate: { input: UpdateChapterInput; result: ChapterDetail }
+  chapterDelete: { input: { id: string }; result: { ok: true } }
+  chapterSetPov: { input: SetChapterPovInput; result: ChapterDetail }
+  chapterListRevisions: { input: { chapterId: string }; result: ChapterRevision[] }
+
+  outlineList: { input: { projectId: string }; result: OutlineNode[] }
+  outlineListVolumeChapters: { input: { volumeId: string }; result: ChapterOutline[] }
+  outlineCreateNode: { input: CreateOutlineNodeInput; result: OutlineNode }
+  outlineUpdateNode: { input: UpdateOutlineNodeInput; result: OutlineNode }
+  writingTaskList: { input: { projectId: string }; result: WritingTask[] }
+  writingTaskSetCompleted: {
+    input: { projectId: string; id: string; completed: boolean }
+    result: WritingTask[]
+  }
+
+  dashboardGetHomeSnapshot: { input: void; result: HomeDashboardSnapshot }
+  goalGetToday: { input: { projectId: string }; result: DailyGoal | null }
+  goalUpdateTarget: { input: { projectId: string; target: number }; result: DailyGoal }
+  activityList: { input: { projectId?: string; limit?: number }; result: Activity[] }
+  writingStatsGetOverview: { input: { projectId?: string }; result: WritingStatsOverview }
+  writingStatsGetMonth: { input: { month: string }; result: WritingMonth }
+}
+
+export interface CreateProjectInput {
+  title: string
+  description?: string
+  /** Anything outside the list of genres becomes the custom one. */
+  genre?: string
+  language?: string
+  estimatedWordCount?: number
+  instructionsMarkdown?: string
+}
+
+export interface UpdateProjectInput extends Partial<CreateProjectInput> {
+  id: string
+  submissionPlatform?: SubmissionPlatform | null
+  bannedLexiconConfig?: BannedLexiconConfig | null
+}
+
+export interface DeleteProjectInput {
+  id: string
+  /** Deletes the story assets that no other novel uses, too. */
+  deleteAssociatedAssets?: boolean
+}
+
+export interface ProjectInstructionsInput {
+  projectId: string
+  content: string
+}
+
+export interface UpdateOpenStateInput {
+  projectId: string
+  writingResumeNote?: string | null
+  lastDestination?: WorkspaceDestination | null
+  writingAssistantPreferences?: WritingAssistantPreferences | null
+  /** Null clears this field and the two below. */
+  lastOpenChapterId?: string | null
+  lastCursorPosition?: CursorPosition | null
+  aiAssistantWorkspace?: unknown
+}
+
+export interface CreateChapterInput {
+  projectId: string
+  title?: string
+  /** Absent or empty means the latest volume. */
+  volumeId?: string | null
+  outlineSummary?: string | null
+  estimatedWordCount?: number
+}
+
+export interface UpdateChapterInput {
+  id: string
+  expectedVersion?: number
+  title?: string
+  volumeId?: string | null
+  outlineSummary?: string | null
+  estimatedWordCount?: number
+  authorNote?: string | null
+}
+
+export interface SetChapterPovInput {
+  chapterId: string
+  povType: PovType
+  povAssetId: string | null
+  expectedVersion?: number
+}
+
+export interface CreateOutlineNodeInput {
+  projectId: string
+  title: string
+  nodeType: OutlineNodeType
+  parentId?: string | null
+  chapterId?: string | null
+  summary?: string | null
+  orderIndex?: number
+  estimatedWordCount?: number
+}
+
+export interface UpdateOutlineNodeInput {
+  id: string
+  title?: string
+  summary?: string | null
+  chapterId?: string | null
+  parentId?: string | null
+  orderIndex?: number
+  estimatedWordCount?: number
+  status?: string
+}
