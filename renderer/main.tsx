@@ -1,0 +1,28 @@
+import { RouterProvider } from '@tanstack/react-router'
+import { StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import './kit/page.css'
+import { router } from './routes.tsx'
+import {
+  AppErrorFallback,
+  applyStoredTheme,
+  ErrorBoundary,
+  getLanguage,
+  loadLanguage,
+  SharedUiProvider,
+} from './shell/index.ts'
+
+applyStoredTheme()
+await loadLanguage(getLanguage())
+
+const root = document.getElementById('root')
+if (!root) throw new Error('The page has no root element')
+createRoot(root).render(
+  <StrictMode>
+    <ErrorBoundary fallback={<AppErrorFallback />}>
+      <SharedUiProvider>
+        <RouterProvider router={router} />
+      </SharedUiProvider>
+    </ErrorBoundary>
+  </StrictMode>,
+)

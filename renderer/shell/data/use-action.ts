@@ -1,0 +1,38 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { actionErrorKey, authorFacingText } from '../errors/describe-error.ts'
+import type { MessageKey } from '../i18n/translate.ts'
+
+export interface Action<Args extends unknown[], Result> {
+  /** Never rejects: undefined means that it failed, and the error says why. */
+  run: (...args: Args) => Promise<Result | undefined>
+  isPending: boolean
+  /** Why the last run failed: a key to translate, or the author's text itself. */
+  error: { key: MessageKey; text?: string } | undefined
+  clearError: () => void
+}
+
+/** Something the author starts that the main process may refuse. `failureKey` names what did not work. */
+export function useAction<Args extends unknown[], Result>(
+  perform: (...args: Args) => Promise<Result>,
+  failureKey: MessageKey,
+): Action<Args, Result> {
+  const [pending, setPending] = useState(0)
+  const [error, setError] = useState<Action<Args, Result>['error']>()
+  const latest = useRef({ perform, failureKey })
+  useEffect(() => {
+    latest.current = { perform, failureKey }
+  })
+  const run = useCallback(async (...args: Args) => {
+    setError(undefined)
+    setPending((count) => count + 1)
+    try {
+      return await latest.current.perform(...args)
+    } catch (thrown) {
+      setError({ key: actionErrorKey(thrown, latest.current.failureKey), text: authorFacingText(thrown) })
+      return undefined
+    } finally {
+      setPending((count) => count - 1)
+    }
+  }, [])
+  return { run, isPending: pending > 0, error, clearError: useCallback(() => setError(undefined), []) }
+}

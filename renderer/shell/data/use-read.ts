@@ -1,0 +1,92 @@
+import { useCallback, useEffect, useSyncExternalStore } from 'react'
+
+/** A subscription of the bridge that says: what you know may be old. */
+export type ChangeSignal = (listener: () => void) => () => void
+
+export interface Read<Value> {
+  /** The last answer, also while a newer one is on its way. */
+  value: Value | undefined
+  /** The failure of the latest attempt; the last answer stays beside it. */
+  error: unknown
+  isLoading: boolean
+  refresh: () => Promise<void>
+}
+
+interface Entry {
+  state: { value: unknown; error: unknown; isLoading: boolean }
+  listeners: Set<() => void>
+  latest: number
+}
+
+const EMPTY = { value: undefined, error: undefined, isLoading: false }
+/** Lives as long as the page; an account switch loads a new one. */
+const entries = new Map<string, Entry>()
+
+function entryOf(key: string): Entry {
+  let entry = entries.get(key)
+  if (!entry) entries.set(key, (entry = { state: EMPTY, listeners: new Set(), latest: 0 }))
+  return entry
+}
+
+function change(entry: Entry, part: Partial<Entry['state']>): void {
+  entry.state = { ...entry.state, ...part }
+  for (const listener of entry.listeners) listener()
+}
+
+async function load(key: string, fetchValue: () => Promise<unknown>): Promise<void> {
+  const entry = entryOf(key)
+  const call = ++entry.latest
+  change(entry, { isLoading: true })
+  try {
+    const value = await fetchValue()
+    if (call === entry.latest) change(entry, { value, error: undefined, isLoading: false })
+  } catch (error) {
+    if (call === entry.latest) change(entry, { error, isLoading: false })
+  }
+}
+
+/** Puts an answer that came another way, such as a write's result, where every reader of `key` sees it. */
+export function setReadValue(key: string, value: unknown): void {
+  const entry = entryOf(key)
+  entry.latest += 1
+  change(entry, { value, error: undefined, isLoading: false })
+}
+
+/**
+ * An answer of the main process, shared by everyone who names the same `key`: the last one at once, a fresh
+ * one behind it, and again whenever one of `refetchOn` speaks. `key` must say all that `fetchValue` depends on.
+ */
+export function useRead<Value>(
+  key: string,
+  fetchValue: () => Promise<Value>,
+  {
+    refetchOn = NO_SIGNALS,
+    isEnabled = true,
+  }: { refetchOn?: readonly ChangeSignal[]; isEnabled?: boolean } = {},
+): Read<Value> {
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      const { listeners } = entryOf(key)
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    [key],
+  )
+  const state = useSyncExternalStore(subscribe, () => entryOf(key).state)
+  // The key stands for the function, which is a new one at every rendering.
+  // eslint-disable-next-line react-hooks/exhaustive-deps
+  const refresh = useCallback(() => load(key, fetchValue), [key])
+
+  useEffect(() => {
+    if (!isEnabled) return
+    void refresh()
+    const stops = refetchOn.map((signal) => signal(() => void refresh()))
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [refresh, refetchOn, isEnabled])
+
+  return { ...(state as Omit<Read<Value>, 'refresh'>), refresh }
+}
+
+const NO_SIGNALS: readonly ChangeSignal[] = []

@@ -1,0 +1,60 @@
+import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
+import type { MessageKey } from '../i18n/translate.ts'
+
+export type IpcErrorKind =
+  | 'auth'
+  | 'network'
+  | 'rateLimited'
+  | 'notFound'
+  | 'conflict'
+  | 'validation'
+  | 'provider'
+  | 'server'
+
+export interface IpcErrorDescription {
+  kind: IpcErrorKind
+  messageKey: MessageKey
+  retryable: boolean
+  needsSignIn: boolean
+}
+
+const describe = (kind: IpcErrorKind, retryable = false): IpcErrorDescription => ({
+  kind,
+  messageKey: `common.error.${kind}`,
+  retryable,
+  needsSignIn: kind === 'auth',
+})
+
+const AUTH = describe('auth')
+const SERVER = describe('server', true)
+const BY_TOKEN: Record<string, IpcErrorDescription> = {
+  [IPC_ERROR_TOKENS.unauthenticated]: AUTH,
+  SIGN_IN_REQUIRED: AUTH,
+  ACCOUNT_CONTEXT_EXPIRED: AUTH,
+  [IPC_ERROR_TOKENS.network]: describe('network', true),
+  [IPC_ERROR_TOKENS.rateLimited]: describe('rateLimited'),
+  [IPC_ERROR_TOKENS.notFound]: describe('notFound'),
+  [IPC_ERROR_TOKENS.conflict]: describe('conflict'),
+  [IPC_ERROR_TOKENS.validation]: describe('validation'),
+  [IPC_ERROR_TOKENS.provider]: describe('provider', true),
+  [IPC_ERROR_TOKENS.server]: SERVER,
+}
+
+/** What a page shows for a failed request. The message tells the kind, not the code. */
+export function describeIpcError(error: unknown): IpcErrorDescription {
+  const message = error instanceof Error ? error.message : ''
+  if (Object.hasOwn(BY_TOKEN, message)) return BY_TOKEN[message]!
+  return /\bunauthenticated\b/i.test(message) ? AUTH : SERVER
+}
+
+/** The message's own text where the main process wrote it for the author, else undefined. */
+export function authorFacingText(error: unknown): string | undefined {
+  const isForAuthor = error instanceof Error && 'forAuthor' in error && error.forAuthor === true
+  return isForAuthor ? error.message : undefined
+}
+
+/** The described key; for a failure that says nothing of its own, the caller's words for what did not work. */
+export function actionErrorKey(error: unknown, fallback: MessageKey): MessageKey {
+  const { kind, messageKey } = describeIpcError(error)
+  return kind === 'server' ? fallback : messageKey
+}

@@ -1,0 +1,24 @@
+import type { auth as source } from '../zh-CN/auth.ts'
+
+export const auth = {
+  'auth.loginTitle': 'Sign in to Larkspindle',
+  'auth.loginSubtitle': 'Your novels are kept on this computer, in an account of your own.',
+  'auth.googleLogin': 'Continue with Google',
+  'auth.appleLogin': 'Continue with Apple',
+  'auth.googlePending': 'Finish signing in with Google in your browser',
+  'auth.applePending': 'Finish signing in with Apple in your browser',
+  'auth.cancelLogin': 'Cancel',
+  'auth.checkingSession': 'Checking your sign-in',
+  'auth.linkRequiredTitle': 'This e-mail already has an account',
+  'auth.linkRequiredBody':
+    '{email} was registered another way. Sign in that way first, then link it in Settings.',
+  'auth.linkRequiredDismiss': 'Got it',
+  'auth.error.cancelled': 'Sign-in was cancelled.',
+  'auth.error.timeout': 'Sign-in took too long. Please try again.',
+  'auth.error.network': 'The sign-in service cannot be reached. Check your connection.',
+  'auth.error.failed': 'Sign-in did not succeed. Please try again.',
+  'auth.error.logoutFailed': 'Signing out did not succeed. Please try again.',
+  'auth.switchingAccount': 'Switching accounts',
+  'auth.switchSaveFailed': 'Some text is not saved yet, so the account was not switched.',
+  'auth.retrySave': 'Save again',
+} satisfies Record<keyof typeof source, string>

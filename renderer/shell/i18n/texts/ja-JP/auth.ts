@@ -1,0 +1,24 @@
+import type { auth as source } from '../zh-CN/auth.ts'
+
+export const auth = {
+  'auth.loginTitle': 'Larkspindle にサインイン',
+  'auth.loginSubtitle': 'サインインすると、小説はこのパソコンのあなたのアカウントに保存されます。',
+  'auth.googleLogin': 'Google で続ける',
+  'auth.appleLogin': 'Apple で続ける',
+  'auth.googlePending': 'ブラウザーで Google のサインインを完了してください',
+  'auth.applePending': 'ブラウザーで Apple のサインインを完了してください',
+  'auth.cancelLogin': 'サインインをやめる',
+  'auth.checkingSession': 'サインイン状態を確認中',
+  'auth.linkRequiredTitle': 'このメールアドレスにはアカウントがあります',
+  'auth.linkRequiredBody':
+    '{email} は別の方法で登録されています。元の方法でサインインし、設定で連携してください。',
+  'auth.linkRequiredDismiss': 'わかりました',
+  'auth.error.cancelled': 'サインインをキャンセルしました。',
+  'auth.error.timeout': 'サインインが時間切れになりました。もう一度お試しください。',
+  'auth.error.network': 'サインインサービスに接続できません。通信環境をご確認ください。',
+  'auth.error.failed': 'サインインできませんでした。もう一度お試しください。',
+  'auth.error.logoutFailed': 'サインアウトできませんでした。もう一度お試しください。',
+  'auth.switchingAccount': 'アカウントを切り替えています',
+  'auth.switchSaveFailed': 'まだ保存されていない文章があるため、切り替えを待っています。',
+  'auth.retrySave': 'もう一度保存',
+} satisfies Record<keyof typeof source, string>

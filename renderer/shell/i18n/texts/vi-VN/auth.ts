@@ -1,0 +1,24 @@
+import type { auth as source } from '../zh-CN/auth.ts'
+
+export const auth = {
+  'auth.loginTitle': 'Đăng nhập Larkspindle',
+  'auth.loginSubtitle': 'Sau khi đăng nhập, tiểu thuyết được lưu trên máy này, trong tài khoản của bạn.',
+  'auth.googleLogin': 'Tiếp tục với Google',
+  'auth.appleLogin': 'Tiếp tục với Apple',
+  'auth.googlePending': 'Hãy hoàn tất đăng nhập Google trong trình duyệt',
+  'auth.applePending': 'Hãy hoàn tất đăng nhập Apple trong trình duyệt',
+  'auth.cancelLogin': 'Hủy đăng nhập',
+  'auth.checkingSession': 'Đang kiểm tra đăng nhập',
+  'auth.linkRequiredTitle': 'Email này đã có tài khoản',
+  'auth.linkRequiredBody':
+    '{email} đã đăng ký bằng cách khác. Hãy đăng nhập theo cách cũ rồi liên kết trong Cài đặt.',
+  'auth.linkRequiredDismiss': 'Đã hiểu',
+  'auth.error.cancelled': 'Đã hủy đăng nhập.',
+  'auth.error.timeout': 'Đăng nhập quá thời gian. Vui lòng thử lại.',
+  'auth.error.network': 'Không kết nối được dịch vụ đăng nhập. Hãy kiểm tra mạng.',
+  'auth.error.failed': 'Đăng nhập không thành công. Vui lòng thử lại.',
+  'auth.error.logoutFailed': 'Đăng xuất không thành công. Vui lòng thử lại.',
+  'auth.switchingAccount': 'Đang chuyển tài khoản',
+  'auth.switchSaveFailed': 'Vẫn còn nội dung chưa lưu nên chưa chuyển tài khoản.',
+  'auth.retrySave': 'Lưu lại',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,17 @@
+export const common = {
+  'app.crash.title': '页面出了问题',
+  'app.crash.body': '已经保存的文字都在。重新载入后可以接着写。',
+  'app.crash.reload': '重新载入',
+  'common.loading': '正在载入',
+  'common.close': '关闭',
+  'common.cancel': '取消',
+  'common.retry': '再试一次',
+  'common.error.auth': '请重新登录。',
+  'common.error.network': '连不上服务器。检查网络后再试。',
+  'common.error.rateLimited': '请求太频繁，请过一会儿再试。',
+  'common.error.notFound': '找不到这项内容，它可能已被删除。',
+  'common.error.conflict': '内容已经变了。请刷新后再试。',
+  'common.error.validation': '填写的内容有误，请检查。',
+  'common.error.provider': '模型服务没有响应。检查模型设置后再试。',
+  'common.error.server': '服务器出了问题，请稍后再试。',
+}

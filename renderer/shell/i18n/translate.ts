@@ -1,0 +1,42 @@
+import { getLanguage, type Language, storeLanguage } from './languages.ts'
+import chinese from './texts/zh-CN/index.ts'
+
+export type MessageKey = keyof typeof chinese
+export type MessageValues = Record<string, string | number>
+type Catalogue = Partial<Record<string, string>>
+
+/** Chinese is at hand from the start, because every lookup ends there; the others are fetched when chosen. */
+const catalogues: Partial<Record<Language, Catalogue>> = { 'zh-CN': chinese }
+const load: Record<Exclude<Language, 'zh-CN'>, () => Promise<{ default: Catalogue }>> = {
+  'en-US': () => import('./texts/en-US/index.ts'),
+  'ja-JP': () => import('./texts/ja-JP/index.ts'),
+  'ko-KR': () => import('./texts/ko-KR/index.ts'),
+  'vi-VN': () => import('./texts/vi-VN/index.ts'),
+  'th-TH': () => import('./texts/th-TH/index.ts'),
+}
+
+/** Must have resolved before the first text of that language is drawn. */
+export async function loadLanguage(language: Language): Promise<void> {
+  if (language !== 'zh-CN') catalogues[language] ??= (await load[language]()).default
+}
+
+/** Remembers the choice and tells the page, once the texts are there. */
+export async function setLanguage(language: Language): Promise<void> {
+  await loadLanguage(language)
+  storeLanguage(language)
+  window.dispatchEvent(new Event('language-change'))
+}
+
+/** The text for `key`, else its Chinese text, else the key itself. Also for keys that arrive at run time. */
+export function translate(key: string, values?: MessageValues, language: Language = getLanguage()): string {
+  const template = catalogues[language]?.[key] || (chinese as Catalogue)[key] || key
+  return interpolate(template, values)
+}
+
+/** Fills "{name}"; a name without a value stays as written. */
+export function interpolate(template: string, values?: MessageValues): string {
+  if (!values) return template
+  return template.replace(/\{(\w+)\}/g, (written, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name]) : written,
+  )
+}
