@@ -44,7 +44,7 @@ export function confirmDeletionPage(texts: Texts, flow: BrowserFlow, accounts: L
 export function linkPage(texts: Texts, flow: BrowserFlow, entry: Entry): string {
   return page(texts, texts.link(flow.provider), texts.aboutLink(flow.provider), [
     html`<form method="post" novalidate>
-      ${formToken(flow)} ${emailField(texts, texts.email, entry)}
+      ${formToken(flow)} ${emailField(texts, texts.email, entry, true)}
       <button class="primary">${texts.linkAction}</button>
     </form>`,
     cancelForm(texts, flow),
@@ -112,14 +112,26 @@ function accountList(texts: Texts, flow: BrowserFlow, accounts: ListedAccount[])
   </form>`
 }
 
-function nameField(texts: Texts, entry: Entry): Markup {
-  const fault = entry.fault === 'nameMissing' ? texts.nameMissing : undefined
-  return field({ name: 'name', label: texts.name, longest: NAME_CHARACTERS, value: entry.name, fault })
+function nameField(texts: Texts, { name, fault }: Entry): Markup {
+  return field({
+    name: 'name',
+    label: texts.name,
+    longest: NAME_CHARACTERS,
+    value: name,
+    fault: fault === 'nameMissing' ? texts.nameMissing : undefined,
+    hasFocus: fault === undefined,
+  })
 }
 
-function emailField(texts: Texts, label: string, entry: Entry): Markup {
-  const fault = entry.fault && entry.fault !== 'nameMissing' ? texts[entry.fault] : undefined
-  return field({ name: 'email', label, longest: EMAIL_CHARACTERS, value: entry.email, fault })
+function emailField(texts: Texts, label: string, { email, fault }: Entry, hasFocus = false): Markup {
+  return field({
+    name: 'email',
+    label,
+    longest: EMAIL_CHARACTERS,
+    value: email,
+    fault: fault && fault !== 'nameMissing' ? texts[fault] : undefined,
+    hasFocus,
+  })
 }
 
 interface Field {
@@ -128,9 +140,10 @@ interface Field {
   longest: number
   value?: string
   fault?: string
+  hasFocus: boolean
 }
 
-function field({ name, label, longest, value = '', fault }: Field): Markup {
+function field({ name, label, longest, value = '', fault, hasFocus }: Field): Markup {
   return html`<label for="${name}">${label}</label>
     <input
       id="${name}"
@@ -138,7 +151,8 @@ function field({ name, label, longest, value = '', fault }: Field): Markup {
       value="${value}"
       maxlength="${`${longest}`}"
       autocomplete="${name}"
-      ${fault ? html`autofocus aria-invalid="true" aria-describedby="${name}-fault"` : undefined}
+      ${fault || hasFocus ? 'autofocus' : ''}
+      ${fault ? html`aria-invalid="true" aria-describedby="${name}-fault"` : undefined}
     />
     ${fault ? html`<p class="fault" id="${name}-fault">${ALERT} ${fault}</p>` : undefined}`
 }

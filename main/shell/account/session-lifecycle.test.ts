@@ -164,6 +164,17 @@ test.each([
   expect(events).toEqual(kind === 'corrupt' ? ['evicted corrupt'] : [])
 })
 
+test('while the key store is locked the file is left alone', async () => {
+  await start().lifecycle.establishSession(session('lin'))
+  const locked = () => {
+    throw new Error('locked')
+  }
+  file = new TokenFile(path, { encrypt: locked, decrypt: locked })
+  expect(await start().lifecycle.ensureLoaded()).toBe(false)
+  file = new TokenFile(path, secrets)
+  expect(await start().lifecycle.ensureLoaded()).toBe(true)
+})
+
 test.skipIf(process.platform === 'win32')('a token file that cannot be deleted is emptied', async () => {
   await start().lifecycle.establishSession(session('lin'))
   const { lifecycle } = start()

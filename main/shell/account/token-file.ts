@@ -23,6 +23,7 @@ export class TokenFile {
   }
 
   async store(tokens: StoredSessionTokens): Promise<void> {
+    if (!this.#canEncrypt()) throw new Error('Encryption is not available on this platform')
     await writeDurableFile(this.#path, this.#secrets.encrypt(JSON.stringify(tokens)))
   }
 
@@ -38,6 +39,10 @@ export class TokenFile {
     }
     // What `delete` leaves where a file cannot be removed.
     if (bytes.length === 0) return { kind: 'absent' }
+    if (!this.#canEncrypt()) {
+      warnMetadata('[auth] Cannot load auth session: encryption is unavailable on this platform')
+      return { kind: 'unavailable' }
+    }
     let tokens: unknown
     try {
       tokens = JSON.parse(this.#secrets.decrypt(bytes))
@@ -65,6 +70,16 @@ export class TokenFile {
     } catch (error) {
       if (!emptied) throw error
       logErrorMetadata('[auth] The emptied auth session file could not be removed', error)
+    }
+  }
+
+  /** A locked key store makes the file unreadable for now, not worthless. */
+  #canEncrypt(): boolean {
+    try {
+      this.#secrets.encrypt('')
+      return true
+    } catch {
+      return false
     }
   }
 
