@@ -90,7 +90,9 @@ export function Section() {
               />
             }
             content={
-              <LayoutContent>The header has no divider, so the text follows it closely.</LayoutContent>
+              <LayoutContent data-testid="under-header">
+                The header has no divider, so the text follows it closely.
+              </LayoutContent>
             }
             footer={
               <LayoutFooter>

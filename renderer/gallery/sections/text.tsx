@@ -4,7 +4,7 @@ export const title = 'Text, icons and spinners'
 
 const LEVELS: readonly HeadingLevel[] = [1, 2, 3, 4, 5, 6]
 const TYPES = ['body', 'large', 'label', 'code', 'supporting', 'display-3', 'display-2', 'display-1'] as const
-const COLORS = ['primary', 'secondary', 'disabled', 'placeholder', 'accent'] as const
+const COLORS = ['primary', 'secondary', 'placeholder', 'accent'] as const
 const SLOTS = [
   'close',
   'search',
@@ -43,6 +43,9 @@ export function Section() {
               The colour {color}
             </Text>
           ))}
+          <Stack role="group" aria-disabled="true">
+            <Text color="disabled">The colour disabled</Text>
+          </Stack>
           <Text weight="bold" hasStrikethrough>
             Bold and struck out
           </Text>
