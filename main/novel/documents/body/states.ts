@@ -1,0 +1,65 @@
+import * as Y from 'yjs'
+import {
+  bodyOf,
+  type ChapterProjection,
+  insertNodes,
+  paragraphOf,
+  parseContent,
+  readBody,
+  type SerializedNode,
+} from '../../../../shared/document/index.ts'
+import { localWordCount } from '../../../../shared/text/index.ts'
+import { sha256 } from './bytes.ts'
+
+/** The document that the given bytes make: a whole state, or a state and what came after it, in order. */
+export function documentOf(...updates: readonly Uint8Array[]): Y.Doc {
+  const doc = new Y.Doc()
+  bodyOf(doc)
+  for (const update of updates) Y.applyUpdate(doc, update)
+  return doc
+}
+
+/** A new body: one empty paragraph. Every call makes another identity, so two of them are two bodies. */
+export function emptyChapterYjsState(): Uint8Array {
+  return Y.encodeStateAsUpdate(documentWith([paragraphOf('')]))
+}
+
+/**
+ * The body of a chapter that has only editor content so far. Two devices may both do this before they meet,
+ * and what they made must then merge into one body. So the identity that the document writes under follows
+ * from the encoded body itself: equal bytes are the same writing, and whatever differs by one byte (another
+ * version of a library, say) is a body of its own and never mixed with the first, letter by letter.
+ */
+export function seedYjsStateFromContent(contentJson: string): Uint8Array {
+  const nodes = parseContent(contentJson)
+  const draft = Y.encodeStateAsUpdate(documentWith(nodes, 0))
+  return Y.encodeStateAsUpdate(documentWith(nodes, Number.parseInt(sha256(draft).slice(0, 8), 16)))
+}
+
+function documentWith(nodes: readonly SerializedNode[], clientId?: number): Y.Doc {
+  const doc = new Y.Doc()
+  if (clientId !== undefined) doc.clientID = clientId
+  doc.transact(() => insertNodes(bodyOf(doc), 0, nodes))
+  return doc
+}
+
+/** Editor content with one paragraph per line. */
+export function createLexicalContentFromPlainText(plainText: string): string {
+  const common = { direction: null, format: '', indent: 0 }
+  const children = plainText.split('\n').map((text) => ({
+    children:
+      text === ''
+        ? []
+        : [{ detail: 0, format: 0, mode: 'normal', style: '', text, type: 'text', version: 1 }],
+    ...common,
+    type: 'paragraph',
+    version: 1,
+  }))
+  return JSON.stringify({ root: { children, ...common, type: 'root', version: 1 } })
+}
+
+export function projectYjsState(state: Uint8Array): ChapterProjection {
+  return readBody(bodyOf(documentOf(state)))
+}
+
+export const calculateChapterWordCount = (plainText: string): number => localWordCount(plainText)

@@ -1,0 +1,32 @@
+// Chapter bodies: one document per chapter, one way to write it, and nothing acknowledged is ever lost.
+export { base64ToBytes, bytesToBase64, bytesToU8, sha256 } from './body/bytes.ts'
+export {
+  calculateChapterWordCount,
+  createLexicalContentFromPlainText,
+  emptyChapterYjsState,
+  projectYjsState,
+  seedYjsStateFromContent,
+} from './body/states.ts'
+export {
+  discardUnpushedFolded,
+  exceedsJournalBounds,
+  measureChapterJournal,
+  pickDiscardTarget,
+  pruneSyncedFolded,
+  trimChapterJournalToBounds,
+} from './journal/bounds.ts'
+export { purgeChapterYjsLocal, writeCheckpoint } from './journal/checkpoint.ts'
+export {
+  appendJournal,
+  type JournalRow,
+  listChaptersWithUnfoldedJournal,
+  listPushPending,
+  listReplayJournal,
+} from './journal/journal.ts'
+export { bumpBodyRevision, getBodyRevision } from './journal/revision.ts'
+export {
+  accumulateSnapshotCounters,
+  getChapterSyncTimes,
+  getSyncState,
+  upsertSyncState,
+} from './journal/sync-state.ts'

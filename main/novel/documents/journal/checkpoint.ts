@@ -1,0 +1,58 @@
+import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
+import { statement } from '../statement.ts'
+import { storedRevision } from './revision.ts'
+import { upsertSyncState } from './sync-state.ts'
+
+export interface ChapterCheckpoint {
+  chapterId: string
+  yjsState: Uint8Array
+  content: string
+  plainText: string
+  wordCount: number
+  /** The state holds every journaled update up to this one. */
+  targetSeq: number
+}
+
+/**
+ * Stores the body as it is now and forgets the updates that it holds, unless the cloud still needs them.
+ * This is no change of the chapter's metadata, so neither its version nor its date moves.
+ */
+export function writeCheckpoint(
+  connection: Connection,
+  { chapterId, yjsState, content, plainText, wordCount, targetSeq }: ChapterCheckpoint,
+  env: Env = systemEnv,
+): void {
+  const isLive = statement(connection, 'SELECT 1 FROM chapters WHERE id = ? AND deleted_at IS NULL').get(
+    chapterId,
+  )
+  if (isLive) {
+    const revision = storedRevision(connection, chapterId, { wordCount, checkpointSeq: targetSeq })
+    statement(
+      connection,
+      `UPDATE chapters SET yjs_state = ?, content = ?, plain_text = ?, word_count = ?, body_revision = ?
+       WHERE id = ?`,
+    ).run(yjsState, content, plainText, wordCount, revision, chapterId)
+  }
+  upsertSyncState(connection, chapterId, { checkpointSeq: targetSeq }, env)
+  deleteFoldedPushed(connection, chapterId, targetSeq)
+}
+
+export function deleteFoldedPushed(connection: Connection, chapterId: string, targetSeq: number): number {
+  return statement(
+    connection,
+    'DELETE FROM chapter_yjs_journal WHERE chapter_id = ? AND local_seq <= ? AND synced_at IS NOT NULL',
+  ).run(chapterId, targetSeq).changes
+}
+
+/** Takes the body of a deleted chapter away; whoever may want it back has captured it before. */
+export function purgeChapterYjsLocal(connection: Connection, chapterId: string): void {
+  const exists = statement(connection, 'SELECT 1 FROM chapters WHERE id = ?').get(chapterId)
+  if (!exists) return
+  const revision = storedRevision(connection, chapterId, { wordCount: 0, checkpointSeq: 0 })
+  statement(connection, 'DELETE FROM chapter_yjs_journal WHERE chapter_id = ?').run(chapterId)
+  statement(connection, 'DELETE FROM chapter_yjs_sync_state WHERE chapter_id = ?').run(chapterId)
+  statement(connection, 'UPDATE chapters SET yjs_state = NULL, body_revision = ? WHERE id = ?').run(
+    revision,
+    chapterId,
+  )
+}

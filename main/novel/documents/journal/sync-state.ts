@@ -1,0 +1,84 @@
+import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
+import { statement } from '../statement.ts'
+
+/** How far a chapter's journal has been folded into its stored state, and pulled from the cloud. */
+export interface ChapterSyncCursor {
+  serverCursor: string
+  /** The stored state holds every update up to here. */
+  checkpointSeq: number
+  nextLocalSeq: number
+}
+
+export function getSyncState(connection: Connection, chapterId: string): ChapterSyncCursor {
+  const row = statement(
+    connection,
+    `SELECT server_cursor AS serverCursor, checkpoint_seq AS checkpointSeq, next_local_seq AS nextLocalSeq
+     FROM chapter_yjs_sync_state WHERE chapter_id = ?`,
+  ).get(chapterId) as ChapterSyncCursor | undefined
+  return row ?? { serverCursor: '0', checkpointSeq: 0, nextLocalSeq: 1 }
+}
+
+export function upsertSyncState(
+  connection: Connection,
+  chapterId: string,
+  patch: Partial<ChapterSyncCursor>,
+  env: Env = systemEnv,
+): void {
+  const next = { ...getSyncState(connection, chapterId), ...patch }
+  statement(
+    connection,
+    `INSERT INTO chapter_yjs_sync_state (chapter_id, server_cursor, checkpoint_seq, next_local_seq, updated_at)
+     VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT (chapter_id) DO UPDATE SET
+       server_cursor = excluded.server_cursor,
+       checkpoint_seq = excluded.checkpoint_seq,
+       next_local_seq = excluded.next_local_seq,
+       updated_at = excluded.updated_at`,
+  ).run(chapterId, next.serverCursor, next.checkpointSeq, next.nextLocalSeq, env.now())
+}
+
+/** Counts what has reached the cloud since its last snapshot of the chapter. */
+export function accumulateSnapshotCounters(
+  connection: Connection,
+  chapterId: string,
+  { bytes, count }: { bytes: number; count: number },
+  env: Env = systemEnv,
+): void {
+  if (bytes === 0 && count === 0) return
+  statement(
+    connection,
+    `UPDATE chapter_yjs_sync_state SET
+       synced_bytes_since_snapshot = synced_bytes_since_snapshot + ?,
+       synced_count_since_snapshot = synced_count_since_snapshot + ?,
+       updated_at = ?
+     WHERE chapter_id = ?`,
+  ).run(bytes, count, env.now(), chapterId)
+}
+
+export interface ChapterSyncTimes {
+  lastLocalEditAt: number | null
+  lastPushedAt: number | null
+  pendingPushCount: number
+}
+
+export function getChapterSyncTimes(connection: Connection, chapterId: string): ChapterSyncTimes {
+  const row = statement(
+    connection,
+    `SELECT last_local_edit_at AS lastLocalEditAt, last_pushed_at AS lastPushedAt,
+       snapshot_pending OR pull_pending AS owesMore
+     FROM chapter_yjs_sync_state WHERE chapter_id = ?`,
+  ).get(chapterId) as
+    | { lastLocalEditAt: number | null; lastPushedAt: number | null; owesMore: number }
+    | undefined
+  const unpushed = statement(
+    connection,
+    `SELECT count(*) FROM chapter_yjs_journal WHERE chapter_id = ? AND synced_at IS NULL AND origin = 'local'`,
+  )
+    .pluck()
+    .get(chapterId) as number
+  return {
+    lastLocalEditAt: row?.lastLocalEditAt ?? null,
+    lastPushedAt: row?.lastPushedAt ?? null,
+    pendingPushCount: unpushed + (row?.owesMore ? 1 : 0),
+  }
+}

@@ -1,0 +1,81 @@
+import { createHeadlessEditor } from '@lexical/headless'
+import { createBinding, type Provider, syncLexicalUpdateToYjs, syncYjsChangesToLexical } from '@lexical/yjs'
+import { $getRoot } from 'lexical'
+import * as Y from 'yjs'
+import { BODY_BINDING } from './kinds.ts'
+import { CHAPTER_YJS_NODES } from './nodes.ts'
+import { bodyOf } from './read-body.ts'
+
+const nothing = () => {}
+
+/** An editor shares its document through us, not through a network. */
+const provider: Provider = {
+  awareness: {
+    getLocalState: () => null,
+    getStates: () => new Map(),
+    on: nothing,
+    off: nothing,
+    setLocalState: nothing,
+    setLocalStateField: nothing,
+  },
+  connect: nothing,
+  disconnect: nothing,
+  on: nothing,
+  off: nothing,
+}
+
+export interface HeadlessEditor {
+  doc: Y.Doc
+  /** Runs one edit to its end, as if an author had made it. */
+  edit(change: () => void): void
+  /** Takes in what someone else wrote. */
+  receive(update: Uint8Array): void
+  content(): string
+  plainText(): string
+}
+
+/**
+ * The editor that pages show, without a page. It is slow, so the program never uses it: proofs do, to see
+ * a chapter exactly as an author would.
+ */
+export function openHeadlessEditor(state?: Uint8Array): HeadlessEditor {
+  const doc = new Y.Doc()
+  const root = bodyOf(doc)
+  const editor = createHeadlessEditor({
+    namespace: 'chapter',
+    nodes: CHAPTER_YJS_NODES,
+    onError: (error) => {
+      throw error
+    },
+  })
+  const binding = createBinding(editor, provider, BODY_BINDING, doc, new Map([[BODY_BINDING, doc]]))
+  root.observeDeep((events, transaction) => {
+    if (transaction.origin !== binding) syncYjsChangesToLexical(binding, provider, events, false)
+  })
+  editor.registerUpdateListener((update) => {
+    const { prevEditorState, editorState, dirtyElements, dirtyLeaves, normalizedNodes, tags } = update
+    syncLexicalUpdateToYjs(
+      binding,
+      provider,
+      prevEditorState,
+      editorState,
+      dirtyElements,
+      dirtyLeaves,
+      normalizedNodes,
+      tags,
+    )
+  })
+  const edit = (change: () => void) => editor.update(change, { discrete: true })
+  const receive = (update: Uint8Array) => {
+    Y.applyUpdate(doc, update)
+    edit(nothing)
+  }
+  if (state) receive(state)
+  return {
+    doc,
+    edit,
+    receive,
+    content: () => JSON.stringify(editor.getEditorState()),
+    plainText: () => editor.getEditorState().read(() => $getRoot().getTextContent()),
+  }
+}
