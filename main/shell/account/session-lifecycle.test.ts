@@ -164,15 +164,27 @@ test.each([
   expect(events).toEqual(kind === 'corrupt' ? ['evicted corrupt'] : [])
 })
 
-test('while the key store is locked the file is left alone', async () => {
-  await start().lifecycle.establishSession(session('lin'))
+describe('while the key store is locked', () => {
   const locked = () => {
     throw new Error('locked')
   }
-  file = new TokenFile(path, { encrypt: locked, decrypt: locked })
-  expect(await start().lifecycle.ensureLoaded()).toBe(false)
-  file = new TokenFile(path, secrets)
-  expect(await start().lifecycle.ensureLoaded()).toBe(true)
+
+  test('the stored sign-in is left alone', async () => {
+    await start().lifecycle.establishSession(session('lin'))
+    file = new TokenFile(path, { encrypt: locked, decrypt: locked })
+    expect(await start().lifecycle.ensureLoaded()).toBe(false)
+    file = new TokenFile(path, secrets)
+    expect(await start().lifecycle.ensureLoaded()).toBe(true)
+  })
+
+  test('a new sign-in that cannot be stored does not leave the former one behind', async () => {
+    const { lifecycle, user } = start()
+    await lifecycle.establishSession(session('lin'))
+    file = new TokenFile(path, { encrypt: locked, decrypt: locked })
+    await lifecycle.establishSession(session('su'))
+    file = new TokenFile(path, secrets)
+    expect([user(), await storedUser()]).toEqual(['su', 'absent'])
+  })
 })
 
 test.skipIf(process.platform === 'win32')('a token file that cannot be deleted is emptied', async () => {
