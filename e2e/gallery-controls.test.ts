@@ -133,6 +133,24 @@ describe('scrolling areas', () => {
     await expectFocus('Scene')
   })
 
+  test.each([
+    ['opens a menu', '[data-scroll-content] button', 'aria-haspopup', 'menu'],
+    ['is a tab', '[data-scroll-content] button', 'role', 'tab'],
+    ['follows another element’s keys', '[data-scroll-content]', 'aria-activedescendant', 'somewhere'],
+    ['stands in editable text', '[data-scroll-content]', 'contenteditable', 'true'],
+    ['has an order of its own', '[data-scroll-content] button:last-child', 'tabindex', '2'],
+  ])('Tab stops at the area when its first control %s', async (_, selector, attribute, value) => {
+    await gallery.show({ section: 'keyboard' })
+    await expect.poll(() => strip().getAttribute('tabindex')).toBe('0')
+    await strip()
+      .locator(selector)
+      .first()
+      .evaluate((element, [name, text]) => element.setAttribute(name!, text!), [attribute, value])
+    await button('Before').focus()
+    await press('Tab')
+    await expectFocus('Scene')
+  })
+
   test('says whether it scrolls and which end it stands at', async () => {
     await gallery.show({ section: 'keyboard' })
     await expect.poll(() => strip().getAttribute('data-scroll-inline-start')).toBe('true')
@@ -209,11 +227,13 @@ describe('layouts', () => {
     await gallery.show({ section: 'layout' })
     const paddings = (name: string) =>
       gallery.page.getByTestId(name).evaluate((element) => {
-        const style = getComputedStyle(element)
+        const style = getComputedStyle(element.querySelector(':scope > .velmor-section') ?? element)
         return [style.paddingTop, style.paddingRight, style.paddingBottom, style.paddingLeft].join(' ')
       })
     expect(await paddings('beside-panel')).toBe('16px 16px 16px 16px')
     expect(await paddings('under-header')).toBe('0px 16px 0px 16px')
+    expect(await paddings('padded-section')).toBe('24px 8px 8px 8px')
+    expect(await paddings('section-inside')).toBe('8px 8px 8px 8px')
     const aligned = gallery.page.getByTestId('aligned')
     const [area, column] = await aligned.evaluate((element) => [
       element.getBoundingClientRect(),

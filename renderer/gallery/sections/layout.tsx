@@ -71,9 +71,17 @@ export function Section() {
       </Stack>
 
       <Stack direction="horizontal" gap={4}>
-        <KitSection width={280} variant="muted" padding={2} paddingBlockStart={6}>
+        <KitSection
+          width={280}
+          variant="muted"
+          padding={2}
+          paddingBlockStart={6}
+          data-testid="padded-section"
+        >
           <Text>24 px above, 8 px elsewhere</Text>
-          <KitSection dividers={['top', 'end']}>Inside: 8 px as well</KitSection>
+          <KitSection dividers={['top', 'end']} data-testid="section-inside">
+            Inside: 8 px as well
+          </KitSection>
         </KitSection>
         <Notice />
       </Stack>

@@ -71,11 +71,7 @@ export const variantStyles = stylex.create({
     },
   },
   destructive: { backgroundColor: color.error, color: color.onError, outlineColor: color.error },
-  'danger-muted': {
-    backgroundColor: { default: 'transparent', ':hover': color.errorMuted },
-    color: color.textError,
-    outlineColor: color.error,
-  },
+  'danger-muted': { color: color.textError, outlineColor: color.error },
   link: {
     height: 'auto',
     paddingInline: spacing[0],

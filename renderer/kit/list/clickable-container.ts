@@ -66,7 +66,9 @@ export function useClickableContainer({
   disabled = false,
 }: ClickableContainerOptions) {
   useLayoutEffect(() => {
-    containerRef.current?.setAttribute('data-pressable-container', 'true')
+    const container = containerRef.current
+    container?.setAttribute('data-pressable-container', 'true')
+    return () => container?.removeAttribute('data-pressable-container')
   }, [containerRef])
 
   function handleClick(event: ReactMouseEvent<HTMLElement>) {

@@ -84,6 +84,10 @@ const styles = stylex.create({
   },
 })
 
+/** For rows that stand for nothing, or for themselves. */
+const NO_CONTAINER: RefObject<HTMLElement | null> = { current: null }
+
+/** These describe the control, and move to it from the row. */
 const CONTROL_ATTRIBUTES = [
   'aria-current',
   'aria-expanded',
@@ -130,10 +134,11 @@ export function Item({
 
   const isControl = role !== undefined
   const hasControl = !isControl && !interactiveRef && (onClick !== undefined || href !== undefined)
-  const isClickable = hasControl || interactiveRef !== undefined || (isControl && onClick !== undefined)
+  const isContainer = hasControl || interactiveRef !== undefined
+  const isClickable = isContainer || (isControl && onClick !== undefined)
 
   const container = useClickableContainer({
-    containerRef,
+    containerRef: isContainer ? containerRef : NO_CONTAINER,
     interactiveRef: interactiveRef ?? controlRef,
     onClick,
     href,
