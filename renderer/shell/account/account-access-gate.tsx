@@ -29,12 +29,12 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
   const ownsSession = owner !== undefined && !isCheckingSession && isOurs
   if (ownsSession && !hasEntered) setEntered(true)
 
-  const saveFor = useCallback(async (requestId: string) => {
+  const saveFor = useCallback(async function save(requestId: string) {
     setRetry(undefined)
     try {
       await flushEditorsForUpdate()
     } catch {
-      setRetry(() => () => void saveFor(requestId))
+      setRetry(() => () => void save(requestId))
       return
     }
     history.replaceState(null, '', '#/')
