@@ -1,6 +1,7 @@
 import { assistantSubsystem } from './assistant/index.ts'
+import { novelSubsystem } from './novel/index.ts'
 import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
 
 /** The subjects that the program is made of. A new one adds its folder and a line here. */
-export const subsystems: readonly Subsystem[] = [shellSubsystem, assistantSubsystem]
+export const subsystems: readonly Subsystem[] = [shellSubsystem, novelSubsystem, assistantSubsystem]

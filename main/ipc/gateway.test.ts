@@ -42,7 +42,7 @@ afterEach(() => {
 
 test('signed out, reads are answered and writes ask to sign in', async () => {
   registerAllowedIpcHandler('projectList', () => [])
-  registerAllowedIpcHandler('projectCreate', () => 'made')
+  registerAllowedIpcHandler('projectCreate', () => 'made' as never)
   expect(await ask('projectList')).toEqual([])
   expect(await ask('projectCreate')).toBe('UNAUTHENTICATED: SIGN_IN_REQUIRED')
   switchTo('lin')
@@ -65,7 +65,7 @@ test('during a switch only saves get through, and they hear that they succeeded'
   let finish = () => {}
   const held = new Promise<void>((resolve) => (finish = resolve))
   registerAllowedIpcHandler('chapterYjsCommitUpdate', async () => held.then(() => 'committed'))
-  registerAllowedIpcHandler('projectGet', async () => held.then(() => 'novel'))
+  registerAllowedIpcHandler('projectGet', async () => held.then(() => 'novel' as never))
   const [commit, read] = [ask('chapterYjsCommitUpdate'), ask('projectGet')]
   accountRuntime.beginChange('mei')
   const late = ask('chapterYjsCommitUpdate')
@@ -84,7 +84,7 @@ test('an answer for an account that has left is withheld, unless the request its
   switchTo('lin')
   const leave = () => {
     accountRuntime.withoutContext(() => switchTo('mei'))
-    return { ok: true as const }
+    return { ok: true } as never
   }
   registerAllowedIpcHandler('projectGet', leave)
   expect(await ask('projectGet')).toBe('UNAUTHENTICATED: UNAUTHENTICATED')

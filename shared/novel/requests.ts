@@ -28,6 +28,10 @@ import type {
 
 /** What a page says about a novel, its chapters and its goals. An absent field leaves what is stored. */
 export interface NovelRequests {
+  appGetVersion: { input: void; result: string }
+  /** Shows the folder of the current account in the system's file manager. */
+  appOpenLocalDataDir: { input: void; result: void }
+
   projectList: { input: void; result: ProjectRecord[] }
   projectCreate: { input: CreateProjectInput; result: ProjectRecord }
   projectGet: { input: { id: string }; result: ProjectRecord | null }

@@ -1,0 +1,82 @@
+import { createHash } from 'node:crypto'
+import {
+  type ChapterDetail,
+  type ChapterSummary,
+  type ContinuitySyncState,
+  POV_TYPES,
+} from '../../../shared/novel/index.ts'
+
+/** All of these stand in one index, so that a list of chapters never reads their bodies. */
+export const SUMMARY_COLUMNS = `
+  id, project_id, title, order_index, word_count, volume_id, outline_summary, estimated_word_count,
+  continuity_synced, continuity_content_hash, created_at, updated_at, pov_type, pov_asset_id`
+
+export interface SummaryRow {
+  id: string
+  project_id: string
+  title: string
+  order_index: number
+  word_count: number | null
+  volume_id: string
+  outline_summary: string | null
+  estimated_word_count: number | null
+  continuity_synced: number | null
+  continuity_content_hash: string | null
+  created_at: number
+  updated_at: number
+  pov_type: string | null
+  pov_asset_id: string | null
+}
+
+export interface DetailRow extends SummaryRow {
+  content: string | null
+  plain_text: string | null
+  author_note: string | null
+  version: number
+}
+
+export function summaryFromRow(row: SummaryRow): ChapterSummary {
+  return {
+    id: row.id,
+    projectId: row.project_id,
+    title: row.title,
+    orderIndex: row.order_index,
+    wordCount: row.word_count ?? 0,
+    volumeId: row.volume_id,
+    outlineSummary: row.outline_summary ?? '',
+    estimatedWordCount: row.estimated_word_count ?? 0,
+    isSynced: row.continuity_synced === 1,
+    syncedContentHash: row.continuity_content_hash,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    povType: POV_TYPES.find((known) => known === row.pov_type) ?? 'unset',
+    povAssetId: row.pov_asset_id,
+  }
+}
+
+export function detailFromRow(row: DetailRow, emptyContent: string): ChapterDetail {
+  return {
+    ...summaryFromRow(row),
+    content: row.content || emptyContent,
+    plainText: row.plain_text ?? '',
+    authorNote: row.author_note ?? '',
+    syncState: continuitySyncState(row),
+    version: row.version,
+  }
+}
+
+/** Derived at every read, so that an edit after the settlement shows without anybody writing it down. */
+export function continuitySyncState(
+  row: Pick<DetailRow, 'continuity_content_hash' | 'plain_text'>,
+): ContinuitySyncState {
+  if (!row.continuity_content_hash) return 'never_synced'
+  return row.continuity_content_hash === hashChapterContent(row.plain_text) ? 'synced' : 'drifted'
+}
+
+/** Marks the text from which a chapter was settled or reviewed; white space around it does not count. */
+export function hashChapterContent(plainText: string | null | undefined): string {
+  return createHash('sha256')
+    .update((plainText ?? '').trim())
+    .digest('hex')
+    .slice(0, 16)
+}

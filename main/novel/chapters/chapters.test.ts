@@ -1,0 +1,229 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  type Connection,
+  createEmptyAccountDatabase,
+  type Env,
+  runInTransaction,
+  systemEnv,
+} from '../../runtime/index.ts'
+import { appendJournal, projectYjsState, sha256 } from '../documents/index.ts'
+import { getTodayGoal, listActivities } from '../goals/index.ts'
+import { listOutlineNodes } from '../outline/index.ts'
+import { novelPorts } from '../ports.ts'
+import { createProject } from '../projects/index.ts'
+import {
+  createChapter,
+  deleteChaptersInTransaction,
+  getChapter,
+  hashChapterContent,
+  invalidateChapterStorySync,
+  listChapters,
+  listRecentUnsyncedChaptersBefore,
+  markChapterSynced,
+  readChapter,
+  readDanglingLedgerForChapter,
+  setChapterPov,
+  StaleChapterWriteError,
+  updateChapter,
+} from './index.ts'
+
+let connection: Connection
+let projectId: string
+let now: number
+const env: Env = { ...systemEnv, now: () => now }
+
+beforeEach(() => {
+  connection = createEmptyAccountDatabase()
+  now = 1000
+  projectId = createProject(connection, { title: 'Tides', language: 'en-US' }, env).id
+})
+
+const create = (title?: string) => createChapter(connection, { projectId, title }, {}, env)
+const remove = (...ids: string[]) =>
+  runInTransaction(connection, () => deleteChaptersInTransaction(connection, ids, env))
+const setText = (id: string, text: string) =>
+  connection.prepare('UPDATE chapters SET plain_text = ? WHERE id = ?').run(text, id)
+
+const operations = (entityId: string) =>
+  connection
+    .prepare(`SELECT operation_type, next_version FROM sync_operations WHERE entity_id = ? ORDER BY rowid`)
+    .raw()
+    .all(entityId)
+
+test('a new chapter is empty, has a volume and begins the day', () => {
+  const first = create(' ')
+  const second = createChapter(
+    connection,
+    {
+      projectId,
+      title: ' Ebb ',
+      outlineSummary: ' The storm ',
+      estimatedWordCount: 2999.6,
+      povAssetId: 'anna',
+    },
+    {},
+    env,
+  )
+  expect(first).toMatchObject({ title: 'Chapter 1', orderIndex: 1, plainText: '', wordCount: 0, version: 1 })
+  expect(second).toMatchObject({
+    title: 'Ebb',
+    orderIndex: 2,
+    outlineSummary: 'The storm',
+    estimatedWordCount: 3000,
+    povAssetId: null,
+    volumeId: first.volumeId,
+    syncState: 'never_synced',
+  })
+  expect(listOutlineNodes(connection, projectId)).toMatchObject([{ id: first.volumeId, title: 'Volume One' }])
+  const stored = projectYjsState(Buffer.from(getChapter(connection, first.id)!.yjsState!, 'base64'))
+  expect(stored).toMatchObject({ plainText: '', wordCount: 0 })
+  expect(listActivities(connection, projectId)).toMatchObject([{ detail: 'Chapter 1' }, { detail: 'Ebb' }])
+  expect(getTodayGoal(connection, projectId, false, env)).not.toBeNull()
+  expect(operations(first.id)).toEqual([['create', 1]])
+  expect(() => createChapter(connection, { projectId: 'x' }, {}, env)).toThrow('NOT_FOUND')
+})
+
+test('a change raises the version once, and one that changes nothing never', () => {
+  const { id, volumeId } = create('Ebb')
+  const update = (changes: object) => updateChapter(connection, { id, ...changes }, {}, env)
+  expect(update({ title: ' Ebb ', authorNote: ' ', outlineSummary: null, volumeId: '' }).version).toBe(1)
+  expect(update({ title: '  ', authorNote: ' Ask Ben. ' })).toMatchObject({
+    title: 'Ebb',
+    authorNote: 'Ask Ben.',
+    version: 2,
+    volumeId,
+  })
+  update({ title: 'Flow', expectedVersion: 2 })
+  expect(listActivities(connection, projectId)[0]).toMatchObject({ title: 'Created a new chapter' })
+  expect(listActivities(connection, projectId)).toContainEqual(
+    expect.objectContaining({ title: 'Renamed a chapter', detail: 'Renamed from: Ebb to: Flow' }),
+  )
+  expect(() => update({ title: 'Late', expectedVersion: 2 })).toThrow(StaleChapterWriteError)
+  expect(readChapter(connection, id)).toMatchObject({ title: 'Flow', version: 3, authorNote: 'Ask Ben.' })
+  expect(operations(id)).toEqual([
+    ['create', 1],
+    ['update', 2],
+    ['update', 3],
+  ])
+  expect(() => updateChapter(connection, { id: 'x' })).toThrow('Chapter does not exist: x')
+})
+
+test('only a chapter told by one character keeps that character', () => {
+  const { id } = create()
+  const pov = (povType: 'single' | 'unset', povAssetId: string | null, expectedVersion?: number) => {
+    const chapter = setChapterPov(connection, { chapterId: id, povType, povAssetId, expectedVersion }, env)
+    return [chapter.povType, chapter.povAssetId, chapter.version]
+  }
+  expect(pov('unset', 'anna')).toEqual(['unset', null, 1])
+  expect(pov('single', ' anna ')).toEqual(['single', 'anna', 2])
+  expect(pov('single', 'anna', 2)).toEqual(['single', 'anna', 2])
+  expect(() => pov('unset', null, 1)).toThrow(StaleChapterWriteError)
+  expect(pov('unset', 'anna')).toEqual(['unset', null, 3])
+})
+
+test('deleting chapters leaves a package of each and a novel without gaps', () => {
+  const [one, two, three, four] = ['1', '2', '3', '4'].map((title) => create(title).id) as [
+    string,
+    string,
+    string,
+    string,
+  ]
+  // What was written since the last checkpoint stands only in the journal.
+  const written = Buffer.from(getChapter(connection, four)!.yjsState!, 'base64')
+  const update = { id: 'u', chapterId: two, updateBytes: written, updateHash: sha256(written) }
+  appendJournal(connection, { ...update, origin: 'local', syncedAt: null, createdAt: now }, env)
+  connection
+    .prepare(
+      `INSERT INTO chapter_revisions (id, chapter_id, project_id, source, title, created_at)
+       VALUES ('r', ?, ?, 'agent_write', '', 0)`,
+    )
+    .run(two, projectId)
+  const rebuild = vi.spyOn(novelPorts, 'rebuildStoryProjections')
+
+  expect(() => deleteChaptersInTransaction(connection, [two])).toThrow('requires an enclosing transaction')
+  remove(two, ` ${two} `, 'unknown', three)
+  remove(two)
+
+  expect(listChapters(connection, projectId).map(({ title, orderIndex }) => [title, orderIndex])).toEqual([
+    ['1', 1],
+    ['4', 2],
+  ])
+  expect([one, four].map((id) => readChapter(connection, id)?.version)).toEqual([2, 2])
+  expect(operations(two)).toEqual([
+    ['create', 1],
+    ['delete', 2],
+  ])
+  expect(rebuild.mock.calls).toEqual([[connection, projectId]])
+  const left = connection.prepare(`
+    SELECT (SELECT count(*) FROM chapter_yjs_journal) + (SELECT count(*) FROM chapter_yjs_sync_state)
+      + (SELECT count(*) FROM chapter_revisions) + (SELECT count(yjs_state) FROM chapters WHERE deleted_at > 0)
+  `)
+  expect(left.pluck().get()).toBe(0)
+  const packages = connection.prepare('SELECT source_chapter_id FROM chapter_recovery_packages').pluck().all()
+  expect(new Set(packages)).toEqual(new Set([two, three]))
+})
+
+test('a settled chapter shows when its text has moved on', () => {
+  const { id } = create()
+  setText(id, ' Anna leaves. ')
+  const marked = markChapterSynced(connection, projectId, id, env)
+  expect(marked).toMatchObject({ syncedContentHash: hashChapterContent('Anna leaves.'), syncedAt: now })
+  expect(readChapter(connection, id)).toMatchObject({ syncState: 'synced', isSynced: true, version: 2 })
+  setText(id, 'Anna stays.')
+  expect(readChapter(connection, id)?.syncState).toBe('drifted')
+
+  const invalidate = () => invalidateChapterStorySync(connection, projectId, [id, id], env)
+  expect(invalidate).toThrow('requires a transaction')
+  runInTransaction(connection, invalidate)
+  runInTransaction(connection, invalidate)
+  expect(readChapter(connection, id)).toMatchObject({
+    syncState: 'never_synced',
+    isSynced: false,
+    version: 3,
+  })
+  expect(() => markChapterSynced(connection, 'other', id)).toThrow('章节不属于当前作品。')
+})
+
+test('the chapters before a place that the ledger does not know', () => {
+  const ids = Array.from({ length: 8 }, () => create().id)
+  const settle = (order: number) => markChapterSynced(connection, projectId, ids[order - 1]!, env)
+  for (const order of [2, 3, 4]) setText(ids[order - 1]!, 'Text.')
+  for (const order of [4, 5, 7]) settle(order)
+  setText(ids[3]!, 'Other text.')
+  const before = (order: number, lookback?: number) =>
+    listRecentUnsyncedChaptersBefore(connection, projectId, order, lookback).map(
+      ({ orderIndex, syncState }) => [orderIndex, syncState],
+    )
+  const known = [
+    [3, 'never_synced'],
+    [4, 'drifted'],
+  ]
+  expect(before(8)).toEqual(known)
+  expect(before(8, 6)).toEqual([[2, 'never_synced'], ...known])
+  expect([before(1), before(Number.NaN)]).toEqual([[], []])
+})
+
+test('facts of a text that is gone are named, as long as there are any', () => {
+  const { id } = create()
+  setText(id, 'Anna is hurt.')
+  markChapterSynced(connection, projectId, id, env)
+  const dangling = () => readDanglingLedgerForChapter(connection, projectId, id)
+  setText(id, ' ')
+  expect(dangling()).toBeNull()
+  connection.exec(`
+    INSERT INTO assets (id, project_id, type, name, created_at, updated_at)
+      VALUES ('anna', '${projectId}', 'character', 'Anna', 0, 0);
+    INSERT INTO asset_state_deltas (
+      id, project_id, asset_id, facet, action, value, source_chapter_id, created_at, updated_at
+    ) VALUES ('d', '${projectId}', 'anna', 'health', 'set', 'hurt', '${id}', 0, 0);
+  `)
+  expect(dangling()).toMatchObject({
+    reason: 'emptied',
+    recordCount: 1,
+    stateSamples: [{ facet: 'health', value: 'hurt' }],
+  })
+  setText(id, 'Anna is well.')
+  expect(dangling()?.reason).toBe('drifted')
+  setText(id, 'Anna is hurt.')
+  expect(dangling()).toBeNull()
+})

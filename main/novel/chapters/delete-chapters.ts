@@ -1,0 +1,69 @@
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { purgeChapterYjsLocal } from '../documents/index.ts'
+import { novelPorts } from '../ports.ts'
+import { captureChapterRecovery, retractChapterOwnedGraph } from '../recovery/index.ts'
+
+interface DeletedChapter {
+  id: string
+  project_id: string
+}
+
+/**
+ * Deletes chapters for good, save for the recovery packages taken first. Several chapters go in one call:
+ * what remains of a novel is numbered anew once, however many left it.
+ */
+export function deleteChaptersInTransaction(
+  connection: Connection,
+  chapterIds: readonly string[],
+  env: Env = systemEnv,
+): { ok: true } {
+  if (!connection.inTransaction) throw new Error('Chapter deletion requires an enclosing transaction.')
+  const find = connection.prepare('SELECT id, project_id FROM chapters WHERE id = ? AND deleted_at IS NULL')
+  const chapters = [...new Set(chapterIds.map((id) => id.trim()))]
+    .map((id) => find.get(id) as DeletedChapter | undefined)
+    .filter((chapter) => chapter !== undefined)
+
+  // All packages before any change: one chapter's facts may pay off what another one promised.
+  for (const { id } of chapters) captureChapterRecovery(connection, id, 'local-delete', env)
+  const now = env.now()
+  for (const chapter of chapters) deleteChapter(connection, chapter, now, env)
+  for (const projectId of new Set(chapters.map(({ project_id }) => project_id))) {
+    renumberChapters(connection, projectId, now, env)
+    novelPorts.rebuildStoryProjections(connection, projectId)
+  }
+  return { ok: true }
+}
+
+function deleteChapter(
+  connection: Connection,
+  { id, project_id: projectId }: DeletedChapter,
+  now: number,
+  env: Env,
+): void {
+  retractChapterOwnedGraph(connection, id, env)
+  connection
+    .prepare('UPDATE chapters SET deleted_at = @now, updated_at = @now, version = version + 1 WHERE id = @id')
+    .run({ id, now })
+  novelPorts.enqueueChapterDeletion(connection, { chapterId: id, projectId })
+  purgeChapterYjsLocal(connection, id)
+  connection.prepare('DELETE FROM chapter_revisions WHERE chapter_id = ?').run(id)
+  recordRaisedVersion(connection, 'chapters', id, 'delete', env)
+}
+
+/** The chapters that are left count 1 to n again; all of them tell the cloud copy so. */
+function renumberChapters(connection: Connection, projectId: string, now: number, env: Env): void {
+  const remaining = connection
+    .prepare(
+      'SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL ORDER BY order_index, created_at',
+    )
+    .pluck()
+    .all(projectId) as string[]
+  const renumber = connection.prepare(
+    'UPDATE chapters SET order_index = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+  )
+  for (const [index, id] of remaining.entries()) {
+    renumber.run(index + 1, now, id)
+    recordRaisedVersion(connection, 'chapters', id, 'update', env)
+  }
+}

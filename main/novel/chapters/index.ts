@@ -1,0 +1,23 @@
+// The chapters of a novel: their order, their plans, and how far the story ledger knows them. Their text
+// belongs to their documents.
+export { hashChapterContent } from './chapter-row.ts'
+export { deleteChaptersInTransaction } from './delete-chapters.ts'
+export { registerChapterHandlers } from './handlers.ts'
+export { getChapter, listChapterRevisions, listChapters, readChapter } from './read-chapters.ts'
+export {
+  type DanglingLedger,
+  invalidateChapterStorySync,
+  listRecentUnsyncedChaptersBefore,
+  markChapterSynced,
+  readDanglingLedgerForChapter,
+  type UnsyncedChapter,
+} from './settlement.ts'
+export {
+  assertChapterWriteBaseline,
+  CHAPTER_STALE_WRITE_CODE,
+  createChapter,
+  type NewChapter,
+  setChapterPov,
+  StaleChapterWriteError,
+  updateChapter,
+} from './write-chapter.ts'

@@ -1,0 +1,65 @@
+import type { ChapterDetail, ChapterRevision, ChapterSummary } from '../../../shared/novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { createLexicalContentFromPlainText } from '../documents/index.ts'
+import {
+  type DetailRow,
+  detailFromRow,
+  SUMMARY_COLUMNS,
+  summaryFromRow,
+  type SummaryRow,
+} from './chapter-row.ts'
+
+/** What a chapter without text holds: one empty line. */
+export const EMPTY_CONTENT = createLexicalContentFromPlainText('')
+
+/** The chapters of a novel in their order. */
+export function listChapters(connection: Connection, projectId: string): ChapterSummary[] {
+  const id = projectId.trim()
+  if (!id) throw new Error('Project ID is required.')
+  const rows = connection
+    .prepare(
+      `SELECT ${SUMMARY_COLUMNS} FROM chapters WHERE project_id = ? AND deleted_at IS NULL
+       ORDER BY order_index, created_at`,
+    )
+    .all(id) as SummaryRow[]
+  return rows.map(summaryFromRow)
+}
+
+/** A live chapter with its text as of the last checkpoint, or null. */
+export function readChapter(connection: Connection, chapterId: string): ChapterDetail | null {
+  const row = connection
+    .prepare(
+      `SELECT ${SUMMARY_COLUMNS}, content, plain_text, author_note, version FROM chapters
+       WHERE id = ? AND deleted_at IS NULL`,
+    )
+    .get(chapterId) as DetailRow | undefined
+  return row ? detailFromRow(row, EMPTY_CONTENT) : null
+}
+
+/** The chapter with its stored document state in base64, which no page ever needs. */
+export function getChapter(
+  connection: Connection,
+  chapterId: string,
+): (ChapterDetail & { yjsState: string | null }) | null {
+  const chapter = readChapter(connection, chapterId)
+  if (!chapter) return null
+  const state = connection.prepare('SELECT yjs_state FROM chapters WHERE id = ?').pluck().get(chapterId)
+  return { ...chapter, yjsState: Buffer.isBuffer(state) ? state.toString('base64') : null }
+}
+
+export function requireChapter(connection: Connection, chapterId: string): ChapterDetail {
+  const chapter = readChapter(connection, chapterId)
+  if (!chapter) throw new Error(`Chapter does not exist: ${chapterId}`)
+  return chapter
+}
+
+/** Earlier texts of a chapter, the newest first. */
+export function listChapterRevisions(connection: Connection, chapterId: string): ChapterRevision[] {
+  return connection
+    .prepare(
+      `SELECT id, chapter_id AS chapterId, project_id AS projectId, source, title,
+         coalesce(plain_text, '') AS plainText, created_at AS createdAt
+       FROM chapter_revisions WHERE chapter_id = ? ORDER BY created_at DESC, id DESC`,
+    )
+    .all(chapterId) as ChapterRevision[]
+}

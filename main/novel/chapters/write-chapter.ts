@@ -1,0 +1,218 @@
+import type {
+  ChapterDetail,
+  CreateChapterInput,
+  PovType,
+  SetChapterPovInput,
+  UpdateChapterInput,
+} from '../../../shared/novel/index.ts'
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { emptyChapterYjsState } from '../documents/index.ts'
+import { applyDailyWordDelta, logActivity } from '../goals/index.ts'
+import { resolveChapterVolumeId, type WriteLanguage } from '../outline/index.ts'
+import { requireProject } from '../projects/index.ts'
+import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
+
+/** Known to the gateway, which answers the page with a conflict. */
+export const CHAPTER_STALE_WRITE_CODE = 'CHAPTER_STALE_WRITE'
+
+/** The refusal of a change that was made on an older version of the chapter. */
+export class StaleChapterWriteError extends Error {
+  override name = 'StaleChapterWriteError'
+  readonly code = CHAPTER_STALE_WRITE_CODE
+  readonly chapterId: string
+  readonly expectedVersion: number
+  readonly actualVersion: number
+
+  constructor(chapterId: string, expectedVersion: number, actualVersion: number) {
+    super('Chapter was updated elsewhere since it was read.')
+    this.chapterId = chapterId
+    this.expectedVersion = expectedVersion
+    this.actualVersion = actualVersion
+  }
+}
+
+export interface NewChapter extends CreateChapterInput {
+  povType?: PovType
+  povAssetId?: string | null
+}
+
+export interface ChapterWriteOptions {
+  /** Names a volume that has to be made on the way; the novel's own language decides when absent. */
+  language?: WriteLanguage
+}
+
+/** Appends an empty chapter to the novel. */
+export function createChapter(
+  connection: Connection,
+  input: NewChapter,
+  options: ChapterWriteOptions & { reservedId?: string } = {},
+  env: Env = systemEnv,
+): ChapterDetail {
+  const projectId = input.projectId.trim()
+  requireProject(connection, projectId)
+  const id = options.reservedId ?? env.uuid()
+  const orderIndex = connection
+    .prepare(
+      `SELECT coalesce(max(order_index), 0) + 1 FROM chapters WHERE project_id = ? AND deleted_at IS NULL`,
+    )
+    .pluck()
+    .get(projectId) as number
+  const povType = input.povType ?? 'unset'
+  const now = env.now()
+  connection
+    .prepare(
+      `INSERT INTO chapters (
+         id, project_id, title, content, plain_text, yjs_state, order_index, word_count, volume_id,
+         outline_summary, estimated_word_count, pov_type, pov_asset_id, created_at, updated_at
+       ) VALUES (?, ?, ?, ?, '', ?, ?, 0, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      id,
+      projectId,
+      input.title?.trim() || `Chapter ${orderIndex}`,
+      EMPTY_CONTENT,
+      emptyChapterYjsState(),
+      orderIndex,
+      volumeFor(connection, projectId, input.volumeId, options.language, env),
+      input.outlineSummary?.trim() || null,
+      toWordCount(input.estimatedWordCount ?? 0),
+      povType,
+      viewpoint(povType, input.povAssetId),
+      now,
+      now,
+    )
+  const chapter = readChapter(connection, id)
+  if (!chapter) throw new Error('Created chapter could not be read back.')
+  recordEntityCreate(connection, 'chapters', id, env)
+  const { title } = chapter
+  logActivity(
+    connection,
+    { projectId, activityType: 'create_chapter', title: 'Created a new chapter', detail: title },
+    env,
+  )
+  // No words yet, but from now on the day has a goal.
+  applyDailyWordDelta(connection, projectId, 0, env)
+  return chapter
+}
+
+/** Changes what a chapter is called and planned to be; its text is written by its document alone. */
+export function updateChapter(
+  connection: Connection,
+  input: UpdateChapterInput,
+  options: ChapterWriteOptions = {},
+  env: Env = systemEnv,
+): ChapterDetail {
+  const id = requireChapterId(input.id)
+  assertChapterWriteBaseline(connection, id, input.expectedVersion)
+  const current = requireChapter(connection, id)
+  const next = {
+    title: input.title?.trim() || current.title,
+    volumeId:
+      input.volumeId === undefined
+        ? current.volumeId
+        : volumeFor(connection, current.projectId, input.volumeId, options.language, env),
+    outlineSummary: trimmedOr(input.outlineSummary, current.outlineSummary),
+    estimatedWordCount: toWordCount(input.estimatedWordCount ?? current.estimatedWordCount),
+    authorNote: trimmedOr(input.authorNote, current.authorNote),
+  }
+  const fields = Object.keys(next) as (keyof typeof next)[]
+  if (fields.every((field) => next[field] === current[field])) return current
+
+  connection
+    .prepare(
+      `UPDATE chapters SET title = ?, volume_id = ?, outline_summary = ?, estimated_word_count = ?,
+         author_note = ?, updated_at = ?, version = version + 1
+       WHERE id = ?`,
+    )
+    .run(
+      next.title,
+      next.volumeId,
+      next.outlineSummary || null,
+      next.estimatedWordCount,
+      next.authorNote || null,
+      env.now(),
+      id,
+    )
+  const chapter = readChapter(connection, id)
+  if (!chapter) throw new Error('Updated chapter could not be read back.')
+  recordRaisedVersion(connection, 'chapters', id, 'update', env)
+  if (chapter.title !== current.title) {
+    const detail = `Renamed from: ${current.title} to: ${chapter.title}`
+    const { projectId } = chapter
+    logActivity(
+      connection,
+      { projectId, activityType: 'edit_chapter', title: 'Renamed a chapter', detail },
+      env,
+    )
+  }
+  return chapter
+}
+
+/** Says through whose eyes the chapter is told. */
+export function setChapterPov(
+  connection: Connection,
+  input: SetChapterPovInput,
+  env: Env = systemEnv,
+): ChapterDetail {
+  const id = requireChapterId(input.chapterId)
+  assertChapterWriteBaseline(connection, id, input.expectedVersion)
+  const current = requireChapter(connection, id)
+  const povAssetId = viewpoint(input.povType, input.povAssetId)
+  if (input.povType === current.povType && povAssetId === current.povAssetId) return current
+  connection
+    .prepare(
+      'UPDATE chapters SET pov_type = ?, pov_asset_id = ?, updated_at = ?, version = version + 1 WHERE id = ?',
+    )
+    .run(input.povType, povAssetId, env.now(), id)
+  const chapter = readChapter(connection, id)
+  if (!chapter) throw new Error('Chapter could not be read back after POV update.')
+  recordRaisedVersion(connection, 'chapters', id, 'update', env)
+  return chapter
+}
+
+/** Refuses a change whose author saw another version. Safe because every write runs alone on its queue. */
+export function assertChapterWriteBaseline(
+  connection: Connection,
+  chapterId: string,
+  expectedVersion: number | undefined,
+): void {
+  if (expectedVersion === undefined) return
+  const actual = connection
+    .prepare('SELECT version FROM chapters WHERE id = ? AND deleted_at IS NULL')
+    .pluck()
+    .get(chapterId) as number | undefined
+  if (actual !== undefined && actual !== expectedVersion) {
+    throw new StaleChapterWriteError(chapterId, expectedVersion, actual)
+  }
+}
+
+function requireChapterId(id: string): string {
+  const trimmed = id.trim()
+  if (!trimmed) throw new Error('Chapter ID is required.')
+  return trimmed
+}
+
+function volumeFor(
+  connection: Connection,
+  projectId: string,
+  requested: string | null | undefined,
+  language: WriteLanguage | undefined,
+  env: Env,
+): string {
+  const written = connection.prepare('SELECT language FROM projects WHERE id = ?').pluck()
+  const fallback = written.get(projectId) === 'zh-CN' ? 'zh-CN' : 'en-US'
+  return resolveChapterVolumeId(connection, projectId, requested, language ?? fallback, env)
+}
+
+/** Only a chapter told by one character keeps that character. */
+function viewpoint(povType: PovType, povAssetId: string | null | undefined): string | null {
+  return povType === 'single' ? povAssetId?.trim() || null : null
+}
+
+/** Null and blank text empty a field, an absent one keeps it. */
+function trimmedOr(given: string | null | undefined, current: string): string {
+  return given === undefined ? current : (given?.trim() ?? '')
+}
+
+const toWordCount = (count: number) => Math.max(0, Math.round(count))

@@ -1,0 +1,2 @@
+// Where an author left each novel. It belongs to this device and never travels.
+export { getProjectOpenState, markProjectOpened, updateProjectOpenState } from './open-state.ts'

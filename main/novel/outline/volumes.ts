@@ -1,0 +1,65 @@
+import type { ChapterOutline } from '../../../shared/novel/index.ts'
+import { POV_TYPES } from '../../../shared/novel/index.ts'
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { createOutlineNode } from './outline-nodes.ts'
+
+/** The languages in which the program itself writes into a novel. */
+export type WriteLanguage = 'zh-CN' | 'en-US'
+
+const DEFAULT_VOLUME_TITLES: Record<WriteLanguage, string> = { 'zh-CN': '第一卷', 'en-US': 'Volume One' }
+
+/**
+ * The volume that a chapter goes into: the requested one, else the latest, else a new one. Whoever creates
+ * or moves chapters asks here, so that none is left without a volume.
+ */
+export function resolveChapterVolumeId(
+  connection: Connection,
+  projectId: string,
+  requested: string | null | undefined,
+  language: WriteLanguage,
+  env: Env = systemEnv,
+): string {
+  const wanted = requested?.trim()
+  if (wanted) {
+    const find = connection.prepare(
+      `SELECT 1 FROM outline_nodes
+       WHERE id = ? AND project_id = ? AND node_type = 'volume' AND deleted_at IS NULL`,
+    )
+    if (!find.get(wanted, projectId)) throw new Error(`Volume does not exist in this project: ${wanted}`)
+    return wanted
+  }
+  return (
+    findLatestVolumeId(connection, projectId) ??
+    createOutlineNode(
+      connection,
+      { projectId, nodeType: 'volume', title: DEFAULT_VOLUME_TITLES[language] },
+      env,
+    ).id
+  )
+}
+
+export function findLatestVolumeId(connection: Connection, projectId: string): string | null {
+  const id = connection
+    .prepare(
+      `SELECT id FROM outline_nodes WHERE project_id = ? AND node_type = 'volume' AND deleted_at IS NULL
+       ORDER BY order_index DESC, created_at DESC LIMIT 1`,
+    )
+    .pluck()
+    .get(projectId) as string | undefined
+  return id ?? null
+}
+
+/** The plans of a volume's chapters, in the order of the novel. */
+export function listVolumeChapterOutlines(connection: Connection, volumeId: string): ChapterOutline[] {
+  const rows = connection
+    .prepare(
+      `SELECT id, order_index AS orderIndex, title, coalesce(outline_summary, '') AS outlineSummary,
+         pov_type AS povType, pov_asset_id AS povAssetId, coalesce(word_count, 0) AS wordCount, version
+       FROM chapters WHERE volume_id = ? AND deleted_at IS NULL ORDER BY order_index, created_at`,
+    )
+    .all(volumeId) as (Omit<ChapterOutline, 'povType'> & { povType: string })[]
+  return rows.map((row) => ({
+    ...row,
+    povType: POV_TYPES.find((known) => known === row.povType) ?? 'unset',
+  }))
+}

@@ -1,0 +1,34 @@
+import type { AiProposal } from '../../shared/novel/index.ts'
+import type { Connection } from '../runtime/index.ts'
+
+/**
+ * What the novels ask of subjects that come after them. Until its subject connects, a port gives the neutral
+ * answer below.
+ */
+export interface NovelPorts {
+  /** Folds the present relations and states of a novel anew; runs in the write that deletes its chapters. */
+  rebuildStoryProjections(connection: Connection, projectId: string): void
+  /** Queues the deletion of a chapter's copy in the cloud, if there is one, in the same write. */
+  enqueueChapterDeletion(connection: Connection, chapter: { chapterId: string; projectId: string }): void
+  /** What the assistant suggests on the home page. */
+  listAiProposals(connection: Connection): AiProposal[]
+  /** The running program. */
+  application?: { version: string; openFolder(path: string): Promise<void> }
+}
+
+export const novelPorts: NovelPorts = {
+  rebuildStoryProjections: () => {},
+  enqueueChapterDeletion: () => {},
+  listAiProposals: () => [],
+}
+
+const connected = new Set<string>()
+
+/** Called once per port, while the program is loading. */
+export function connectNovelPorts(ports: Partial<NovelPorts>): void {
+  for (const name of Object.keys(ports)) {
+    if (connected.has(name)) throw new Error(`The port ${name} of the novel is connected twice.`)
+    connected.add(name)
+  }
+  Object.assign(novelPorts, ports)
+}

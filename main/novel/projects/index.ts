@@ -1,0 +1,21 @@
+// The novels themselves: what the shelf shows, what an author sets, the recycle bin.
+export { registerProjectHandlers } from './handlers.ts'
+export { getProjectInstructions, upsertProjectInstructions } from './instructions.ts'
+export { deleteProjectOwnedAssets, listOwnedProjectAssetIds } from './owned-assets.ts'
+export { toProjectGenre, toProjectLanguage } from './project-row.ts'
+export {
+  getProject,
+  isLiveProject,
+  listDeletedProjects,
+  listProjectPage,
+  listProjects,
+  type ProjectPage,
+  requireProject,
+} from './read-projects.ts'
+export { deleteProject, restoreProject } from './recycle-project.ts'
+export {
+  createProject,
+  updateProjectCover,
+  updateProjectMetadata,
+  updateProjectStatus,
+} from './write-project.ts'

@@ -1,0 +1,93 @@
+import type { DeletedProject, ProjectRecord, ProjectStats } from '../../../shared/novel/index.ts'
+import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { projectFromRow, type ProjectRow } from './project-row.ts'
+
+const LIVE_PROJECTS = `
+  SELECT projects.*, project_open_state.last_opened_at
+  FROM projects LEFT JOIN project_open_state ON project_open_state.project_id = projects.id
+  WHERE projects.deleted_at IS NULL`
+
+const MAX_PAGE_LENGTH = 30
+
+export function getProject(connection: Connection, id: string): ProjectRecord | null {
+  const row = connection.prepare(`${LIVE_PROJECTS} AND projects.id = ?`).get(id) as ProjectRow | undefined
+  return row ? projectFromRow(row, readStats(connection)(row)) : null
+}
+
+/** The novels on the shelf: the one opened last comes first, and a new one counts as just opened. */
+export function listProjects(connection: Connection): ProjectRecord[] {
+  const rows = connection
+    .prepare(`${LIVE_PROJECTS} ORDER BY coalesce(last_opened_at, created_at) DESC, projects.id`)
+    .all() as ProjectRow[]
+  const statsOf = readStats(connection)
+  return rows.map((row) => projectFromRow(row, statsOf(row)))
+}
+
+export interface ProjectPage {
+  items: ProjectRecord[]
+  nextOffset: number | null
+}
+
+/** The newest novels first, by parts of their title when there is a query. */
+export function listProjectPage(
+  connection: Connection,
+  input: { query?: string; limit: number; offset: number },
+): ProjectPage {
+  const limit = Math.min(Math.max(input.limit, 1), MAX_PAGE_LENGTH)
+  const offset = Math.max(input.offset, 0)
+  const rows = connection
+    .prepare(
+      `${LIVE_PROJECTS} AND projects.title LIKE ?
+       ORDER BY projects.created_at DESC, projects.id LIMIT ? OFFSET ?`,
+    )
+    .all(`%${input.query ?? ''}%`, limit + 1, offset) as ProjectRow[]
+  const statsOf = readStats(connection)
+  return {
+    items: rows.slice(0, limit).map((row) => projectFromRow(row, statsOf(row))),
+    nextOffset: rows.length > limit ? offset + limit : null,
+  }
+}
+
+/** The recycle bin, what was thrown away last first. */
+export function listDeletedProjects(connection: Connection): DeletedProject[] {
+  return connection
+    .prepare(
+      `SELECT id, title, cover_url AS coverUrl, deleted_at AS deletedAt FROM projects
+       WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC, id`,
+    )
+    .all() as DeletedProject[]
+}
+
+/** Whether the novel is there and not in the recycle bin. */
+export function isLiveProject(connection: Connection, id: string): boolean {
+  const find = connection.prepare('SELECT 1 FROM projects WHERE id = ? AND deleted_at IS NULL')
+  return find.get(id) !== undefined
+}
+
+/** Throws what pages know as "not found" for a novel that is missing or in the recycle bin. */
+export function requireProject(connection: Connection, projectId: string): void {
+  if (!isLiveProject(connection, projectId)) throw new AppIpcError('NOT_FOUND', IPC_ERROR_TOKENS.notFound)
+}
+
+/**
+ * Counts over the chapters as they stood at their last checkpoint. Writing does not touch a chapter's own
+ * time, so the latest activity says when somebody last worked on the novel.
+ */
+function readStats(connection: Connection): (row: ProjectRow) => ProjectStats {
+  const ofChapters = connection.prepare(
+    `SELECT count(*) AS chapterCount, coalesce(sum(word_count), 0) AS totalWordCount,
+       coalesce(max(updated_at), 0) AS changedAt
+     FROM chapters WHERE project_id = ? AND deleted_at IS NULL`,
+  )
+  const lastActivity = connection
+    .prepare('SELECT coalesce(max(created_at), 0) FROM activity_logs WHERE project_id = ?')
+    .pluck()
+  return ({ id, updated_at }) => {
+    const { changedAt, ...counts } = ofChapters.get(id) as Omit<ProjectStats, 'lastUpdatedAt'> & {
+      changedAt: number
+    }
+    return { ...counts, lastUpdatedAt: Math.max(updated_at, changedAt, lastActivity.get(id) as number) }
+  }
+}

@@ -1,0 +1,53 @@
+import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
+import { recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { deleteProjectOwnedAssets } from './owned-assets.ts'
+import { isLiveProject } from './read-projects.ts'
+import { requireProjectId } from './write-project.ts'
+
+/**
+ * Moves a novel to the recycle bin. Its chapters, volumes and story stay as they are, so that a restore
+ * brings back all of it; assets deleted along with it are the exception.
+ */
+export function deleteProject(
+  connection: Connection,
+  input: string | { id: string; deleteAssociatedAssets?: boolean },
+  env: Env = systemEnv,
+): { ok: true } {
+  const { id: givenId, deleteAssociatedAssets = false } = typeof input === 'string' ? { id: input } : input
+  const id = requireProjectId(givenId)
+  if (!isLiveProject(connection, id)) return { ok: true }
+  return runInTransaction(connection, () => {
+    const now = env.now()
+    connection
+      .prepare(
+        'UPDATE projects SET deleted_at = @now, updated_at = @now, version = version + 1 WHERE id = @id',
+      )
+      .run({ id, now })
+    if (deleteAssociatedAssets) deleteProjectOwnedAssets(connection, id, now, env)
+    recordRaisedVersion(connection, 'projects', id, 'delete', env)
+    return { ok: true }
+  })
+}
+
+export function restoreProject(connection: Connection, givenId: string, env: Env = systemEnv): { ok: true } {
+  const id = requireProjectId(givenId)
+  const stored = connection
+    .prepare('SELECT deleted_at, permanently_deleted FROM projects WHERE id = ?')
+    .get(id) as { deleted_at: number | null; permanently_deleted: number } | undefined
+  if (stored?.permanently_deleted) {
+    throw new Error('Project is permanently deleted; recover its local content as a new copy.')
+  }
+  if (!stored || stored.deleted_at === null) return { ok: true }
+  return runInTransaction(connection, () => {
+    // From now on a deletion that another device made before this restore is ignored when it arrives.
+    connection
+      .prepare(
+        `UPDATE projects SET deleted_at = NULL, updated_at = ?, last_restored_version = version + 1,
+           version = version + 1
+         WHERE id = ?`,
+      )
+      .run(env.now(), id)
+    recordRaisedVersion(connection, 'projects', id, 'restore', env)
+    return { ok: true }
+  })
+}

@@ -1,0 +1,83 @@
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import {
+  entityIdOf,
+  type EntityTable,
+  forgetEntityOperations,
+  keyConditionOf,
+} from '../../sync/outbox/index.ts'
+
+/** Ledger rows that name the chapter whose settlement made them. */
+export const CHAPTER_LEDGER_TABLES = [
+  'asset_relation_changes',
+  'asset_state_deltas',
+  'claim_stance_changes',
+  'event_awareness_changes',
+  'plotline_effects',
+] as const satisfies EntityTable[]
+
+const SETTLED_HERE = 'source_chapter_id = @chapterId'
+const EFFECTS_HERE = 'SELECT id FROM plotline_effects WHERE source_chapter_id = @chapterId'
+
+/**
+ * What a chapter's settlement brought into the story, and how to find it: this goes with the chapter. A
+ * table comes after those that its rows refer to, so that a restore can insert them in this order.
+ */
+const OWNED_ROWS = {
+  assets: 'id IN (SELECT asset_id FROM asset_event_details WHERE source_chapter_id = @chapterId)',
+  asset_event_details: SETTLED_HERE,
+  asset_relation_changes: SETTLED_HERE,
+  asset_state_deltas: SETTLED_HERE,
+  claim_stance_changes: SETTLED_HERE,
+  event_awareness_changes: SETTLED_HERE,
+  plotline_effects: SETTLED_HERE,
+  plotline_promises: `opened_effect_id IN (${EFFECTS_HERE})`,
+} as const satisfies Partial<Record<EntityTable, string>>
+
+export type OwnedTable = keyof typeof OWNED_ROWS
+export type StoredRow = Record<string, unknown>
+export type RecoveryGraph = Record<OwnedTable, StoredRow[]>
+
+const OWNED_TABLES = Object.keys(OWNED_ROWS) as OwnedTable[]
+
+/** The live rows that a chapter owns, whole, by table. */
+export function captureRecoveryGraph(connection: Connection, chapterId: string): RecoveryGraph {
+  const read = (table: OwnedTable) =>
+    connection
+      .prepare(`SELECT * FROM ${table} WHERE deleted_at IS NULL AND ${OWNED_ROWS[table]}`)
+      .all({ chapterId }) as StoredRow[]
+  return Object.fromEntries(OWNED_TABLES.map((table) => [table, read(table)])) as RecoveryGraph
+}
+
+/** Promises that other chapters made and this one paid off. */
+export function captureExternalPayoffs(connection: Connection, chapterId: string): StoredRow[] {
+  return connection
+    .prepare(
+      `SELECT * FROM plotline_promises
+       WHERE deleted_at IS NULL AND paid_off_effect_id IN (${EFFECTS_HERE} AND deleted_at IS NULL)
+         AND opened_effect_id NOT IN (${EFFECTS_HERE})`,
+    )
+    .all({ chapterId }) as StoredRow[]
+}
+
+/**
+ * Takes back what the chapter brought into the story. Nothing is queued for the cloud copy, and what was is
+ * forgotten: every device does this by itself when the chapter's deletion reaches it.
+ */
+export function retractChapterOwnedGraph(
+  connection: Connection,
+  chapterId: string,
+  env: Env = systemEnv,
+): void {
+  const graph = captureRecoveryGraph(connection, chapterId)
+  const now = env.now()
+  for (const table of OWNED_TABLES) {
+    const retract = connection.prepare(
+      `UPDATE ${table} SET deleted_at = ?, version = version + 1 WHERE ${keyConditionOf(table)}`,
+    )
+    for (const row of graph[table]) {
+      const entityId = entityIdOf(table, row)
+      retract.run(now, entityId)
+      forgetEntityOperations(connection, table, entityId)
+    }
+  }
+}

@@ -1,0 +1,17 @@
+import type { Subsystem } from '../runtime/index.ts'
+import { registerAppHandlers } from './app/handlers.ts'
+import { registerChapterHandlers } from './chapters/index.ts'
+import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
+import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
+import { registerProjectHandlers } from './projects/index.ts'
+
+/** What the novels do when the program reaches its steps. */
+export const novelSubsystem: Subsystem = {
+  registerAppHandlers,
+  registerProjectHandlers,
+  registerChapterHandlers,
+  registerOutlineHandlers,
+  registerWritingTaskHandlers,
+  registerDashboardHandlers,
+  registerWritingStatsHandlers,
+}
