@@ -123,7 +123,7 @@ describe('popovers', () => {
 
 describe('layers', () => {
   test('a control that belongs to an open list does not close it, by press or by click', async () => {
-    const list = gallery.page.getByText('Heron Bay').first()
+    const list = gallery.page.locator('[popover=auto]').getByText('Heron Bay')
     await gallery.page.getByRole('combobox', { name: 'Place' }).fill('Her')
     await expectFocus('Place')
     expect(await list.isVisible()).toBe(true)
@@ -186,6 +186,17 @@ describe('dialogs', () => {
     await expectFocus('Done')
     await press('Enter')
     await expectFocus('Edit chapter')
+  })
+
+  test('a title names the dialog and has its first focus', async () => {
+    await button('With a title').focus()
+    await press('Enter')
+    await expectFocus('Older versions')
+    expect(await dialog('Older versions').isVisible()).toBe(true)
+    await press('Tab')
+    await expectFocus('Close')
+    await press('Enter')
+    await expectFocus('With a title')
   })
 
   test('Tab never leaves it, and the page behind stands still', async () => {
@@ -253,14 +264,14 @@ describe('tooltips', () => {
   })
 
   test('a layer declared inside a paragraph is drawn beside the paragraph', async () => {
-    await gallery.page.getByText('Heron Bay').focus()
+    await gallery.page.locator('p').getByText('Heron Bay').and(gallery.page.locator('[tabindex]')).focus()
     await tip('A harbour town in the north').waitFor()
     expect(await gallery.page.locator('p [popover]').count()).toBe(0)
   })
 })
 
 test('arrow keys move through a group that has one place in the Tab order', async () => {
-  await button('Required').focus()
+  await button('With a title').focus()
   await press('Tab')
   await expectFocus('Plotlines')
   await press('ArrowRight', 'ArrowRight')

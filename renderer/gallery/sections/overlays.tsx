@@ -4,8 +4,12 @@ import { useState, type ReactNode } from 'react'
 import {
   Button,
   Dialog,
+  DialogHeader,
   focusOutlineProps,
   Heading,
+  Layout,
+  LayoutContent,
+  LayoutFooter,
   Popover,
   Text,
   Tooltip,
@@ -78,6 +82,7 @@ export function Section() {
         <DialogExample label="Notice" purpose="info" />
         <DialogExample label="Form" purpose="form" />
         <DialogExample label="Required" purpose="required" />
+        <TitledDialog />
       </Group>
       <Dialog isOpen isInline aria-label="In the page" width={400}>
         <Question />
@@ -231,6 +236,32 @@ function DialogExample({ label, purpose }: { label: string; purpose: DialogProps
   )
 }
 
+function TitledDialog() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <Button label="With a title" onClick={() => setIsOpen(true)} />
+      <Dialog isOpen={isOpen} onOpenChange={setIsOpen} width={layout.dialogWidthMd} maxHeight="60dvh">
+        <Layout
+          header={
+            <DialogHeader title="Older versions" subtitle="The empty letterbox" onOpenChange={setIsOpen} />
+          }
+          content={
+            <LayoutContent>
+              <LongList />
+            </LayoutContent>
+          }
+          footer={
+            <LayoutFooter hasDivider>
+              <Button label="Restore" variant="primary" onClick={() => setIsOpen(false)} />
+            </LayoutFooter>
+          }
+        />
+      </Dialog>
+    </>
+  )
+}
+
 function Question({ children }: { children?: ReactNode }) {
   return (
     <>
@@ -291,9 +322,10 @@ const styles = stylex.create({
   },
   body: { padding: spacing[4] },
   form: { display: 'flex', flexWrap: 'wrap', gap: spacing[3] },
-  actions: { marginBlockStart: spacing[6], gap: spacing[1] },
+  actions: { gap: spacing[2], marginBlockStart: spacing[6] },
   spring: { flexGrow: 1 },
   input: {
+    backgroundColor: color.backgroundSurface,
     borderColor: color.borderEmphasized,
     borderRadius: radius.element,
     borderStyle: 'solid',

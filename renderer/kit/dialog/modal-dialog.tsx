@@ -73,7 +73,8 @@ export function ModalDialog({
       removeRegions()
       dialog.close()
       // The browser closed the popover that the opener stands in. The way back then ends at its trigger.
-      if (menuId && document.activeElement === document.body) {
+      const active = document.activeElement
+      if (menuId && (active === document.body || dialog.contains(active))) {
         attemptFocus(document.querySelector(`[aria-controls="${menuId}"]`))
       }
     }

@@ -2,7 +2,7 @@ import * as stylex from '@stylexjs/stylex'
 import { useLayoutEffect, useRef, type MouseEvent, type ReactNode } from 'react'
 import type { StyledProps } from '../hooks/merge-props.ts'
 import type { LayerAlignment, LayerPlacement } from '../layers/position.ts'
-import { wrappedElement } from '../layers/wrapped-element.ts'
+import { boxlessWrapper, wrappedElement } from '../layers/wrapped-element.ts'
 import { spacing } from '../tokens.stylex.ts'
 import { useOverflowMark } from './use-overflow.ts'
 import { usePopover } from './use-popover.tsx'
@@ -24,8 +24,16 @@ export interface PopoverProps extends StyledProps {
   width?: number
 }
 
+const OVERFLOWING = ':has(> [data-overflowing])'
+
 const styles = stylex.create({
   trigger: { display: 'contents' },
+  // What fits nowhere takes the roomiest side, and no more than is there.
+  layer: {
+    display: { default: null, ':popover-open:has(> [data-overflowing])': 'flex' },
+    maxHeight: { default: null, [OVERFLOWING]: `calc(100% - ${spacing[2]})` },
+    positionTryOrder: { default: null, [OVERFLOWING]: 'most-block-size' },
+  },
   surface: {
     maxHeight: `calc(100dvh - ${spacing[4]})`,
     // Only when it must: a scrolling box cuts off the focus rings at its edge.
@@ -93,10 +101,15 @@ export function Popover({
 
   return (
     <>
-      <span ref={wrapperRef} onClick={activate} {...stylex.props(styles.trigger)}>
+      <span ref={wrapperRef} onClick={activate} {...boxlessWrapper} {...stylex.props(styles.trigger)}>
         {children}
       </span>
-      {popover.render(isOpen ? content : null, { placement, alignment, offset: spacing[1] })}
+      {popover.render(isOpen ? content : null, {
+        placement,
+        alignment,
+        offset: spacing[1],
+        xstyle: styles.layer,
+      })}
     </>
   )
 }

@@ -1,13 +1,15 @@
 import { useLayoutEffect, type RefObject } from 'react'
 import { observeResize } from '../hooks/resize.ts'
 
-/** Marks an element with `data-overflowing` while its content is taller or wider than itself. */
+/** Marks an element with `data-overflowing` while its content needs more room than it has in the window. */
 export function useOverflowMark(elementRef: RefObject<HTMLElement | null>, isActive: boolean): void {
   useLayoutEffect(() => {
     const element = elementRef.current
     if (!isActive || !element) return undefined
     const measure = () => {
-      const isTooTall = element.scrollHeight > element.clientHeight + 1
+      const { top, bottom } = element.getBoundingClientRect()
+      const isTooTall =
+        element.scrollHeight > element.clientHeight + 1 || top < 0 || bottom > window.innerHeight
       const isTooWide = element.scrollWidth > element.clientWidth + 1
       element.toggleAttribute('data-overflowing', isTooTall || isTooWide)
     }

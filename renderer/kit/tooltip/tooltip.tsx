@@ -1,7 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import { useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react'
 import { focusOutlineProps } from '../focus/outline.ts'
-import { wrappedElement } from '../layers/wrapped-element.ts'
+import { boxlessWrapper, wrappedElement } from '../layers/wrapped-element.ts'
 import { color, layout, spacing } from '../tokens.stylex.ts'
 import { useTooltip, type TooltipOptions } from './use-tooltip.tsx'
 
@@ -63,7 +63,7 @@ export function Tooltip({
         </span>
       )}
       {hasChildren && !isText && (
-        <span ref={wrapperRef} {...stylex.props(styles.wrapper)}>
+        <span ref={wrapperRef} {...boxlessWrapper} {...stylex.props(styles.wrapper)}>
           {children}
         </span>
       )}
