@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { becomeOnlyInstance, createDesktopHost } from '../desktop/index.ts'
+import { connectNovelPorts } from './novel/index.ts'
 import { configureDataProfile, localDataPaths, logErrorMetadata } from './runtime/index.ts'
 import {
   type AccountServices,
@@ -61,6 +62,9 @@ async function start(): Promise<void> {
     permissions: ['microphone', 'clipboard-read', 'clipboard-write'],
     contentPolicy: CONTENT_POLICY,
   })
+  connectNovelPorts({
+    application: { version: readVersion(), openFolder: (folder) => host.openOutside(folder) },
+  })
   try {
     account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
     const main = new MainProcess({
@@ -80,6 +84,13 @@ async function start(): Promise<void> {
     await host.close()
     process.exit(1)
   }
+}
+
+function readVersion(): string {
+  const { version } = JSON.parse(readFileSync(join(built, '..', 'package.json'), 'utf8')) as {
+    version: string
+  }
+  return version
 }
 
 await start()

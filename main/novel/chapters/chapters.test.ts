@@ -156,7 +156,7 @@ test('deleting chapters leaves a package of each and a novel without gaps', () =
   expect(rebuild.mock.calls).toEqual([[connection, projectId]])
   const left = connection.prepare(`
     SELECT (SELECT count(*) FROM chapter_yjs_journal) + (SELECT count(*) FROM chapter_yjs_sync_state)
-      + (SELECT count(*) FROM chapter_revisions) + (SELECT count(yjs_state) FROM chapters WHERE deleted_at > 0)
+      + (SELECT count(*) FROM chapter_revisions) + (SELECT count(yjs_state) + count(content) FROM chapters WHERE deleted_at > 0)
   `)
   expect(left.pluck().get()).toBe(0)
   const packages = connection.prepare('SELECT source_chapter_id FROM chapter_recovery_packages').pluck().all()
