@@ -1,4 +1,7 @@
-import { ChromiumShell } from './chromium/chromium-host.ts'
+import { ChromiumShell } from './chromium/shell.ts'
+import { chooseFiles } from './dialogs/file-choice.ts'
+import { showMessage } from './dialogs/message-box.ts'
+import { chooseSavePath } from './dialogs/save-path.ts'
 import type { DesktopHost, Secrets } from './host.ts'
 import type { DesktopSettings } from './settings.ts'
 import { openOutside } from './system/outside.ts'
@@ -24,9 +27,10 @@ export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHos
     },
     power: { isOnBattery: false, onSuspend: () => () => {}, onResume: () => () => {} },
     openWindow: (wanted) => shell.openWindow(wanted),
-    showMessage: unbuilt,
-    chooseFiles: unbuilt,
-    chooseSavePath: unbuilt,
+    showMessage: (message, over) => shell.standing(over, (window) => showMessage(window, message)),
+    chooseFiles: (wish, over) => shell.standing(over, (window) => chooseFiles(window, wish)),
+    chooseSavePath: (wish, over) =>
+      shell.standing(over, (window) => chooseSavePath(window, wish, shell.locale)),
     openOutside,
     registerLinkScheme: unbuilt,
     onAllWindowsClosed: (listener) => shell.allWindowsClosed.add(listener),

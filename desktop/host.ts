@@ -95,8 +95,9 @@ export interface MessageBox {
   message: string
   detail?: string
   buttons: readonly string[]
+  /** The first when left out. */
   defaultButton?: number
-  /** What Escape or closing the box means. */
+  /** What Escape or closing the box means; the default button when left out. */
   cancelButton?: number
 }
 
@@ -108,6 +109,7 @@ export interface FileChoice {
 }
 
 export interface SaveChoice {
+  title?: string
   suggestedName: string
   extension?: string
 }

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
 import { inFreshContext } from '../fresh-context.ts'
 import { findBrowser } from './installed.ts'
 import { DevToolsPipe } from './pipe.ts'
@@ -18,10 +19,9 @@ export interface BrowserSettings {
 
 /** A browser process of the program's own, driven over a pipe that no other program can reach. */
 export interface RunningBrowser {
-  pipe: DevToolsPipe
-  pid: number
-  /** Resolves when the process is gone; `isLost` when it neither was told to end nor ended in order. */
-  ended: Promise<{ isLost: boolean }>
+  readonly pipe: DevToolsPipe
+  /** Resolves when the process is gone; `isLost` when it did not end in order. */
+  readonly ended: Promise<{ isLost: boolean }>
   openAppWindow(page: string): Promise<void>
   close(): Promise<void>
 }
@@ -49,16 +49,52 @@ const PREFERENCES = {
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
 }
+const FORBIDDEN =
+  'The installed browser lets no program drive it. Its administrator probably forbids remote debugging ' +
+  '(policy "RemoteDebuggingAllowed"). Install another Chromium, Chrome or Edge and name it in LARKSPINDLE_BROWSER'
 const CLOSE_LIMIT_MS = 5_000
+const ANSWER_LIMIT_MS = 18_000
+/** How long a browser may need to end after the program that drove it was killed. */
+const PREDECESSOR_LIMIT_MS = 10_000
 
-export function startBrowser(settings: BrowserSettings): RunningBrowser {
-  const { name, profile, locale, headless, devtoolsPort, firstPage } = settings
-  const preferences = join(profile, 'Default', 'Preferences')
-  if (!existsSync(preferences)) {
-    mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-    writeFileSync(preferences, JSON.stringify(PREFERENCES), { mode: 0o600 })
+/**
+ * Starts the browser and resolves once it has answered what `connect` sends. Those commands reach it before
+ * it opens its first window.
+ */
+export async function startBrowser(
+  settings: BrowserSettings,
+  connect: (pipe: DevToolsPipe) => Promise<unknown>[],
+): Promise<RunningBrowser> {
+  const startedAt = performance.now()
+  for (;;) {
+    const browser = launch(settings)
+    const silent = setTimeout(() => browser.refuse(), ANSWER_LIMIT_MS)
+    const failure = await Promise.all(connect(browser.pipe)).then(
+      () => undefined,
+      (error: Error) => error,
+    )
+    clearTimeout(silent)
+    if (!failure) return browser
+    if (!browser.pipe.isClosed) {
+      await browser.close()
+      throw failure
+    }
+    const { isLost } = await browser.ended
+    if (browser.isRefused) throw new Error(FORBIDDEN)
+    if (isLost) throw new Error(`The browser could not start. ${browser.complaints}`)
+    // One that ends in order without an answer has handed its window to another process with the same
+    // profile: the browser of a killed program, which is just ending.
+    if (performance.now() - startedAt > PREDECESSOR_LIMIT_MS) {
+      throw new Error('Another browser process uses the folder of this program and does not end')
+    }
+    await wait(100)
   }
+}
+
+function launch(settings: BrowserSettings) {
+  const { name, profile, locale, headless, devtoolsPort, firstPage } = settings
   const program = findBrowser()
+  writeFirstPreferences(profile)
   // Root cannot have the browser's sandbox; --test-type hides the bar that says so.
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   const common = [`--user-data-dir=${profile}`, `--class=${name}`, `--lang=${locale}`, ...asRoot]
@@ -68,21 +104,23 @@ export function startBrowser(settings: BrowserSettings): RunningBrowser {
 
   return inFreshContext(() => {
     const child = spawn(program, [...switches, `--app=${firstPage}`], {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // A process group of its own: Ctrl+C in the terminal ends the program in order, not the browser under it.
       detached: process.platform !== 'win32',
     })
-    const pipe = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
+    const [, , errors, toBrowser, fromBrowser] = child.stdio
+    const pipe = new DevToolsPipe(toBrowser as Writable, fromBrowser as Readable)
     let isClosing = false
-    const ended = new Promise<{ isLost: boolean }>((resolve, reject) => {
-      child.on('error', reject)
-      child.on('exit', (code) => resolve({ isLost: code !== 0 && !isClosing }))
-    })
-    return {
-      pid: child.pid ?? 0,
+    const browser = {
       pipe,
-      ended,
-      async openAppWindow(page) {
+      isRefused: false,
+      /** The end of what the browser wrote to its terminal. */
+      complaints: '',
+      ended: new Promise<{ isLost: boolean }>((resolve, reject) => {
+        child.on('error', reject)
+        child.on('exit', (code) => resolve({ isLost: code !== 0 && !isClosing }))
+      }),
+      async openAppWindow(page: string) {
         if (headless) {
           await pipe.session().send('Target.createTarget', { url: page, newWindow: true })
           return
@@ -94,16 +132,32 @@ export function startBrowser(settings: BrowserSettings): RunningBrowser {
             .on('error', reject)
         })
       },
+      refuse() {
+        browser.isRefused = true
+        child.kill('SIGKILL')
+      },
       async close() {
         isClosing = true
+        const hung = setTimeout(() => child.kill('SIGKILL'), CLOSE_LIMIT_MS)
         pipe
           .session()
           .send('Browser.close')
-          .catch(() => {})
-        const hung = setTimeout(() => child.kill('SIGKILL'), CLOSE_LIMIT_MS)
-        await ended
+          .catch(() => {}) // it is going already
+        await browser.ended
         clearTimeout(hung)
       },
     }
+    errors?.on('data', (text: Buffer) => {
+      browser.complaints = (browser.complaints + text.toString()).slice(-1000)
+      if (text.includes('remote debugging is disallowed')) browser.refuse()
+    })
+    return browser
   })
+}
+
+function writeFirstPreferences(profile: string) {
+  const preferences = join(profile, 'Default', 'Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(preferences, JSON.stringify(PREFERENCES), { mode: 0o600 })
 }

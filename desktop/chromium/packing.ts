@@ -8,34 +8,35 @@ export interface Packed {
   bytes: Uint8Array[]
 }
 
-/** Where each Uint8Array was taken out of the value, and how long it is. */
-type Taken = { path: (string | number)[]; length: number }
+/** Where a Uint8Array was taken out of the value, and how long it is. */
+interface Taken {
+  path: string[]
+  length: number
+}
 
 export function pack(value: unknown): Packed {
   const bytes: Uint8Array[] = []
   const taken: Taken[] = []
-  const path: (string | number)[] = []
   // Copies only the branches that hold bytes; everything else goes to JSON as it is.
-  const without = (field: unknown): unknown => {
+  const without = (field: unknown, path: string[]): unknown => {
     if (typeof field !== 'object' || field === null) return field
     if (field instanceof Uint8Array) {
       bytes.push(field)
       taken.push({ path: [...path], length: field.length })
       return null
     }
-    const before = bytes.length
-    const branch: [string | number, unknown][] = (
-      Array.isArray(field) ? [...field.entries()] : Object.entries(field)
-    ).map(([name, inner]) => {
+    let copy: Record<string, unknown> | undefined
+    for (const [name, inner] of Object.entries(field)) {
       path.push(name)
-      const rest = without(inner)
+      const rest = without(inner, path)
       path.pop()
-      return [name, rest]
-    })
-    if (bytes.length === before) return field
-    return Array.isArray(field) ? branch.map(([, inner]) => inner) : Object.fromEntries(branch)
+      if (rest === inner) continue
+      copy ??= (Array.isArray(field) ? [...field] : { ...field }) as Record<string, unknown>
+      copy[name] = rest
+    }
+    return copy ?? field
   }
-  const rest = without(value)
+  const rest = without(value, [])
   return { text: JSON.stringify(bytes.length ? { taken, rest } : { rest }), bytes }
 }
 
@@ -52,20 +53,17 @@ export function join({ text, bytes }: Packed): Uint8Array<ArrayBuffer> {
   return whole
 }
 
-/** Reads what `pack` and `join` made: the text alone when there were no bytes, else the block. */
+/** Reads what `pack` made: its text alone when there were no bytes, else the block that `join` made. */
 export function unpack(packed: string | Uint8Array): unknown {
-  const start =
-    typeof packed === 'string' ? 0 : 4 + new DataView(packed.buffer, packed.byteOffset).getUint32(0)
-  const text = typeof packed === 'string' ? packed : new TextDecoder().decode(packed.subarray(4, start))
-  const whole: { taken?: Taken[]; rest?: unknown } = JSON.parse(text)
-  let at = start
+  if (typeof packed === 'string') return JSON.parse(packed).rest
+  let at = 4 + new DataView(packed.buffer, packed.byteOffset).getUint32(0)
+  const whole = JSON.parse(new TextDecoder().decode(packed.subarray(4, at)))
   for (const { path, length } of whole.taken ?? []) {
-    const bytes = packed.slice(at, (at += length))
-    let holder = whole as Record<string | number, unknown>
-    for (const [index, name] of ['rest', ...path].entries()) {
-      if (index === path.length) holder[name] = bytes
-      else holder = holder[name] as Record<string | number, unknown>
-    }
+    const place: string[] = ['rest', ...path]
+    const name = place.pop()!
+    const holder = place.reduce((field, inner) => field[inner], whole)
+    // A copy, so that its buffer holds nothing but these bytes.
+    holder[name] = new Uint8Array(packed.subarray(at, (at += length)))
   }
   return whole.rest
 }

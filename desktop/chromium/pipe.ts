@@ -5,6 +5,8 @@ import type { Commands, Events } from './protocol.ts'
 
 /** One attached page, or the browser itself. */
 export interface Session {
+  /** Whether the browser is gone. */
+  readonly isClosed: boolean
   send<Method extends keyof Commands>(
     method: Method,
     ...params: object extends Commands[Method]['params'] ? [] : [Commands[Method]['params']]
@@ -29,12 +31,11 @@ interface Call {
 
 /** The DevTools protocol over the two pipes that the browser inherited. */
 export class DevToolsPipe {
-  /** Resolves when the browser has let go of the pipe. */
-  readonly closed: Promise<void>
+  /** Whether the browser has let go of the pipe: every call is refused from then on. */
+  isClosed = false
   #events = new EventEmitter().setMaxListeners(0)
   #calls = new Map<number, Call>()
   #lastId = 0
-  #isClosed = false
   #toBrowser: Writable
   // The part of a message that has come so far; joined once when it is whole, not at every chunk.
   #chunks: Buffer[] = []
@@ -43,20 +44,19 @@ export class DevToolsPipe {
 
   constructor(toBrowser: Writable, fromBrowser: Readable) {
     this.#toBrowser = toBrowser
-    toBrowser.on('error', () => {}) // the browser went away, which `closed` tells
+    toBrowser.on('error', () => {}) // the browser went away, which the end of the other pipe tells
     fromBrowser.on('error', () => {})
     fromBrowser.on('data', (chunk: Buffer) => this.#take(chunk))
-    this.closed = new Promise((resolve) => {
-      fromBrowser.on('close', () => {
-        this.#refuseAll()
-        resolve()
-      })
-    })
+    fromBrowser.on('close', () => this.#refuseAll())
   }
 
   /** Without an id, the browser itself. */
   session(sessionId?: string): Session {
+    const isClosed = () => this.isClosed
     return {
+      get isClosed() {
+        return isClosed()
+      },
       send: (method, ...[params]) => this.#send(method, params ?? {}, sessionId),
       on: (event, listener) => void this.#events.on(`${sessionId ?? ''}:${event}`, listener),
     }
@@ -64,7 +64,7 @@ export class DevToolsPipe {
 
   #send<Result>(method: string, params: object, sessionId: string | undefined): Promise<Result> {
     return new Promise((resolve, reject) => {
-      if (this.#isClosed) return reject(new Error(`${method}: the browser has gone`))
+      if (this.isClosed) return reject(new Error(`${method}: the browser has gone`))
       const id = ++this.#lastId
       this.#calls.set(id, { method, resolve, reject })
       this.#toBrowser.write(encode({ id, method, params, sessionId }))
@@ -97,7 +97,7 @@ export class DevToolsPipe {
   }
 
   #refuseAll() {
-    this.#isClosed = true
+    this.isClosed = true
     for (const call of this.#calls.values()) call.reject(new Error(`${call.method}: the browser has gone`))
     this.#calls.clear()
   }

@@ -1,7 +1,6 @@
 import type { PageAnswer } from '../host.ts'
 import type { DesktopSettings } from '../settings.ts'
-import { unpack } from './packing.ts'
-import { HOST_PATH, type RequestMessage } from './page-scripts.ts'
+import { HOST_PATH } from './page-scripts.ts'
 import type { Session } from './pipe.ts'
 import type { PausedRequest } from './protocol.ts'
 import type { ChromiumWindow } from './window.ts'
@@ -9,6 +8,10 @@ import type { ChromiumWindow } from './window.ts'
 // No 'allow-popups': the engine itself refuses new windows, and still reports which one was wanted.
 const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
 const REFUSED: PageAnswer = { status: 403 }
+const UNCACHED = { 'Cache-Control': 'no-store' }
+
+/** A page with nothing on it, in which a message box can stand before there is any other window. */
+export const EMPTY_PAGE = `${HOST_PATH}empty`
 
 /**
  * Answers everything that a page of the program can load. Nothing of it reaches a network: the private
@@ -59,16 +62,22 @@ export class PrivateOrigin {
   async #find(url: URL, isOwn: boolean, { frameId, request }: PausedRequest): Promise<PageAnswer> {
     if (!isOwn) return this.#settings.source.media(url, request.method)
     if (!url.pathname.startsWith(HOST_PATH)) return this.#settings.source.page(url.pathname, request.method)
+    if (url.pathname === EMPTY_PAGE) return this.#emptyPage()
     const window = this.#windowOf(frameId)
     if (!window?.isOwnKey(request.headers['X-Host-Key'])) return REFUSED
-    const task = url.pathname.slice(HOST_PATH.length)
-    if (task === 'request') {
-      const bytes = Buffer.concat((request.postDataEntries ?? []).map((entry) => entry.bytes))
-      // The answer takes its own way, so that no request of the browser stays open while the program works.
-      void window.takeRequest(unpack(bytes) as RequestMessage)
-      return { status: 204 }
+    const [task, name = ''] = url.pathname.slice(HOST_PATH.length).split('/')
+    if (task === 'collect') {
+      const part = window.nextPart(name)
+      return part ? { status: part.isLast ? 200 : 206, headers: UNCACHED, body: part.bytes } : { status: 404 }
     }
-    const body = window.collect(task)
-    return body ? { status: 200, headers: { 'Cache-Control': 'no-store' }, body } : { status: 404 }
+    // The answer takes its own way, so that no request of the browser stays open while the program works.
+    const bytes = (request.postDataEntries ?? []).map((entry) => entry.bytes)
+    window.takePart(Number(name), bytes, task === 'last')
+    return { status: 204 }
+  }
+
+  #emptyPage(): PageAnswer {
+    const page = `<!doctype html><meta name="color-scheme" content="light dark"><title>${this.#settings.name}</title>`
+    return { status: 200, headers: { 'Content-Type': 'text/html; charset=utf-8' }, body: Buffer.from(page) }
   }
 }

@@ -1,20 +1,26 @@
 import { randomUUID } from 'node:crypto'
-import type { HostWindow, PageRequest, RequestListener, Stop, WindowRequest } from '../host.ts'
+import type { HostWindow, PageRequest, RequestListener, Size, Stop, WindowRequest } from '../host.ts'
 import { Listeners } from '../listeners.ts'
+import type { DesktopSettings } from '../settings.ts'
+import { Comebacks } from './comebacks.ts'
 import { join, pack, unpack } from './packing.ts'
 import {
   bridgeScriptFor,
+  HOST_PATH,
   ISOLATED_WORLD,
   isolatedScript,
   LARGE,
+  PART,
   type PageNews,
   type RequestMessage,
   type ToPage,
 } from './page-scripts.ts'
 import type { Session } from './pipe.ts'
+import type { ExecutionContext, RemoteObject } from './protocol.ts'
 
 /** The browser's side of a window. A window that survives its browser gets a new one. */
 export interface Target {
+  /** Also the id of the page's top frame. */
   id: string
   sessionId: string
   session: Session
@@ -25,41 +31,66 @@ export interface Target {
 class LoadedPage {
   readonly gone = new Listeners<[]>()
   /** Set while the page can be reached. */
-  context: { id: number; uniqueId: string } | undefined
-  /** Large messages that the page was told to collect. */
-  readonly held = new Map<string, Uint8Array>()
+  context: ExecutionContext | undefined
+  readonly reached: Promise<void>
+  #tellReached = () => {}
+
+  constructor() {
+    this.reached = new Promise((resolve) => {
+      this.#tellReached = resolve
+    })
+  }
+
+  reach(context: ExecutionContext) {
+    this.context = context
+    this.#tellReached()
+  }
+
+  /** What is left of the large messages that the page was told to collect, by their tickets. */
+  readonly leaving = new Map<string, Uint8Array>()
+  /** What has come of the page's large messages, by their ids. */
+  readonly arriving = new Map<number, Uint8Array[]>()
 }
 
 export class ChromiumWindow implements HostWindow {
   readonly id = randomUUID()
   readonly painted: Promise<void>
-  readonly #key = randomUUID()
-  readonly #origin: string
-  readonly #bridgeScript: string
+  readonly isBox: boolean
+  isClosed = false
+  target: Target | undefined
+  readonly #settings: DesktopSettings
   readonly #wanted: WindowRequest
+  readonly #left: () => void
+  readonly #key = randomUUID()
   readonly #closed = new Listeners<[]>()
   readonly #focusChanged = new Listeners<[boolean]>()
   readonly #shortcut = new Listeners<[string]>()
   readonly #outsideLink = new Listeners<[string]>()
-  #target: Target | undefined
+  readonly #comebacks = new Comebacks()
   #page = new LoadedPage()
+  /** Where the page is now, with its fragment: a page that was lost comes back here. */
   #address: string
   #isFocused = false
   #isNavigating = false
   #isAsking = false
   #zoom = 1
-  #density: number | undefined
   #tellPainted = () => {}
+  readonly #gone: Promise<void>
   #answer: RequestListener
   #takeAnswer: (answer: RequestListener) => void = () => {}
 
-  constructor(origin: string, bridgeScript: string, wanted: WindowRequest) {
-    this.#origin = origin
-    this.#bridgeScript = bridgeScript
+  /** `left` is called once, when the window is gone for good. */
+  constructor(settings: DesktopSettings, wanted: WindowRequest, isBox: boolean, left: () => void) {
+    this.#settings = settings
     this.#wanted = wanted
-    this.#address = origin + wanted.path
+    this.isBox = isBox
+    this.#left = left
+    this.#address = settings.origin + wanted.path
     this.painted = new Promise((resolve) => {
       this.#tellPainted = resolve
+    })
+    this.#gone = new Promise((resolve) => {
+      this.#closed.add(resolve)
     })
     // A page may ask before the program has said who answers.
     const answering = new Promise<RequestListener>((resolve) => {
@@ -74,15 +105,6 @@ export class ChromiumWindow implements HostWindow {
 
   get zoomFactor(): number {
     return this.#zoom
-  }
-
-  /** The target's id is also the id of the page's top frame. */
-  get frameId(): string | undefined {
-    return this.#target?.id
-  }
-
-  get sessionId(): string | undefined {
-    return this.#target?.sessionId
   }
 
   onRequest(answer: RequestListener) {
@@ -112,13 +134,20 @@ export class ChromiumWindow implements HostWindow {
 
   /** Shows the window's page in `target`, at the address where the window was last. */
   async open(target: Target) {
-    this.#target = target
-    const { session } = target
+    this.target = target
     this.#watch(target)
+    await this.#inBrowser(() => this.#load(target))
+  }
+
+  async #load({ session }: Target) {
     const settings = {
-      origin: this.#origin,
+      origin: this.#settings.origin,
       key: this.#key,
+      path: HOST_PATH,
+      large: LARGE,
+      part: PART,
       shortcuts: this.#wanted.shortcuts ?? [],
+      isMac: process.platform === 'darwin',
       smallest: this.#wanted.smallest,
       asksBeforeClose: this.#wanted.mayClose !== undefined,
     }
@@ -129,7 +158,7 @@ export class ChromiumWindow implements HostWindow {
       session.send('Inspector.enable'),
       session.send('Runtime.addBinding', { name: 'toHost', executionContextName: ISOLATED_WORLD }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: bridgeScriptFor(this.#origin, this.#bridgeScript),
+        source: bridgeScriptFor(this.#settings.origin, this.#settings.bridgeScript),
       }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: isolatedScript(settings),
@@ -139,12 +168,13 @@ export class ChromiumWindow implements HostWindow {
       this.#resize(this.#wanted.size),
     ])
     await session.send('Page.navigate', { url: this.#address })
+    if (this.#zoom !== 1) await this.zoom(this.#zoom)
   }
 
   #watch({ id, session }: Target) {
     session.on('Runtime.executionContextCreated', ({ context }) => {
-      const isOurs = context.name === ISOLATED_WORLD && context.origin === this.#origin
-      if (isOurs && context.auxData?.frameId === id) this.#page.context = context
+      const isOurs = context.name === ISOLATED_WORLD && context.origin === this.#settings.origin
+      if (isOurs && context.auxData?.frameId === id) this.#page.reach(context)
     })
     session.on('Runtime.executionContextsCleared', () => this.#leavePage())
     session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => {
@@ -178,11 +208,14 @@ export class ChromiumWindow implements HostWindow {
       session.send('Page.resetNavigationHistory').catch(() => {})
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => void this.#answerDialog(session, type))
-    session.on('Inspector.targetCrashed', () => this.#leavePage())
+    session.on('Inspector.targetCrashed', () => {
+      this.#leavePage()
+      if (this.#comebacks.mayTry()) session.send('Page.navigate', { url: this.#address }).catch(() => {})
+    })
   }
 
   #isOwn(url: string): boolean {
-    return URL.canParse(url) && new URL(url).origin === this.#origin
+    return URL.canParse(url) && new URL(url).origin === this.#settings.origin
   }
 
   #remember(url: string) {
@@ -194,13 +227,12 @@ export class ChromiumWindow implements HostWindow {
     if (!page.context) return
     this.#page = new LoadedPage()
     page.context = undefined
-    page.held.clear()
     page.gone.call()
   }
 
   #hear(message: unknown) {
     const told = message as RequestMessage | { news: Partial<PageNews> }
-    if (!('news' in told)) return void this.takeRequest(told)
+    if (!('news' in told)) return void this.#takeRequest(told)
     const { painted, focus, shortcut, outside, tooSmall } = told.news
     if (painted) this.#tellPainted()
     if (focus !== undefined) this.#changeFocus(focus)
@@ -220,7 +252,7 @@ export class ChromiumWindow implements HostWindow {
     return key === this.#key && this.#page.context !== undefined
   }
 
-  async takeRequest({ id, channel, args }: RequestMessage) {
+  async #takeRequest({ id, channel, args }: RequestMessage) {
     const page = this.#page
     const request: PageRequest = { channel, args, url: this.#address }
     try {
@@ -235,15 +267,15 @@ export class ChromiumWindow implements HostWindow {
   }
 
   #deliver(page: LoadedPage, message: ToPage) {
-    if (!page.context || !this.#target) return
+    if (!page.context || !this.target) return
     const packed = pack(message)
     const given: unknown[] = ['id' in message ? message.id : null]
     if (packed.bytes.length || packed.text.length > LARGE) {
       const ticket = randomUUID()
-      page.held.set(ticket, join(packed))
+      page.leaving.set(ticket, join(packed))
       given.push('', ticket)
     } else given.push(packed.text)
-    this.#target.session
+    this.target.session
       .send('Runtime.callFunctionOn', {
         functionDeclaration: 'function(...given) { fromHost(...given) }',
         arguments: given.map((value) => ({ value })),
@@ -253,11 +285,68 @@ export class ChromiumWindow implements HostWindow {
       .catch(() => {}) // the page went away meanwhile
   }
 
-  /** Hands out a large message that the page was told to collect, once. */
-  collect(ticket: string): Uint8Array | undefined {
-    const bytes = this.#page.held.get(ticket)
-    this.#page.held.delete(ticket)
-    return bytes
+  /** Takes the next part of a large message of the page. */
+  takePart(id: number, bytes: Uint8Array[], isLast: boolean) {
+    const { arriving } = this.#page
+    const parts = [...(arriving.get(id) ?? []), ...bytes]
+    if (!isLast) return void arriving.set(id, parts)
+    arriving.delete(id)
+    void this.#takeRequest(unpack(Buffer.concat(parts)) as RequestMessage)
+  }
+
+  /** Hands out the next part of a large message that the page was told to collect. */
+  nextPart(ticket: string): { bytes: Uint8Array; isLast: boolean } | undefined {
+    const { leaving } = this.#page
+    const rest = leaving.get(ticket)
+    if (!rest) return undefined
+    const isLast = rest.length <= PART
+    if (isLast) leaving.delete(ticket)
+    else leaving.set(ticket, rest.subarray(PART))
+    return { bytes: rest.subarray(0, PART), isLast }
+  }
+
+  /**
+   * Evaluates in the page's isolated world. It starts anew in the next page when this one goes away meanwhile,
+   * and answers undefined when the window does.
+   */
+  async inPage<Answer>(expression: string): Promise<Answer | undefined> {
+    return this.#evaluate(expression, async (target, { value }) => value as Answer, true)
+  }
+
+  /** The real paths of the files that an expression evaluates to. */
+  async pathsInPage(expression: string): Promise<string[]> {
+    const paths = await this.#evaluate(expression, async ({ session }, { objectId = '' }) => {
+      const { result } = await session.send('Runtime.getProperties', { objectId, ownProperties: true })
+      const files = result.flatMap(({ name, value }) => (/^\d+$/.test(name) ? [value?.objectId ?? ''] : []))
+      return Promise.all(files.map((file) => session.send('DOM.getFileInfo', { objectId: file })))
+    })
+    return (paths ?? []).map(({ path }) => path)
+  }
+
+  async #evaluate<Answer>(
+    expression: string,
+    read: (target: Target, result: RemoteObject) => Promise<Answer>,
+    returnByValue = false,
+  ): Promise<Answer | undefined> {
+    while (!this.isClosed) {
+      await Promise.race([this.#page.reached, this.#gone])
+      const { target } = this
+      const page = this.#page
+      if (!target || !page.context) continue
+      const asked = { expression, returnByValue, awaitPromise: true, userGesture: true }
+      const answer = target.session
+        .send('Runtime.evaluate', { ...asked, uniqueContextId: page.context.uniqueId })
+        .then(async ({ result, exceptionDetails }) => {
+          const thrown =
+            exceptionDetails && (exceptionDetails.exception?.description ?? exceptionDetails.text)
+          return { thrown, read: thrown ? undefined : await read(target, result) }
+        })
+        .catch(() => undefined) // the page went away, which its events tell a moment later
+      const outcome = await Promise.race([answer, this.#gone])
+      if (outcome?.thrown) throw new Error(outcome.thrown)
+      if (outcome) return outcome.read
+    }
+    return undefined
   }
 
   async #answerDialog(session: Session, type: string) {
@@ -275,76 +364,90 @@ export class ChromiumWindow implements HostWindow {
   }
 
   async close() {
-    const target = this.#target
-    if (!target) return
-    const closed = new Promise<void>((resolve) => this.#closed.add(resolve))
+    const { target } = this
+    if (!target) return this.leave()
     await target.browser.send('Target.closeTarget', { targetId: target.id }).then(
-      () => closed,
-      () => {},
+      () => this.#gone,
+      () => {}, // it is closed already, or its browser is gone
     )
   }
 
-  /** Told by the host when the window is no more. */
+  /** The window is no more. */
   leave() {
-    this.#leavePage()
-    this.#target = undefined
-    this.#changeFocus(false)
+    if (this.isClosed) return
+    this.isClosed = true
+    this.lose()
     this.#closed.call()
+    this.#left()
   }
 
-  /** Told by the host when the browser was lost under the window; `open` brings it back. */
+  /** The browser was lost under the window; `open` brings it back. */
   lose() {
     this.#leavePage()
-    this.#target = undefined
+    this.target = undefined
+    this.#changeFocus(false)
   }
 
-  async #resize(size: { width: number; height: number }) {
-    const { browser, id } = this.#present()
-    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: id })
-    await browser.send('Browser.setWindowBounds', { windowId, bounds: size })
+  async #resize(size: Size) {
+    await this.#inBrowser(async ({ browser, id }) => {
+      const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: id })
+      await browser.send('Browser.setWindowBounds', { windowId, bounds: size })
+    })
   }
 
   async #keepSmallest() {
-    const { browser, id } = this.#present()
-    const { bounds } = await browser.send('Browser.getWindowForTarget', { targetId: id })
-    const { width, height } = this.#wanted.smallest
-    await this.#resize({
-      width: Math.max(bounds.width ?? 0, width),
-      height: Math.max(bounds.height ?? 0, height),
+    await this.#inBrowser(async ({ browser, id }) => {
+      const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: id })
+      const { width, height } = this.#wanted.smallest
+      const larger = {
+        width: Math.max(bounds.width ?? 0, width),
+        height: Math.max(bounds.height ?? 0, height),
+      }
+      await browser.send('Browser.setWindowBounds', { windowId, bounds: larger })
     })
   }
 
   async bringToFront() {
-    const { browser, id } = this.#present()
-    await browser.send('Target.activateTarget', { targetId: id })
-  }
-
-  async reload() {
-    await this.#present().session.send('Page.reload')
-  }
-
-  async clearPageCache() {
-    await this.#present().session.send('Network.clearBrowserCache')
-  }
-
-  async zoom(factor: number) {
-    const { session } = this.#present()
-    if (this.#density === undefined) {
-      const { result } = await session.send('Runtime.evaluate', { expression: 'devicePixelRatio' })
-      this.#density = Number(result.value)
-    }
-    this.#zoom = factor
-    await session.send('Emulation.setDeviceMetricsOverride', {
-      width: 0,
-      height: 0,
-      mobile: false,
-      scale: factor,
-      deviceScaleFactor: this.#density * factor,
+    await this.#inBrowser(async ({ browser, id }) => {
+      const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: id })
+      if (bounds.windowState === 'minimized') {
+        await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+      }
+      await browser.send('Target.activateTarget', { targetId: id })
     })
   }
 
-  #present(): Target {
-    if (!this.#target) throw new Error('The window is closed')
-    return this.#target
+  async reload() {
+    await this.#inBrowser(({ session }) => session.send('Page.reload'))
+  }
+
+  async clearPageCache() {
+    await this.#inBrowser(({ session }) => session.send('Network.clearBrowserCache'))
+  }
+
+  async zoom(factor: number) {
+    await this.#inBrowser(async ({ session }) => {
+      const { result } = await session.send('Runtime.evaluate', { expression: 'devicePixelRatio' })
+      const density = Number(result.value) / this.#zoom
+      await session.send('Emulation.setDeviceMetricsOverride', {
+        width: 0,
+        height: 0,
+        mobile: false,
+        scale: factor,
+        deviceScaleFactor: density * factor,
+      })
+    })
+    this.#zoom = factor
+  }
+
+  /** A window that is gone, or is just coming back, has nothing to do. */
+  async #inBrowser(act: (target: Target) => Promise<unknown>) {
+    const { target } = this
+    if (!target) return
+    try {
+      await act(target)
+    } catch (error) {
+      if (this.target === target && !target.browser.isClosed) throw error
+    }
   }
 }

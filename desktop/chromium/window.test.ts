@@ -1,0 +1,279 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
+import type { HostConnection } from '../../shared/host-connection.ts'
+import type { PageRequest } from '../host.ts'
+import { driven, html, ORIGIN, SIZE, testHost } from './test-host.ts'
+
+declare const connection: HostConnection
+
+async function openPage(...[settings, wanted]: [Parameters<typeof testHost>[0]?, object?]) {
+  const host = testHost(settings)
+  const window = await host.openWindow({ path: '/', ...SIZE, ...wanted })
+  const { page } = await driven(host)
+  await page.waitForURL(`${ORIGIN}/**`)
+  return { host, window, page }
+}
+
+test('requests carry values and bytes both ways, and tell where the page is', async () => {
+  const { window, page } = await openPage()
+  window.onRequest(async ({ channel, args, url }) => {
+    if (channel === 'fail') throw new Error('The chapter is locked')
+    return { url, args }
+  })
+  const answers = await page.evaluate(async () => {
+    location.hash = '#chapter/7'
+    const bytes = new Uint8Array(5_000_000).map((_, index) => index * 7)
+    const value = {
+      text: 'é\u2028',
+      $bytes: 0,
+      parts: [{ cover: bytes.subarray(1, 4) }, bytes, new Uint8Array()],
+    }
+    const back = (await connection.request('echo', [value])) as { url: string; args: [typeof value] }
+    const [{ parts, ...rest }] = back.args
+    return {
+      url: back.url,
+      rest,
+      cover: [...(parts[0] as { cover: Uint8Array }).cover],
+      isSame: (parts[1] as Uint8Array).every((byte, index) => byte === bytes[index]),
+      lengths: parts.map((part) => (part as Uint8Array).length),
+      long: ((await connection.request('echo', ['ö'.repeat(100_000)])) as { args: string[] }).args[0]?.length,
+      failure: await connection.request('fail', []).catch((error) => [error instanceof Error, error.message]),
+    }
+  })
+  expect(answers).toEqual({
+    url: `${ORIGIN}/#chapter/7`,
+    rest: { text: 'é\u2028', $bytes: 0 },
+    cover: [7, 14, 21],
+    isSame: true,
+    lengths: [undefined, 5_000_000, 0],
+    long: 100_000,
+    failure: [true, 'The chapter is locked'],
+  })
+})
+
+test('a request may stay open and carry 32 MiB while others pass', async () => {
+  const { window, page } = await openPage()
+  window.onRequest(async ({ channel, args }) => {
+    if (channel === 'slow') await wait(500)
+    return args[0]
+  })
+  const order = await page.evaluate(async () => {
+    const done: string[] = []
+    const ask = async (name: string, channel: string, value: unknown) => {
+      await connection.request(channel, [value])
+      done.push(name)
+    }
+    const bytes = new Uint8Array(32 << 20)
+    await Promise.all([
+      ...Array.from({ length: 12 }, () => ask('slow', 'slow', new Uint8Array(100))),
+      ask('large', 'echo', bytes),
+      ask('small', 'echo', 1),
+      ask('medium', 'echo', new Uint8Array(1000)),
+    ])
+    return done
+  })
+  expect(order.slice(0, 2).toSorted()).toEqual(['medium', 'small'])
+  expect(order).toHaveLength(15)
+})
+
+test('pushes keep their order, and no answer overtakes them', async () => {
+  const { window, page } = await openPage()
+  window.onRequest(async () => {
+    for (const size of [1, 5_000_000, 2, 100_000, 3]) window.push('changed', new Uint8Array(size))
+    for (const text of ['four', 'five']) window.push('changed', text)
+    return 'answer'
+  })
+  const heard = await page.evaluate(async () => {
+    const all: unknown[] = []
+    const stop = connection.listen('changed', (payload) => all.push((payload as string | Uint8Array).length))
+    all.push(await connection.request('go', []))
+    stop()
+    await connection.request('go', [])
+    return all
+  })
+  expect(heard).toEqual([1, 5_000_000, 2, 100_000, 3, 4, 4, 'answer'])
+})
+
+test('only the top frame of the own origin reaches the main process', async () => {
+  const { window, page } = await openPage({
+    contentPolicy: "default-src 'none'; connect-src 'self'; frame-src 'self'",
+  })
+  const heard = vi.fn(async () => 0)
+  window.onRequest(heard)
+  const found = await page.evaluate(async () => {
+    const frame = document.body.appendChild(document.createElement('iframe'))
+    frame.src = '/inner'
+    await new Promise((resolve) => (frame.onload = resolve))
+    const post = (path: string, headers = {}) => fetch(path, { method: 'POST', body: '{}', headers })
+    return {
+      types: [typeof frame.contentWindow, 'connection' in frame.contentWindow!, 'toHost' in globalThis],
+      statuses: [
+        (await post('/.host/last/1')).status,
+        (await post('/.host/last/1', { 'X-Host-Key': 'guessed' })).status,
+        (await fetch('/.host/collect/1')).status,
+      ],
+    }
+  })
+  expect(found).toEqual({ types: ['object', false, false], statuses: [403, 403, 403] })
+  expect(heard).not.toHaveBeenCalled()
+})
+
+test('requests enter the program outside the context of whoever opened the window', async () => {
+  const account = new AsyncLocalStorage<string>()
+  const seen: unknown[] = []
+  const { page } = await account.run('first account', async () => {
+    const opened = await openPage({}, { mayClose: async () => seen.push(account.getStore()) > 9 })
+    opened.window.onRequest(async () => seen.push(account.getStore()))
+    opened.window.onPageGone(() => seen.push(account.getStore()))
+    return opened
+  })
+  await page.evaluate(() => connection.request('small', []))
+  await page.evaluate(() => connection.request('large', [new Uint8Array(20_000)]))
+  await page.close({ runBeforeUnload: true })
+  await vi.waitFor(() => expect(seen).toHaveLength(3))
+  await page.reload()
+  expect(seen).toEqual([undefined, undefined, undefined, undefined])
+})
+
+test('the author is asked before a window closes, and nobody before a page reloads', async () => {
+  const answers = [false, true]
+  const mayClose = vi.fn(async () => answers.shift() ?? false)
+  const { host, window, page } = await openPage({}, { mayClose })
+  const allClosed = vi.fn()
+  host.onAllWindowsClosed(allClosed)
+  const gone = vi.fn()
+  window.onPageGone(gone)
+
+  await page.evaluate(() => location.reload())
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(1))
+  await page.waitForLoadState()
+  await window.reload()
+  await page.waitForLoadState()
+  expect(mayClose).not.toHaveBeenCalled()
+
+  await page.close({ runBeforeUnload: true })
+  await vi.waitFor(() => expect(mayClose).toHaveBeenCalledTimes(1))
+  expect(await page.evaluate(() => 1 + 1)).toBe(2)
+  expect(host.windows).toEqual([window])
+
+  await page.close({ runBeforeUnload: true })
+  await vi.waitFor(() => expect(allClosed).toHaveBeenCalledTimes(1))
+  expect(host.windows).toEqual([])
+  expect(gone).toHaveBeenCalledTimes(1)
+})
+
+test('whatever leads outside is reported, and the page stays where it is', async () => {
+  const page = html(`
+    <a id="plain" href="https://help.example/plain">Help</a>
+    <a id="new" target="_blank" href="https://help.example/new">Help</a>
+    <a id="mail" href="mailto:us@help.example">Write</a>
+    <a id="own" target="_blank" href="/other">Other</a>`)
+  const opened = await openPage({ source: { page: async () => page, media: async () => ({ status: 404 }) } })
+  const outside: string[] = []
+  opened.window.onOutsideLink((url) => outside.push(url))
+  for (const id of ['plain', 'new', 'mail', 'own']) await opened.page.locator(`#${id}`).click()
+  await opened.page.locator('#plain').click({ modifiers: ['ControlOrMeta'] })
+  expect(await opened.page.evaluate(() => window.open('https://help.example/opened') === null)).toBe(true)
+  await opened.page.evaluate(() => void (location.href = 'https://help.example/moved'))
+  await vi.waitFor(() => expect(outside).toHaveLength(6))
+  expect(outside.map((url) => url.replace('https://help.example/', ''))).toEqual([
+    'plain',
+    'new',
+    'mailto:us@help.example',
+    'plain',
+    'opened',
+    'moved',
+  ])
+  expect(opened.page.url()).toBe(`${ORIGIN}/`)
+  expect(opened.host.windows).toHaveLength(1)
+})
+
+test('a refused navigation does not open the way past the close question', async () => {
+  const mayClose = vi.fn(async () => false)
+  const { window, page } = await openPage({}, { mayClose })
+  const outside = vi.fn()
+  window.onOutsideLink(outside)
+  await page.evaluate(() => void (location.href = 'https://help.example/'))
+  await vi.waitFor(() => expect(outside).toHaveBeenCalled())
+  await page.waitForTimeout(100)
+  await page.close({ runBeforeUnload: true })
+  await vi.waitFor(() => expect(mayClose).toHaveBeenCalledTimes(1))
+})
+
+test('the program keeps its shortcuts, the page its keys, and the browser gets neither', async () => {
+  const { window, page } = await openPage({}, { shortcuts: ['Mod+0', 'Mod+Shift+Equal', 'F1'] })
+  const chords: string[] = []
+  window.onShortcut((chord) => chords.push(chord))
+  await page.evaluate(() => {
+    const keys: string[] = []
+    Object.assign(globalThis, { keys })
+    addEventListener('keydown', (event) => keys.push(`${event.key} ${event.defaultPrevented}`))
+  })
+  for (const key of ['ControlOrMeta+0', 'ControlOrMeta+Shift+Equal', 'F1', 'ControlOrMeta+t', 'a']) {
+    await page.keyboard.press(key)
+  }
+  expect(chords).toEqual(['Mod+0', 'Mod+Shift+Equal', 'F1'])
+  const keys = await page.evaluate(() => (globalThis as unknown as { keys: string[] }).keys)
+  expect(keys.filter((key) => !/^(Control|Meta|Shift)/.test(key))).toEqual(['t false', 'a false'])
+})
+
+test('zoom changes the layout and outlives a reload', async () => {
+  const { window, page } = await openPage()
+  const width = await page.evaluate(() => innerWidth)
+  await window.zoom(1.25)
+  await window.reload()
+  await expect.poll(() => page.evaluate(() => innerWidth)).toBe(Math.round(width / 1.25))
+  await window.zoom(1)
+  await expect.poll(() => page.evaluate(() => innerWidth)).toBe(width)
+  expect(window.zoomFactor).toBe(1)
+})
+
+test('permissions are decided beforehand', async () => {
+  const { page } = await openPage({ permissions: ['microphone', 'clipboard-write'] })
+  const states = await page.evaluate(() =>
+    Promise.all(
+      ['microphone', 'clipboard-write', 'geolocation', 'notifications'].map(
+        async (name) => (await navigator.permissions.query({ name: name as PermissionName })).state,
+      ),
+    ),
+  )
+  expect(states).toEqual(['granted', 'granted', 'denied', 'denied'])
+})
+
+test('page files, media and their methods come from the program alone', async () => {
+  const asked: string[] = []
+  const { page } = await openPage({
+    contentPolicy: "default-src 'none'; connect-src 'self'; img-src test-media:",
+    source: {
+      async page(path, method) {
+        asked.push(`${method} ${path}`)
+        return method === 'GET' ? html('page') : { status: 405 }
+      },
+      async media(url) {
+        const image = `<svg xmlns="http://www.w3.org/2000/svg" width="${url.searchParams.get('width')}" height="9"/>`
+        return { status: 200, headers: { 'Content-Type': 'image/svg+xml' }, body: Buffer.from(image) }
+      },
+    },
+  })
+  const found = await page.evaluate(async () => {
+    const image = new Image()
+    image.src = 'test-media://covers/7?width=16'
+    await image.decode()
+    const posted = await fetch('/a%2Fb', { method: 'POST' })
+    return [image.naturalWidth, posted.status, (await fetch('/')).headers.get('X-Content-Type-Options')]
+  })
+  expect(found).toEqual([16, 405, 'nosniff'])
+  expect(asked).toEqual(['GET /', 'POST /a%2Fb', 'GET /'])
+})
+
+test('a page may ask before the program has said who answers', async () => {
+  const source = { page: async () => html('<script>1</script>'), media: async () => ({ status: 404 }) }
+  const host = testHost({ source, bridgeScript: 'hostConnection.request("early", [1])' })
+  const window = await host.openWindow({ path: '/start', ...SIZE })
+  await window.painted.catch(() => {})
+  const request = await new Promise<PageRequest>((resolve) =>
+    window.onRequest(async (asked) => resolve(asked)),
+  )
+  expect(request).toEqual({ channel: 'early', args: [1], url: `${ORIGIN}/start` })
+})
