@@ -111,3 +111,9 @@ export {
   type ScrollAxis,
 } from './scroll/use-scrollable-area.ts'
 export { useScrollOverflow } from './scroll/use-scroll-overflow.ts'
+export { CheckIndicator } from './controls/indicator/check-indicator.tsx'
+export { CheckboxIndicator } from './controls/indicator/checkbox-indicator.tsx'
+export type { IndicatorProps, IndicatorState } from './controls/indicator/indicator-props.ts'
+export { indicatorScope } from './controls/indicator/indicator-scope.stylex.ts'
+export { RadioIndicator } from './controls/indicator/radio-indicator.tsx'
+export { useIndicator, type IndicatorKind } from './controls/indicator/use-indicator.ts'

@@ -1,0 +1,24 @@
+import type { HTMLAttributes, ReactNode, Ref } from 'react'
+import type { StyledProps } from '../../hooks/merge-props.ts'
+import type { ControlSize } from '../../hooks/size.ts'
+
+export type IndicatorState = 'checked' | 'unchecked' | 'indeterminate'
+
+export interface IndicatorProps
+  extends StyledProps, Omit<HTMLAttributes<HTMLSpanElement>, 'className' | 'style' | 'color'> {
+  state: IndicatorState
+  size?: ControlSize
+  isDisabled?: boolean
+  /** Drawn in place of the built-in mark: a spinner, say. */
+  children?: ReactNode
+  ref?: Ref<HTMLSpanElement>
+}
+
+/** The state and size that a theme may select on; an empty indicator leaves no trace. */
+export function indicatorThemeProperties({ state, size, isDisabled }: IndicatorProps) {
+  return {
+    size,
+    checked: state === 'unchecked' ? null : state,
+    disabled: isDisabled ? 'disabled' : null,
+  }
+}
