@@ -16,7 +16,7 @@ import { renderIconSlot, type IconSlot } from '../icon/icon.tsx'
 import { Spinner } from '../icon/spinner.tsx'
 import { computeTargetAndRel } from '../list/link-target.ts'
 import { themeProps } from '../theme/theme-props.ts'
-import { Tooltip } from '../tooltip/tooltip.tsx'
+import { ButtonTooltip } from './button-tooltip.tsx'
 import { buttonStyles, iconOnlyStyles, sizeStyles, variantStyles } from './button-styles.ts'
 import { EnvironmentLink } from './link.tsx'
 import { overlayStyles } from './overlay.ts'
@@ -35,7 +35,8 @@ export interface ButtonProps extends StyledProps, Omit<HTMLAttributes<HTMLElemen
   endContent?: ReactNode
   /** Shown in place of the label. */
   children?: ReactNode
-  /** On a disabled button it is the reason, so such a button keeps its place in the Tab order. */
+  /** An icon-only button shows its label unless this says something else, or null. On a disabled button it is
+   * the reason, so such a button keeps its place in the Tab order. */
   tooltip?: ReactNode
   isDisabled?: boolean
   isLoading?: boolean
@@ -70,7 +71,7 @@ export function Button({
   isIconOnly = false,
   endContent,
   children,
-  tooltip,
+  tooltip = isIconOnly ? label : undefined,
   isDisabled = false,
   isLoading = false,
   clickAction,
@@ -188,7 +189,7 @@ export function Button({
           {content}
         </EnvironmentLink>
       )}
-      {Boolean(tooltip) && <Tooltip anchorRef={anchorRef} content={tooltip} />}
+      {Boolean(tooltip) && <ButtonTooltip anchorRef={anchorRef} label={label} content={tooltip} />}
     </>
   )
 }

@@ -200,7 +200,7 @@ function Ring({ diameter, border }: { diameter: number; border: number }) {
  * box relies on its fallback until the stylesheet applies. */
 const RESOLVED_LENGTHS = ['--_spinner-ring-diameter', '--_spinner-ring-stroke']
 
-/** Lets the style engine resolve the ring's geometry once per spinner. Call it before the first one renders. */
+/** Lets the style engine resolve the ring's geometry once per spinner. It must happen before the first one renders. */
 export function registerSpinnerVars(): void {
   if (typeof CSS === 'undefined' || !('registerProperty' in CSS)) return
   for (const name of RESOLVED_LENGTHS) {
@@ -211,3 +211,5 @@ export function registerSpinnerVars(): void {
     }
   }
 }
+
+registerSpinnerVars()
