@@ -117,3 +117,20 @@ export type { IndicatorProps, IndicatorState } from './controls/indicator/indica
 export { indicatorScope } from './controls/indicator/indicator-scope.stylex.ts'
 export { RadioIndicator } from './controls/indicator/radio-indicator.tsx'
 export { useIndicator, type IndicatorKind } from './controls/indicator/use-indicator.ts'
+export {
+  fieldIds,
+  joinIds,
+  type FieldStatusDescriptor,
+  type FieldStatusVariant,
+} from './controls/field/field-ids.ts'
+export { FieldLabel, type FieldLabelProps } from './controls/field/field-label.tsx'
+export { FieldStatus, type FieldStatusProps } from './controls/field/field-status.tsx'
+export { Field, type FieldProps } from './controls/field/field.tsx'
+export { inputBox, type InputBoxOptions } from './controls/field/input-box.ts'
+export { renderInputClearButton } from './controls/field/input-clear-button.tsx'
+export { useInputGroup } from './controls/field/input-group-context.ts'
+export { InputGroup, InputGroupText, type InputGroupProps } from './controls/field/input-group.tsx'
+export { useDisabledMessage } from './controls/field/use-disabled-message.tsx'
+export { TextInput, type TextInputProps } from './controls/text-input/text-input.tsx'
+export { Tab, type TabProps } from './controls/tabs/tab.tsx'
+export { TabList, type TabListProps } from './controls/tabs/tab-list.tsx'

@@ -1,0 +1,123 @@
+import * as stylex from '@stylexjs/stylex'
+import type { InputHTMLAttributes, ReactNode, Ref, SyntheticEvent } from 'react'
+import { useMergedRefs } from '../../hooks/merge-refs.ts'
+import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
+import { useTranslator } from '../../messages/provider.tsx'
+import { color, spacing, text } from '../../tokens.stylex.ts'
+import { InputClearButton } from '../field/input-clear-button.tsx'
+import { useComposedText } from './use-composed-text.ts'
+import { useInputField, type InputFieldProps } from './use-input-field.tsx'
+
+type NativeProps = Omit<
+  InputHTMLAttributes<HTMLInputElement>,
+  | keyof InputFieldProps
+  | 'value'
+  | 'defaultValue'
+  | 'onChange'
+  | 'type'
+  | 'spellCheck'
+  | 'disabled'
+  | 'required'
+>
+
+export interface TextInputProps extends InputFieldProps, NativeProps {
+  type?: 'text' | 'search' | 'email' | 'url' | 'tel' | 'password'
+  value: string
+  /** Also called while an input method composes: what it hands over then is not confirmed yet. */
+  onChange?: (value: string, event: SyntheticEvent<HTMLElement>) => void
+  startIcon?: IconSlot
+  endContent?: ReactNode
+  /** Offers a button that empties the input, while there is something in it. */
+  hasClear?: boolean
+  hasAutoFocus?: boolean
+  hasSpellCheck?: boolean
+  ref?: Ref<HTMLInputElement>
+}
+
+export const textInputStyles = stylex.create({
+  input: {
+    flexGrow: 1,
+    flexBasis: 0,
+    minWidth: 0,
+    width: '100%',
+    padding: spacing[0],
+    borderStyle: 'none',
+    outlineStyle: 'none',
+    backgroundColor: 'transparent',
+    color: 'inherit',
+    font: 'inherit',
+    textOverflow: 'ellipsis',
+    '::placeholder': { color: color.textSecondary, opacity: 1 },
+    '::-webkit-search-cancel-button': { display: 'none' },
+  },
+  note: {
+    flexShrink: 0,
+    color: color.textSecondary,
+    fontSize: text.supportingSize,
+    lineHeight: text.supportingLeading,
+  },
+})
+
+/** One line of text. */
+export function TextInput({
+  type = 'text',
+  value,
+  onChange,
+  startIcon,
+  endContent,
+  hasClear = false,
+  hasAutoFocus = false,
+  hasSpellCheck,
+  onCompositionEnd,
+  ref,
+  ...props
+}: TextInputProps) {
+  const translate = useTranslator()
+  const { label, isDisabled = false, isReadOnly = false } = props
+  const { inputRef, inputProps, statusIcon, getBoxProps, renderField } = useInputField<
+    HTMLInputElement,
+    typeof props
+  >(props)
+  const mergedRef = useMergedRefs(ref, inputRef)
+  const { shown, follow, release } = useComposedText(value)
+
+  return renderField(
+    <div {...getBoxProps('text-input')}>
+      {renderIconSlot(startIcon, { size: 'md', color: 'secondary' })}
+      <input
+        {...inputProps}
+        ref={mergedRef}
+        type={type}
+        value={shown}
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the owner opens the input to be typed in
+        autoFocus={hasAutoFocus}
+        data-autofocus={hasAutoFocus ? '' : undefined}
+        spellCheck={hasSpellCheck}
+        onChange={(event) => {
+          follow(event)
+          onChange?.(event.target.value, event)
+        }}
+        onCompositionEnd={(event) => {
+          release()
+          onCompositionEnd?.(event)
+        }}
+        {...stylex.props(textInputStyles.input)}
+      />
+      {isReadOnly && (
+        <span {...stylex.props(textInputStyles.note)}>{translate('@velmor.input.readOnly')}</span>
+      )}
+      {endContent}
+      {hasClear && shown !== '' && !isDisabled && !isReadOnly && (
+        <InputClearButton
+          label={translate('@velmor.textInput.clearLabel', { label })}
+          onClick={(event) => {
+            release()
+            onChange?.('', event)
+            inputRef.current?.focus()
+          }}
+        />
+      )}
+      {statusIcon}
+    </div>,
+  )
+}
