@@ -243,6 +243,18 @@ describe('layouts', () => {
     expect(area!.width).toBeGreaterThan(1000)
     expect(column!.left - area!.left).toBeCloseTo(area!.right - column!.right, 0)
   })
+
+  test('a long dialog is read from its title, and scrolls between its header and footer', async () => {
+    await gallery.show({ section: 'layout' })
+    await button('Show a long dialog').click()
+    await expectFocus('The rules of the sea')
+    const rules = gallery.page.getByTestId('rules')
+    expect(await rules.evaluate((area) => area.scrollHeight > area.clientHeight)).toBe(true)
+    expect(await button('Understood').isVisible()).toBe(true)
+    expect(
+      await gallery.page.getByRole('dialog').evaluate((box) => box.scrollHeight - box.clientHeight),
+    ).toBe(0)
+  })
 })
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import {
   Button,
   Card,
+  Dialog,
   DialogHeader,
   Layout,
   LayoutContent,
@@ -40,6 +41,37 @@ function Notice() {
         </Text>
       )}
     </Stack>
+  )
+}
+
+/** Only the middle of a long dialog scrolls. */
+function LongDialog() {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <Button label="Show a long dialog" onClick={() => setOpen(true)} />
+      <Dialog isOpen={isOpen} onOpenChange={setOpen} maxHeight={400}>
+        <Layout
+          header={<DialogHeader title="The rules of the sea" onOpenChange={setOpen} />}
+          content={
+            <LayoutContent data-testid="rules">
+              <Stack gap={4}>
+                {Array.from({ length: 20 }, (_, index) => (
+                  <Text key={index}>Rule {index + 1}: the tide keeps what it takes.</Text>
+                ))}
+              </Stack>
+            </LayoutContent>
+          }
+          footer={
+            <LayoutFooter hasDivider>
+              <Stack direction="horizontal" justify="end">
+                <Button variant="primary" label="Understood" onClick={() => setOpen(false)} />
+              </Stack>
+            </LayoutFooter>
+          }
+        />
+      </Dialog>
+    </>
   )
 }
 
@@ -84,6 +116,7 @@ export function Section() {
           </KitSection>
         </KitSection>
         <Notice />
+        <LongDialog />
       </Stack>
 
       <Stack direction="horizontal" gap={4} wrap="wrap">
