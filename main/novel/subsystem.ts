@@ -1,6 +1,7 @@
 import type { Subsystem } from '../runtime/index.ts'
 import { registerAppHandlers } from './app/handlers.ts'
 import { registerChapterHandlers } from './chapters/index.ts'
+import { chapterDocumentSteps } from './documents/index.ts'
 import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
 import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
 import { registerProjectHandlers } from './projects/index.ts'
@@ -14,4 +15,5 @@ export const novelSubsystem: Subsystem = {
   registerWritingTaskHandlers,
   registerDashboardHandlers,
   registerWritingStatsHandlers,
+  ...chapterDocumentSteps,
 }

@@ -43,6 +43,10 @@ export function readBody(
   return { content, plainText: body.text, wordCount }
 }
 
+/** The text of one block, as it stands in the text of the body. */
+export const textOfBlock = (block: Y.XmlText): string =>
+  readChildren(block, { list: undefined, depth: 0 }).text
+
 /** A stretch of characters with one set of properties. */
 export interface TextRun {
   kind: TextKind

@@ -30,3 +30,28 @@ export {
   getSyncState,
   upsertSyncState,
 } from './journal/sync-state.ts'
+export {
+  disposeChapterDocumentServices,
+  getChapterCollabRegistry,
+  getChapterDocumentService,
+  getChapterDurability,
+  requireChapterDocumentService,
+  tryGetChapterDurability,
+} from './account.ts'
+export {
+  setChapterTombstoneHandler,
+  setChapterYjsPushSignal,
+  signalChapterTombstone,
+  signalChapterYjsPush,
+} from './connections/cloud-slots.ts'
+export type { ChapterCollabRegistry } from './connections/registry.ts'
+export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
+export type { LiveChapterDocument } from './live/live-document.ts'
+export type {
+  ChapterDocumentService,
+  CheckpointOptions,
+  LiveChapterBody,
+  ProseCommitter,
+  ProseEditInput,
+} from './live/service.ts'
+export { chapterDocumentSteps } from './steps.ts'

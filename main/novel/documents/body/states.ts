@@ -15,8 +15,21 @@ import { sha256 } from './bytes.ts'
 export function documentOf(...updates: readonly Uint8Array[]): Y.Doc {
   const doc = new Y.Doc()
   bodyOf(doc)
-  for (const update of updates) Y.applyUpdate(doc, update)
+  // One transaction: its end costs more than a keystroke's update does.
+  doc.transact(() => {
+    for (const update of updates) Y.applyUpdate(doc, update)
+  })
   return doc
+}
+
+/** Whether the bytes are an update. Once journaled they are applied at every load, so nothing else may get there. */
+export function isApplicable(updateBytes: Uint8Array): boolean {
+  try {
+    Y.decodeUpdate(updateBytes)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** A new body: one empty paragraph. Every call makes another identity, so two of them are two bodies. */

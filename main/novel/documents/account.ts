@@ -1,0 +1,74 @@
+import { accountRuntime, type LocalDatabase } from '../../runtime/index.ts'
+import { upsertEditActivity } from '../goals/activity-log.ts'
+import { applyDailyWordDelta } from '../goals/daily-goals.ts'
+import { signalChapterYjsPush } from './connections/cloud-slots.ts'
+import { ChapterCollabRegistry } from './connections/registry.ts'
+import { getBodyRevision } from './journal/revision.ts'
+import { ChapterDocumentService, type ChapterDocumentServiceOptions } from './live/service.ts'
+import { ChapterDurability } from './spool/durability.ts'
+import { statement } from './statement.ts'
+
+// What belongs to the mounted account. It is forgotten when that account's database has closed, so that the
+// next one builds its own.
+let service: ChapterDocumentService | undefined
+let spool: ChapterDurability | undefined
+const registry = new ChapterCollabRegistry()
+
+export function getChapterDocumentService(
+  db: LocalDatabase,
+  options: Partial<ChapterDocumentServiceOptions> = {},
+): ChapterDocumentService {
+  accountRuntime.assertCurrent()
+  return (service ??= new ChapterDocumentService({
+    db,
+    accounts: { applyDailyWordDelta, upsertEditActivity },
+    broadcastDocEvent: (chapterId, updateBytes, skipWindowId) =>
+      registry.broadcast(chapterId, updateBytes, skipWindowId),
+    signalPushDrainer: signalChapterYjsPush,
+    ...options,
+  }))
+}
+
+export function requireChapterDocumentService(): ChapterDocumentService {
+  if (!service) throw new Error('No account is open whose chapters could be read.')
+  return service
+}
+
+export const getChapterCollabRegistry = (): ChapterCollabRegistry => registry
+
+export function getChapterDurability(db: LocalDatabase, accountDataRoot: string): ChapterDurability {
+  accountRuntime.assertCurrent()
+  return (spool ??= new ChapterDurability({
+    accountDataRoot,
+    resolveProjectId: (chapterId) => projectOfChapter(db, chapterId),
+    commit: ({ chapterId, ...update }) =>
+      getChapterDocumentService(db).mutateChapter(chapterId, { ...update, source: 'local' }),
+    readCommittedAck: (chapterId, clientUpdateId) =>
+      db.read((connection) => {
+        const journaledAt = statement(
+          connection,
+          'SELECT created_at FROM chapter_yjs_journal WHERE id = ? AND chapter_id = ?',
+        )
+          .pluck()
+          .get(clientUpdateId, chapterId) as number | undefined
+        if (journaledAt === undefined) return undefined
+        return { bodyRevision: getBodyRevision(connection, chapterId), journaledAt }
+      }),
+  }))
+}
+
+export const tryGetChapterDurability = (): ChapterDurability | undefined => spool
+
+/** The novel of a chapter, deleted or not. */
+export function projectOfChapter(db: LocalDatabase, chapterId: string): string | undefined {
+  return db.read((connection) =>
+    statement(connection, 'SELECT project_id FROM chapters WHERE id = ?').pluck().get(chapterId),
+  ) as string | undefined
+}
+
+export function disposeChapterDocumentServices(): void {
+  service?.dispose()
+  service = undefined
+  spool = undefined
+  registry.clear()
+}

@@ -1,0 +1,100 @@
+import * as Y from 'yjs'
+import { bodyOf, type ChapterProjection, findStrayText, readBody } from '../../../../shared/document/index.ts'
+import { localWordCount } from '../../../../shared/text/index.ts'
+
+/**
+ * The one copy of a chapter in memory that everyone shares. It holds the stored state and every journaled
+ * update up to `lastAppliedLocalSeq`; whatever folds or uploads the document counts on that number.
+ */
+export class LiveChapterDocument {
+  readonly chapterId: string
+  readonly doc: Y.Doc
+  /** The size of the whole state, as last seen and grown by every update since. */
+  encodedBytes: number
+  #highestSeq: number
+  /** Committed by someone else's transaction and not in the document yet. */
+  readonly #awaited = new Set<number>()
+  /** The words of each top-level block, as long as nobody changes it. */
+  readonly #words = new WeakMap<Y.XmlText, number>()
+
+  constructor(
+    chapterId: string,
+    doc: Y.Doc,
+    { lastAppliedLocalSeq, encodedBytes }: { lastAppliedLocalSeq: number; encodedBytes: number },
+  ) {
+    this.chapterId = chapterId
+    this.doc = doc
+    this.encodedBytes = encodedBytes
+    this.#highestSeq = lastAppliedLocalSeq
+    const root = bodyOf(doc)
+    doc.on('afterTransaction', ({ changed }: Y.Transaction) => {
+      for (const type of changed.keys()) this.#forgetWords(root, type)
+    })
+  }
+
+  get lastAppliedLocalSeq(): number {
+    return this.#awaited.size === 0
+      ? this.#highestSeq
+      : Math.min(this.#highestSeq, Math.min(...this.#awaited) - 1)
+  }
+
+  /** Holds the number below an update whose commit is under way outside of the chapter's queue. */
+  awaitSeq(localSeq: number): void {
+    this.#awaited.add(localSeq)
+  }
+
+  /** That commit came to nothing. */
+  dropSeq(localSeq: number): void {
+    this.#awaited.delete(localSeq)
+  }
+
+  /** Waits on for what the document before this one waited for, unless it was loaded. */
+  takeAwaited(before: LiveChapterDocument): void {
+    for (const localSeq of before.#awaited) if (localSeq > this.#highestSeq) this.#awaited.add(localSeq)
+  }
+
+  /** Takes in a journaled update. */
+  apply(updateBytes: Uint8Array, localSeq: number): void {
+    Y.applyUpdate(this.doc, updateBytes)
+    this.encodedBytes += updateBytes.byteLength
+    this.#awaited.delete(localSeq)
+    this.#highestSeq = Math.max(this.#highestSeq, localSeq)
+  }
+
+  /** Whether the document holds what the update continues. An update that came too early shows nothing. */
+  holdsBaseOf(updateBytes: Uint8Array): boolean {
+    for (const [client, clock] of Y.parseUpdateMeta(updateBytes).from) {
+      if (clock > Y.getState(this.doc.store, client)) return false
+    }
+    return true
+  }
+
+  /** Whether an editor that opened the document as it is would lose text. */
+  get hasStrayText(): boolean {
+    return findStrayText(bodyOf(this.doc)).length > 0
+  }
+
+  encodeState(): Uint8Array {
+    const state = Y.encodeStateAsUpdate(this.doc)
+    this.encodedBytes = state.byteLength
+    return state
+  }
+
+  encodeStateVector(): Uint8Array {
+    return Y.encodeStateVector(this.doc)
+  }
+
+  read(): ChapterProjection {
+    return readBody(bodyOf(this.doc), (block, text) => {
+      let words = this.#words.get(block)
+      if (words === undefined) this.#words.set(block, (words = localWordCount(text)))
+      return words
+    })
+  }
+
+  #forgetWords(root: Y.XmlText, changed: unknown): void {
+    let type = changed
+    while (type instanceof Y.AbstractType && type.parent !== root) type = type.parent
+    if (type instanceof Y.XmlText) this.#words.delete(type)
+  }
+}

@@ -1,0 +1,66 @@
+import { sha256 } from '../body/bytes.ts'
+import { isApplicable } from '../body/states.ts'
+
+/** "LSPU": a Larkspindle spooled update. */
+const MAGIC = Buffer.from('LSPU', 'latin1')
+const RECORD_VERSION = 1
+const HEADER_BYTES = 12
+
+export interface SpooledUpdate {
+  chapterId: string
+  clientUpdateId: string
+  updateBytes: Uint8Array
+}
+
+export type DecodedRecord = { update: SpooledUpdate } | { reason: string }
+
+/**
+ * A staged update as a file: magic, version and length of the metadata as big-endian integers, the metadata
+ * as JSON with a checksum, and the update itself.
+ */
+export function encodeRecord({ chapterId, clientUpdateId, updateBytes }: SpooledUpdate): Buffer {
+  const metadata = Buffer.from(
+    JSON.stringify({
+      chapterId,
+      clientUpdateId,
+      byteLength: updateBytes.byteLength,
+      checksum: sha256(updateBytes),
+    }),
+  )
+  const header = Buffer.alloc(HEADER_BYTES)
+  MAGIC.copy(header)
+  header.writeUInt32BE(RECORD_VERSION, 4)
+  header.writeUInt32BE(metadata.length, 8)
+  return Buffer.concat([header, metadata, updateBytes])
+}
+
+/** The update of a whole record, or what is wrong with a damaged one. */
+export function decodeRecord(bytes: Buffer): DecodedRecord {
+  if (bytes.length < HEADER_BYTES) return { reason: 'truncated-header' }
+  if (!bytes.subarray(0, 4).equals(MAGIC)) return { reason: 'bad-magic' }
+  const version = bytes.readUInt32BE(4)
+  if (version !== RECORD_VERSION) return { reason: `unknown-version-${version}` }
+  const metadataEnd = HEADER_BYTES + bytes.readUInt32BE(8)
+  if (metadataEnd > bytes.length) return { reason: 'truncated-meta' }
+  const metadata = parseMetadata(bytes.toString('utf8', HEADER_BYTES, metadataEnd))
+  if (!metadata) return { reason: 'meta-parse' }
+  const updateBytes = new Uint8Array(bytes.subarray(metadataEnd))
+  if (updateBytes.length !== metadata.byteLength) return { reason: 'byte-length-mismatch' }
+  if (sha256(updateBytes) !== metadata.checksum) return { reason: 'checksum-mismatch' }
+  const { chapterId, clientUpdateId } = metadata
+  if (!isId(chapterId) || !isId(clientUpdateId)) return { reason: 'missing-ids' }
+  // A checksum only tells that the bytes are those that were sent.
+  if (!isApplicable(updateBytes)) return { reason: 'no-update' }
+  return { update: { chapterId, clientUpdateId, updateBytes } }
+}
+
+const isId = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+function parseMetadata(text: string): Partial<Record<string, unknown>> | undefined {
+  try {
+    const parsed: unknown = JSON.parse(text)
+    return typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed) ? parsed : undefined
+  } catch {
+    return undefined
+  }
+}
