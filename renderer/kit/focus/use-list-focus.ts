@@ -16,11 +16,13 @@ export interface ListFocusOptions {
   /** Whether an arrow at one end goes on at the other. */
   wrap?: boolean
   orientation?: 'horizontal' | 'vertical' | 'both'
+  /** For a list that closes on Escape; the key then goes no further. */
+  onEscape?: () => void
 }
 
 export interface ListFocus<List extends HTMLElement> {
   listRef: RefObject<List | null>
-  /** Answers true when it moved focus; the key is then spent. */
+  /** Answers true when it used the key. */
   handleKeyDown: (event: KeyboardEvent) => boolean
   handleFocus: (event: FocusEvent) => void
 }
@@ -33,6 +35,7 @@ export function useListFocus<List extends HTMLElement = HTMLElement>({
   hasRovingTabIndex = false,
   wrap = false,
   orientation = 'vertical',
+  onEscape,
 }: ListFocusOptions): ListFocus<List> {
   const listRef = useRef<List>(null)
   const lastFocused = useRef<HTMLElement>(undefined)
@@ -66,6 +69,11 @@ export function useListFocus<List extends HTMLElement = HTMLElement>({
     (event: KeyboardEvent) => {
       if (event.defaultPrevented || isImeKeyEvent(event)) return false
       if (event.metaKey || event.ctrlKey || event.altKey || event.shiftKey) return false
+      if (event.key === 'Escape' && onEscape) {
+        event.preventDefault()
+        onEscape()
+        return true
+      }
       const all = items()
       const current = all.findIndex((item) => item.contains(document.activeElement))
       const next = nextIndex(event.key, current, all.length, {
@@ -79,7 +87,7 @@ export function useListFocus<List extends HTMLElement = HTMLElement>({
       target.focus()
       return true
     },
-    [items, wrap, orientation],
+    [items, wrap, orientation, onEscape],
   )
 
   const handleFocus = useCallback(

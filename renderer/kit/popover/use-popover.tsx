@@ -144,7 +144,7 @@ export function usePopover({
           )}
         >
           {children}
-          {hasCloseButton && (
+          {hasCloseButton && isOpen && (
             <div {...{ [CLOSE_ROW]: '' }} {...stylex.props(styles.closeRow)}>
               <Button
                 variant="secondary"

@@ -24,6 +24,7 @@ export const productTheme: ThemeDefinition = {
       '--radius-chat': '14px',
     },
     localTokens,
+    components: { dialog: { base: { padding: 'var(--spacing-6)' } } },
   }),
   __built: true,
 }
