@@ -134,3 +134,9 @@ export { useDisabledMessage } from './controls/field/use-disabled-message.tsx'
 export { TextInput, type TextInputProps } from './controls/text-input/text-input.tsx'
 export { Tab, type TabProps } from './controls/tabs/tab.tsx'
 export { TabList, type TabListProps } from './controls/tabs/tab-list.tsx'
+export {
+  ProgressBar,
+  type ProgressBarProps,
+  type ProgressBarVariant,
+} from './controls/feedback/progress-bar.tsx'
+export { Progress } from './controls/feedback/progress.tsx'
