@@ -24,7 +24,11 @@ export const productTheme: ThemeDefinition = {
       '--radius-chat': '14px',
     },
     localTokens,
-    components: { dialog: { base: { padding: 'var(--spacing-6)' } } },
+    components: {
+      dialog: { base: { padding: 'var(--spacing-6)' } },
+      'progress-bar': { base: { '--color-background-muted': 'var(--color-track)' } },
+      'progress-bar-track': { base: { height: 'var(--spacing-1-5)' } },
+    },
   }),
   __built: true,
 }
