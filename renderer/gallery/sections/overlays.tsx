@@ -60,7 +60,7 @@ export function Section() {
       </Group>
       <Group name="Tooltips">
         <Tooltip content="Written on 30 December, 1,860 words">
-          <Button icon={Feather} isIconOnly label="Today" />
+          <Button icon={Feather} label="Today" />
         </Tooltip>
         <Tooltip content="Two chapters wait for this promise to be kept." placement="below">
           foreshadowing
