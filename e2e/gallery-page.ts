@@ -27,7 +27,7 @@ export async function openGallery() {
     origin: server.origin,
     async show(view: GalleryView = {}) {
       await page.goto(`${server.origin}/gallery.html?${new URLSearchParams(view)}`)
-      await page.locator('main').waitFor()
+      await page.locator('main[aria-busy="false"]').waitFor()
     },
     async close() {
       await browser.close()

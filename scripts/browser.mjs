@@ -24,12 +24,14 @@ export async function launchBrowser() {
   return await chromium.launch({ executablePath, args: ['--no-sandbox'] })
 }
 
-/** Serves a folder of built pages at the root of a local origin. */
-export async function servePages(folder) {
+/** Serves a folder of built pages at the root of a local origin, with further pages by path. */
+export async function servePages(folder, furtherPages = new Map()) {
   const server = createServer((request, response) => {
     const { pathname } = new URL(request.url ?? '/', 'http://localhost')
     const file = join(folder, normalize(decodeURIComponent(pathname)))
-    readFile(file).then(
+    const page = furtherPages.get(pathname)
+    const found = page === undefined ? readFile(file) : Promise.resolve(page)
+    found.then(
       (body) =>
         response
           .writeHead(200, { 'content-type': TYPES[extname(file)] ?? 'application/octet-stream' })

@@ -1,5 +1,5 @@
 import * as stylex from '@stylexjs/stylex'
-import { useEffect } from 'react'
+import { startTransition, useEffect, useState } from 'react'
 import { productTheme, Theme, UiEnvironment } from '../kit/index.ts'
 import { color, layout, radius, spacing, text } from '../kit/tokens.stylex.ts'
 import { sections } from './sections.ts'
@@ -8,7 +8,11 @@ import { LOCALES, SCHEMES, useView } from './view.ts'
 /** Every component of the kit in every state, one section per folder, in each colour scheme and language. */
 export function Gallery() {
   const [view, change] = useView()
-  const shown = view.section ? sections.filter(({ name }) => name === view.section) : sections
+  const chosen = view.section ? sections.filter(({ name }) => name === view.section) : sections
+  // The first section is drawn at once; those below the window follow when it stands.
+  const [isWhole, setIsWhole] = useState(false)
+  useEffect(() => startTransition(() => setIsWhole(true)), [])
+  const shown = isWhole ? chosen : chosen.slice(0, 1)
 
   useEffect(() => {
     document.documentElement.lang = view.locale
@@ -38,7 +42,7 @@ export function Gallery() {
             onChange={(locale) => change({ locale })}
           />
         </header>
-        <main {...stylex.props(styles.sheet)}>
+        <main aria-busy={!isWhole} {...stylex.props(styles.sheet)}>
           {shown.map(({ name, title, Section }) => (
             <section key={name} id={name} aria-labelledby={`${name}-title`} {...stylex.props(styles.section)}>
               <h2 id={`${name}-title`} {...stylex.props(styles.title)}>

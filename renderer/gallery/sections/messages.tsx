@@ -14,7 +14,7 @@ export function Section() {
       {Object.keys(EN_CATALOG).map((id) => (
         <div key={id}>
           <dt {...stylex.props(styles.id)}>{id.replace('@velmor.', '')}</dt>
-          <dd>{translate(id, { label: 'Larkspindle' })}</dd>
+          <dd>{translate(id)}</dd>
         </div>
       ))}
     </dl>

@@ -1,13 +1,14 @@
 import * as stylex from '@stylexjs/stylex'
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { defineTheme, Theme, tokenDefaults, type TokenName } from '../../kit/index.ts'
 import { color, duration, font, layout, radius, shadow, spacing, text } from '../../kit/tokens.stylex.ts'
 
 export const title = 'Theme'
 
-const sage = defineTheme({ name: 'sage', color: { accent: '#4E7C4F', neutralStyle: 'warm' } })
-
 export function Section() {
+  const [sage] = useState(() =>
+    defineTheme({ name: 'sage', color: { accent: '#4E7C4F', neutralStyle: 'warm' } }),
+  )
   return (
     <div {...stylex.props(styles.groups)}>
       <Group name="Surfaces">
