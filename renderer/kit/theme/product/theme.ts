@@ -28,6 +28,9 @@ export const productTheme: ThemeDefinition = {
       dialog: { base: { padding: 'var(--spacing-6)' } },
       'progress-bar': { base: { '--color-background-muted': 'var(--color-track)' } },
       'progress-bar-track': { base: { height: 'var(--spacing-1-5)' } },
+      switch: { base: { '--color-background-gray': 'var(--color-border-emphasized)' } },
+      // Its words line up with those of the text inputs above and below.
+      'text-area': { base: { '--_textarea-inline-padding': 'calc(var(--spacing-2) + var(--spacing-0-5))' } },
     },
   }),
   __built: true,
