@@ -134,9 +134,52 @@ export { useDisabledMessage } from './controls/field/use-disabled-message.tsx'
 export { TextInput, type TextInputProps } from './controls/text-input/text-input.tsx'
 export { Tab, type TabProps } from './controls/tabs/tab.tsx'
 export { TabList, type TabListProps } from './controls/tabs/tab-list.tsx'
+export { Divider, type DividerProps } from './controls/divider/divider.tsx'
+export { ContextMenu, type ContextMenuProps } from './controls/dropdown/context-menu.tsx'
+export { DropdownMenu, type DropdownMenuProps } from './controls/dropdown/dropdown-menu.tsx'
+export { DropdownMenuSubMenu, type DropdownMenuSubMenuProps } from './controls/dropdown/dropdown-sub-menu.tsx'
+export { renderDropdownItems } from './controls/dropdown/render-dropdown-items.tsx'
+export { resolveMenuWidth } from './controls/dropdown/resolve-menu-width.ts'
+export { useFocusReturnVisibility } from './controls/dropdown/use-focus-return-visibility.ts'
+export { useMenuHover, type MenuHoverOptions } from './controls/dropdown/use-menu-hover.ts'
+export { useMenuOverflow } from './controls/dropdown/use-menu-overflow.ts'
+export { DropdownMenuDivider } from './controls/menu/dropdown-menu-divider.tsx'
+export { DropdownMenuItem, type DropdownMenuItemProps } from './controls/menu/dropdown-menu-item.tsx'
+export {
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioGroupContext,
+  DropdownMenuRadioItem,
+  type DropdownMenuRadioGroupProps,
+  type DropdownMenuRadioItemProps,
+} from './controls/menu/dropdown-menu-radio.tsx'
+export { DropdownMenuContext, type DropdownMenuSettings } from './controls/menu/menu-context.ts'
+export type { MenuItemData } from './controls/menu/menu-items.ts'
+export {
+  useAdaptivePresentation,
+  type ListPresentation,
+} from './controls/presentation/use-adaptive-presentation.ts'
 export {
   ProgressBar,
   type ProgressBarProps,
   type ProgressBarVariant,
 } from './controls/feedback/progress-bar.tsx'
 export { Progress } from './controls/feedback/progress.tsx'
+export { CheckboxInput, type CheckboxInputProps } from './controls/checkbox/checkbox-input.tsx'
+export { CheckboxListItem, type CheckboxListItemProps } from './controls/checkbox/checkbox-list-item.tsx'
+export { CheckboxList, type CheckboxListProps } from './controls/checkbox/checkbox-list.tsx'
+export { RadioListItem, type RadioListItemProps } from './controls/radio/radio-list-item.tsx'
+export { RadioList, type RadioListProps } from './controls/radio/radio-list.tsx'
+export { Switch, type SwitchProps } from './controls/switch/switch.tsx'
+export {
+  SegmentedControlItem,
+  type SegmentedControlItemProps,
+} from './controls/segmented-control/segmented-control-item.tsx'
+export {
+  SegmentedControl,
+  type SegmentedControlProps,
+} from './controls/segmented-control/segmented-control.tsx'
+export { Badge, type BadgeProps, type BadgeVariant } from './controls/token/badge.tsx'
+export { Token, type TokenProps } from './controls/token/token.tsx'
+export { AlertDialog, type AlertDialogProps } from './controls/alert-dialog/alert-dialog.tsx'
+export { TextArea, type TextAreaProps } from './controls/text-area/text-area.tsx'
+export { NumberInput, type NumberInputProps } from './controls/number-input/number-input.tsx'

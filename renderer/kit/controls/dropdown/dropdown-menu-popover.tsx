@@ -1,0 +1,94 @@
+import { useLayoutEffect, type KeyboardEvent, type MouseEvent } from 'react'
+import { Button } from '../../button/button.tsx'
+import { focusOutlineStyles } from '../../focus/outline.ts'
+import { useSize } from '../../hooks/size.ts'
+import { Icon } from '../../icon/icon.tsx'
+import { useTranslator } from '../../messages/provider.tsx'
+import { spacing } from '../../tokens.stylex.ts'
+import type { DropdownMenuPresentationProps } from './dropdown-menu.tsx'
+import { renderDropdownItems } from './render-dropdown-items.tsx'
+import { useFocusReturnVisibility } from './use-focus-return-visibility.ts'
+import { useMenuPopover } from './use-menu-popover.tsx'
+
+/** The menu in a layer beside its trigger. */
+export function DropdownMenuPopover({
+  button,
+  items,
+  children,
+  isMenuOpen,
+  onOpenChange,
+  hasChevron = true,
+  placement = 'below',
+  alignment = 'start',
+  onClick,
+  ...menuProps
+}: DropdownMenuPresentationProps) {
+  const translate = useTranslator()
+  const menuSize = useSize(button?.size, 'md')
+  const label = button?.label ?? translate('@velmor.dropdownMenu.label')
+  const ring = useFocusReturnVisibility()
+  const report = (isOpen: boolean) => {
+    if (isOpen) ring.resetFocusReturn()
+    else ring.prepareFocusReturn()
+    if (isOpen !== isMenuOpen) onOpenChange(isOpen)
+  }
+  const menu = useMenuPopover({
+    menuSize,
+    placement,
+    onShow: () => report(true),
+    onHide: () => report(false),
+  })
+  const { isOpen, open, close } = menu
+
+  // The owner has the last word: what the trigger or the browser did without consent is undone.
+  useLayoutEffect(() => {
+    if (isMenuOpen === isOpen) return
+    if (isMenuOpen) open()
+    else close()
+  }, [isMenuOpen, isOpen, open, close])
+
+  const { onClick: toggle, popoverTarget } = menu.triggerProps
+  const triggerProps = {
+    label,
+    ...button,
+    popoverTarget,
+    onClick: (event: MouseEvent<HTMLElement>) => {
+      button?.onClick?.(event)
+      onClick?.(event)
+      if (!event.defaultPrevented) toggle(event)
+    },
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+      button?.onKeyDown?.(event)
+      if (event.defaultPrevented || isOpen || event.key !== 'ArrowDown') return
+      event.preventDefault()
+      open()
+    },
+    onFocus: ring.onFocusReturnTargetFocus,
+  }
+  const hasOwnEnd = button?.endContent !== undefined
+  return (
+    <>
+      <Button
+        {...triggerProps}
+        ref={menu.triggerRef}
+        endContent={
+          hasOwnEnd || button?.isIconOnly || !hasChevron ? (
+            button?.endContent
+          ) : (
+            <Icon icon="chevronDown" size="sm" color="secondary" />
+          )
+        }
+        // What the menu covers needs no explaining.
+        tooltip={isOpen ? null : button?.tooltip}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        xstyle={[button?.xstyle, ring.isFocusRingSuppressed && focusOutlineStyles.suppressed]}
+      />
+      {menu.render(
+        items ? renderDropdownItems(items) : children,
+        { 'aria-label': label, ...menuProps },
+        { alignment, offset: spacing[1] },
+      )}
+    </>
+  )
+}

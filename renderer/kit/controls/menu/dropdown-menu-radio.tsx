@@ -1,0 +1,92 @@
+import { createContext, useContext, useMemo, type HTMLAttributes, type ReactNode, type Ref } from 'react'
+import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
+import { themeProps } from '../../theme/theme-props.ts'
+import { RadioIndicator } from '../indicator/radio-indicator.tsx'
+import * as stylex from '@stylexjs/stylex'
+import { useDropdownMenu } from './menu-context.ts'
+import { MenuRow, type MenuRowContent } from './menu-row.tsx'
+
+interface RadioGroupSettings {
+  value: string | undefined
+  onChange?: (value: string) => void
+  hasCloseOnSelect: boolean
+}
+
+export const DropdownMenuRadioGroupContext = createContext<RadioGroupSettings | undefined>(undefined)
+
+export interface DropdownMenuRadioGroupProps
+  extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style' | 'onChange'> {
+  value?: string
+  onChange?: (value: string) => void
+  /** The group's accessible name. */
+  label: string
+  hasCloseOnSelect?: boolean
+  children?: ReactNode
+  ref?: Ref<HTMLDivElement>
+}
+
+/** A single choice inside a menu. */
+export function DropdownMenuRadioGroup({
+  value,
+  onChange,
+  label,
+  hasCloseOnSelect = true,
+  xstyle,
+  className,
+  style,
+  ...attributes
+}: DropdownMenuRadioGroupProps) {
+  const settings = useMemo(() => ({ value, onChange, hasCloseOnSelect }), [value, onChange, hasCloseOnSelect])
+  return (
+    <DropdownMenuRadioGroupContext value={settings}>
+      <div
+        role="group"
+        aria-label={label}
+        {...attributes}
+        {...mergeProps({}, stylex.props(xstyle), className, style)}
+      />
+    </DropdownMenuRadioGroupContext>
+  )
+}
+
+export interface DropdownMenuRadioItemProps
+  extends
+    MenuRowContent,
+    StyledProps,
+    Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style' | 'onClick'> {
+  value: string
+  ref?: Ref<HTMLDivElement>
+}
+
+export function DropdownMenuRadioItem({ value, ...row }: DropdownMenuRadioItemProps) {
+  const { menuSize, closeMenu } = useDropdownMenu()
+  const group = useContext(DropdownMenuRadioGroupContext)
+  if (!group) throw new Error('DropdownMenuRadioItem must be used within a DropdownMenuRadioGroup')
+  const isChecked = group.value === value
+  const size = menuSize === 'sm' ? 'sm' : 'md'
+  const { className, ...states } = themeProps('dropdown-menu-radio', {
+    size,
+    checked: isChecked ? 'checked' : null,
+    disabled: row.isDisabled ? 'disabled' : null,
+  })
+  return (
+    <MenuRow
+      role="menuitemradio"
+      aria-checked={isChecked}
+      {...row}
+      indicator={
+        <RadioIndicator
+          state={isChecked ? 'checked' : 'unchecked'}
+          size={size}
+          isDisabled={row.isDisabled}
+          className={className}
+          {...states}
+        />
+      }
+      onClick={() => {
+        group.onChange?.(value)
+        if (group.hasCloseOnSelect) closeMenu?.()
+      }}
+    />
+  )
+}

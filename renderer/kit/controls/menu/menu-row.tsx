@@ -1,0 +1,146 @@
+import * as stylex from '@stylexjs/stylex'
+import type { HTMLAttributes, PointerEvent, ReactNode, Ref } from 'react'
+import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
+import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
+import { ItemContent } from '../../list/item-content.tsx'
+import { themeProps } from '../../theme/theme-props.ts'
+import { color, focus, radius, size, spacing, text } from '../../tokens.stylex.ts'
+import { useDropdownMenu } from './menu-context.ts'
+
+/** What every entry of a menu shows. */
+export interface MenuRowContent {
+  icon?: IconSlot
+  label: ReactNode
+  /** Under the label; on a disabled entry it is the reason and stands at the end. */
+  description?: ReactNode
+  endContent?: ReactNode
+  isDisabled?: boolean
+}
+
+interface MenuRowProps
+  extends MenuRowContent, StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
+  variant?: 'default' | 'destructive'
+  /** Before the icon: the mark of a choice. */
+  indicator?: ReactNode
+  ref?: Ref<HTMLDivElement>
+}
+
+const PRESSED = `linear-gradient(${color.overlayPressed}, ${color.overlayPressed})`
+
+const styles = stylex.create({
+  base: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: spacing[2],
+    boxSizing: 'border-box',
+    paddingBlock: spacing[1],
+    paddingInline: spacing[2],
+    borderRadius: radius.element,
+    color: color.textPrimary,
+    fontSize: text.bodySize,
+    lineHeight: text.bodyLeading,
+    cursor: 'default',
+    userSelect: 'none',
+  },
+  // The pointer moves focus, so whatever is highlighted has it; the ring is for the keyboard alone.
+  enabled: {
+    backgroundColor: { default: 'transparent', ':focus': color.overlayHover },
+    backgroundImage: { default: 'none', ':active': PRESSED },
+    outlineOffset: `calc(${focus.width} * -1)`,
+  },
+  open: { backgroundColor: color.overlayHover },
+  destructive: { color: color.textError },
+  reason: { color: color.textSecondary, fontSize: text.supportingSize, lineHeight: text.supportingLeading },
+})
+
+const heights = stylex.create({
+  sm: { minHeight: size.elementSm },
+  md: { minHeight: size.elementMd },
+  lg: { minHeight: size.elementLg },
+})
+
+/** An entry takes focus from the pointer, so that pointer and keyboard share one highlight. */
+function focusOnHover({ currentTarget, pointerType }: PointerEvent<HTMLElement>) {
+  if (pointerType !== 'touch' && document.activeElement !== currentTarget) {
+    currentTarget.focus({ preventScroll: true })
+  }
+}
+
+/** One entry of a menu, whatever its role. */
+export function MenuRow({
+  icon,
+  label,
+  description,
+  endContent,
+  isDisabled = false,
+  variant = 'default',
+  indicator,
+  onClick,
+  onPointerMove,
+  xstyle,
+  className,
+  style,
+  ...attributes
+}: MenuRowProps) {
+  const { menuSize, menuId } = useDropdownMenu()
+  const isDestructive = variant === 'destructive'
+  const drawnIcon = renderIconSlot(icon, {
+    size: 'sm',
+    color: isDisabled ? 'disabled' : isDestructive ? 'error' : 'secondary',
+  })
+  const hasReason = isDisabled && Boolean(description)
+  return (
+    <div
+      data-menu={menuId}
+      tabIndex={isDisabled ? undefined : -1}
+      aria-disabled={isDisabled || undefined}
+      {...attributes}
+      onClick={isDisabled ? undefined : onClick}
+      onPointerMove={(event) => {
+        onPointerMove?.(event)
+        if (!isDisabled) focusOnHover(event)
+      }}
+      {...mergeProps(
+        themeProps('dropdown-menu-item', {
+          size: menuSize,
+          variant: isDestructive ? variant : null,
+          disabled: isDisabled ? 'disabled' : null,
+        }),
+        stylex.props(
+          styles.base,
+          heights[menuSize],
+          !isDisabled && styles.enabled,
+          attributes['aria-expanded'] === true && styles.open,
+          isDestructive && styles.destructive,
+          xstyle,
+        ),
+        className,
+        style,
+      )}
+    >
+      <ItemContent
+        startContent={
+          (Boolean(indicator) || Boolean(drawnIcon)) && (
+            <>
+              {indicator}
+              {drawnIcon}
+            </>
+          )
+        }
+        label={label}
+        description={hasReason ? undefined : description}
+        endContent={
+          hasReason ? (
+            <>
+              <span {...stylex.props(styles.reason)}>{description}</span>
+              {endContent}
+            </>
+          ) : (
+            endContent
+          )
+        }
+        isDisabled={isDisabled}
+      />
+    </div>
+  )
+}
