@@ -15,6 +15,7 @@ import {
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { localWordCount } from '../text/index.ts'
+import golden from './golden-chapter.json'
 import { openHeadlessEditor } from './headless-editor.ts'
 import { bodyOf, insertNodes, parseContent, readBody } from './index.ts'
 
@@ -132,4 +133,16 @@ describe('a body read straight from its document', () => {
       expect([reader.content(), reader.plainText()], `seed ${seed}`).toEqual([content, plainText])
     }
   })
+})
+
+/**
+ * A chapter as the first version stored it. Every later one, and every later version of a library, has to
+ * read it like this; an upgrade that fails here would lose what authors have written.
+ */
+test('the golden chapter reads as it always has', () => {
+  const state = new Uint8Array(Buffer.from(golden.state, 'base64'))
+  const expected = { content: JSON.stringify(golden.content), plainText: golden.plainText }
+  expect(readBody(bodyOf(documentOf(state)))).toEqual({ ...expected, wordCount: golden.wordCount })
+  const editor = openHeadlessEditor(state)
+  expect({ content: editor.content(), plainText: editor.plainText() }).toEqual(expected)
 })

@@ -22,8 +22,7 @@ export function getChapterDocumentService(
   return (service ??= new ChapterDocumentService({
     db,
     accounts: { applyDailyWordDelta, upsertEditActivity },
-    broadcastDocEvent: (chapterId, updateBytes, skipWindowId) =>
-      registry.broadcast(chapterId, updateBytes, skipWindowId),
+    editors: registry,
     signalPushDrainer: signalChapterYjsPush,
     ...options,
   }))

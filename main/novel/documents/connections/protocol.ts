@@ -33,6 +33,7 @@ export async function handleConnect(
         registry.register(chapterId, {
           connectionToken,
           windowId,
+          openedAt: live.encodeStateVector(),
           push: (channel, payload) => page.push(channel, payload),
         })
       }),

@@ -5,6 +5,8 @@ import type { PushKey } from '../../../../shared/requests/index.ts'
 export interface ChapterConnection {
   connectionToken: string
   windowId: string
+  /** What the document held when the editor opened it, as a state vector. */
+  openedAt: Uint8Array
   push(channel: PushKey, payload: unknown): void
 }
 
@@ -16,6 +18,8 @@ export interface ConnectionKey {
 /** Knows which windows have which chapters open, and tells them what others write there. */
 export class ChapterCollabRegistry {
   readonly #chapters = new Map<string, Map<string, ChapterConnection>>()
+  /** The tokens of editors that lack what was typed in another one. */
+  readonly #behind = new Set<string>()
 
   register(chapterId: string, connection: ChapterConnection): void {
     const connections = this.#chapters.get(chapterId) ?? new Map<string, ChapterConnection>()
@@ -25,6 +29,7 @@ export class ChapterCollabRegistry {
   unregister(chapterId: string, connectionToken: string): void {
     const connections = this.#chapters.get(chapterId)
     connections?.delete(connectionToken)
+    this.#behind.delete(connectionToken)
     if (connections?.size === 0) this.#chapters.delete(chapterId)
   }
 
@@ -36,11 +41,31 @@ export class ChapterCollabRegistry {
     return [...this.#chapters.keys()]
   }
 
-  /** Hands an update to every editor of the chapter, except those of the window that made it. */
-  broadcast(chapterId: string, updateBytes: Uint8Array, skipWindowId?: string): void {
+  /** An author's own words are not pushed to other windows; those learn of them with the next push. */
+  noteTyping(chapterId: string, connectionToken?: string): void {
+    for (const token of this.#chapters.get(chapterId)?.keys() ?? []) {
+      if (token !== connectionToken) this.#behind.add(token)
+    }
+  }
+
+  /**
+   * Hands an update to every editor of the chapter, except those of the window that made it. It may continue
+   * words that one of them lacks, and would then stay unseen there; such an editor gets those as well,
+   * through `changesSince`.
+   */
+  broadcast(
+    chapterId: string,
+    updateBytes: Uint8Array,
+    changesSince: (stateVector: Uint8Array) => Uint8Array,
+    skipWindowId?: string,
+  ): void {
     for (const connection of this.#chapters.get(chapterId)?.values() ?? []) {
       if (skipWindowId !== undefined && connection.windowId === skipWindowId) continue
-      connection.push('chapterYjsDocEvent', { chapterId, updateBytes } satisfies ChapterDocumentEvent)
+      const isBehind = this.#behind.delete(connection.connectionToken)
+      connection.push('chapterYjsDocEvent', {
+        chapterId,
+        updateBytes: isBehind ? changesSince(connection.openedAt) : updateBytes,
+      } satisfies ChapterDocumentEvent)
     }
   }
 
@@ -49,6 +74,7 @@ export class ChapterCollabRegistry {
     const connections = [...(this.#chapters.get(chapterId)?.values() ?? [])]
     this.#chapters.delete(chapterId)
     for (const connection of connections) {
+      this.#behind.delete(connection.connectionToken)
       connection.push('chapterYjsDocClosed', { chapterId, reason } satisfies ChapterDocumentClosed)
     }
     return connections.map(({ connectionToken }) => ({ chapterId, connectionToken }))
@@ -56,5 +82,6 @@ export class ChapterCollabRegistry {
 
   clear(): void {
     this.#chapters.clear()
+    this.#behind.clear()
   }
 }

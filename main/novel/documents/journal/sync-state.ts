@@ -25,6 +25,8 @@ export function upsertSyncState(
   env: Env = systemEnv,
 ): void {
   const next = { ...getSyncState(connection, chapterId), ...patch }
+  // An update numbered below the fold would never be applied again.
+  const nextLocalSeq = Math.max(next.nextLocalSeq, next.checkpointSeq + 1)
   statement(
     connection,
     `INSERT INTO chapter_yjs_sync_state (chapter_id, server_cursor, checkpoint_seq, next_local_seq, updated_at)
@@ -34,7 +36,7 @@ export function upsertSyncState(
        checkpoint_seq = excluded.checkpoint_seq,
        next_local_seq = excluded.next_local_seq,
        updated_at = excluded.updated_at`,
-  ).run(chapterId, next.serverCursor, next.checkpointSeq, next.nextLocalSeq, env.now())
+  ).run(chapterId, next.serverCursor, next.checkpointSeq, nextLocalSeq, env.now())
 }
 
 /** Counts what has reached the cloud since its last snapshot of the chapter. */

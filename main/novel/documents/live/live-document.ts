@@ -80,6 +80,11 @@ export class LiveChapterDocument {
     return state
   }
 
+  /** What a replica lacks that held `stateVector` at some time. */
+  changesSince(stateVector: Uint8Array): Uint8Array {
+    return Y.encodeStateAsUpdate(this.doc, stateVector)
+  }
+
   encodeStateVector(): Uint8Array {
     return Y.encodeStateVector(this.doc)
   }

@@ -53,7 +53,7 @@ export interface ProseEditInput {
 
 /** Journals a prepared prose edit inside a transaction of the caller's, who calls it exactly once. */
 export interface ProseCommitter {
-  commit(connection: Connection): ChapterCommitRow
+  commit: (connection: Connection) => ChapterCommitRow
 }
 
 export interface CheckpointOptions extends CheckpointTags {
@@ -70,12 +70,22 @@ export interface WritingAccounts {
   ): void
 }
 
+/** The open editors, as those hear of them who write. */
+export interface OpenEditors {
+  noteTyping(chapterId: string, editingSessionId?: string): void
+  broadcast(
+    chapterId: string,
+    updateBytes: Uint8Array,
+    changesSince: (stateVector: Uint8Array) => Uint8Array,
+    skipWindowId?: string,
+  ): void
+}
+
 export interface ChapterDocumentServiceOptions extends Omit<ResidencyOptions, 'loadLiveDoc'> {
   db: LocalDatabase
   accounts: WritingAccounts
   loadLiveDoc?: ResidencyOptions['loadLiveDoc']
-  /** Hands an update to every open editor of the chapter, except those of one window. */
-  broadcastDocEvent?: (chapterId: string, updateBytes: Uint8Array, skipWindowId?: string) => void
+  editors: OpenEditors
   /** Says that there is something to bring to the cloud. */
   signalPushDrainer?: () => void
 }
@@ -98,7 +108,7 @@ export class EarlierUpdateMissingError extends Error {
 export class ChapterDocumentService extends ChapterDocumentResidency {
   readonly #db: LocalDatabase
   readonly #accounts: WritingAccounts
-  readonly #broadcastDocEvent: NonNullable<ChapterDocumentServiceOptions['broadcastDocEvent']>
+  readonly #editors: OpenEditors
   readonly #signalPushDrainer: () => void
   readonly #scheduler: ChapterCheckpointScheduler
   readonly #bounds: ChapterJournalBounds
@@ -111,7 +121,7 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
     })
     this.#db = db
     this.#accounts = options.accounts
-    this.#broadcastDocEvent = options.broadcastDocEvent ?? (() => {})
+    this.#editors = options.editors
     this.#signalPushDrainer = options.signalPushDrainer ?? (() => {})
     this.#scheduler = new ChapterCheckpointScheduler(this.timers, (chapterId, tags) =>
       this.flushCheckpoint(chapterId, { ...tags, accounting: true }),
@@ -153,7 +163,7 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
       throw findProseBaselineConflict(error) ?? error
     })
     await this.#applyCommitted(live, updateBytes, row.localSeq)
-    this.#afterCommit(chapterId, mutation, row)
+    this.#afterCommit(live, mutation, row)
     return { bodyRevision: row.bodyRevision, journaledAt: row.journaledAt }
   }
 
@@ -257,8 +267,10 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
       this.liveDocument(chapterId)?.dropSeq(row.localSeq)
       return
     }
-    await this.runOnQueue(chapterId, (live) => this.#applyCommitted(live, edit.updateBytes, row.localSeq))
-    this.#afterCommit(chapterId, { ...edit, source: 'ai' }, row)
+    await this.runOnQueue(chapterId, async (live) => {
+      await this.#applyCommitted(live, edit.updateBytes, row.localSeq)
+      this.#afterCommit(live, { ...edit, source: 'ai' }, row)
+    })
   }
 
   /** Stores the text as it is now, and makes the journal small if it has grown too long. */
@@ -343,18 +355,29 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
     }
   }
 
+  /** Hands an update that is in the document to the editors that have the chapter open. */
+  announce(live: LiveChapterDocument, updateBytes: Uint8Array, skipWindowId?: string): void {
+    this.#editors.broadcast(
+      live.chapterId,
+      updateBytes,
+      (stateVector) => live.changesSince(stateVector),
+      skipWindowId,
+    )
+  }
+
   /** None of this can take an acknowledgement back. */
   #afterCommit(
-    chapterId: string,
+    live: LiveChapterDocument,
     { source, updateBytes, editingSessionId, windowId }: Omit<ChapterMutation, 'clientUpdateId'>,
     row: ChapterCommitRow,
   ): void {
+    const { chapterId } = live
     this.markDirty(chapterId)
     if (row.journalOverflow) this.#bounds.note(chapterId)
     if (!row.inserted) return
     try {
-      // An editor never hears of local updates: the one that made them has them.
-      if (source !== 'local') this.#broadcastDocEvent(chapterId, updateBytes, windowId)
+      if (source === 'local') this.#editors.noteTyping(chapterId, editingSessionId)
+      else this.announce(this.liveDocument(chapterId) ?? live, updateBytes, windowId)
       if (source !== 'remote') this.#signalPushDrainer()
     } catch (error) {
       warnErrorMetadata('[chapter-documents] an update could not be announced', error, { ids: { chapterId } })

@@ -162,6 +162,7 @@ export class ChapterDurability {
         await pause()
       }
     }
+    await this.#settleRemovals()
     return result
   }
 

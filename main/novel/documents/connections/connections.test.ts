@@ -1,0 +1,130 @@
+import { randomUUID } from 'node:crypto'
+import { $createLineBreakNode, $createParagraphNode, $createTextNode, $getRoot } from 'lexical'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { openHeadlessEditor } from '../../../../shared/document/headless-editor.ts'
+import type { PushKey } from '../../../../shared/requests/index.ts'
+import { projectOfChapter } from '../account.ts'
+import { NovelOnDisk, Replica } from '../novel-on-disk.ts'
+import { signalChapterTombstone } from './cloud-slots.ts'
+import {
+  handleCommitUpdate,
+  handleConnect,
+  handleDisconnect,
+  handleStageUpdate,
+  installChapterTombstoneClosure,
+} from './protocol.ts'
+
+let novel: NovelOnDisk
+let chapterId: string
+
+beforeEach(() => {
+  novel = new NovelOnDisk()
+  chapterId = novel.addChapter()
+})
+afterEach(() => novel.remove())
+
+const projectOf = (id: string) => projectOfChapter(novel.database, id)
+
+/** An editor in a window, as far as the main process sees it. */
+async function open(windowId: string) {
+  const pushes: { channel: PushKey; payload: { updateBytes?: Uint8Array } }[] = []
+  const page = {
+    windowId,
+    push: (channel: PushKey, payload: unknown) => {
+      pushes.push({ channel, payload: payload as { updateBytes?: Uint8Array } })
+    },
+  }
+  const { service, registry, spool } = novel
+  const { connectionToken, stateUpdate } = await handleConnect(service, registry, chapterId, page, spool)
+  const stage = (updateBytes: Uint8Array, clientUpdateId = randomUUID()) =>
+    handleStageUpdate(service, spool, projectOf, { chapterId, connectionToken, clientUpdateId, updateBytes })
+  const commit = (clientUpdateId: string) =>
+    handleCommitUpdate(spool, projectOf, { chapterId, connectionToken, clientUpdateId })
+  return {
+    replica: new Replica(stateUpdate),
+    stateUpdate,
+    pushes,
+    stage,
+    commit,
+    save: async (updateBytes: Uint8Array) => commit((await stage(updateBytes)).clientUpdateId),
+    close: () => handleDisconnect(service, registry, chapterId, connectionToken),
+  }
+}
+
+test('two windows and the assistant write in one chapter', async () => {
+  const [one, two] = [await open('1'), await open('2')]
+  await one.save(one.replica.write('From one'))
+  await two.save(two.replica.write('From two'))
+  expect([...one.pushes, ...two.pushes]).toEqual([])
+  await novel.service.applyProseEdit(chapterId, { mode: 'append', text: 'From the assistant' })
+  for (const { pushes, replica } of [one, two]) {
+    expect(pushes.map(({ channel }) => channel)).toEqual(['chapterYjsDocEvent'])
+    replica.receive(pushes[0]?.payload.updateBytes ?? new Uint8Array())
+    expect(replica.text).toContain('From the assistant')
+  }
+  const { plainText } = await novel.service.getLiveBody(chapterId)
+  expect((await open('3')).replica.text).toBe(plainText)
+  for (const who of ['one', 'two', 'the assistant']) expect(plainText).toContain(`From ${who}`)
+})
+
+test('a window that opens a chapter again may no longer stage where it did, but commit what it had staged', async () => {
+  const first = await open('1')
+  const { clientUpdateId } = await first.stage(first.replica.write('In time'))
+  // The connect commits what it finds, and the late commit is answered from the journal.
+  const second = await open('1')
+  expect(second.replica.text).toContain('In time')
+  await expect(first.stage(first.replica.write('Too late'))).rejects.toMatchObject({
+    code: 'CHAPTER_CONNECTION_STALE',
+  })
+  expect(await first.commit(clientUpdateId)).toMatchObject({ bodyRevision: 2 })
+  await expect(first.commit(randomUUID())).rejects.toMatchObject({ code: 'CHAPTER_RECOVERY_REQUIRED' })
+  second.close()
+  second.close()
+  expect(novel.registry.connectedChapterIds()).toEqual([chapterId])
+  first.close()
+  expect(novel.registry.connectedChapterIds()).toEqual([])
+  expect(novel.service.leaseTokens(chapterId)).toEqual([])
+})
+
+test('a chapter that another device deletes closes in every window', async () => {
+  const editor = await open('1')
+  const uninstall = installChapterTombstoneClosure({
+    docService: novel.service,
+    registry: novel.registry,
+    schedule: (task) => task(),
+  })
+  signalChapterTombstone({ chapterId, projectId: novel.projectId })
+  uninstall()
+  expect(editor.pushes).toEqual([
+    { channel: 'chapterYjsDocClosed', payload: { chapterId, reason: 'deleted' } },
+  ])
+  await expect(editor.stage(editor.replica.write('More'))).rejects.toMatchObject({
+    code: 'CHAPTER_CONNECTION_STALE',
+  })
+  expect(novel.service.isResident(chapterId)).toBe(false)
+})
+
+test('words typed into a text that someone else deletes meanwhile are there when the chapter opens again', async () => {
+  const author = await open('1')
+  const first = openHeadlessEditor(author.stateUpdate)
+  first.edit(() => {
+    const [greeting, rest] = [$createTextNode('hello'), $createTextNode('and the rest of it')]
+    $getRoot()
+      .clear()
+      .append($createParagraphNode().append(greeting, $createLineBreakNode(), rest))
+  })
+  await author.save(Y.encodeStateAsUpdate(first.doc))
+  const base = Y.encodeStateAsUpdate(first.doc)
+  const [typing, deleting] = [openHeadlessEditor(base), openHeadlessEditor(base)]
+  typing.edit(() => void $getRoot().getAllTextNodes()[0]?.setTextContent('hel(typed)lo'))
+  deleting.edit(() => $getRoot().getAllTextNodes()[0]?.remove())
+  await author.save(Y.encodeStateAsUpdate(typing.doc))
+  await author.save(Y.encodeStateAsUpdate(deleting.doc))
+  const expected = '(typed)\nand the rest of it'
+  expect((await novel.service.getLiveBody(chapterId)).plainText).toBe(expected)
+  const next = openHeadlessEditor((await open('2')).stateUpdate)
+  expect(next.plainText()).toBe(expected)
+  novel.restart()
+  expect(openHeadlessEditor((await open('3')).stateUpdate).plainText()).toBe(expected)
+})

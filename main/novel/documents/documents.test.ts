@@ -1,0 +1,230 @@
+import { randomUUID } from 'node:crypto'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { deleteChaptersInTransaction } from '../chapters/index.ts'
+import { seedYjsStateFromContent, createLexicalContentFromPlainText } from './body/states.ts'
+import { getBodyRevision } from './journal/revision.ts'
+import { getSyncState } from './journal/sync-state.ts'
+import { LARGE_CHAPTER_WORDS } from './limits.ts'
+import { ProseBaselineConflict } from './live/commit.ts'
+import { NovelOnDisk, Replica } from './novel-on-disk.ts'
+
+let novel: NovelOnDisk
+let chapterId: string
+
+beforeEach(() => {
+  novel = new NovelOnDisk()
+  chapterId = novel.addChapter()
+})
+afterEach(() => novel.remove())
+
+const local = (updateBytes: Uint8Array, clientUpdateId = randomUUID()) => ({
+  source: 'local' as const,
+  clientUpdateId,
+  updateBytes,
+})
+const textNow = async () => (await novel.service.getLiveBody(chapterId)).plainText
+const stateNow = () => novel.stateOf(chapterId)
+
+describe('an acknowledged update', () => {
+  test('is in the next read and survives a crash, and is journaled once however often it is sent', async () => {
+    const editor = new Replica(await stateNow())
+    const first = local(editor.write('One'))
+    const second = local(editor.write('Two'))
+    const acks = [
+      await novel.service.mutateChapter(chapterId, first),
+      await novel.service.mutateChapter(chapterId, second),
+      await novel.service.mutateChapter(chapterId, first),
+    ]
+    expect(acks.map(({ bodyRevision }) => bodyRevision)).toEqual([2, 3, 3])
+    expect(await textNow()).toBe(editor.text)
+    novel.restart()
+    expect(await textNow()).toBe(editor.text)
+    expect(novel.sql('SELECT count(*) FROM chapter_yjs_journal')).toBe(2)
+  })
+
+  test('is refused under the id of another one, in this chapter or in the next', async () => {
+    const editor = new Replica(await stateNow())
+    const update = local(editor.write('One'))
+    await novel.service.mutateChapter(chapterId, update)
+    const other = novel.addChapter()
+    const mismatch = { cause: expect.objectContaining({ message: 'journal id/payload mismatch' }) }
+    await expect(novel.service.mutateChapter(other, update)).rejects.toMatchObject(mismatch)
+    const reused = local(editor.write('Two'), update.clientUpdateId)
+    await expect(novel.service.mutateChapter(chapterId, reused)).rejects.toMatchObject(mismatch)
+  })
+
+  test('cannot reach a chapter that was deleted', async () => {
+    const editor = new Replica(await stateNow())
+    await novel.database.writeTransaction((connection) =>
+      deleteChaptersInTransaction(connection, [chapterId]),
+    )
+    await expect(novel.service.mutateChapter(chapterId, local(editor.write('One')))).rejects.toMatchObject({
+      cause: { message: 'Chapter was deleted; its body cannot be written or revived.' },
+    })
+    await novel.service.flushCheckpoint(chapterId, { accounting: true })
+    expect(novel.sql('SELECT count(*) FROM chapter_yjs_sync_state')).toBe(0)
+  })
+})
+
+test('many writers, checkpoints, evictions and newly opened editors end with one body', async () => {
+  const words = new Set<string>()
+  const write = async (name: string) => {
+    const editor = new Replica(await stateNow())
+    for (let at = 0; at < 25; at++) {
+      const word = `${name}${at}`
+      words.add(word)
+      if (name.startsWith('assistant'))
+        await novel.service.applyProseEdit(chapterId, { mode: 'append', text: word })
+      else await novel.service.mutateChapter(chapterId, local(editor.write(word, at % 3)))
+      if (at % 5 === 0) await novel.service.flushCheckpoint(chapterId, { accounting: true })
+      if (at % 7 === 0) editor.receive(await stateNow())
+    }
+  }
+  await Promise.all(['one-', 'two-', 'assistant-', 'assistant-b-'].map(write))
+  const body = await novel.service.getLiveBody(chapterId)
+  expect(body.plainText.split('\n\n').filter(Boolean).sort()).toEqual([...words].sort())
+  expect(body.wordCount).toBe(words.size)
+  expect(body.bodyRevision).toBe(1 + words.size)
+  const inMemory = await stateNow()
+  novel.restart()
+  expect(await textNow()).toBe(body.plainText)
+  expect(new Replica(await stateNow()).text).toBe(new Replica(inMemory).text)
+})
+
+describe('the assistant', () => {
+  test('writes nothing over a text it has not seen', async () => {
+    const { bodyRevision } = await novel.service.getLiveBody(chapterId)
+    const editor = new Replica(await stateNow())
+    await novel.service.mutateChapter(chapterId, local(editor.write('Mine')))
+    const edit = { mode: 'replace' as const, text: 'Yours', expectedBodyRevision: bodyRevision }
+    const conflict = await novel.service.applyProseEdit(chapterId, edit).catch((error: unknown) => error)
+    expect(conflict).toBeInstanceOf(ProseBaselineConflict)
+    expect(conflict).toMatchObject({ expectedBodyRevision: 1, actualBodyRevision: 2 })
+    expect(await textNow()).toBe(editor.text)
+  })
+
+  test('loses nothing when the text is stored and the program dies between its commit and its words', async () => {
+    const editor = new Replica(await stateNow())
+    let committed = () => {}
+    const isCommitted = new Promise<void>((resolve) => (committed = resolve))
+    const edit = novel.service.applyProseEditInTransaction(
+      chapterId,
+      { mode: 'append', text: 'From the assistant' },
+      async ({ commit }) => {
+        await novel.database.writeTransaction((connection) => commit(connection))
+        committed()
+        await new Promise(() => {})
+      },
+    )
+    edit.catch(() => {})
+    await isCommitted
+    await novel.service.mutateChapter(chapterId, local(editor.write('From the author')))
+    await novel.service.flushCheckpoint(chapterId, { accounting: true })
+    novel.restart()
+    const text = await textNow()
+    expect(text).toContain('From the assistant')
+    expect(text).toContain('From the author')
+  })
+
+  test('leaves nothing behind when its transaction is taken back, and everything when only what follows fails', async () => {
+    const run = (fail: 'inside' | 'after') =>
+      novel.service.applyProseEditInTransaction(
+        chapterId,
+        { mode: 'append', text: fail },
+        async ({ commit }) => {
+          await novel.database.writeTransaction((connection) => {
+            commit(connection)
+            if (fail === 'inside') throw new Error(fail)
+          })
+          throw new Error(fail)
+        },
+      )
+    await expect(run('inside')).rejects.toThrow()
+    expect(await novel.service.getLiveBody(chapterId)).toMatchObject({ plainText: '', bodyRevision: 1 })
+    await expect(run('after')).rejects.toThrow('after')
+    expect(await novel.service.getLiveBody(chapterId)).toMatchObject({ plainText: 'after', bodyRevision: 2 })
+    await novel.service.flushCheckpoint(chapterId, { accounting: false })
+    expect(novel.sql('SELECT plain_text FROM chapters WHERE id = ?', chapterId)).toBe('after')
+  })
+})
+
+describe('a checkpoint', () => {
+  const netWords = () => novel.sql('SELECT coalesce(sum(net_word_count), 0) FROM daily_word_goals')
+
+  test('counts the words of a day once, although it has to be tried twice', async () => {
+    const editor = new Replica(await stateNow())
+    await novel.service.mutateChapter(chapterId, {
+      ...local(editor.write('three new words')),
+      editingSessionId: 's',
+    })
+    novel.database.read((connection) =>
+      connection.exec(`CREATE TEMP TRIGGER full BEFORE INSERT ON main.activity_logs
+        BEGIN SELECT raise(ABORT, 'disk full'); END`),
+    )
+    const options = { accounting: true, ...novel.service.pendingCheckpointTags(chapterId) }
+    await expect(novel.service.flushCheckpoint(chapterId, options)).rejects.toThrow()
+    expect([netWords(), getSync().checkpointSeq]).toEqual([0, 0])
+    novel.database.read((connection) => connection.exec('DROP TRIGGER full'))
+    await novel.service.flushCheckpoint(chapterId, options)
+    await novel.service.flushCheckpoint(chapterId, options)
+    expect([netWords(), getSync().checkpointSeq]).toEqual([3, 1])
+    expect(novel.sql('SELECT title FROM activity_logs ORDER BY created_at DESC')).toBe(
+      'Updated chapter content',
+    )
+  })
+
+  test('never moves the revision, in short chapters and in long ones', async () => {
+    const editor = new Replica(await stateNow())
+    const revisions = () => [
+      novel.database.read((connection) => getBodyRevision(connection, chapterId)),
+      novel.sql<number>('SELECT body_revision FROM chapters WHERE id = ?', chapterId),
+    ]
+    await novel.service.mutateChapter(chapterId, local(editor.write('夜'.repeat(LARGE_CHAPTER_WORDS))))
+    expect(revisions()).toEqual([2, 2])
+    await novel.service.flushCheckpoint(chapterId, { accounting: false })
+    expect(revisions()).toEqual([2, 2])
+    const ack = await novel.service.mutateChapter(chapterId, local(editor.write('more')))
+    expect([ack.bodyRevision, ...revisions()]).toEqual([3, 3, 2])
+    await novel.service.mutateChapter(chapterId, local(editor.remove(1)))
+    await novel.service.flushCheckpoint(chapterId, { accounting: false })
+    expect(revisions()).toEqual([4, 4])
+  })
+
+  const getSync = () => novel.database.read((connection) => getSyncState(connection, chapterId))
+})
+
+describe('a chapter that has only editor content', () => {
+  const content = createLexicalContentFromPlainText('Old words\nof another time')
+  const becomeOld = () =>
+    novel.database.read((connection) =>
+      connection
+        .prepare('UPDATE chapters SET yjs_state = NULL, content = ? WHERE id = ?')
+        .run(content, chapterId),
+    )
+
+  test('gets a document that two devices can make on their own and still share', async () => {
+    becomeOld()
+    const [here, there] = [new Replica(await stateNow()), new Replica(seedYjsStateFromContent(content))]
+    const [mine, yours] = [here.write('Mine'), there.write('Yours')]
+    here.receive(yours)
+    there.receive(mine)
+    expect(here.text).toBe(there.text)
+    expect(here.text.match(/Old words/g)).toHaveLength(1)
+    expect(here.text).toMatch(/Mine/)
+    expect(here.text).toMatch(/Yours/)
+  })
+
+  test('does not open before that document is stored', async () => {
+    becomeOld()
+    novel.database.read((connection) =>
+      connection.exec(`CREATE TEMP TRIGGER full BEFORE UPDATE ON main.chapters
+        BEGIN SELECT raise(ABORT, 'disk full'); END`),
+    )
+    await expect(textNow()).rejects.toThrow()
+    novel.database.read((connection) => connection.exec('DROP TRIGGER full'))
+    const editor = new Replica(await stateNow())
+    await novel.service.mutateChapter(chapterId, local(editor.write('New words')))
+    novel.restart()
+    expect(await textNow()).toBe('Old words\n\nof another time\n\nNew words')
+  })
+})

@@ -1,0 +1,117 @@
+import { randomUUID } from 'node:crypto'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import * as Y from 'yjs'
+import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/document/index.ts'
+import { createEmptyAccountDatabase, LocalDatabase } from '../../runtime/index.ts'
+import { createChapter } from '../chapters/index.ts'
+import { createProject } from '../projects/index.ts'
+import {
+  disposeChapterDocumentServices,
+  getChapterCollabRegistry,
+  getChapterDocumentService,
+  getChapterDurability,
+} from './account.ts'
+
+/** A novel with some chapters in a folder of its own, for proofs with real files. */
+export class NovelOnDisk {
+  readonly folder = newAccountFolder()
+  database = new LocalDatabase(this.databasePath)
+  readonly projectId = this.database.read(
+    (connection) => createProject(connection, { title: 'Tides', language: 'en-US' }).id,
+  )
+
+  get databasePath(): string {
+    return join(this.folder, 'app.sqlite')
+  }
+
+  get service() {
+    return getChapterDocumentService(this.database)
+  }
+
+  get spool() {
+    return getChapterDurability(this.database, this.folder)
+  }
+
+  get registry() {
+    return getChapterCollabRegistry()
+  }
+
+  addChapter(): string {
+    return this.database.read((connection) => createChapter(connection, { projectId: this.projectId }).id)
+  }
+
+  /** What an editor that opens the chapter gets. */
+  async stateOf(chapterId: string): Promise<Uint8Array> {
+    const token = randomUUID()
+    await this.service.acquire(chapterId, { kind: 'operation', token })
+    const state = await this.service.runOnQueue(chapterId, (live) => live.encodeState())
+    this.service.release(chapterId, token)
+    return state
+  }
+
+  /** Everything that was only in memory is gone, as after a crash. */
+  restart(): void {
+    disposeChapterDocumentServices()
+    this.database.close()
+    this.database = new LocalDatabase(this.databasePath)
+  }
+
+  sql<T>(sql: string, ...values: unknown[]): T {
+    return this.database.read((connection) =>
+      connection
+        .prepare(sql)
+        .pluck()
+        .get(...values),
+    ) as T
+  }
+
+  remove(): void {
+    disposeChapterDocumentServices()
+    this.database.close()
+    rmSync(this.folder, { recursive: true, force: true })
+  }
+}
+
+/** A copy of one prepared database: migrating a new one takes a third of a second. */
+function newAccountFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'novel-'))
+  const empty = createEmptyAccountDatabase()
+  writeFileSync(join(folder, 'app.sqlite'), empty.serialize())
+  empty.close()
+  return folder
+}
+
+/** An editor's own copy of a chapter: what it writes comes out as one update each. */
+export class Replica {
+  readonly doc = new Y.Doc()
+
+  constructor(state?: Uint8Array) {
+    bodyOf(this.doc)
+    if (state) this.receive(state)
+  }
+
+  receive(update: Uint8Array): void {
+    Y.applyUpdate(this.doc, update, 'main')
+  }
+
+  /** Adds a paragraph at a place of the author's choice, counted in blocks from the start. */
+  write(text: string, at = bodyOf(this.doc).length): Uint8Array {
+    return this.#updateOf(() => insertNodes(bodyOf(this.doc), at, [paragraphOf(text)]))
+  }
+
+  remove(at: number): Uint8Array {
+    return this.#updateOf(() => bodyOf(this.doc).delete(at, 1))
+  }
+
+  get text(): string {
+    return readBody(bodyOf(this.doc)).plainText
+  }
+
+  #updateOf(change: () => void): Uint8Array {
+    const before = Y.encodeStateVector(this.doc)
+    this.doc.transact(change)
+    return Y.encodeStateAsUpdate(this.doc, before)
+  }
+}

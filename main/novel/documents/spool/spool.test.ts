@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { deleteChaptersInTransaction } from '../../chapters/index.ts'
+import { emptyChapterYjsState } from '../body/states.ts'
+import { NovelOnDisk, Replica } from '../novel-on-disk.ts'
+import { chapterDocumentSteps } from '../steps.ts'
+import { decodeRecord, encodeRecord } from './record.ts'
+
+const update = { chapterId: 'c', clientUpdateId: 'u', updateBytes: emptyChapterYjsState() }
+
+describe('a damaged record', () => {
+  const whole = encodeRecord(update)
+  const metadataEnd = 12 + whole.readUInt32BE(8)
+  const withByte = (at: number, value: number) => {
+    const changed = Buffer.from(whole)
+    changed[at] = value
+    return changed
+  }
+  const withMetadata = (metadata: string) => {
+    const header = Buffer.from(whole.subarray(0, 12))
+    header.writeUInt32BE(Buffer.byteLength(metadata), 8)
+    return Buffer.concat([header, Buffer.from(metadata), update.updateBytes])
+  }
+  const { metadata } = { metadata: whole.toString('utf8', 12, metadataEnd) }
+
+  test.each<[string, Buffer]>([
+    ['truncated-header', whole.subarray(0, 11)],
+    ['bad-magic', withByte(0, 0)],
+    ['unknown-version-9', withByte(7, 9)],
+    ['truncated-meta', whole.subarray(0, metadataEnd - 1)],
+    ['meta-parse', withByte(12, 0)],
+    ['meta-parse', withMetadata('["c"]')],
+    ['byte-length-mismatch', whole.subarray(0, -1)],
+    ['checksum-mismatch', withByte(whole.length - 1, (whole.at(-1) ?? 0) ^ 1)],
+    ['missing-ids', withMetadata(metadata.replace('"chapterId":"c"', '"chapterId":""'))],
+    ['no-update', encodeRecord({ ...update, updateBytes: new Uint8Array([9, 9]) })],
+  ])('is known as %s', (reason, bytes) => {
+    expect(decodeRecord(bytes)).toEqual({ reason })
+  })
+
+  test('is never taken for another one, wherever a bit has flipped', () => {
+    expect(decodeRecord(whole)).toEqual({ update })
+    for (let bit = 0; bit < whole.length * 8; bit += 5) {
+      const flipped = withByte(bit >> 3, (whole[bit >> 3] ?? 0) ^ (1 << (bit & 7)))
+      const decoded = decodeRecord(flipped)
+      if ('update' in decoded) expect(decoded.update.updateBytes).toEqual(update.updateBytes)
+    }
+  })
+})
+
+describe('the spool', () => {
+  let novel: NovelOnDisk
+  let chapterId: string
+  let editor: Replica
+
+  beforeEach(async () => {
+    novel = new NovelOnDisk()
+    chapterId = novel.addChapter()
+    editor = new Replica(await novel.stateOf(chapterId))
+    await write('The beginning')
+  })
+  afterEach(() => novel.remove())
+
+  const stage = async (
+    updateBytes: Uint8Array,
+    chapter = chapterId,
+    clientUpdateId: string = randomUUID(),
+  ) => {
+    const staged = { projectId: novel.projectId, chapterId: chapter, clientUpdateId }
+    await novel.spool.stageUpdate({ ...staged, updateBytes })
+    return staged
+  }
+  const write = async (text: string) => novel.spool.commitStagedUpdate(await stage(editor.write(text)))
+  const folder = () => join(novel.folder, 'projects', novel.projectId, 'recovery', 'yjs')
+  const records = (name = '') => readdirSync(join(folder(), name)).filter((file) => file.endsWith('.update'))
+  const textNow = async () => (await novel.service.getLiveBody(chapterId)).plainText
+
+  test('keeps whatever a crash interrupts, and hands it over once', async () => {
+    const committed = await stage(editor.write('Committed, and then the machine died'))
+    const record = readFileSync(join(folder(), `${committed.clientUpdateId}.update`))
+    await novel.spool.commitStagedUpdate(committed)
+    const staged = await stage(editor.write('Only staged'))
+    await stage(editor.write('And one that continues it'))
+    novel.restart()
+    writeFileSync(join(folder(), `${committed.clientUpdateId}.update`), record)
+    expect(await novel.spool.replayPendingUpdates()).toEqual({
+      replayed: 3,
+      corrupt: 0,
+      failed: 0,
+      chapters: [chapterId],
+    })
+    expect(records()).toEqual([])
+    expect(await textNow()).toBe(editor.text)
+    expect(await novel.spool.commitStagedUpdate(staged)).toMatchObject({ bodyRevision: 5 })
+  })
+
+  test('sets damaged records aside and replays the good ones of the chapter that is asked for', async () => {
+    const other = novel.addChapter()
+    const damaged = await stage(new Replica().write('Damaged'), other)
+    await stage(new Replica().write('Of another chapter'), other)
+    await stage(editor.write('Good'))
+    novel.restart()
+    const path = join(folder(), `${damaged.clientUpdateId}.update`)
+    const cut = readFileSync(path).subarray(0, -1)
+    writeFileSync(path, cut)
+    expect(await novel.spool.replayPendingUpdates({ chapterId })).toMatchObject({ replayed: 1, corrupt: 1 })
+    expect(readFileSync(join(folder(), 'corrupt', `${damaged.clientUpdateId}.update`))).toEqual(cut)
+    expect(await novel.spool.countPendingRecords()).toBe(1)
+    expect(await textNow()).toContain('Good')
+  })
+
+  test('never waits for a chapter that is gone, and still keeps what was typed there', async () => {
+    const { clientUpdateId } = await stage(editor.write('Too late'))
+    await novel.database.writeTransaction((connection) =>
+      deleteChaptersInTransaction(connection, [chapterId]),
+    )
+    await chapterDocumentSteps.flushChapterRecoverySpool(1000)
+    expect(records('deleted')).toEqual([`${clientUpdateId}.update`])
+  })
+
+  test('hands a predecessor over first, although its own commit had failed', async () => {
+    const first = await stage(editor.write('First'))
+    const second = await stage(editor.write('Second'))
+    await novel.spool.commitStagedUpdate(second)
+    expect(await textNow()).toBe(editor.text)
+    expect(await novel.spool.commitStagedUpdate(first)).toMatchObject({ bodyRevision: 4 })
+  })
+
+  test('takes nothing that it could not give back', async () => {
+    await expect(stage(new Uint8Array([9, 9]))).rejects.toThrow('no update')
+    await expect(stage(editor.write('x'), chapterId, '../../../x')).rejects.toThrow('escapes')
+    const { clientUpdateId } = await stage(editor.write('Mine'))
+    await expect(stage(editor.write('y'), novel.addChapter(), clientUpdateId)).rejects.toThrow(
+      'another chapter',
+    )
+  })
+
+  test('says so when a record cannot be written', async () => {
+    const before = records().length
+    novel.restart()
+    mkdirSync(join(novel.folder, 'projects', 'full'), { recursive: true })
+    writeFileSync(join(novel.folder, 'projects', 'full', 'recovery'), '')
+    const record = {
+      projectId: 'full',
+      chapterId,
+      clientUpdateId: randomUUID(),
+      updateBytes: editor.write('x'),
+    }
+    await expect(novel.spool.stageUpdate(record)).rejects.toMatchObject({ code: 'CHAPTER_RECOVERY_REQUIRED' })
+    expect(records()).toHaveLength(before)
+  })
+})
