@@ -21,4 +21,5 @@ export const auth = {
   'auth.switchingAccount': 'Switching accounts',
   'auth.switchSaveFailed': 'Some text is not saved yet, so the account was not switched.',
   'auth.retrySave': 'Save again',
+  'auth.logout': 'Sign out',
 } satisfies Record<keyof typeof source, string>

@@ -16,4 +16,8 @@ export const common = {
   'common.error.validation': 'Something you entered is not valid. Please check it.',
   'common.error.provider': 'The model provider did not answer. Check the model settings and try again.',
   'common.error.server': 'Something went wrong. Please try again later.',
+  'common.pagination': 'Pages',
+  'common.pageNumber': 'Page {page}',
+  'assets.batch.previousPage': 'Previous page',
+  'assets.batch.nextPage': 'Next page',
 } satisfies Record<keyof typeof source, string>

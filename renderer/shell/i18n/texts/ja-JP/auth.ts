@@ -1,12 +1,12 @@
 import type { auth as source } from '../zh-CN/auth.ts'
 
 export const auth = {
-  'auth.loginTitle': 'Larkspindle にサインイン',
+  'auth.loginTitle': 'Larkspindleにサインイン',
   'auth.loginSubtitle': 'サインインすると、小説はこのパソコンのあなたのアカウントに保存されます。',
-  'auth.googleLogin': 'Google で続ける',
-  'auth.appleLogin': 'Apple で続ける',
-  'auth.googlePending': 'ブラウザーで Google のサインインを完了してください',
-  'auth.applePending': 'ブラウザーで Apple のサインインを完了してください',
+  'auth.googleLogin': 'Googleで続ける',
+  'auth.appleLogin': 'Appleで続ける',
+  'auth.googlePending': 'ブラウザーでGoogleのサインインを完了してください',
+  'auth.applePending': 'ブラウザーでAppleのサインインを完了してください',
   'auth.cancelLogin': 'サインインをやめる',
   'auth.checkingSession': 'サインイン状態を確認中',
   'auth.linkRequiredTitle': 'このメールアドレスにはアカウントがあります',
@@ -21,4 +21,5 @@ export const auth = {
   'auth.switchingAccount': 'アカウントを切り替えています',
   'auth.switchSaveFailed': 'まだ保存されていない文章があるため、切り替えを待っています。',
   'auth.retrySave': 'もう一度保存',
+  'auth.logout': 'サインアウト',
 } satisfies Record<keyof typeof source, string>

@@ -16,4 +16,8 @@ export const common = {
   'common.error.validation': '入力内容に誤りがあります。ご確認ください。',
   'common.error.provider': 'モデルサービスから応答がありません。モデル設定を確認してください。',
   'common.error.server': '問題が発生しました。しばらくしてからお試しください。',
+  'common.pagination': 'ページ',
+  'common.pageNumber': '{page}ページ',
+  'assets.batch.previousPage': '前のページ',
+  'assets.batch.nextPage': '次のページ',
 } satisfies Record<keyof typeof source, string>

@@ -16,4 +16,8 @@ export const common = {
   'common.error.validation': '입력한 내용이 올바르지 않습니다. 확인해 주세요.',
   'common.error.provider': '모델 서비스가 응답하지 않습니다. 모델 설정을 확인해 주세요.',
   'common.error.server': '문제가 생겼습니다. 잠시 후 다시 시도해 주세요.',
+  'common.pagination': '페이지',
+  'common.pageNumber': '{page}페이지',
+  'assets.batch.previousPage': '이전 페이지',
+  'assets.batch.nextPage': '다음 페이지',
 } satisfies Record<keyof typeof source, string>

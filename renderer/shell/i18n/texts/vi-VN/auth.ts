@@ -21,4 +21,5 @@ export const auth = {
   'auth.switchingAccount': 'Đang chuyển tài khoản',
   'auth.switchSaveFailed': 'Vẫn còn nội dung chưa lưu nên chưa chuyển tài khoản.',
   'auth.retrySave': 'Lưu lại',
+  'auth.logout': 'Đăng xuất',
 } satisfies Record<keyof typeof source, string>

@@ -16,4 +16,8 @@ export const common = {
   'common.error.validation': 'Nội dung nhập chưa hợp lệ. Vui lòng kiểm tra lại.',
   'common.error.provider': 'Dịch vụ mô hình không phản hồi. Hãy kiểm tra cài đặt mô hình.',
   'common.error.server': 'Đã xảy ra sự cố. Vui lòng thử lại sau.',
+  'common.pagination': 'Các trang',
+  'common.pageNumber': 'Trang {page}',
+  'assets.batch.previousPage': 'Trang trước',
+  'assets.batch.nextPage': 'Trang sau',
 } satisfies Record<keyof typeof source, string>

@@ -14,4 +14,8 @@ export const common = {
   'common.error.validation': '填写的内容有误，请检查。',
   'common.error.provider': '模型服务没有响应。检查模型设置后再试。',
   'common.error.server': '服务器出了问题，请稍后再试。',
+  'common.pagination': '分页',
+  'common.pageNumber': '第 {page} 页',
+  'assets.batch.previousPage': '上一页',
+  'assets.batch.nextPage': '下一页',
 }

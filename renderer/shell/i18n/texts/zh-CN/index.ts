@@ -1,5 +1,8 @@
 import { auth } from './auth.ts'
 import { common } from './common.ts'
+import { account } from './account.ts'
+import { genres } from './genres.ts'
+import { nav } from './nav.ts'
 
 // A key that stands in two sections takes the text of the later one.
-export default { ...common, ...auth }
+export default { ...common, ...auth, ...account, ...genres, ...nav }

@@ -1,0 +1,11 @@
+import type { account as source } from '../zh-CN/account.ts'
+
+export const account = {
+  'account.storage': 'Cloud storage',
+  'account.storageRemaining': '{size} left',
+  'account.storageUsedPercent': '{percent}% used',
+  'account.storageWarn': 'Cloud storage is almost full.',
+  'account.storageFull': 'Cloud storage is full.',
+  'account.uploadFailed': 'Images not uploaded: {count}',
+  'account.retry': 'Retry',
+} satisfies Record<keyof typeof source, string>

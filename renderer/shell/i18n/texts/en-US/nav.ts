@@ -1,0 +1,18 @@
+import type { nav as source } from '../zh-CN/nav.ts'
+
+export const nav = {
+  'nav.sidebar': 'Main navigation',
+  'nav.home': 'Home',
+  'nav.settings': 'Settings',
+  'nav.userGuide': 'User guide',
+  'nav.recentProjects': 'Recent novels',
+  'nav.author': 'Author',
+  'nav.localAuthor': 'Author',
+  'nav.localSandbox': 'Account on this computer',
+  'nav.expandSidebar': 'Show sidebar',
+  'nav.collapseSidebar': 'Hide sidebar',
+  'nav.resizeSidebar': 'Sidebar width',
+  'reference.window.navigation': 'Window navigation',
+  'reference.window.back': 'Back',
+  'reference.window.forward': 'Forward',
+} satisfies Record<keyof typeof source, string>

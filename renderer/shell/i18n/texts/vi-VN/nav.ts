@@ -1,0 +1,18 @@
+import type { nav as source } from '../zh-CN/nav.ts'
+
+export const nav = {
+  'nav.sidebar': 'Điều hướng chính',
+  'nav.home': 'Trang chủ',
+  'nav.settings': 'Cài đặt',
+  'nav.userGuide': 'Hướng dẫn sử dụng',
+  'nav.recentProjects': 'Tác phẩm gần đây',
+  'nav.author': 'Tác giả',
+  'nav.localAuthor': 'Tác giả',
+  'nav.localSandbox': 'Tài khoản trên máy này',
+  'nav.expandSidebar': 'Mở thanh bên',
+  'nav.collapseSidebar': 'Ẩn thanh bên',
+  'nav.resizeSidebar': 'Độ rộng thanh bên',
+  'reference.window.navigation': 'Điều hướng cửa sổ',
+  'reference.window.back': 'Quay lại',
+  'reference.window.forward': 'Tiến tới',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,18 @@
+export const genres = {
+  'dashboard.genre.xianxia': '玄幻修真',
+  'dashboard.genre.scifiSpace': '科幻星际',
+  'dashboard.genre.cyberpunk': '赛博朋克',
+  'dashboard.genre.suspenseThriller': '悬疑惊悚',
+  'dashboard.genre.urbanFantasy': '都市异能',
+  'dashboard.genre.history': '历史',
+  'dashboard.genre.ancientRomance': '古代言情',
+  'dashboard.genre.adventure': '冒险',
+  'dashboard.genre.cthulhu': '克苏鲁',
+  'dashboard.genre.lightNovel': '轻小说',
+  'dashboard.genre.custom': '自定义',
+  'dashboard.genre.fantasy': '玄幻',
+  'dashboard.genre.scifi': '科幻',
+  'dashboard.genre.mystery': '悬疑',
+  'dashboard.genre.urban': '都市',
+  'dashboard.genre.romance': '言情',
+}

@@ -1,0 +1,16 @@
+export const nav = {
+  'nav.sidebar': '主导航',
+  'nav.home': '首页',
+  'nav.settings': '设置',
+  'nav.userGuide': '使用指南',
+  'nav.recentProjects': '最近的作品',
+  'nav.author': '作者',
+  'nav.localAuthor': '作者',
+  'nav.localSandbox': '这台电脑上的账号',
+  'nav.expandSidebar': '展开侧栏',
+  'nav.collapseSidebar': '收起侧栏',
+  'nav.resizeSidebar': '调整侧栏宽度',
+  'reference.window.navigation': '窗口导航',
+  'reference.window.back': '后退',
+  'reference.window.forward': '前进',
+}

@@ -1,0 +1,101 @@
+import { createContext, type HTMLAttributes, type ReactNode, useContext, useId, useMemo } from 'react'
+import { type IconSlot, Tab, TabList, type TabListProps } from '../../kit/index.ts'
+import { cn } from '../cn.ts'
+
+interface TabsState {
+  /** Tells the tabs of one place on the page from those of another. */
+  id: string
+  value: string
+  onChange: (value: string) => void
+}
+
+const TabsContext = createContext<TabsState | undefined>(undefined)
+
+const tabId = (tabs: TabsState, value: string) => `${tabs.id}-tab-${value}`
+const panelId = (tabs: TabsState, value: string) => `${tabs.id}-panel-${value}`
+
+function useTabs(): TabsState {
+  const tabs = useContext(TabsContext)
+  if (!tabs) throw new Error('TabsList and TabsPanel must stand inside Tabs')
+  return tabs
+}
+
+/** Holds a list of tabs and its panels together, wherever in it they stand. */
+export function Tabs({
+  value,
+  onChange,
+  children,
+}: {
+  value: string
+  onChange: (value: string) => void
+  children: ReactNode
+}) {
+  const id = useId()
+  const tabs = useMemo(() => ({ id, value, onChange }), [id, value, onChange])
+  return <TabsContext value={tabs}>{children}</TabsContext>
+}
+
+export interface TabItem {
+  id: string
+  label: string
+  icon?: IconSlot
+  /** What the tab holds, read out after its name. */
+  title?: string
+  /** Where a guided tour finds it. */
+  dataTour?: string
+}
+
+export function TabsList({
+  items,
+  ...list
+}: { items: readonly TabItem[] } & Omit<TabListProps, 'value' | 'onChange' | 'role' | 'children'>) {
+  const tabs = useTabs()
+  return (
+    <TabList {...list} role="tablist" value={tabs.value} onChange={tabs.onChange}>
+      {items.map(({ id, label, icon, title, dataTour }) => (
+        <Tab
+          key={id}
+          id={tabId(tabs, id)}
+          panelId={panelId(tabs, id)}
+          value={id}
+          label={label}
+          icon={icon}
+          aria-description={title}
+          data-tour={dataTour}
+        />
+      ))}
+    </TabList>
+  )
+}
+
+interface TabsPanelProps extends HTMLAttributes<HTMLDivElement> {
+  value: string
+  /** Keeps the children mounted while another tab is chosen. */
+  forceMount?: boolean
+}
+
+export function TabsPanel({
+  value,
+  forceMount = false,
+  hidden = false,
+  className,
+  children,
+  ...attributes
+}: TabsPanelProps) {
+  const tabs = useTabs()
+  const isSelected = tabs.value === value
+  return (
+    <div
+      {...attributes}
+      id={panelId(tabs, value)}
+      role="tabpanel"
+      aria-labelledby={tabId(tabs, value)}
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard goes on from the tab to here
+      tabIndex={0}
+      hidden={hidden || !isSelected}
+      className={cn('rounded-(--radius-inner)', className)}
+    >
+      {(isSelected || forceMount) && children}
+    </div>
+  )
+}
