@@ -23,6 +23,11 @@ export {
   type IpcErrorDescription,
 } from './errors/describe-error.ts'
 export { useAppModalsStore } from './stores/app-modals-store.ts'
+export { type FailedWrites, useAppPreferencesStore } from './stores/app-preferences-store.ts'
+export { type SkillTakedown, useAppStore } from './stores/app-store.ts'
+export { followCloudSyncSwitch } from './stores/cloud-sync-switch.ts'
+export { BookCover, type BookCoverProps, type BookCoverSize } from './shared-ui/book-cover/book-cover.tsx'
+export { getGenreGradient } from './shared-ui/book-cover/genre-looks.ts'
 export { ErrorState } from './shared-ui/error-state.tsx'
 export { LoadingState } from './shared-ui/loading-state.tsx'
 export { Modal, type ModalProps } from './shared-ui/modal.tsx'

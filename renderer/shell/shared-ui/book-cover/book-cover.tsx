@@ -1,0 +1,118 @@
+import { memo } from 'react'
+import { cn } from '../../cn.ts'
+import { useTranslation } from '../../i18n/use-translation.ts'
+import { genreLook, getGenreGradient } from './genre-looks.ts'
+import { seededRandom } from './seeded-random.ts'
+
+export type BookCoverSize = 'continue' | 'shelf' | 'modal' | 'custom'
+
+export interface BookCoverProps {
+  title: string
+  genre: string
+  coverUrl?: string | null
+  /** What a drawn cover is drawn from, such as the novel's id; without it the title. */
+  seed?: string
+  /** "shelf" takes the width it is given, "modal" is a thumbnail, "custom" leaves the size to the class. */
+  size?: BookCoverSize
+  /** The language of the manuscript. */
+  lang?: string
+  className?: string
+}
+
+const SIZES: Record<BookCoverSize, string> = {
+  continue: 'w-46 aspect-17/24',
+  shelf: 'w-full aspect-17/24',
+  modal: 'w-5 aspect-17/24 rounded-[2px]',
+  custom: '',
+}
+
+/** A novel's picture, or a cover drawn from its genre and title. */
+export function BookCover({
+  title,
+  genre,
+  coverUrl,
+  seed,
+  size = 'continue',
+  lang,
+  className,
+}: BookCoverProps) {
+  const box = cn('block shrink-0 rounded-[3px]', SIZES[size], className)
+  if (!coverUrl) {
+    return <DrawnCover title={title} genre={genre} seed={seed ?? title} size={size} lang={lang} box={box} />
+  }
+  return (
+    <img
+      src={coverUrl}
+      alt={title}
+      loading="lazy"
+      decoding="async"
+      className={cn('border border-(--color-border) object-cover', box)}
+    />
+  )
+}
+
+interface DrawnCoverProps {
+  title: string
+  genre: string
+  seed: string
+  size: BookCoverSize
+  lang: string | undefined
+  box: string
+}
+
+const GLOW = 'radial-gradient(circle at 96% 4%, rgb(from var(--color-on-dark) r g b / 0.2), transparent 42%)'
+const EDGE =
+  'inset 0 0 0 1px rgb(from var(--color-on-dark) r g b / 0.1), inset 5px 0 6px -5px var(--color-shadow)'
+
+function DrawnCover({ title, genre, seed, size, lang, box }: DrawnCoverProps) {
+  const { t, lang: pageLanguage } = useTranslation()
+  const { labelKey } = genreLook(genre)
+  const isThumbnail = size === 'modal'
+  const isSpaced = /^(zh|ja|ko)/.test(pageLanguage)
+  return (
+    <span
+      role="img"
+      aria-label={title}
+      className={cn('home-cover-fallback relative overflow-hidden text-(--color-on-dark)', box)}
+      style={{ background: `${isThumbnail ? '' : `${GLOW}, `}${getGenreGradient(genre)}`, boxShadow: EDGE }}
+    >
+      {!isThumbnail && (
+        <>
+          <svg
+            viewBox="0 0 170 240"
+            preserveAspectRatio="xMidYMid slice"
+            fill="none"
+            stroke="currentColor"
+            className="absolute inset-0 size-full"
+          >
+            <CoverLines genre={genre} seed={seed} />
+          </svg>
+          {labelKey && (
+            <span
+              className={cn(
+                'absolute inset-x-[9%] top-[8%] text-[10px] leading-3.5 uppercase opacity-95',
+                isSpaced ? 'tracking-[0.22em]' : 'tracking-[0.08em]',
+              )}
+            >
+              {t(labelKey)}
+            </span>
+          )}
+          <span
+            lang={lang}
+            className={cn(
+              'manuscript absolute inset-x-[9%] bottom-[7%] line-clamp-3 leading-[1.35] font-extrabold wrap-anywhere',
+              size === 'continue' ? 'text-[21px]' : 'text-[15px]',
+            )}
+          >
+            {title}
+          </span>
+        </>
+      )}
+      <span className="absolute inset-0 bg-(--cover-dim)" />
+    </span>
+  )
+}
+
+const CoverLines = memo(function CoverLines({ genre, seed }: { genre: string; seed: string }) {
+  return genreLook(genre).drawing(seededRandom(seed))
+})
