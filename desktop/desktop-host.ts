@@ -1,19 +1,27 @@
+import { resolve } from 'node:path'
 import { ChromiumShell } from './chromium/shell.ts'
 import { chooseFiles } from './dialogs/file-choice.ts'
 import { showMessage } from './dialogs/message-box.ts'
 import { chooseSavePath } from './dialogs/save-path.ts'
-import type { DesktopHost, Secrets } from './host.ts'
+import type { DesktopHost } from './host.ts'
 import type { DesktopSettings } from './settings.ts'
+import { relaunch, SystemEnd } from './system/ending.ts'
+import { systemKeyStore } from './system/key-store.ts'
+import { registerLinkScheme } from './system/links.ts'
 import { openOutside } from './system/outside.ts'
+import { watchPower } from './system/power.ts'
+import { openSecrets } from './system/secrets.ts'
 
 export interface ChromiumDesktopHost extends DesktopHost {
   /** Where tests and scripts reach the windows, once the first one is open; only when a port was asked for. */
   readonly devtoolsAddress: string | undefined
 }
 
+/** The desktop host over the Chromium, Chrome or Edge that the author has installed. */
 export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHost {
+  const { name, secretsFolder, headless = false, command = startedBy() } = settings
   const shell = new ChromiumShell(settings)
-  const unbuilt = () => Promise.reject(new Error('Not built yet'))
+  const systemEnd = new SystemEnd()
   return {
     locale: shell.locale,
     get windows() {
@@ -22,22 +30,27 @@ export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHos
     get devtoolsAddress() {
       return shell.devtoolsAddress
     },
-    get secrets(): Secrets {
-      throw new Error('Not built yet')
-    },
-    power: { isOnBattery: false, onSuspend: () => () => {}, onResume: () => () => {} },
+    secrets: openSecrets(secretsFolder, systemKeyStore(name), { mayUseStore: !headless }),
+    power: watchPower(),
+
     openWindow: (wanted) => shell.openWindow(wanted),
     showMessage: (message, over) => shell.standing(over, (window) => showMessage(window, message)),
     chooseFiles: (wish, over) => shell.standing(over, (window) => chooseFiles(window, wish)),
     chooseSavePath: (wish, over) =>
       shell.standing(over, (window) => chooseSavePath(window, wish, shell.locale)),
     openOutside,
-    registerLinkScheme: unbuilt,
-    onAllWindowsClosed: (listener) => shell.allWindowsClosed.add(listener),
-    onSystemEnd: () => () => {},
-    relaunch() {
-      throw new Error('Not built yet')
+    registerLinkScheme: async (scheme) => {
+      if (!headless) await registerLinkScheme(scheme, { name, command })
     },
+
+    onAllWindowsClosed: (listener) => shell.allWindowsClosed.add(listener),
+    onSystemEnd: (listener) => systemEnd.add(listener),
+
+    relaunch: (args = process.argv.slice(2)) => relaunch(command, args),
     close: () => shell.close(),
   }
+}
+
+function startedBy(): string[] {
+  return [process.execPath, ...process.execArgv, resolve(process.argv[1] ?? '')]
 }

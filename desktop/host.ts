@@ -115,6 +115,11 @@ export interface SaveChoice {
 }
 
 export interface Secrets {
+  /**
+   * Resolves when the key is at hand, or is not to be had for now because the author has not unlocked the key
+   * store. Until there is a key, `encrypt` and `decrypt` throw; each attempt asks for it anew.
+   */
+  readonly opened: Promise<void>
   /** Where the master key lies: in the system's key store, or in an owner-only file apart from the data. */
   readonly keptIn: 'key-store' | 'file'
   encrypt(text: string): Uint8Array
@@ -124,6 +129,7 @@ export interface Secrets {
 
 export interface Power {
   readonly isOnBattery: boolean
+  /** Where the system gives no notice, both are called on waking, this one first. */
   onSuspend(listener: () => void): Stop
   onResume(listener: () => void): Stop
 }

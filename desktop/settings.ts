@@ -20,7 +20,12 @@ export interface DesktopSettings {
   dataFolder: string
   /** Holds the master key where the system has no key store; apart from everything that is copied or synced. */
   secretsFolder: string
-  /** Runs without a display. */
+  /**
+   * Starts this program: itself and its first arguments. Links and `relaunch` use it; left out, it is the way
+   * in which this process was started, without what came after the script.
+   */
+  command?: readonly string[]
+  /** Runs without a display, and then leaves the author's key store and links alone. */
   headless?: boolean
   /** Opens a DevTools port for tests and scripts; 0 takes any free one. */
   devtoolsPort?: number

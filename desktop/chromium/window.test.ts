@@ -1,5 +1,4 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import type { HostConnection } from '../../shared/host-connection.ts'
 import type { PageRequest } from '../host.ts'
@@ -53,27 +52,34 @@ test('requests carry values and bytes both ways, and tell where the page is', as
 })
 
 test('a request may stay open and carry 32 MiB while others pass', async () => {
-  const { window, page } = await openPage()
-  window.onRequest(async ({ channel, args }) => {
-    if (channel === 'slow') await wait(500)
-    return args[0]
-  })
-  const order = await page.evaluate(async () => {
+  const scenario = async (line: HostConnection) => {
     const done: string[] = []
-    const ask = async (name: string, channel: string, value: unknown) => {
-      await connection.request(channel, [value])
+    const ask = async (name: string, value: unknown) => {
+      await line.request(name, [value])
       done.push(name)
     }
-    const bytes = new Uint8Array(32 << 20)
     await Promise.all([
-      ...Array.from({ length: 12 }, () => ask('slow', 'slow', new Uint8Array(100))),
-      ask('large', 'echo', bytes),
-      ask('small', 'echo', 1),
-      ask('medium', 'echo', new Uint8Array(1000)),
+      ...Array.from({ length: 12 }, () => ask('slow', new Uint8Array(100))),
+      ask('large', new Uint8Array(32 << 20)),
+      ask('small', 1),
+      ask('medium', new Uint8Array(1000)),
     ])
-    return done
+    await line.request('done', done)
+  }
+  const host = testHost({ bridgeScript: `(${String(scenario)})(hostConnection)` })
+  const window = await host.openWindow({ path: '/', ...SIZE })
+  let release = () => {}
+  const largeCame = new Promise<void>((resolve) => (release = resolve))
+  const order = await new Promise<unknown[]>((resolve) => {
+    window.onRequest(async ({ channel, args }) => {
+      if (channel === 'done') resolve(args)
+      if (channel === 'slow') await largeCame
+      if (channel === 'large') release()
+      return args[0]
+    })
   })
-  expect(order.slice(0, 2).toSorted()).toEqual(['medium', 'small'])
+  expect(order.indexOf('small')).toBeLessThan(2)
+  expect(order.indexOf('medium')).toBeLessThan(2)
   expect(order).toHaveLength(15)
 })
 
@@ -145,11 +151,12 @@ test('the author is asked before a window closes, and nobody before a page reloa
   const gone = vi.fn()
   window.onPageGone(gone)
 
-  await page.evaluate(() => location.reload())
-  await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(1))
-  await page.waitForLoadState()
-  await window.reload()
-  await page.waitForLoadState()
+  for (const reload of [() => page.evaluate(() => location.reload()), () => window.reload()]) {
+    const loaded = page.waitForEvent('load')
+    await reload()
+    await loaded
+  }
+  expect(gone).toHaveBeenCalledTimes(1) // it was told of the first page alone
   expect(mayClose).not.toHaveBeenCalled()
 
   await page.close({ runBeforeUnload: true })
@@ -268,10 +275,9 @@ test('page files, media and their methods come from the program alone', async ()
 })
 
 test('a page may ask before the program has said who answers', async () => {
-  const source = { page: async () => html('<script>1</script>'), media: async () => ({ status: 404 }) }
-  const host = testHost({ source, bridgeScript: 'hostConnection.request("early", [1])' })
+  const host = testHost({ bridgeScript: 'hostConnection.request("early", [1])' })
   const window = await host.openWindow({ path: '/start', ...SIZE })
-  await window.painted.catch(() => {})
+  await window.painted
   const request = await new Promise<PageRequest>((resolve) =>
     window.onRequest(async (asked) => resolve(asked)),
   )

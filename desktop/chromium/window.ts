@@ -71,7 +71,8 @@ export class ChromiumWindow implements HostWindow {
   /** Where the page is now, with its fragment: a page that was lost comes back here. */
   #address: string
   #isFocused = false
-  #isNavigating = false
+  /** How far a navigation is: the browser asks the page once before it leaves, as it does before it closes. */
+  #leaving: 'no' | 'will ask' | 'has asked' = 'no'
   #isAsking = false
   #zoom = 1
   #tellPainted = () => {}
@@ -174,7 +175,10 @@ export class ChromiumWindow implements HostWindow {
   #watch({ id, session }: Target) {
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const isOurs = context.name === ISOLATED_WORLD && context.origin === this.#settings.origin
-      if (isOurs && context.auxData?.frameId === id) this.#page.reach(context)
+      if (!isOurs || context.auxData?.frameId !== id) return
+      this.#page.reach(context)
+      // A page gets no say in its closing before its user has touched it; this counts as the touch.
+      session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
     })
     session.on('Runtime.executionContextsCleared', () => this.#leavePage())
     session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => {
@@ -183,7 +187,7 @@ export class ChromiumWindow implements HostWindow {
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== id) return
-      this.#isNavigating = false
+      this.#leaving = 'no'
       this.#remember(frame.url + (frame.urlFragment ?? ''))
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
@@ -191,19 +195,18 @@ export class ChromiumWindow implements HostWindow {
     })
     session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
       if (frameId !== id) return
-      this.#isNavigating = true
+      this.#leaving = 'will ask'
       if (!this.#isOwn(url)) this.#outsideLink.call(url)
     })
     session.on('Page.frameStartedNavigating', ({ frameId }) => {
-      if (frameId === id) this.#isNavigating = true
+      // One that the page wanted has asked by now; one that the host wanted asks only then.
+      if (frameId === id && this.#leaving === 'no') this.#leaving = 'will ask'
     })
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === id) this.#isNavigating = false
+      if (frameId === id) this.#leaving = 'no'
     })
     session.on('Page.windowOpen', ({ url }) => this.#outsideLink.call(url))
     session.on('Page.domContentEventFired', () => {
-      // A page gets no say in its closing before its user has touched it; this counts as the touch.
-      session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
       // No way back to the page on which the window started.
       session.send('Page.resetNavigationHistory').catch(() => {})
     })
@@ -350,11 +353,12 @@ export class ChromiumWindow implements HostWindow {
   }
 
   async #answerDialog(session: Session, type: string) {
-    const isLeaving = type === 'beforeunload'
+    const isClosing = type === 'beforeunload' && this.#leaving !== 'will ask'
     // A page that reloads itself asks nobody, and one that leaves is refused where its request is answered.
-    const isNavigation = isLeaving && this.#isNavigating
-    await session.send('Page.handleJavaScriptDialog', { accept: isNavigation }).catch(() => {})
-    if (!isLeaving || isNavigation || this.#isAsking) return
+    const accept = type === 'beforeunload' && !isClosing
+    if (accept) this.#leaving = 'has asked'
+    await session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {})
+    if (!isClosing || this.#isAsking) return
     this.#isAsking = true
     try {
       if (await this.#wanted.mayClose?.()) await this.close()

@@ -32,6 +32,7 @@ function start(): AccountServices {
   const services: AccountServices = createAccountServices({
     host: {
       secrets: {
+        opened: Promise.resolve(),
         keptIn: 'file',
         encrypt: (text) => Buffer.from(text),
         decrypt: (bytes) => Buffer.from(bytes).toString(),

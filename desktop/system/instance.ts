@@ -1,0 +1,102 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, rmSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { setTimeout as wait } from 'node:timers/promises'
+import Database from 'better-sqlite3'
+import { inFreshContext } from '../fresh-context.ts'
+
+const TAKEN = 'taken'
+const ANSWER_LIMIT_MS = 10_000
+
+/**
+ * True for the only program on this data folder; a later one answers false, once the first has taken its
+ * arguments. The lock of a database file decides, because the system lets go of it whatever ends the program;
+ * only its holder touches the socket, so a socket that was left behind can be replaced without a race.
+ */
+export async function becomeOnlyInstance(
+  folder: string,
+  args: readonly string[],
+  onLaterStart: (args: string[]) => void,
+): Promise<boolean> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const address = addressFor(resolve(folder))
+  const startedAt = performance.now()
+  while (performance.now() - startedAt < ANSWER_LIMIT_MS) {
+    if (takeLock(join(folder, 'instance.lock'))) {
+      await listen(address, onLaterStart)
+      return true
+    }
+    if (await handOver(address, args)) return false
+    await wait(50) // the first one is just starting, or just ending
+  }
+  throw new Error('The program is running already, and does not answer')
+}
+
+// Held until the process ends.
+const locks: Database.Database[] = []
+
+function takeLock(file: string): boolean {
+  const lock = new Database(file, { timeout: 0 })
+  try {
+    lock.exec('BEGIN EXCLUSIVE')
+    locks.push(lock)
+    return true
+  } catch (error) {
+    lock.close()
+    if (error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')) return false
+    throw error
+  }
+}
+
+function listen(address: string, onLaterStart: (args: string[]) => void): Promise<void> {
+  if (process.platform !== 'win32') rmSync(address, { force: true })
+  return inFreshContext(
+    () =>
+      new Promise((listening, reject) => {
+        const server = createServer({ allowHalfOpen: true }, (socket) => {
+          socket.on('error', () => {}) // the other program went away
+          text(socket).then(
+            (sent) => {
+              const args = readArgs(sent)
+              socket.end(args ? TAKEN : '')
+              if (args) onLaterStart(args)
+            },
+            () => socket.destroy(),
+          )
+        })
+        server.once('error', reject)
+        server.listen(address, listening)
+        server.unref()
+      }),
+  )
+}
+
+function readArgs(sent: string): string[] | undefined {
+  try {
+    const args: unknown = JSON.parse(sent)
+    return Array.isArray(args) && args.every((arg) => typeof arg === 'string') ? args : undefined
+  } catch {
+    return undefined // not one of ours
+  }
+}
+
+async function handOver(address: string, args: readonly string[]): Promise<boolean> {
+  const socket = connect({ path: address, allowHalfOpen: true })
+  socket.setTimeout(ANSWER_LIMIT_MS, () => socket.destroy())
+  socket.end(JSON.stringify(args))
+  return text(socket).then(
+    (answer) => answer === TAKEN,
+    () => false,
+  )
+}
+
+function addressFor(folder: string): string {
+  const short = `larkspindle-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${short}`
+  const inFolder = join(folder, 'instance.sock')
+  // The system cuts the address of a socket at about a hundred bytes.
+  return Buffer.byteLength(inFolder) < 100 ? inFolder : join(tmpdir(), `${short}.sock`)
+}

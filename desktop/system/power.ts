@@ -1,0 +1,76 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { inFreshContext } from '../fresh-context.ts'
+import type { Power, Stop } from '../host.ts'
+import { Listeners } from '../listeners.ts'
+
+const LOOK_EVERY_MS = 10_000
+const SLEPT_MS = 5_000
+const SUPPLIES = '/sys/class/power_supply'
+
+interface Clocks {
+  /** Runs on while the machine sleeps. */
+  wall(): number
+  /** Stands still meanwhile. */
+  monotonic(): number
+}
+
+const systemClocks: Clocks = { wall: () => Date.now(), monotonic: () => performance.now() }
+
+/** What Node alone can tell: the supplies that Linux lists, and sleep by the two clocks drifting apart. */
+export function watchPower(clocks: Clocks = systemClocks, supplies = SUPPLIES): Power {
+  const suspended = new Listeners<[]>()
+  const resumed = new Listeners<[]>()
+  let timer: NodeJS.Timeout | undefined
+  const drift = () => clocks.wall() - clocks.monotonic()
+
+  const watch = () => {
+    let known = drift()
+    const look = () => {
+      const slept = drift() - known
+      known += slept
+      if (slept < SLEPT_MS) return
+      suspended.call()
+      resumed.call()
+    }
+    timer = inFreshContext(() => setInterval(look, LOOK_EVERY_MS).unref())
+  }
+  const add = (listeners: Listeners<[]>, listener: () => void): Stop => {
+    if (!timer) watch()
+    const stop = listeners.add(listener)
+    return () => {
+      stop()
+      if (!suspended.isEmpty || !resumed.isEmpty) return
+      clearInterval(timer)
+      timer = undefined
+    }
+  }
+  return {
+    get isOnBattery() {
+      return isOnBattery(supplies)
+    },
+    onSuspend: (listener) => add(suspended, listener),
+    onResume: (listener) => add(resumed, listener),
+  }
+}
+
+/** A machine that lists a plugged-in adapter runs on it, whatever its battery says. */
+function isOnBattery(folder: string): boolean {
+  const read = (supply: string, name: string) => {
+    try {
+      return readFileSync(join(folder, supply, name), 'utf8').trim()
+    } catch {
+      return undefined // not every supply says everything, and other systems list none
+    }
+  }
+  let supplies: string[] = []
+  try {
+    supplies = readdirSync(folder)
+  } catch {
+    return false
+  }
+  // A mouse or a headset lists its own battery, with the scope 'Device'.
+  const own = supplies.filter((supply) => read(supply, 'scope') !== 'Device')
+  if (own.some((supply) => read(supply, 'online') === '1')) return false
+  return own.some((supply) => read(supply, 'type') === 'Battery' && read(supply, 'status') === 'Discharging')
+}
