@@ -1,2 +1,3 @@
+export * from './defaults.ts'
 export * from './limits.ts'
 export * from './requests.ts'

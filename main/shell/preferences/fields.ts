@@ -1,4 +1,7 @@
-import type { AppPreferences } from '../../../shared/preferences/index.ts'
+import {
+  type AppPreferences,
+  DEFAULT_APP_PREFERENCES as DEFAULTS,
+} from '../../../shared/preferences/index.ts'
 import {
   clampAiSessionLimit,
   clampDailyWordTarget,
@@ -35,21 +38,21 @@ const time = (stored: unknown) => (typeof stored === 'number' && stored >= 0 ? s
 const optionalText = (stored: unknown) => (typeof stored === 'string' ? stored : null)
 
 export const PREFERENCE_FIELDS: { [Name in keyof AppPreferences]: Field<AppPreferences[Name]> } = {
-  autoUpdateEnabled: flag(true),
+  autoUpdateEnabled: flag(DEFAULTS.autoUpdateEnabled),
   skippedUpdateVersion: replaced(optionalText),
   keymapOverrides: replaced(sanitizeKeymapOverrides),
-  cloudSyncEnabled: flag(true),
-  showContextUsage: flag(false),
-  aiSessionLimit: amount(100, clampAiSessionLimit),
-  onboardingCompleted: flag(false),
-  featureTourCompleted: flag(false),
-  aiQualityGuideCompleted: flag(false),
-  consistencyReviewEnabled: flag(true),
+  cloudSyncEnabled: flag(DEFAULTS.cloudSyncEnabled),
+  showContextUsage: flag(DEFAULTS.showContextUsage),
+  aiSessionLimit: amount(DEFAULTS.aiSessionLimit, clampAiSessionLimit),
+  onboardingCompleted: flag(DEFAULTS.onboardingCompleted),
+  featureTourCompleted: flag(DEFAULTS.featureTourCompleted),
+  aiQualityGuideCompleted: flag(DEFAULTS.aiQualityGuideCompleted),
+  consistencyReviewEnabled: flag(DEFAULTS.consistencyReviewEnabled),
   cloudSyncNudgeDismissedAt: replaced(time),
-  dailyWordTarget: amount(2000, clampDailyWordTarget),
+  dailyWordTarget: amount(DEFAULTS.dailyWordTarget, clampDailyWordTarget),
   lintSensitivity: replaced(sanitizeLintSensitivity),
   customBannedWords: replaced(sanitizeCustomBannedWords),
-  globalMemoryEnabled: flag(true),
+  globalMemoryEnabled: flag(DEFAULTS.globalMemoryEnabled),
   modelWorkloadOverrides: { read: sanitizeModelWorkloadOverrides, patch: mergeModelWorkloadOverrides },
 }
 

@@ -1,7 +1,6 @@
 import { create } from 'zustand'
 import type { QuillVaneApi } from '../../../bridge/api.ts'
-import type { ProjectOpenState } from '../../../shared/novel/requests.ts'
-import type { WorkspaceDestination } from '../../../shared/novel/options.ts'
+import type { ProjectOpenState, WorkspaceDestination } from '../../../shared/novel/index.ts'
 
 /** A request or signal carries the time at which it was made, so that the same one again is a new value. */
 type Stamped<Content = unknown> = Content & { at: number }
@@ -80,10 +79,9 @@ const stamped = <Content extends object>(content: Content): Stamped<Content> => 
 
 /** Where the author is inside a novel, and one-shot requests between places that do not know each other. */
 export const useAppStore = create<AppState & AppActions>()((set, get) => {
-  function consume<Field extends 'pendingProjectEntryIntent' | 'writingCreateRequest' | 'librarySearchRequest'>(
-    field: Field,
-    projectId: string,
-  ): AppState[Field] | null {
+  function consume<
+    Field extends 'pendingProjectEntryIntent' | 'writingCreateRequest' | 'librarySearchRequest',
+  >(field: Field, projectId: string): AppState[Field] | null {
     const waiting = get()[field]
     if (waiting?.projectId !== projectId) return null
     set({ [field]: null })
@@ -110,8 +108,7 @@ export const useAppStore = create<AppState & AppActions>()((set, get) => {
       const isWish = destination !== undefined || chapterId !== undefined
       set({
         activeProjectScope: projectId,
-        activeWorkspaceDestination:
-          destination ?? (isSame ? before.activeWorkspaceDestination : 'work_home'),
+        activeWorkspaceDestination: destination ?? (isSame ? before.activeWorkspaceDestination : 'work_home'),
         selectedChapterId: chapterId !== undefined ? chapterId : isSame ? before.selectedChapterId : null,
         outlineVolumeId: isSame ? before.outlineVolumeId : null,
         pendingProjectEntryIntent: isWish
