@@ -6,7 +6,7 @@ import {
   runInTransaction,
   systemEnv,
 } from '../../runtime/index.ts'
-import { appendJournal, projectYjsState, sha256 } from '../documents/index.ts'
+import { appendJournal, projectYjsState, setChapterTombstoneHandler, sha256 } from '../documents/index.ts'
 import { getTodayGoal, listActivities } from '../goals/index.ts'
 import { listOutlineNodes } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
@@ -139,6 +139,8 @@ test('deleting chapters leaves a package of each and a novel without gaps', () =
     )
     .run(two, projectId)
   const rebuild = vi.spyOn(novelPorts, 'rebuildStoryProjections')
+  const closed: string[] = []
+  setChapterTombstoneHandler(({ chapterId }) => closed.push(chapterId))
 
   expect(() => deleteChaptersInTransaction(connection, [two])).toThrow('requires an enclosing transaction')
   remove(two, ` ${two} `, 'unknown', three)
@@ -153,6 +155,7 @@ test('deleting chapters leaves a package of each and a novel without gaps', () =
     ['create', 1],
     ['delete', 2],
   ])
+  expect(closed).toEqual([two, three])
   expect(rebuild.mock.calls).toEqual([[connection, projectId]])
   const left = connection.prepare(`
     SELECT (SELECT count(*) FROM chapter_yjs_journal) + (SELECT count(*) FROM chapter_yjs_sync_state)

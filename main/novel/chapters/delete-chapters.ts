@@ -1,6 +1,6 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
-import { purgeChapterYjsLocal } from '../documents/index.ts'
+import { purgeChapterYjsLocal, signalChapterTombstone } from '../documents/index.ts'
 import { novelPorts } from '../ports.ts'
 import { captureChapterRecovery, retractChapterOwnedGraph } from '../recovery/index.ts'
 
@@ -49,6 +49,8 @@ function deleteChapter(
   purgeChapterYjsLocal(connection, id)
   connection.prepare('DELETE FROM chapter_revisions WHERE chapter_id = ?').run(id)
   recordRaisedVersion(connection, 'chapters', id, 'delete', env)
+  // Editors that still show the chapter close once this write is over: what is typed there has no home.
+  signalChapterTombstone({ chapterId: id, projectId })
 }
 
 /** The chapters that are left count 1 to n again; all of them tell the cloud copy so. */
