@@ -64,7 +64,7 @@ test('during a switch only saves get through, and they hear that they succeeded'
   switchTo('lin')
   let finish = () => {}
   const held = new Promise<void>((resolve) => (finish = resolve))
-  registerAllowedIpcHandler('chapterYjsCommitUpdate', async () => held.then(() => 'committed'))
+  registerAllowedIpcHandler('chapterYjsCommitUpdate', async () => held.then(() => 'committed' as never))
   registerAllowedIpcHandler('projectGet', async () => held.then(() => 'novel' as never))
   const [commit, read] = [ask('chapterYjsCommitUpdate'), ask('projectGet')]
   accountRuntime.beginChange('mei')
