@@ -40,8 +40,8 @@ describe.each(['light', 'dark'] as const)('in the %s scheme', (scheme) => {
 })
 
 test('scheme and language are chosen by keyboard and hold for the whole page', async () => {
-  const { page, show } = gallery
-  await show({ scheme: 'light', section: 'messages' })
+  const { page } = gallery
+  await gallery.show({ scheme: 'light', section: 'messages' })
   const background = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor)
   const light = await background()
 
@@ -55,7 +55,7 @@ test('scheme and language are chosen by keyboard and hold for the whole page', a
 })
 
 test('the theme stands before any script has run, and a theme inside it begins anew', async () => {
-  const { page, show } = gallery
+  const { page } = gallery
   const tokens = (selector: string) =>
     page
       .locator(selector)
@@ -77,7 +77,7 @@ test('the theme stands before any script has run, and a theme inside it begins a
     expect.any(String),
   ])
 
-  await show({ section: 'theme', locale: 'en' })
+  await gallery.show({ section: 'theme', locale: 'en' })
   expect(await tokens('main')).toEqual(bare)
   const [radius, , category, accent] = await tokens('[data-velmor-theme="sage"]')
   expect(radius).toBe('8px')

@@ -197,6 +197,7 @@ export const layout = stylex.defineConsts({
   dialogWidthSm: 'var(--dialog-width-sm)',
   dialogWidthMd: 'var(--dialog-width-md)',
   dialogWidthLg: 'var(--dialog-width-lg)',
+  dialogWidthXl: 'var(--dialog-width-xl)',
   dialogWidthNavigation: 'var(--dialog-width-navigation)',
   navigationWidth: 'var(--navigation-width)',
   navigationHeaderHeight: 'var(--navigation-header-height)',

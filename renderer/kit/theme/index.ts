@@ -1,3 +1,4 @@
+import './product/icons.tsx'
 export type { AdaptationRule } from './adaptations/adaptations.ts'
 export { contrastRatio } from './color/contrast.ts'
 export { HEADING_WEIGHT_TOKEN_MAP, TEXT_COLOR_MAP, TEXT_SIZE_TOKEN_MAP } from './css/text-overrides.ts'

@@ -1,10 +1,23 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Plugin } from 'vite'
 import { productStyles } from './styles.ts'
 import { productTheme } from './theme.ts'
 
+const packages = join(import.meta.dirname, '../../../../node_modules')
+
+/** Faces and icons whose licences ask to go where they go. */
+const BUNDLED = [
+  '@fontsource-variable/inter',
+  '@fontsource-variable/noto-sans-sc',
+  '@fontsource-variable/noto-serif-sc',
+  '@fontsource-variable/source-serif-4',
+  'lucide-react',
+]
+
 /**
  * Writes the product theme into the page stylesheet while the pages are built, in place of
- * `@product-theme;`, and its name into each page. So a page has its colours and sizes before any script runs.
+ * `@product-theme;`, and its name into each page; puts the licences of its faces and icons beside them. So a page has its colours and sizes before any script runs.
  * Stands before Tailwind, which reads the token names from the same text.
  */
 export function productThemePlugin(): Plugin {
@@ -14,6 +27,12 @@ export function productThemePlugin(): Plugin {
     transform: {
       filter: { id: /\/kit\/page\.css$/ },
       handler: (code) => ({ code: code.replace('@product-theme;', () => productStyles()), map: null }),
+    },
+    generateBundle() {
+      for (const name of BUNDLED) {
+        const source = readFileSync(join(packages, name, 'LICENSE'), 'utf8')
+        this.emitFile({ type: 'asset', fileName: `licences/${name.split('/').at(-1)}.txt`, source })
+      }
     },
     transformIndexHtml: (html) => html.replace('<html', `<html data-velmor-theme="${productTheme.name}"`),
   }

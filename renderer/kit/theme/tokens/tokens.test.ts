@@ -1,6 +1,9 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { deepMergeComponents } from './component-rules.ts'
 import { assertNoTokenCycles } from './cycles.ts'
+import { tokenDefaults } from './defaults.ts'
 import { resolveThemeValues } from './resolve-values.ts'
 
 test('tokens written by name win over every scale, and a theme’s rules lie over those of the type scale', () => {
@@ -66,4 +69,11 @@ test.each([
 test('circles elsewhere and missing tokens are no fault', () => {
   assertNoTokenCycles(circle, undefined, new Set(['--c']))
   assertNoTokenCycles({ '--a': 'var(--b)', '--b': 'var(--missing)' })
+})
+
+test('components can name every token, and none that has no value', () => {
+  // Read as text: the compiler replaces the constants wherever they are imported.
+  const constants = readFileSync(join(import.meta.dirname, '../../tokens.stylex.ts'), 'utf8')
+  const named = Array.from(constants.matchAll(/var\((--[\w-]+)\)/g), ([, name]) => name)
+  expect(new Set(named)).toEqual(new Set(Object.keys(tokenDefaults)))
 })
