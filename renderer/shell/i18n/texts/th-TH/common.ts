@@ -8,6 +8,8 @@ export const common = {
   'common.close': 'ปิด',
   'common.cancel': 'ยกเลิก',
   'common.retry': 'ลองอีกครั้ง',
+  'common.loadFailed': 'โหลดการตั้งค่าไม่สำเร็จ',
+  'common.saveFailed': 'ไม่ได้บันทึกการเปลี่ยนแปลง จึงกลับไปใช้ค่าเดิม',
   'common.error.auth': 'โปรดลงชื่อเข้าใช้อีกครั้ง',
   'common.error.network': 'เชื่อมต่อเซิร์ฟเวอร์ไม่ได้ ตรวจสอบเครือข่ายแล้วลองอีกครั้ง',
   'common.error.rateLimited': 'ส่งคำขอบ่อยเกินไป โปรดรอสักครู่',

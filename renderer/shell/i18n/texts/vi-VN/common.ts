@@ -8,6 +8,8 @@ export const common = {
   'common.close': 'Đóng',
   'common.cancel': 'Hủy',
   'common.retry': 'Thử lại',
+  'common.loadFailed': 'Không tải được cài đặt.',
+  'common.saveFailed': 'Thay đổi chưa được lưu nên cài đặt cũ đã trở lại.',
   'common.error.auth': 'Vui lòng đăng nhập lại.',
   'common.error.network': 'Không kết nối được máy chủ. Hãy kiểm tra mạng rồi thử lại.',
   'common.error.rateLimited': 'Quá nhiều yêu cầu. Vui lòng đợi một lát.',

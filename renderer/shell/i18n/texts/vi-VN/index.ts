@@ -3,6 +3,9 @@ import { common } from './common.ts'
 import { account } from './account.ts'
 import { genres } from './genres.ts'
 import { nav } from './nav.ts'
+import { onboarding } from './onboarding.ts'
+import { settings } from './settings.ts'
+import { shortcuts } from './shortcuts.ts'
 
 // A key that stands in two sections takes the text of the later one.
-export default { ...common, ...auth, ...account, ...genres, ...nav }
+export default { ...common, ...auth, ...account, ...genres, ...nav, ...onboarding, ...settings, ...shortcuts }

@@ -6,6 +6,8 @@ export const common = {
   'common.close': '关闭',
   'common.cancel': '取消',
   'common.retry': '再试一次',
+  'common.loadFailed': '设置没有加载出来。',
+  'common.saveFailed': '更改没有保存，已恢复原来的设置。',
   'common.error.auth': '请重新登录。',
   'common.error.network': '连不上服务器。检查网络后再试。',
   'common.error.rateLimited': '请求太频繁，请过一会儿再试。',

@@ -1,0 +1,25 @@
+import type { settings as source } from '../zh-CN/settings.ts'
+
+export const settings = {
+  'settings.title': '設定',
+  'settings.tab.general': '一般',
+  'settings.search.label': '設定を検索',
+  'settings.search.clear': '検索をクリア',
+  'settings.search.empty': '「{query}」は見つかりませんでした。',
+  'settings.search.scopedLabel': '{label}（{scope}）',
+  'settings.theme': '外観',
+  'settings.theme.keywords': 'テーマ カラー 色 ダークモード ライトモード 夜間',
+  'settings.theme.system': 'システムに合わせる',
+  'settings.theme.light': 'ライト',
+  'settings.theme.dark': 'ダーク',
+  'settings.languageSection': '言語',
+  'settings.language': '表示言語',
+  'settings.languageDescription': '執筆に使う言語は、作品ごとに選びます。',
+  'settings.language.keywords': '翻訳 中国語 英語 日本語 韓国語 ベトナム語 タイ語 language',
+  'settings.languageChinese': '简体中文',
+  'settings.languageEnglish': 'English',
+  'settings.languageJapanese': '日本語',
+  'settings.languageKorean': '한국어',
+  'settings.languageVietnamese': 'Tiếng Việt',
+  'settings.languageThai': 'ไทย',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,25 @@
+import type { settings as source } from '../zh-CN/settings.ts'
+
+export const settings = {
+  'settings.title': '설정',
+  'settings.tab.general': '일반',
+  'settings.search.label': '설정 검색',
+  'settings.search.clear': '검색 지우기',
+  'settings.search.empty': '‘{query}’에 맞는 설정이 없습니다.',
+  'settings.search.scopedLabel': '{label}({scope})',
+  'settings.theme': '화면 모드',
+  'settings.theme.keywords': '테마 색상 다크 모드 라이트 모드 야간',
+  'settings.theme.system': '시스템 설정에 맞춤',
+  'settings.theme.light': '밝게',
+  'settings.theme.dark': '어둡게',
+  'settings.languageSection': '언어',
+  'settings.language': '화면 언어',
+  'settings.languageDescription': '글을 쓰는 언어는 작품마다 따로 고릅니다.',
+  'settings.language.keywords': '번역 중국어 영어 일본어 한국어 베트남어 태국어 language',
+  'settings.languageChinese': '简体中文',
+  'settings.languageEnglish': 'English',
+  'settings.languageJapanese': '日本語',
+  'settings.languageKorean': '한국어',
+  'settings.languageVietnamese': 'Tiếng Việt',
+  'settings.languageThai': 'ไทย',
+} satisfies Record<keyof typeof source, string>

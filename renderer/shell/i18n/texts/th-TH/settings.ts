@@ -1,0 +1,25 @@
+import type { settings as source } from '../zh-CN/settings.ts'
+
+export const settings = {
+  'settings.title': 'การตั้งค่า',
+  'settings.tab.general': 'ทั่วไป',
+  'settings.search.label': 'ค้นหาการตั้งค่า',
+  'settings.search.clear': 'ล้างการค้นหา',
+  'settings.search.empty': 'ไม่พบ “{query}”',
+  'settings.search.scopedLabel': '{label} ({scope})',
+  'settings.theme': 'ลักษณะหน้าจอ',
+  'settings.theme.keywords': 'ธีม สี โหมดมืด โหมดสว่าง กลางคืน',
+  'settings.theme.system': 'ตามระบบ',
+  'settings.theme.light': 'สว่าง',
+  'settings.theme.dark': 'มืด',
+  'settings.languageSection': 'ภาษา',
+  'settings.language': 'ภาษาที่แสดง',
+  'settings.languageDescription': 'ภาษาที่ใช้เขียนเลือกแยกได้ในแต่ละนิยาย',
+  'settings.language.keywords': 'แปล จีน อังกฤษ ญี่ปุ่น เกาหลี เวียดนาม ไทย language',
+  'settings.languageChinese': '简体中文',
+  'settings.languageEnglish': 'English',
+  'settings.languageJapanese': '日本語',
+  'settings.languageKorean': '한국어',
+  'settings.languageVietnamese': 'Tiếng Việt',
+  'settings.languageThai': 'ไทย',
+} satisfies Record<keyof typeof source, string>
