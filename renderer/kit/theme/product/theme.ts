@@ -24,6 +24,9 @@ export const productTheme: ThemeDefinition = {
       '--radius-chat': '14px',
     },
     localTokens,
+    adaptations: {
+      rules: [{ when: { motion: 'reduce' }, value: { motion: { fast: 0, medium: 0, slow: 0 } } }],
+    },
     components: {
       dialog: { base: { padding: 'var(--spacing-6)' } },
       'progress-bar': { base: { '--color-background-muted': 'var(--color-track)' } },
