@@ -183,3 +183,34 @@ export { Token, type TokenProps } from './controls/token/token.tsx'
 export { AlertDialog, type AlertDialogProps } from './controls/alert-dialog/alert-dialog.tsx'
 export { TextArea, type TextAreaProps } from './controls/text-area/text-area.tsx'
 export { NumberInput, type NumberInputProps } from './controls/number-input/number-input.tsx'
+export { Slider, type SliderProps } from './controls/slider/slider.tsx'
+export {
+  filterOptionsByQuery,
+  getSelectableOptions,
+  isDivider,
+  isOptionData,
+  isSection,
+  normalizeOption,
+  optionMatchesQuery,
+  type OptionData,
+  type OptionEntry,
+  type SelectableOption,
+} from './controls/selector/options.ts'
+export { PanelSearchInput, type PanelSearchInputProps } from './controls/selector/panel-search-input.tsx'
+export {
+  DefaultOption,
+  SelectorOption,
+  SelectorRowLayoutContext,
+  type SelectorOptionProps,
+} from './controls/selector/selector-option.tsx'
+export { Selector, type SelectorProps } from './controls/selector/selector.tsx'
+export { useCombobox, type ComboboxOptions } from './controls/selector/use-combobox.ts'
+export { useHighlightedOptionScroll } from './controls/selector/use-highlighted-option-scroll.ts'
+export { useSelectedItemOffset } from './controls/selector/use-selected-item-offset.ts'
+export { useSelectorPresentation } from './controls/selector/use-selector-presentation.ts'
+export {
+  useWindowedRows,
+  type ListPart,
+  type WindowedRows,
+  type WindowedRowsOptions,
+} from './controls/windowing/use-windowed-rows.ts'

@@ -42,8 +42,12 @@ const styles = stylex.create({
   column: { display: 'flex', flexDirection: 'column', minWidth: 0, position: 'relative' },
   gap: { gap: spacing['1_5'] },
   row: { display: 'flex', alignItems: 'flex-start', gap: spacing[4], minWidth: 0 },
-  // As far from the top as the text inside the control beside it.
-  besideControl: { flexShrink: 0, paddingBlockStart: `calc(${layout.borderWidth} + ${spacing[1]})` },
+  // As far from the top as the text inside the control beside it, and as wide as the labels above and below.
+  besideControl: {
+    flexShrink: 0,
+    width: '32%',
+    paddingBlockStart: `calc(${layout.borderWidth} + ${spacing[1]})`,
+  },
   grow: { flexGrow: 1 },
   // The status tucks under the control, so the two need an order of their own.
   control: {

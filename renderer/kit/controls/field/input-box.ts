@@ -33,6 +33,7 @@ const styles = stylex.create({
     position: 'relative',
     zIndex: 1,
     width: '100%',
+    paddingInline: 'var(--_input-inset)',
     borderWidth: layout.borderWidth,
     borderStyle: 'solid',
     borderRadius: radius.element,
@@ -62,9 +63,9 @@ const styles = stylex.create({
 })
 
 const heights = stylex.create({
-  sm: { minHeight: sizes.elementSm, paddingInline: spacing[2] },
-  md: { minHeight: sizes.elementMd, paddingInline: `calc(${spacing[2]} + ${spacing['0_5']})` },
-  lg: { minHeight: sizes.elementLg, paddingInline: spacing[3] },
+  sm: { minHeight: sizes.elementSm, '--_input-inset': spacing[2] },
+  md: { minHeight: sizes.elementMd, '--_input-inset': `calc(${spacing[2]} + ${spacing['0_5']})` },
+  lg: { minHeight: sizes.elementLg, '--_input-inset': spacing[3] },
 })
 
 const statuses = stylex.create({
