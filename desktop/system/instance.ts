@@ -57,15 +57,15 @@ function listen(address: string, onLaterStart: (args: string[]) => void): Promis
     () =>
       new Promise((listening, reject) => {
         const server = createServer({ allowHalfOpen: true }, (socket) => {
+          let sent = ''
+          socket.setEncoding('utf8')
           socket.on('error', () => {}) // the other program went away
-          text(socket).then(
-            (sent) => {
-              const args = readArgs(sent)
-              socket.end(args ? TAKEN : '')
-              if (args) onLaterStart(args)
-            },
-            () => socket.destroy(),
-          )
+          socket.on('data', (part) => (sent += String(part)))
+          socket.on('end', () => {
+            const args = readArgs(sent)
+            socket.end(args ? TAKEN : '')
+            if (args) onLaterStart(args)
+          })
         })
         server.once('error', reject)
         server.listen(address, listening)
