@@ -37,7 +37,10 @@ export function StatusMessage({
       aria-atomic={announce || undefined}
       className={cn('flex items-start gap-2', className)}
     >
-      <span aria-hidden="true" className={cn('flex h-5 shrink-0 items-center', TEXT_COLORS[tone])}>
+      <span
+        aria-hidden="true"
+        className={cn('flex h-5 w-4 shrink-0 items-center justify-center', TEXT_COLORS[tone])}
+      >
         {tone === 'working' ? <Spinner size="sm" shade="subtle" /> : <Icon icon={ICONS[tone]} />}
       </span>
       <span className="min-w-0 wrap-anywhere">{children}</span>

@@ -100,7 +100,7 @@ function DrawnCover({ title, genre, seed, size, lang, box }: DrawnCoverProps) {
           <span
             lang={lang}
             className={cn(
-              'manuscript absolute inset-x-[9%] bottom-[7%] line-clamp-3 leading-[1.35] font-extrabold wrap-anywhere',
+              'manuscript absolute inset-x-[9%] bottom-[7%] line-clamp-3 leading-[1.35] font-[800] wrap-anywhere',
               size === 'continue' ? 'text-[21px]' : 'text-[15px]',
             )}
           >

@@ -177,13 +177,13 @@ export const signals: Drawing = (random) => (
 )
 
 export const bridge: Drawing = (random) => {
-  const middle = between(random, 60, 110)
-  const depth = between(random, 70, 95)
+  const middle = between(random, 35, 135)
+  const depth = between(random, 64, 100)
   return (
     <>
       {times(9, (cable) => {
         const x = 16 + cable * 17
-        const fall = depth - ((x - middle) / 11) ** 2 * 0.75
+        const fall = Math.max(14, depth - ((x - middle) / 11) ** 2)
         return <path key={cable} d={`M${x} 62V${(62 + fall).toFixed(0)}`} opacity={0.35 + cable * 0.05} />
       })}
       <path d="M10 62H160" opacity={0.8} />
