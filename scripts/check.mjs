@@ -7,4 +7,5 @@ await main(() => {
   run('npx', ['oxlint', '--type-aware'])
   run('npx', ['oxfmt', '--check'])
   run('node', ['scripts/check-imports.mjs'])
+  run('node', ['scripts/check-texts.mjs'])
 })
