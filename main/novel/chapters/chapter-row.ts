@@ -6,7 +6,7 @@ import {
   POV_TYPES,
 } from '../../../shared/novel/index.ts'
 
-/** All of these stand in one index, so that a list of chapters never reads their bodies. */
+/** What a list of chapters shows: everything but their texts. */
 export const SUMMARY_COLUMNS = `
   id, project_id, title, order_index, word_count, volume_id, outline_summary, estimated_word_count,
   continuity_synced, continuity_content_hash, created_at, updated_at, pov_type, pov_asset_id`
