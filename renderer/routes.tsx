@@ -1,15 +1,30 @@
-import { createHashHistory, createRootRoute, createRoute, createRouter } from '@tanstack/react-router'
+import {
+  createHashHistory,
+  createRootRoute,
+  createRoute,
+  createRouter,
+  lazyRouteComponent,
+} from '@tanstack/react-router'
 import { AccountApp } from './app.tsx'
 import { AppErrorFallback } from './shell/index.ts'
 import { HomeDashboardRoute } from './workspaces/home/home-route.tsx'
+import { normalizeSettingsTab, type SettingsTabId } from './workspaces/settings/tabs.ts'
 
 const root = createRootRoute({ component: AccountApp })
 
 const home = createRoute({ getParentRoute: () => root, path: '/', component: HomeDashboardRoute })
 
+const settings = createRoute({
+  getParentRoute: () => root,
+  path: '/settings',
+  component: lazyRouteComponent(() => import('./workspaces/settings/index.ts'), 'SettingsWorkspace'),
+  validateSearch: ({ tab }: Record<string, unknown>): { tab?: SettingsTabId } =>
+    typeof tab === 'string' ? { tab: normalizeSettingsTab(tab) } : {},
+})
+
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */
 export const router = createRouter({
-  routeTree: root.addChildren([home]),
+  routeTree: root.addChildren([home, settings]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
 })

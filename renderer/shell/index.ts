@@ -26,6 +26,21 @@ export { useAppModalsStore } from './stores/app-modals-store.ts'
 export { type FailedWrites, useAppPreferencesStore } from './stores/app-preferences-store.ts'
 export { type SkillTakedown, useAppStore } from './stores/app-store.ts'
 export { followCloudSyncSwitch } from './stores/cloud-sync-switch.ts'
+export { selectRecentProjects, SIDEBAR_RECENT_PROJECT_LIMIT } from './stores/recent-projects.ts'
+export { useCanGoForward } from './stores/use-can-go-forward.ts'
+export { eventToChord, formatChord, isMac, type KeyChord } from './shortcuts/chord.ts'
+export { CommandPalette } from './shortcuts/command-palette.tsx'
+export {
+  COMMAND_DEFAULTS,
+  COMMAND_SCOPES,
+  type CommandDefinition,
+  COMMANDS,
+  type CommandScope,
+  effectiveBinding,
+  SCOPE_LABEL_KEYS,
+} from './shortcuts/commands.ts'
+export { useGlobalShortcuts } from './shortcuts/shortcuts-store.ts'
+export { useCommandHandler, useRegisteredCommand } from './shortcuts/use-command-handler.ts'
 export { BookCover, type BookCoverProps, type BookCoverSize } from './shared-ui/book-cover/book-cover.tsx'
 export { getGenreGradient } from './shared-ui/book-cover/genre-looks.ts'
 export { ErrorState } from './shared-ui/error-state.tsx'

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { useAppStore } from './app-store.ts'
+import { selectRecentProjects } from './recent-projects.ts'
+import { moveCursor } from './use-can-go-forward.ts'
 
 const initial = useAppStore.getState()
 const store = () => useAppStore.getState()
@@ -50,4 +52,24 @@ test('a request is handed out once, and only to the novel that it names', () => 
   expect(store().consumeWritingCreateRequest('bridge')).toBeNull()
   expect(store().consumeWritingCreateRequest('tides')).toMatchObject({ kind: 'chapter' })
   expect(store().consumeWritingCreateRequest('tides')).toBeNull()
+})
+
+test('a step forward is possible after going back, until a new place is opened', () => {
+  let cursor = { current: 0, last: 0 }
+  const canGoForward = (kind: string, position: number) => {
+    cursor = moveCursor(cursor, kind, position)
+    return cursor.current < cursor.last
+  }
+  expect(canGoForward('PUSH', 1)).toBe(false)
+  expect(canGoForward('PUSH', 2)).toBe(false)
+  expect(canGoForward('GO', 0)).toBe(true)
+  expect(canGoForward('FORWARD', 1)).toBe(true)
+  expect(canGoForward('REPLACE', 1)).toBe(true)
+  expect(canGoForward('PUSH', 2)).toBe(false)
+})
+
+test('recent novels: last opened first, never opened last', () => {
+  const novels = [null, 5, null, 9].map((lastOpenedAt, id) => ({ id, lastOpenedAt }))
+  expect(selectRecentProjects(novels).map(({ id }) => id)).toEqual([3, 1, 0, 2])
+  expect(selectRecentProjects(novels, -1)).toEqual([])
 })

@@ -15,7 +15,8 @@ export const settings = {
   'settings.languageSection': 'Language',
   'settings.language': 'Interface language',
   'settings.languageDescription': 'The language you write in is chosen for each novel.',
-  'settings.language.keywords': 'translation Chinese English Japanese Korean Vietnamese Thai',
+  'settings.language.keywords':
+    'interface language translation Chinese English Japanese Korean Vietnamese Thai',
   'settings.languageChinese': '简体中文',
   'settings.languageEnglish': 'English',
   'settings.languageJapanese': '日本語',

@@ -15,7 +15,7 @@ export const settings = {
   'settings.languageSection': '言語',
   'settings.language': '表示言語',
   'settings.languageDescription': '執筆に使う言語は、作品ごとに選びます。',
-  'settings.language.keywords': '翻訳 中国語 英語 日本語 韓国語 ベトナム語 タイ語 language',
+  'settings.language.keywords': '表示言語 翻訳 中国語 英語 日本語 韓国語 ベトナム語 タイ語 language',
   'settings.languageChinese': '简体中文',
   'settings.languageEnglish': 'English',
   'settings.languageJapanese': '日本語',

@@ -15,7 +15,7 @@ export const settings = {
   'settings.languageSection': '언어',
   'settings.language': '화면 언어',
   'settings.languageDescription': '글을 쓰는 언어는 작품마다 따로 고릅니다.',
-  'settings.language.keywords': '번역 중국어 영어 일본어 한국어 베트남어 태국어 language',
+  'settings.language.keywords': '화면 언어 번역 중국어 영어 일본어 한국어 베트남어 태국어 language',
   'settings.languageChinese': '简体中文',
   'settings.languageEnglish': 'English',
   'settings.languageJapanese': '日本語',

@@ -15,7 +15,7 @@ export const settings = {
   'settings.languageSection': 'ภาษา',
   'settings.language': 'ภาษาที่แสดง',
   'settings.languageDescription': 'ภาษาที่ใช้เขียนเลือกแยกได้ในแต่ละนิยาย',
-  'settings.language.keywords': 'แปล จีน อังกฤษ ญี่ปุ่น เกาหลี เวียดนาม ไทย language',
+  'settings.language.keywords': 'ภาษาที่แสดง แปล จีน อังกฤษ ญี่ปุ่น เกาหลี เวียดนาม ไทย language',
   'settings.languageChinese': '简体中文',
   'settings.languageEnglish': 'English',
   'settings.languageJapanese': '日本語',

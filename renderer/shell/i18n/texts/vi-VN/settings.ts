@@ -16,7 +16,7 @@ export const settings = {
   'settings.language': 'Ngôn ngữ hiển thị',
   'settings.languageDescription': 'Ngôn ngữ để viết được chọn riêng cho từng tác phẩm.',
   'settings.language.keywords':
-    'bản dịch tiếng Trung tiếng Anh tiếng Nhật tiếng Hàn tiếng Việt tiếng Thái language',
+    'ngôn ngữ hiển thị bản dịch tiếng Trung tiếng Anh tiếng Nhật tiếng Hàn tiếng Việt tiếng Thái language',
   'settings.languageChinese': '简体中文',
   'settings.languageEnglish': 'English',
   'settings.languageJapanese': '日本語',

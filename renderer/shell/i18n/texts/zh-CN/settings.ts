@@ -13,7 +13,7 @@ export const settings = {
   'settings.languageSection': '语言',
   'settings.language': '界面语言',
   'settings.languageDescription': '每部作品写作所用的语言，在作品里单独选择。',
-  'settings.language.keywords': '翻译 中文 英文 日文 韩文 越南文 泰文 language',
+  'settings.language.keywords': '界面语言 翻译 中文 英文 日文 韩文 越南文 泰文 language',
   'settings.languageChinese': '简体中文',
   'settings.languageEnglish': 'English',
   'settings.languageJapanese': '日本語',

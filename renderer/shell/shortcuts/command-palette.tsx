@@ -1,0 +1,148 @@
+import { useLocation } from '@tanstack/react-router'
+import { type KeyboardEvent, useEffect, useId, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { Dialog, Icon, isImeKeyEvent, Item, Kbd } from '../../kit/index.ts'
+import { translate } from '../i18n/translate.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
+import { useAppStore } from '../stores/app-store.ts'
+import { effectiveBinding } from './commands.ts'
+import { listPaletteCommands, type PaletteCommand, type PaletteContext } from './palette-registry.ts'
+import { closeCommandPalette, useCommandPaletteStore } from './palette-store.ts'
+import { useNavigationCommands } from './use-navigation-commands.ts'
+
+/** Every command with its key, to be found by name. Stands once, beside the routes. */
+export function CommandPalette() {
+  const { isOpen, hasSelection } = useCommandPaletteStore()
+  const projectId = useLocation({
+    select: ({ pathname }) => /^\/projects\/([^/]+)/.exec(pathname)?.[1] ?? null,
+  })
+  const { activeWorkspaceDestination, selectedChapterId } = useAppStore()
+  useNavigationCommands()
+  if (!isOpen) return null
+  return (
+    <CommandList
+      context={{
+        projectId,
+        destination: projectId === null ? null : activeWorkspaceDestination,
+        hasChapter: projectId !== null && selectedChapterId !== null,
+        hasSelection,
+      }}
+    />
+  )
+}
+
+/** The search field keeps the focus; the list only shows which command Enter would run. */
+export function CommandList({ context }: { context: PaletteContext }) {
+  const { t, lang } = useTranslation()
+  const overrides = useAppPreferencesStore(({ preferences }) => preferences.keymapOverrides)
+  const [query, setQuery] = useState('')
+  const [chosen, setChosen] = useState<number>()
+  const listId = useId()
+
+  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
+  const commands = listPaletteCommands(context)
+    .map((command) => ({ ...command, label: translate(command.labelKey, undefined, lang) }))
+    .filter(({ label }) => words.every((word) => label.toLowerCase().includes(word)))
+  const last = Math.max(0, commands.length - 1)
+  const firstAvailable = Math.max(
+    0,
+    commands.findIndex(({ available }) => available),
+  )
+  const highlighted = Math.min(chosen ?? firstAvailable, last)
+  const optionId = (index: number) => `${listId}-item-${index}`
+
+  useEffect(() => {
+    document.getElementById(`${listId}-item-${highlighted}`)?.scrollIntoView({ block: 'nearest' })
+  }, [listId, highlighted])
+
+  const handleKeyDown = (event: KeyboardEvent) => {
+    if (isImeKeyEvent(event)) return
+    const actions: Record<string, () => void> = {
+      ArrowDown: () => setChosen(Math.min(highlighted + 1, last)),
+      ArrowUp: () => setChosen(Math.max(highlighted - 1, 0)),
+      Enter: () => runCommand(commands[highlighted]),
+      Escape: closeCommandPalette,
+    }
+    const act = Object.hasOwn(actions, event.key) ? actions[event.key] : undefined
+    if (!act) return
+    event.preventDefault()
+    act()
+  }
+
+  return (
+    <Dialog
+      isOpen
+      purpose="info"
+      aria-label={t('command.palette.title')}
+      width="var(--dialog-width-md)"
+      position={{ top: '16dvh' }}
+      padding={0}
+      onOpenChange={closeCommandPalette}
+    >
+      <div className="flex items-center gap-2 border-b border-(--color-border) px-4">
+        <Icon icon="search" color="secondary" />
+        <input
+          data-autofocus
+          role="combobox"
+          aria-label={t('command.palette.placeholder')}
+          aria-expanded
+          aria-autocomplete="list"
+          aria-controls={listId}
+          aria-activedescendant={commands.length > 0 ? optionId(highlighted) : undefined}
+          autoComplete="off"
+          spellCheck={false}
+          placeholder={t('command.palette.placeholder')}
+          className="h-12 min-w-0 grow bg-transparent outline-none placeholder:text-(--color-text-secondary)"
+          value={query}
+          onChange={(event) => {
+            setQuery(event.target.value)
+            setChosen(undefined)
+          }}
+          onKeyDown={handleKeyDown}
+        />
+      </div>
+      <ul
+        id={listId}
+        role="listbox"
+        aria-label={t('command.palette.title')}
+        className="max-h-[50dvh] overflow-y-auto p-2"
+      >
+        {commands.map((command, index) => (
+          <Item
+            key={command.id}
+            as="li"
+            role="option"
+            id={optionId(index)}
+            layout="inline"
+            label={command.label}
+            description={command.disabledReasonKey && t(command.disabledReasonKey)}
+            endContent={<CommandKey chord={effectiveBinding(command.id, overrides)} />}
+            isDisabled={!command.available}
+            isSelected={index === highlighted}
+            onPointerMove={() => setChosen(index)}
+            // The focus stays in the field.
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={() => runCommand(command)}
+          />
+        ))}
+      </ul>
+      {commands.length === 0 && (
+        <p role="status" className="px-4 pb-4 text-(--color-text-secondary)">
+          {t('command.palette.empty')}
+        </p>
+      )}
+    </Dialog>
+  )
+}
+
+function CommandKey({ chord }: { chord: string | null }) {
+  return chord !== null && <Kbd keys={chord} />
+}
+
+/** The palette has to be gone first: it keeps the page behind it from taking the focus. */
+function runCommand(command: PaletteCommand | undefined): void {
+  if (!command?.run) return
+  flushSync(closeCommandPalette)
+  command.run()
+}

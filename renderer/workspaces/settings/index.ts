@@ -1,0 +1,5 @@
+export { SettingsWorkspace } from './settings-workspace.tsx'
+export { SettingsGroup } from './layout/settings-group.tsx'
+export { SettingsPage } from './layout/settings-page.tsx'
+export { SettingsRow } from './layout/settings-row.tsx'
+export { SettingsStatus } from './layout/settings-status.tsx'

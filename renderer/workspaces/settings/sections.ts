@@ -1,0 +1,46 @@
+import type { ComponentType } from 'react'
+import type { AppPreferences } from '../../../shared/preferences/index.ts'
+import type { MessageKey } from '../../shell/index.ts'
+import { LanguageSection } from './sections/language-section.tsx'
+import { ThemeSection } from './sections/theme-section.tsx'
+import { SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
+
+/** One searchable unit of the settings, with the component that draws its controls. */
+export interface SettingsSection {
+  id: string
+  tab: SettingsTabId
+  labelKey: MessageKey
+  Controls: ComponentType
+  descriptionKey?: MessageKey
+  /** Further words under which authors look for it. */
+  keywordsKey?: MessageKey
+  /** Where it holds, when a section of the same name holds elsewhere. */
+  scopeKey?: MessageKey
+  /** Its only row says what the heading says, so the heading is not drawn. */
+  isSelfTitled?: boolean
+  /** The preferences that it changes: it waits until they are loaded, and says when one was not saved. */
+  preferences?: readonly (keyof AppPreferences)[]
+}
+
+/** A new section is one more entry here. */
+const SECTIONS: readonly SettingsSection[] = [
+  {
+    id: 'theme',
+    tab: 'general',
+    labelKey: 'settings.theme',
+    keywordsKey: 'settings.theme.keywords',
+    Controls: ThemeSection,
+  },
+  {
+    id: 'language',
+    tab: 'general',
+    labelKey: 'settings.languageSection',
+    keywordsKey: 'settings.language.keywords',
+    Controls: LanguageSection,
+  },
+]
+
+/** Tab by tab, in the order in which the sections stand on their tab. */
+export const SETTINGS_SECTIONS: readonly SettingsSection[] = SETTINGS_TABS.flatMap(({ id }) =>
+  SECTIONS.filter(({ tab }) => tab === id),
+)

@@ -1,0 +1,125 @@
+import { useNavigate, useSearch } from '@tanstack/react-router'
+import { useRef, useState } from 'react'
+import { Kbd } from '../../kit/index.ts'
+import {
+  effectiveBinding,
+  SceneTransition,
+  SearchInput,
+  Tabs,
+  TabsList,
+  TabsPanel,
+  useAppPreferencesStore,
+  useCommandHandler,
+  useTranslation,
+} from '../../shell/index.ts'
+import { SettingsGroup } from './layout/settings-group.tsx'
+import { SettingsPage } from './layout/settings-page.tsx'
+import { PreferenceFeedback } from './preference-feedback.tsx'
+import {
+  carryQueryAcrossLanguage,
+  filterSettingsSections,
+  focusSettingsSearch,
+  groupSettingsHitsByTab,
+} from './search.ts'
+import { SETTINGS_SECTIONS, type SettingsSection } from './sections.ts'
+import { normalizeSettingsTab, SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
+
+/** All settings of the application: tab by tab, or those that a search finds, with their controls at hand. */
+export function SettingsWorkspace() {
+  const { t, lang } = useTranslation()
+  const tab = normalizeSettingsTab(useSearch({ from: '/settings' }).tab)
+  const [typed, setTyped] = useState({ query: '', lang })
+  const query = carryQueryAcrossLanguage(typed.query, typed.lang, lang)
+  const searchInput = useRef<HTMLInputElement>(null)
+  const searchKey = useAppPreferencesStore(({ preferences }) =>
+    effectiveBinding('settings.focusSearch', preferences.keymapOverrides),
+  )
+  useCommandHandler('settings.focusSearch', () => focusSettingsSearch(searchInput.current))
+
+  return (
+    <SettingsPage
+      title={t('settings.title')}
+      actions={
+        <SearchInput
+          inputRef={searchInput}
+          label={t('settings.search.label')}
+          placeholder={t('settings.search.label')}
+          wrapClassName="w-60"
+          value={query}
+          onChange={(next) => setTyped({ query: next, lang })}
+          onClear={() => setTyped({ query: '', lang })}
+          clearLabel={t('settings.search.clear')}
+          endContent={query === '' && searchKey !== null && <Kbd keys={searchKey} />}
+        />
+      }
+    >
+      {query.trim() === '' ? <TabbedSections tab={tab} /> : <SearchResults query={query} />}
+    </SettingsPage>
+  )
+}
+
+function TabbedSections({ tab }: { tab: SettingsTabId }) {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const sections = (
+    <SceneTransition transitionKey={tab}>
+      <Sections sections={SETTINGS_SECTIONS.filter((section) => section.tab === tab)} />
+    </SceneTransition>
+  )
+  // One tab alone offers no choice.
+  if (SETTINGS_TABS.length < 2) return sections
+  return (
+    <Tabs
+      value={tab}
+      onChange={(id) =>
+        void navigate({ to: '/settings', search: { tab: normalizeSettingsTab(id) }, replace: true })
+      }
+    >
+      <TabsList hasDivider items={SETTINGS_TABS.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))} />
+      <TabsPanel value={tab}>{sections}</TabsPanel>
+    </Tabs>
+  )
+}
+
+function SearchResults({ query }: { query: string }) {
+  const { t } = useTranslation()
+  const groups = groupSettingsHitsByTab(filterSettingsSections(SETTINGS_SECTIONS, query, t))
+  if (groups.length === 0) {
+    return (
+      <p role="status" className="text-(--color-text-secondary)">
+        {t('settings.search.empty', { query: query.trim() })}
+      </p>
+    )
+  }
+  return groups.map(({ tab, labelKey, hits }) => (
+    <div key={tab} className="flex flex-col gap-4">
+      <p className="text-(--color-text-secondary)">{t(labelKey)}</p>
+      <Sections sections={hits} />
+    </div>
+  ))
+}
+
+function Sections({ sections }: { sections: readonly SettingsSection[] }) {
+  const { t } = useTranslation()
+  return (
+    <div className="flex flex-col gap-8">
+      {sections.map(({ id, labelKey, descriptionKey, isSelfTitled, preferences, Controls }) => (
+        <SettingsGroup
+          key={id}
+          id={id}
+          title={t(labelKey)}
+          description={descriptionKey && t(descriptionKey)}
+          hideHeading={isSelfTitled}
+        >
+          {preferences ? (
+            <PreferenceFeedback fields={preferences}>
+              <Controls />
+            </PreferenceFeedback>
+          ) : (
+            <Controls />
+          )}
+        </SettingsGroup>
+      ))}
+    </div>
+  )
+}
