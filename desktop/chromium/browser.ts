@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -22,6 +23,8 @@ export interface RunningBrowser {
   readonly pipe: DevToolsPipe
   /** Resolves when the process is gone; `isLost` when it did not end in order. */
   readonly ended: Promise<{ isLost: boolean }>
+  /** The DevTools port, when one was asked for. */
+  readonly devtoolsPort: number | undefined
   openAppWindow(page: string): Promise<void>
   close(): Promise<void>
 }
@@ -52,6 +55,8 @@ const PREFERENCES = {
 const FORBIDDEN =
   'The installed browser lets no program drive it. Its administrator probably forbids remote debugging ' +
   '(policy "RemoteDebuggingAllowed"). Install another Chromium, Chrome or Edge and name it in LARKSPINDLE_BROWSER'
+const PORT_FILE = 'DevToolsActivePort'
+const HAND_OVER_LIMIT_MS = 10_000
 const CLOSE_LIMIT_MS = 5_000
 const ANSWER_LIMIT_MS = 18_000
 /** How long a browser may need to end after the program that drove it was killed. */
@@ -74,7 +79,11 @@ export async function startBrowser(
       (error: Error) => error,
     )
     clearTimeout(silent)
-    if (!failure) return browser
+    if (!failure) {
+      const devtoolsPort =
+        settings.devtoolsPort === undefined ? undefined : await readPort(settings.profile, browser.pipe)
+      return { ...browser, devtoolsPort }
+    }
     if (!browser.pipe.isClosed) {
       await browser.close()
       throw failure
@@ -97,13 +106,23 @@ function launch(settings: BrowserSettings) {
   writeFirstPreferences(profile)
   // Root cannot have the browser's sandbox; --test-type hides the bar that says so.
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
-  const common = [`--user-data-dir=${profile}`, `--class=${name}`, `--lang=${locale}`, ...asRoot]
-  const switches = [...common, ...QUIET, ...NO_NETWORK, '--remote-debugging-pipe=cbor']
-  if (headless) switches.push('--headless=new')
-  if (devtoolsPort !== undefined) switches.push(`--remote-debugging-port=${devtoolsPort}`)
+  const common = [
+    `--user-data-dir=${profile}`,
+    `--class=${name}`,
+    `--lang=${locale}`,
+    ...QUIET,
+    ...NO_NETWORK,
+    ...asRoot,
+  ]
+  const driven = ['--remote-debugging-pipe=cbor']
+  if (headless) driven.push('--headless=new')
+  if (devtoolsPort !== undefined) {
+    rmSync(join(profile, PORT_FILE), { force: true }) // of an earlier browser
+    driven.push(`--remote-debugging-port=${devtoolsPort}`)
+  }
 
   return inFreshContext(() => {
-    const child = spawn(program, [...switches, `--app=${firstPage}`], {
+    const child = spawn(program, [...common, ...driven, `--app=${firstPage}`], {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // A process group of its own: Ctrl+C in the terminal ends the program in order, not the browser under it.
       detached: process.platform !== 'win32',
@@ -111,13 +130,22 @@ function launch(settings: BrowserSettings) {
     const [, , errors, toBrowser, fromBrowser] = child.stdio
     const pipe = new DevToolsPipe(toBrowser as Writable, fromBrowser as Readable)
     let isClosing = false
+    const kill = () => {
+      // With everything that it has started, where the system knows groups of processes.
+      if (child.pid === undefined || process.platform === 'win32') return void child.kill('SIGKILL')
+      try {
+        process.kill(-child.pid, 'SIGKILL')
+      } catch {
+        // It has ended by itself.
+      }
+    }
     const browser = {
       pipe,
       isRefused: false,
       /** The end of what the browser wrote to its terminal. */
       complaints: '',
-      ended: new Promise<{ isLost: boolean }>((resolve, reject) => {
-        child.on('error', reject)
+      ended: new Promise<{ isLost: boolean }>((resolve) => {
+        child.on('error', () => resolve({ isLost: true }))
         child.on('exit', (code) => resolve({ isLost: code !== 0 && !isClosing }))
       }),
       async openAppWindow(page: string) {
@@ -127,18 +155,18 @@ function launch(settings: BrowserSettings) {
         }
         // A second process hands the page to the running browser and ends: only so it gets an app window.
         await new Promise((resolve, reject) => {
-          spawn(program, [...common, `--app=${page}`], { stdio: 'ignore' })
+          spawn(program, [...common, `--app=${page}`], { stdio: 'ignore', timeout: HAND_OVER_LIMIT_MS })
             .on('exit', resolve)
             .on('error', reject)
         })
       },
       refuse() {
         browser.isRefused = true
-        child.kill('SIGKILL')
+        kill()
       },
       async close() {
         isClosing = true
-        const hung = setTimeout(() => child.kill('SIGKILL'), CLOSE_LIMIT_MS)
+        const hung = setTimeout(kill, CLOSE_LIMIT_MS)
         pipe
           .session()
           .send('Browser.close')
@@ -148,11 +176,21 @@ function launch(settings: BrowserSettings) {
       },
     }
     errors?.on('data', (text: Buffer) => {
-      browser.complaints = (browser.complaints + text.toString()).slice(-1000)
+      browser.complaints = (browser.complaints + text.toString()).slice(-500)
       if (text.includes('remote debugging is disallowed')) browser.refuse()
     })
     return browser
   })
+}
+
+/** The browser writes its port down a moment after it has begun to answer. */
+async function readPort(profile: string, pipe: DevToolsPipe): Promise<number | undefined> {
+  while (!pipe.isClosed) {
+    const port = await readFile(join(profile, PORT_FILE), 'utf8').then(parseInt, () => 0)
+    if (port) return port
+    await wait(5)
+  }
+  return undefined
 }
 
 function writeFirstPreferences(profile: string) {

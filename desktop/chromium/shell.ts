@@ -1,6 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { HostWindow, WindowRequest } from '../host.ts'
 import { Listeners } from '../listeners.ts'
 import type { DesktopSettings, Permission } from '../settings.ts'
@@ -28,6 +26,7 @@ export class ChromiumShell {
   #all: readonly ChromiumWindow[] = []
   #browser: Promise<RunningBrowser> | undefined
   #ending: Promise<void> | undefined
+  #devtoolsPort: number | undefined
   /** Those who wait for a new window, by the mark in the address on which it starts. */
   readonly #expected = new Map<string, (target: Target) => void>()
 
@@ -44,9 +43,7 @@ export class ChromiumShell {
   }
 
   get devtoolsAddress(): string | undefined {
-    if (this.#settings.devtoolsPort === undefined || !this.#all.length) return undefined
-    const [port] = readFileSync(join(this.#settings.dataFolder, 'DevToolsActivePort'), 'utf8').split('\n')
-    return `http://127.0.0.1:${port}`
+    return this.#devtoolsPort ? `http://127.0.0.1:${this.#devtoolsPort}` : undefined
   }
 
   async openWindow(wanted: WindowRequest, isBox = false): Promise<ChromiumWindow> {
@@ -168,7 +165,10 @@ export class ChromiumShell {
       },
     )
     void starting
-      .then((browser) => browser.ended)
+      .then((browser) => {
+        this.#devtoolsPort = browser.devtoolsPort
+        return browser.ended
+      })
       .catch(() => ({ isLost: false })) // whoever wanted the first window was told why
       .then(({ isLost }) => {
         if (this.#browser !== starting) return

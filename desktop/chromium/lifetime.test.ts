@@ -1,0 +1,71 @@
+import { chmodSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { HostConnection } from '../../shared/host-connection.ts'
+import { createDesktopHost } from '../desktop-host.ts'
+import { driven, ORIGIN, SIZE, testSettings } from './test-host.ts'
+
+declare const connection: HostConnection
+
+async function openPage() {
+  const settings = testSettings()
+  const host = createDesktopHost(settings)
+  onTestFinished(() => host.close())
+  const window = await host.openWindow({ path: '/', ...SIZE })
+  window.onRequest(async ({ url }) => url)
+  const { page } = await driven(host)
+  await page.waitForURL(`${ORIGIN}/**`)
+  await page.evaluate(() => void (location.hash = '#chapter/7'))
+  expect(await page.evaluate(() => connection.request('where', []))).toBe(`${ORIGIN}/#chapter/7`)
+  const gone = vi.fn()
+  window.onPageGone(gone)
+  const closed = vi.fn()
+  window.onClosed(closed)
+  return { settings, host, window, page, gone, closed }
+}
+
+test('windows outlive their browser: same place, same requests', async () => {
+  const { settings, host, window, gone, closed } = await openPage()
+  const address = host.devtoolsAddress
+  const lock = readlinkSync(join(settings.dataFolder, 'SingletonLock')) // ends with the browser's process
+  process.kill(Number(lock.split('-').at(-1)), 'SIGKILL')
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(1))
+  await window.bringToFront() // nothing to do while it comes back
+  await expect.poll(() => host.devtoolsAddress).not.toBe(address)
+  const asked = new Promise((resolve) => window.onRequest(async ({ url }) => resolve(url)))
+  const { page } = await driven(host)
+  await page.waitForURL(`${ORIGIN}/**`)
+  await page.evaluate(() => connection.request('where', []))
+  expect(await asked).toBe(`${ORIGIN}/#chapter/7`)
+  expect(host.windows).toEqual([window])
+  expect(closed).not.toHaveBeenCalled()
+})
+
+test('a page that crashes is loaded again', async () => {
+  const { host, page, gone } = await openPage()
+  const session = await page.context().newCDPSession(page)
+  session.send('Page.crash').catch(() => {})
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(1))
+  const { page: next } = await driven(host)
+  await expect.poll(() => next.evaluate(() => connection.request('where', []))).toBe(`${ORIGIN}/#chapter/7`)
+})
+
+test.each([
+  [
+    'forbids programs to drive it',
+    'echo "DevTools remote debugging is disallowed by the system admin." >&2; sleep 60',
+    /forbids/,
+  ],
+  ['cannot start', 'echo "Missing X server" >&2; exit 1', /Missing X server/],
+])('a browser that %s is reported', async (_, script, message) => {
+  const { dataFolder, ...settings } = testSettings()
+  const program = join(dataFolder, '..', 'browser.sh')
+  mkdirSync(join(dataFolder, '..'), { recursive: true })
+  writeFileSync(program, `#!/bin/sh\n${script}\n`)
+  chmodSync(program, 0o755)
+  vi.stubEnv('LARKSPINDLE_BROWSER', program)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const host = createDesktopHost({ ...settings, dataFolder })
+  await expect(host.openWindow({ path: '/', ...SIZE })).rejects.toThrow(message)
+  expect(host.windows).toEqual([])
+})
