@@ -160,3 +160,149 @@ describe('menus', () => {
     expect(await done()).toBe('Done: renamed')
   })
 })
+
+describe('selectors', () => {
+  beforeEach(() => gallery.show({ section: 'selectors' }))
+  const field = (name: string) => named('combobox', name)
+  const list = () => gallery.page.getByRole('listbox')
+  const options = () => list().getByRole('option')
+
+  /** The option that assistive technology is told about, by whichever element has focus. */
+  const highlighted = () =>
+    gallery.page.evaluate(() => {
+      const id = document.activeElement?.getAttribute('aria-activedescendant')
+      return id
+        ? (document.getElementById(id)?.textContent ?? 'an option that is not in the page')
+        : undefined
+    })
+  const expectHighlight = (name: string | undefined) => expect.poll(highlighted).toBe(name)
+
+  test('the keyboard opens on the chosen option, moves, chooses, and goes on with Tab', async () => {
+    await field('Point of view').focus()
+    await press('Enter')
+    await expectHighlight('One person')
+    await press('ArrowDown', 'ArrowUp')
+    await expectHighlight('Unset')
+    await press('ArrowUp', 'Space')
+    expect(await list().count()).toBe(0)
+    await expect.poll(() => field('Point of view').textContent()).toContain('Unset')
+    await press('o')
+    await expectHighlight('One person')
+    await press('Tab')
+    expect(await list().count()).toBe(0)
+    expect(await field('Over its trigger').evaluate((element) => element === document.activeElement)).toBe(
+      true,
+    )
+  })
+
+  test('a disabled option takes no click and tells its reason; one that is free closes the list', async () => {
+    await field('Point of view').click()
+    await gallery.page.getByText('Per volume only').click()
+    expect(await list().count()).toBe(1)
+    await named('option', 'Unset').click()
+    expect(await list().count()).toBe(0)
+    await expect.poll(() => field('Point of view').textContent()).toContain('Unset')
+  })
+
+  test('a second click on the trigger closes the list, and so does one elsewhere', async () => {
+    for (const expected of [1, 0, 1]) {
+      await field('Kind').click()
+      await expect.poll(() => list().count()).toBe(expected)
+    }
+    await field('Small').click({ position: { x: 5, y: 5 } })
+    await expect.poll(() => list().getAttribute('aria-label')).toBe('Small')
+  })
+
+  test('a Chinese author searches through an input method; Enter takes the candidate, then the option', async () => {
+    const input = await gallery.page.context().newCDPSession(gallery.page)
+    const compose = (text: string) =>
+      input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    const enterAsCandidate = { windowsVirtualKeyCode: 229, key: 'Enter', code: 'Enter' }
+    const search = named('combobox', 'Search options')
+
+    await field('Volume').focus()
+    await press('Enter')
+    await expectFocus('Search options')
+    for (const typed of ['d', 'de', 'den', 'deng']) await compose(typed)
+    expect(await search.inputValue()).toBe('deng')
+    await gallery.page.getByText('No volume is called that.').waitFor()
+    await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...enterAsCandidate })
+    await input.send('Input.insertText', { text: '灯' })
+    await input.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enterAsCandidate })
+    expect(await search.inputValue()).toBe('灯')
+    expect(await options().allTextContents()).toEqual(['第二卷 灯塔', '灯下黑'])
+
+    await press('Enter')
+    expect(await list().count()).toBe(1)
+    await press('ArrowDown', 'ArrowDown', 'Enter')
+    await expect.poll(() => field('Volume').textContent()).toContain('灯下黑')
+    expect(await field('Volume').evaluate((element) => element === document.activeElement)).toBe(true)
+  })
+
+  test('letters typed on the closed field arrive in the search, each once', async () => {
+    await field('Search five thousand').focus()
+    await gallery.page.keyboard.type('4999')
+    await expect.poll(() => named('combobox', 'Search options').inputValue()).toBe('4999')
+    expect(await options().allTextContents()).toEqual(['Chapter 4999'])
+    await press('Tab')
+    await expectFocus('Clear Search options')
+    await press('Enter')
+    await expectFocus('Search options')
+    await press('Escape')
+    expect(await list().count()).toBe(0)
+  })
+
+  test('of five thousand options few are drawn, and the highlighted one always is, where it can be seen', async () => {
+    await field('Five thousand chapters').focus()
+    await press('Enter')
+    await expectHighlight('Chapter 1')
+    expect(await options().count()).toBeLessThan(100)
+    for (const [key, name] of [
+      ['End', 'Chapter 5000'],
+      ['ArrowUp', 'Chapter 4999'],
+      ['Home', 'Chapter 1'],
+    ] as const) {
+      await press(key)
+      await expectHighlight(name)
+      const row = await named('option', name).boundingBox()
+      const box = await list().boundingBox()
+      expect(row && box && row.y >= box.y && row.y + row.height <= box.y + box.height).toBe(true)
+    }
+    // The wheel leaves the highlight behind, and with it stays what names it.
+    await list().hover()
+    await gallery.page.mouse.wheel(0, 60_000)
+    await gallery.page.mouse.move(0, 0)
+    await named('option', 'Chapter 1880').waitFor()
+    expect(await highlighted()).toMatch(/^Chapter \d+$/)
+    await press('End', 'Enter')
+    await press('Enter')
+    await expectHighlight('Chapter 5000')
+  })
+
+  test('the pointer highlights without scrolling, and keys scroll past a pointer that rests', async () => {
+    await field('A hundred chapters').click()
+    await named('option', 'Chapter 5').hover()
+    await expectHighlight('Chapter 5')
+    for (let step = 0; step < 20; step++) await press('ArrowDown')
+    await gallery.page.waitForTimeout(200)
+    await expectHighlight('Chapter 25')
+  })
+
+  test('a disabled field explains itself and does not open', async () => {
+    await field('Unavailable').focus()
+    await gallery.page.getByRole('tooltip', { name: 'Choose a novel first' }).waitFor()
+    await press('Enter', 'Space', 'ArrowDown')
+    expect(await list().count()).toBe(0)
+  })
+
+  test('the chosen option of a list without a side of its own lies over the trigger', async () => {
+    await field('Over its trigger').click()
+    await expect
+      .poll(async () => {
+        const option = await named('option', 'One person').boundingBox()
+        const trigger = await field('Over its trigger').boundingBox()
+        return option && trigger && Math.abs(option.y + option.height / 2 - trigger.y - trigger.height / 2)
+      })
+      .toBeLessThan(2)
+  })
+})

@@ -1,0 +1,240 @@
+import * as stylex from '@stylexjs/stylex'
+import { useRef, type KeyboardEvent, type ReactNode, type RefObject } from 'react'
+import { useMergedRefs } from '../../hooks/merge-refs.ts'
+import { Icon } from '../../icon/icon.tsx'
+import { Spinner } from '../../icon/spinner.tsx'
+import type { LayerPlacement } from '../../layers/position.ts'
+import { isImeKeyEvent } from '../../layers/stack.ts'
+import { useTranslator } from '../../messages/provider.tsx'
+import { themeProps } from '../../theme/theme-props.ts'
+import { color, duration, font, layout, spacing } from '../../tokens.stylex.ts'
+import { useAnchorRoom } from '../dropdown/use-anchor-room.ts'
+import { useInputField, type InputFieldProps } from '../text-input/use-input-field.tsx'
+import { PanelSearchInput } from './panel-search-input.tsx'
+import type { useSelectorPresentation } from './use-selector-presentation.ts'
+
+/** What both selectors take. */
+export interface SelectorFieldProps extends InputFieldProps {
+  'aria-labelledby'?: string
+  variant?: 'default' | 'ghost'
+  placement?: LayerPlacement
+  isLoading?: boolean
+  hasSearch?: boolean
+  searchPlaceholder?: string
+}
+
+interface SelectorFrameProps extends SelectorFieldProps {
+  /** The name by which a theme finds the control and its parts. */
+  component: 'selector' | 'multi-selector'
+  listboxId: string
+  triggerRef: RefObject<HTMLButtonElement | null>
+  /** The box around the trigger, beside which the list stands. */
+  boxRef: RefObject<HTMLDivElement | null>
+  surface: ReturnType<typeof useSelectorPresentation>
+  combobox: {
+    highlightedIndex: number
+    getItemId: (index: number) => string
+    onTriggerClick: () => void
+    onKeyDown: (event: KeyboardEvent) => void
+  }
+  /** Hears the keys of the trigger. */
+  onTriggerKeyDown: (event: KeyboardEvent) => void
+  query: string
+  onQueryChange: (query: string) => void
+  searchLabel: string
+  /** CSS pixels by which the list stands higher than right below the trigger; absent, it stands beside it. */
+  overlap?: number
+  /** What is chosen. */
+  value: ReactNode
+  /** Between the value and the chevron. */
+  endContent?: ReactNode
+  /** The listbox, drawn while it is open. */
+  children: ReactNode
+}
+
+const STILL = '@media (prefers-reduced-motion: reduce)'
+const SEARCH_KEYS = new Set(['ArrowDown', 'ArrowUp', 'PageUp', 'PageDown', 'Enter', 'Escape'])
+
+const styles = stylex.create({
+  open: { borderColor: layout.inputFocus, outlineStyle: 'solid' },
+  quietFocus: { borderColor: color.borderEmphasized, outlineStyle: 'none' },
+  ghost: {
+    width: 'auto',
+    alignSelf: 'flex-start',
+    borderColor: 'transparent',
+    outlineStyle: { default: 'none', ':has(:focus-visible)': 'solid' },
+    backgroundColor: { default: 'transparent', ':hover': color.overlayHover },
+    color: color.textSecondary,
+    fontWeight: font.weightMedium,
+  },
+  pressable: {
+    transform: { default: null, ':active': 'scale(0.98)', [STILL]: null },
+  },
+  trigger: {
+    flexGrow: 1,
+    minWidth: 0,
+    padding: spacing[0],
+    borderStyle: 'none',
+    outlineStyle: 'none',
+    backgroundColor: 'transparent',
+    color: 'inherit',
+    font: 'inherit',
+    textAlign: 'start',
+    cursor: 'default',
+    // The whole box is the trigger.
+    '::after': { content: '""', position: 'absolute', inset: spacing[0] },
+  },
+  inFront: { display: 'inline-flex', position: 'relative', zIndex: 1 },
+  chevron: {
+    color: color.iconSecondary,
+    transitionProperty: 'transform',
+    transitionDuration: { default: duration.fast, [STILL]: '0s' },
+    transitionTimingFunction: layout.easeStandard,
+  },
+  fadedChevron: { color: color.iconDisabled },
+  turned: { transform: 'rotate(180deg)' },
+  layer: { minWidth: 'anchor-size(width)' },
+  panel: {
+    display: 'flex',
+    flexDirection: 'column',
+    maxHeight: `min(${spacing[12]} * 9, var(--_anchor-room, 100dvh) - ${spacing[3]})`,
+  },
+  searchInPopover: { paddingInline: `calc(${spacing[1]} + ${layout.borderWidth})` },
+})
+
+/** The field of a selector: its trigger, and beside it the panel with the search field and the list. */
+export function SelectorFrame({
+  component,
+  listboxId,
+  triggerRef,
+  boxRef,
+  surface,
+  combobox,
+  onTriggerKeyDown,
+  query,
+  onQueryChange,
+  searchLabel,
+  overlap,
+  value,
+  endContent,
+  children,
+  variant = 'default',
+  placement = 'below',
+  isLoading = false,
+  hasSearch = false,
+  searchPlaceholder,
+  ...field
+}: SelectorFrameProps) {
+  const translate = useTranslator()
+  const { popover, isOpen } = surface
+  const { isDisabled = false } = field
+  const isGhost = variant === 'ghost'
+  const { inputRef, inputProps, statusIcon, getBoxProps, renderField } = useInputField<
+    HTMLButtonElement,
+    typeof field
+  >(field)
+  const { readOnly: _readOnly, required: _required, ...buttonProps } = inputProps
+  const buttonRef = useMergedRefs(inputRef, triggerRef)
+  const boxProps = getBoxProps(
+    component,
+    isOpen && styles.open,
+    surface.isTriggerFocusRingSuppressed && styles.quietFocus,
+    isGhost && styles.ghost,
+    isGhost && !isDisabled && !field.isReadOnly && styles.pressable,
+  )
+  const mergedBoxRef = useMergedRefs<HTMLDivElement>(boxProps.ref, popover.triggerRef, boxRef)
+  const panelRef = useRef<HTMLDivElement>(null)
+  useAnchorRoom(panelRef, () => boxRef.current, placement, isOpen)
+
+  const { highlightedIndex, getItemId } = combobox
+  const activeDescendant = isOpen && highlightedIndex >= 0 ? getItemId(highlightedIndex) : undefined
+
+  function handleSearchKey(event: KeyboardEvent) {
+    if (isImeKeyEvent(event)) return
+    // With a query, Tab goes to the button that clears it.
+    const leaves = event.key === 'Tab' && (event.shiftKey || query === '')
+    if (leaves || SEARCH_KEYS.has(event.key)) combobox.onKeyDown(event)
+  }
+
+  const panel = isOpen && (
+    <div ref={panelRef} {...stylex.props(styles.panel)}>
+      {hasSearch && (
+        <PanelSearchInput
+          id={`${listboxId}-search`}
+          label={searchLabel}
+          clearLabel={translate('@velmor.textInput.clearLabel', { label: searchLabel })}
+          placeholder={searchPlaceholder}
+          role="combobox"
+          aria-expanded={isOpen}
+          aria-controls={listboxId}
+          aria-autocomplete="list"
+          aria-activedescendant={activeDescendant}
+          value={query}
+          onValueChange={onQueryChange}
+          onKeyDown={handleSearchKey}
+          onContainerKeyDown={(event) => {
+            const isFromInput = event.target instanceof HTMLInputElement
+            if (!isFromInput && event.key === 'Tab' && !event.shiftKey) combobox.onKeyDown(event)
+          }}
+          className={themeProps(`${component}-search`).className}
+          xstyle={component === 'selector' && !isGhost && styles.searchInPopover}
+        />
+      )}
+      {children}
+    </div>
+  )
+
+  return renderField(
+    <>
+      <div {...boxProps} ref={mergedBoxRef} onClick={undefined} onMouseUp={undefined}>
+        <button
+          {...buttonProps}
+          ref={buttonRef}
+          type="button"
+          role="combobox"
+          aria-haspopup="listbox"
+          aria-expanded={isOpen}
+          aria-controls={isOpen ? listboxId : undefined}
+          aria-activedescendant={hasSearch ? undefined : activeDescendant}
+          aria-busy={isLoading || undefined}
+          // To the browser a press on it is then no press outside the list, which would close it first.
+          popoverTarget={popover.id}
+          onClick={(event) => {
+            event.preventDefault()
+            combobox.onTriggerClick()
+          }}
+          onKeyDown={onTriggerKeyDown}
+          onFocus={surface.onTriggerFocus}
+          {...stylex.props(styles.trigger)}
+        >
+          {value}
+        </button>
+        {(Boolean(endContent) || Boolean(statusIcon)) && (
+          <span {...stylex.props(styles.inFront)}>
+            {endContent}
+            {statusIcon}
+          </span>
+        )}
+        {isLoading ? (
+          <Spinner size="sm" shade="subtle" />
+        ) : (
+          <Icon
+            icon="chevronDown"
+            size="sm"
+            xstyle={[styles.chevron, isOpen && styles.turned, isDisabled && styles.fadedChevron]}
+          />
+        )}
+      </div>
+      {popover.render(panel, {
+        placement,
+        alignment: 'start',
+        offset: spacing[1],
+        xstyle: styles.layer,
+        ...(overlap !== undefined && {
+          positioning: 'custom',
+          style: { top: 'anchor(bottom)', insetInlineStart: 'anchor(start)', marginTop: -overlap },
+        }),
+      })}
+    </>,
+  )
+}
