@@ -1,5 +1,15 @@
 import { Outlet } from '@tanstack/react-router'
-import { AccountAccessGate, AuthModal, useAppModalsStore } from './shell/index.ts'
+import { useEffect } from 'react'
+import {
+  AccountAccessGate,
+  AppFrame,
+  AuthModal,
+  CommandPalette,
+  OnboardingFlow,
+  useAppModalsStore,
+  useAppPreferencesStore,
+  useGlobalShortcuts,
+} from './shell/index.ts'
 
 /** The root of every route: everything that belongs to an account stands inside the gate. */
 export function AccountApp() {
@@ -12,9 +22,16 @@ export function AccountApp() {
 
 function App() {
   const { authModalOpen, closeAuthModal } = useAppModalsStore()
+  const loadPreferences = useAppPreferencesStore(({ load }) => load)
+  useEffect(() => void loadPreferences(), [loadPreferences])
+  useGlobalShortcuts()
   return (
     <>
-      <Outlet />
+      <AppFrame>
+        <Outlet />
+      </AppFrame>
+      <CommandPalette />
+      <OnboardingFlow />
       {authModalOpen && <AuthModal onClose={closeAuthModal} />}
     </>
   )

@@ -41,6 +41,7 @@ export {
 } from './shortcuts/commands.ts'
 export { useGlobalShortcuts } from './shortcuts/shortcuts-store.ts'
 export { useCommandHandler, useRegisteredCommand } from './shortcuts/use-command-handler.ts'
+export { OnboardingFlow } from './tours/onboarding-flow.tsx'
 export { BookCover, type BookCoverProps, type BookCoverSize } from './shared-ui/book-cover/book-cover.tsx'
 export { getGenreGradient } from './shared-ui/book-cover/genre-looks.ts'
 export { ErrorState } from './shared-ui/error-state.tsx'

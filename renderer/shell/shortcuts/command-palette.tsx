@@ -93,7 +93,7 @@ export function CommandList({ context }: { context: PaletteContext }) {
           autoComplete="off"
           spellCheck={false}
           placeholder={t('command.palette.placeholder')}
-          className="h-12 min-w-0 grow bg-transparent outline-none placeholder:text-(--color-text-secondary)"
+          className="h-12 min-w-0 grow border-0 bg-transparent p-0 outline-none placeholder:text-(--color-text-secondary)"
           value={query}
           onChange={(event) => {
             setQuery(event.target.value)
@@ -120,6 +120,7 @@ export function CommandList({ context }: { context: PaletteContext }) {
             endContent={<CommandKey chord={effectiveBinding(command.id, overrides)} />}
             isDisabled={!command.available}
             isSelected={index === highlighted}
+            className={index === highlighted ? '[&_kbd]:text-(--color-text-primary)' : undefined}
             onPointerMove={() => setChosen(index)}
             // The focus stays in the field.
             onMouseDown={(event) => event.preventDefault()}

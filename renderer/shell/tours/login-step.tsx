@@ -12,8 +12,14 @@ export function LoginStep({ onAuthenticated, onSkipLogin }: LoginStepProps) {
   const { t } = useTranslation()
   const titleId = useId()
   return (
-    <section aria-labelledby={titleId} className="m-auto flex w-full max-w-105 flex-col gap-8 px-6 py-16">
-      <header className="flex flex-col gap-2">
+    <section
+      aria-labelledby={titleId}
+      // The greeting is read first; no button stands out before the author has looked.
+      tabIndex={-1}
+      data-autofocus
+      className="m-auto flex w-full max-w-105 flex-col px-6 py-16 outline-none"
+    >
+      <header className="mb-8 flex flex-col gap-2">
         <Text type="supporting" color="secondary">
           {t('onboarding.login.kicker')}
         </Text>
@@ -26,7 +32,7 @@ export function LoginStep({ onAuthenticated, onSkipLogin }: LoginStepProps) {
       <Button
         variant="ghost"
         size="sm"
-        className="self-start"
+        className="-ms-2.5 self-start"
         label={t('onboarding.login.localOnly')}
         onClick={onSkipLogin}
       />

@@ -14,7 +14,9 @@ const COMPLETED = { onboardingCompleted: true }
 export function OnboardingFlow() {
   const { t } = useTranslation()
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated)
-  const isDue = useAppPreferencesStore(({ loaded, preferences }) => loaded && !preferences.onboardingCompleted)
+  const isDue = useAppPreferencesStore(
+    ({ loaded, preferences }) => loaded && !preferences.onboardingCompleted,
+  )
   useEffect(() => {
     if (isDue && isAuthenticated) void completeOnboarding()
   }, [isDue, isAuthenticated])

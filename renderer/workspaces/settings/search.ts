@@ -7,11 +7,11 @@ export type SettingsSearchUnit = Omit<SettingsSection, 'Controls'>
 
 export interface SettingsHits<Unit> {
   tab: SettingsTabId
-  labelKey: MessageKey
   hits: Unit[]
 }
 
-const tabLabelKey = (id: SettingsTabId) => SETTINGS_TABS.find((tab) => tab.id === id)!.labelKey
+export const tabLabelKey = (id: SettingsTabId): MessageKey =>
+  SETTINGS_TABS.find((tab) => tab.id === id)!.labelKey
 
 /** "General › Appearance" */
 export function settingsBreadcrumb({ tab, labelKey, scopeKey }: SettingsSearchUnit, t: Translate): string {
@@ -48,7 +48,7 @@ export function groupSettingsHitsByTab<Unit extends SettingsSearchUnit>(
   for (const hit of hits) {
     const last = groups.at(-1)
     if (last?.tab === hit.tab) last.hits.push(hit)
-    else groups.push({ tab: hit.tab, labelKey: tabLabelKey(hit.tab), hits: [hit] })
+    else groups.push({ tab: hit.tab, hits: [hit] })
   }
   return groups
 }

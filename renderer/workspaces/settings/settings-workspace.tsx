@@ -20,6 +20,7 @@ import {
   filterSettingsSections,
   focusSettingsSearch,
   groupSettingsHitsByTab,
+  tabLabelKey,
 } from './search.ts'
 import { SETTINGS_SECTIONS, type SettingsSection } from './sections.ts'
 import { normalizeSettingsTab, SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
@@ -91,9 +92,9 @@ function SearchResults({ query }: { query: string }) {
       </p>
     )
   }
-  return groups.map(({ tab, labelKey, hits }) => (
+  return groups.map(({ tab, hits }) => (
     <div key={tab} className="flex flex-col gap-4">
-      <p className="text-(--color-text-secondary)">{t(labelKey)}</p>
+      <p className="text-(--color-text-secondary)">{t(tabLabelKey(tab))}</p>
       <Sections sections={hits} />
     </div>
   ))

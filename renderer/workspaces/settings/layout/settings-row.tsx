@@ -67,7 +67,7 @@ export function SettingsRow({
           <p id={labelId}>{label}</p>
         )}
         {descriptionId && (
-          <p id={descriptionId} className="text-supporting text-(--color-text-secondary)">
+          <p id={descriptionId} className="text-sm leading-5 text-(--color-text-secondary)">
             {description}
           </p>
         )}

@@ -18,7 +18,7 @@ interface SettingsStatusProps {
 /** A few words on how a setting stands, beside its control. */
 export function SettingsStatus({ children, tone = 'muted', className }: SettingsStatusProps) {
   return (
-    <span data-settings-status={tone} className={cn('text-sm', TONES[tone], className)}>
+    <span data-settings-status={tone} className={cn('text-sm leading-5', TONES[tone], className)}>
       {children}
     </span>
   )
