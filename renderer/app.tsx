@@ -2,7 +2,6 @@ import { Outlet } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import {
   AccountAccessGate,
-  AppFrame,
   AuthModal,
   CommandPalette,
   OnboardingFlow,
@@ -27,9 +26,7 @@ function App() {
   useGlobalShortcuts()
   return (
     <>
-      <AppFrame>
-        <Outlet />
-      </AppFrame>
+      <Outlet />
       <CommandPalette />
       <OnboardingFlow />
       {authModalOpen && <AuthModal onClose={closeAuthModal} />}
