@@ -44,6 +44,7 @@ export { useCommandHandler, useRegisteredCommand } from './shortcuts/use-command
 export { OnboardingFlow } from './tours/onboarding-flow.tsx'
 export { BookCover, type BookCoverProps, type BookCoverSize } from './shared-ui/book-cover/book-cover.tsx'
 export { getGenreGradient } from './shared-ui/book-cover/genre-looks.ts'
+export { indexRow } from './shared-ui/index-row.ts'
 export { ErrorState } from './shared-ui/error-state.tsx'
 export { LoadingState } from './shared-ui/loading-state.tsx'
 export { Modal, type ModalProps } from './shared-ui/modal.tsx'
@@ -55,3 +56,23 @@ export { StatusMessage, type StatusTone } from './shared-ui/status-message.tsx'
 export { type TabItem, Tabs, TabsList, TabsPanel } from './shared-ui/tabs.tsx'
 export { TaskDialog, type TaskDialogProps } from './shared-ui/task-dialog.tsx'
 export { Tooltip, type TooltipProps } from './shared-ui/tooltip.tsx'
+export { type AccountView, useAccountStore } from './account/account-store.ts'
+export { useHomeSnapshot } from './data/use-home-snapshot.ts'
+export { AppFrame } from './frame/app-frame.tsx'
+export { formatBytes } from './frame/account/storage-usage.ts'
+export {
+  type GuideIntent,
+  useGuideNavigation,
+  useGuideNavigationStore,
+  useGuideViewIntent,
+} from './frame/navigation/guide-navigation.ts'
+export { type ProjectArtifact, useOpenProjectArtifact } from './frame/navigation/open-project-artifact.ts'
+export {
+  PROJECT_PATH,
+  type ProjectTarget,
+  useProjectNavigation,
+} from './frame/navigation/use-project-navigation.ts'
+export { useMainContentWidth } from './frame/panes/main-content-width.ts'
+export { usePaneWidthsStore } from './frame/panes/pane-widths.ts'
+export { PaneResizeHandle } from './frame/panes/pane-resize-handle.tsx'
+export { usePanelResize } from './frame/panes/use-panel-resize.ts'
