@@ -2,6 +2,7 @@ import { Outlet } from '@tanstack/react-router'
 import { useEffect } from 'react'
 import {
   AccountAccessGate,
+  AppFrame,
   AuthModal,
   CommandPalette,
   OnboardingFlow,
@@ -26,7 +27,9 @@ function App() {
   useGlobalShortcuts()
   return (
     <>
-      <Outlet />
+      <AppFrame>
+        <Outlet />
+      </AppFrame>
       <CommandPalette />
       <OnboardingFlow />
       {authModalOpen && <AuthModal onClose={closeAuthModal} />}

@@ -22,4 +22,5 @@ export const auth = {
   'auth.switchSaveFailed': 'Some text is not saved yet, so the account was not switched.',
   'auth.retrySave': 'Save again',
   'auth.logout': 'Sign out',
+  'auth.login': 'Sign in',
 } satisfies Record<keyof typeof source, string>

@@ -8,11 +8,12 @@ export const nav = {
   'nav.recentProjects': 'Recent novels',
   'nav.author': 'Author',
   'nav.localAuthor': 'Author',
-  'nav.localSandbox': 'Account on this computer',
+  'nav.localSandbox': 'On this computer',
   'nav.expandSidebar': 'Show sidebar',
   'nav.collapseSidebar': 'Hide sidebar',
   'nav.resizeSidebar': 'Sidebar width',
   'reference.window.navigation': 'Window navigation',
   'reference.window.back': 'Back',
   'reference.window.forward': 'Forward',
+  'nav.account': 'Account',
 } satisfies Record<keyof typeof source, string>

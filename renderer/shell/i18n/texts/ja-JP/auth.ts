@@ -22,4 +22,5 @@ export const auth = {
   'auth.switchSaveFailed': 'まだ保存されていない文章があるため、切り替えを待っています。',
   'auth.retrySave': 'もう一度保存',
   'auth.logout': 'サインアウト',
+  'auth.login': 'サインイン',
 } satisfies Record<keyof typeof source, string>

@@ -8,11 +8,12 @@ export const nav = {
   'nav.recentProjects': '最近の作品',
   'nav.author': '作者',
   'nav.localAuthor': '作者',
-  'nav.localSandbox': 'このコンピューターのアカウント',
+  'nav.localSandbox': 'このコンピューター',
   'nav.expandSidebar': 'サイドバーを表示',
   'nav.collapseSidebar': 'サイドバーを隠す',
   'nav.resizeSidebar': 'サイドバーの幅',
   'reference.window.navigation': 'ウィンドウの操作',
   'reference.window.back': '戻る',
   'reference.window.forward': '進む',
+  'nav.account': 'アカウント',
 } satisfies Record<keyof typeof source, string>

@@ -22,4 +22,5 @@ export const auth = {
   'auth.switchSaveFailed': '아직 저장되지 않은 글이 있어 계정을 전환하지 않았습니다.',
   'auth.retrySave': '다시 저장',
   'auth.logout': '로그아웃',
+  'auth.login': '로그인',
 } satisfies Record<keyof typeof source, string>

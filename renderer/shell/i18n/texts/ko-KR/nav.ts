@@ -8,11 +8,12 @@ export const nav = {
   'nav.recentProjects': '최근 작품',
   'nav.author': '작가',
   'nav.localAuthor': '작가',
-  'nav.localSandbox': '이 컴퓨터의 계정',
+  'nav.localSandbox': '이 컴퓨터',
   'nav.expandSidebar': '사이드바 펼치기',
   'nav.collapseSidebar': '사이드바 접기',
   'nav.resizeSidebar': '사이드바 너비',
   'reference.window.navigation': '창 탐색',
   'reference.window.back': '뒤로',
   'reference.window.forward': '앞으로',
+  'nav.account': '계정',
 } satisfies Record<keyof typeof source, string>

@@ -21,4 +21,5 @@ export const auth = {
   'auth.switchSaveFailed': 'ยังมีข้อความที่ไม่ได้บันทึก จึงยังไม่สลับบัญชี',
   'auth.retrySave': 'บันทึกอีกครั้ง',
   'auth.logout': 'ออกจากระบบ',
+  'auth.login': 'ลงชื่อเข้าใช้',
 } satisfies Record<keyof typeof source, string>

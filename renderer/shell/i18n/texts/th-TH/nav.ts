@@ -8,11 +8,12 @@ export const nav = {
   'nav.recentProjects': 'นิยายล่าสุด',
   'nav.author': 'ผู้เขียน',
   'nav.localAuthor': 'ผู้เขียน',
-  'nav.localSandbox': 'บัญชีในคอมพิวเตอร์เครื่องนี้',
+  'nav.localSandbox': 'ในคอมพิวเตอร์เครื่องนี้',
   'nav.expandSidebar': 'แสดงแถบข้าง',
   'nav.collapseSidebar': 'ซ่อนแถบข้าง',
   'nav.resizeSidebar': 'ความกว้างของแถบข้าง',
   'reference.window.navigation': 'การนำทางในหน้าต่าง',
   'reference.window.back': 'ย้อนกลับ',
   'reference.window.forward': 'ไปข้างหน้า',
+  'nav.account': 'บัญชี',
 } satisfies Record<keyof typeof source, string>

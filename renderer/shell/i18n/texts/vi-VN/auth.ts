@@ -22,4 +22,5 @@ export const auth = {
   'auth.switchSaveFailed': 'Vẫn còn nội dung chưa lưu nên chưa chuyển tài khoản.',
   'auth.retrySave': 'Lưu lại',
   'auth.logout': 'Đăng xuất',
+  'auth.login': 'Đăng nhập',
 } satisfies Record<keyof typeof source, string>

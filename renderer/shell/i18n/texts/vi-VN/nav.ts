@@ -8,11 +8,12 @@ export const nav = {
   'nav.recentProjects': 'Tác phẩm gần đây',
   'nav.author': 'Tác giả',
   'nav.localAuthor': 'Tác giả',
-  'nav.localSandbox': 'Tài khoản trên máy này',
+  'nav.localSandbox': 'Trên máy này',
   'nav.expandSidebar': 'Mở thanh bên',
   'nav.collapseSidebar': 'Ẩn thanh bên',
   'nav.resizeSidebar': 'Độ rộng thanh bên',
   'reference.window.navigation': 'Điều hướng cửa sổ',
   'reference.window.back': 'Quay lại',
   'reference.window.forward': 'Tiến tới',
+  'nav.account': 'Tài khoản',
 } satisfies Record<keyof typeof source, string>

@@ -19,4 +19,5 @@ export const auth = {
   'auth.switchSaveFailed': '还有文字没有保存，账号暂时没有切换。',
   'auth.retrySave': '再保存一次',
   'auth.logout': '退出登录',
+  'auth.login': '登录',
 }

@@ -6,11 +6,12 @@ export const nav = {
   'nav.recentProjects': '最近的作品',
   'nav.author': '作者',
   'nav.localAuthor': '作者',
-  'nav.localSandbox': '这台电脑上的账号',
+  'nav.localSandbox': '在这台电脑上',
   'nav.expandSidebar': '展开侧栏',
   'nav.collapseSidebar': '收起侧栏',
   'nav.resizeSidebar': '调整侧栏宽度',
   'reference.window.navigation': '窗口导航',
   'reference.window.back': '后退',
   'reference.window.forward': '前进',
+  'nav.account': '账号',
 }

@@ -1,0 +1,38 @@
+import { Progress } from '../../../kit/index.ts'
+import { useTranslation } from '../../i18n/use-translation.ts'
+import { storageLevel, storageLine } from './storage-usage.ts'
+
+const VARIANTS = { ok: 'neutral', warn: 'warning', full: 'error' } as const
+
+/** How much of the account's cloud storage is used. */
+export function StorageRow({ usedBytes, limitBytes }: { usedBytes: number; limitBytes: number }) {
+  const { t } = useTranslation()
+  const level = storageLevel(usedBytes, limitBytes)
+  const { usedLabel, limitLabel, remainingLabel, percent } = storageLine(usedBytes, limitBytes)
+  const amounts = `${usedLabel} / ${limitLabel}`
+  return (
+    <div className="flex flex-col gap-1.5 text-(length:--text-supporting-size) leading-5">
+      <p className="flex justify-between gap-3">
+        <span>{t('account.storage')}</span>
+        <span className="tabular-nums">{amounts}</span>
+      </p>
+      <Progress
+        label={t('account.storage')}
+        isLabelHidden
+        value={percent}
+        variant={VARIANTS[level]}
+        aria-valuetext={amounts}
+      />
+      {level === 'ok' ? (
+        <p className="flex justify-between gap-3 text-(--color-text-secondary)">
+          <span>{t('account.storageRemaining', { size: remainingLabel })}</span>
+          <span className="tabular-nums">{t('account.storageUsedPercent', { percent })}</span>
+        </p>
+      ) : (
+        <p className={level === 'full' ? 'text-(--color-text-error)' : 'text-(--color-text-warning)'}>
+          {t(level === 'full' ? 'account.storageFull' : 'account.storageWarn')}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,11 @@
+import { House, type LucideIcon } from 'lucide-react'
+import type { MessageKey } from '../../i18n/translate.ts'
+
+interface Destination {
+  to: string
+  labelKey: MessageKey
+  icon: LucideIcon
+}
+
+/** Where the sidebar leads, from top to bottom. A subject with a page of its own adds its line here. */
+export const DESTINATIONS: readonly Destination[] = [{ to: '/', labelKey: 'nav.home', icon: House }]

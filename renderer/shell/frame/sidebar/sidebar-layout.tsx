@@ -1,0 +1,106 @@
+import { PanelLeft } from 'lucide-react'
+import { type CSSProperties, type ReactNode, type Ref, useLayoutEffect, useRef } from 'react'
+import { Button, observeResize } from '../../../kit/index.ts'
+import { cn } from '../../cn.ts'
+import { useTranslation } from '../../i18n/use-translation.ts'
+import { mainContentWidthStore } from '../panes/main-content-width.ts'
+
+interface SidebarLayoutProps {
+  collapsed: boolean
+  onCollapsedChange: (collapsed: boolean) => void
+  expandedWidth: number
+  toolbar: ReactNode
+  /** Between the toolbar and the button that hides the sidebar. */
+  notifications?: ReactNode
+  sidebar: ReactNode
+  resizeHandle: ReactNode
+  children: ReactNode
+  ref?: Ref<HTMLDivElement>
+}
+
+const SIDEBAR_ID = 'app-sidebar-navigation'
+const MOTION = 'duration-(--duration-medium) ease-(--ease-standard) motion-reduce:transition-none'
+
+/**
+ * The desk with its rail, and the sheet that the work lies on. Its columns move together when the sidebar is
+ * hidden, but follow the pointer at once while somebody drags a handle inside.
+ */
+export function SidebarLayout({
+  collapsed,
+  onCollapsedChange,
+  expandedWidth,
+  toolbar,
+  notifications,
+  sidebar,
+  resizeHandle,
+  children,
+  ref,
+}: SidebarLayoutProps) {
+  const { t } = useTranslation()
+  const main = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const element = main.current
+    return element
+      ? observeResize(element, () => mainContentWidthStore.setWidth(element.clientWidth))
+      : undefined
+  }, [])
+  return (
+    <div
+      ref={ref}
+      style={{ '--navigation-width': `var(--sidebar-preview-width, ${expandedWidth}px)` } as CSSProperties}
+      className={cn(
+        'grid h-dvh grid-rows-[var(--navigation-header-height)_minmax(0,1fr)] overflow-hidden',
+        'transition-[grid-template-columns] has-data-[resizing=true]:transition-none',
+        MOTION,
+        collapsed ? 'grid-cols-[0px_minmax(0,1fr)]' : 'grid-cols-[var(--navigation-width)_minmax(0,1fr)]',
+      )}
+    >
+      <header
+        className={cn(
+          'z-10 col-span-2 col-start-1 row-start-1 flex items-center gap-0.5 justify-self-start px-2',
+          !collapsed && 'w-(--navigation-width) border-e border-(--color-border)',
+        )}
+      >
+        {toolbar}
+        {notifications}
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={PanelLeft}
+          label={t(collapsed ? 'nav.expandSidebar' : 'nav.collapseSidebar')}
+          aria-expanded={!collapsed}
+          aria-controls={SIDEBAR_ID}
+          onClick={() => onCollapsedChange(!collapsed)}
+          className={cn('bg-transparent text-(--color-icon-secondary)', !collapsed && 'ms-auto')}
+        />
+      </header>
+      <div
+        id={SIDEBAR_ID}
+        inert={collapsed}
+        aria-hidden={collapsed || undefined}
+        className={cn(
+          'relative col-start-1 row-start-2 w-(--navigation-width) shadow-[inset_-1px_0_var(--color-border)]',
+          'transition-[opacity,translate,visibility]',
+          MOTION,
+          collapsed && 'invisible -translate-x-3 opacity-0',
+        )}
+      >
+        {sidebar}
+        {!collapsed && resizeHandle}
+      </div>
+      <main
+        ref={main}
+        data-app-main-scroll-container="true"
+        className={cn(
+          'relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface)',
+          'transition-[margin]',
+          MOTION,
+          collapsed && 'mt-(--navigation-header-height)',
+        )}
+      >
+        {children}
+      </main>
+    </div>
+  )
+}
