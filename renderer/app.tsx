@@ -9,6 +9,7 @@ import {
   useAppModalsStore,
   useAppPreferencesStore,
   useGlobalShortcuts,
+  useSaveBeforeClosing,
 } from './shell/index.ts'
 
 /** The root of every route: everything that belongs to an account stands inside the gate. */
@@ -25,6 +26,7 @@ function App() {
   const loadPreferences = useAppPreferencesStore(({ load }) => load)
   useEffect(() => void loadPreferences(), [loadPreferences])
   useGlobalShortcuts()
+  useSaveBeforeClosing()
   return (
     <>
       <AppFrame>

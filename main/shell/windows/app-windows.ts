@@ -1,6 +1,6 @@
 import type { DesktopHost, HostWindow } from '../../../desktop/index.ts'
 import { answerRequest, type Page, setPushTargets } from '../../ipc/index.ts'
-import { accountRuntime, systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
+import { accountRuntime, logMetadata, systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
 import { LINK_POLICY, openExternalStrict } from './external-open.ts'
 import { nextZoom, ZOOM_SHORTCUTS } from './zoom.ts'
 
@@ -50,6 +50,7 @@ export class AppWindows {
     host.onRequest((request) => answerRequest({ ...request, page: window.currentPage() }, this.#pageOrigin))
     host.onOutsideLink((url) => void this.#openOutside(url))
     host.onShortcut((chord) => void host.zoom(nextZoom(host.zoomFactor, chord)))
+    logMetadata('[main] browser-window-close-guard-ready', { numbers: { pid: process.pid } })
     return window
   }
 

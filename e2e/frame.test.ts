@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from './program.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.start()
+})
+afterAll(() => computer.dispose())
+
+test('signed out, the page reads preferences and is refused a write', async () => {
+  const preferences = await program.ask((api) => api.getAppPreferences())
+  expect(preferences).toMatchObject({ lintSensitivity: 'medium', customBannedWords: [] })
+  const refusal = await program.ask((api) =>
+    api.updateAppPreferences({ dailyWordTarget: 3000 }).then(
+      () => 'written',
+      ({ code, message }) => `${code}: ${message}`,
+    ),
+  )
+  expect(refusal).toBe('UNAUTHENTICATED: SIGN_IN_REQUIRED')
+})
+
+test('a second start ends at once and leaves the first window as it is', async () => {
+  expect(await computer.startAgain()).toBe(0)
+  expect(program.windows).toHaveLength(1)
+  expect(await program.ask((api) => api.getAppVersion())).toMatch(/^\d+\.\d+\.\d+/)
+})
+
+test('a signal ends the program in order, and the browser with it', async () => {
+  const gone = new Promise((resolve) => program.browser.once('disconnected', resolve))
+  expect(await program.quit()).toBe(0)
+  await gone
+  program = await computer.start()
+})
+
+test('killing the main process ends the browser', async () => {
+  const gone = new Promise((resolve) => program.browser.once('disconnected', resolve))
+  await program.kill()
+  await gone
+  program = await computer.start()
+  expect(await program.ask((api) => api.listProjects())).toEqual([])
+})
+
+test('killing the browser brings the window back where it was', async () => {
+  await program.page.evaluate("location.hash = '#/settings'")
+  await program.killBrowser()
+  await expect.poll(() => program.page.url()).toContain('#/settings')
+  await expect.poll(() => program.ask((api) => api.listProjects())).toEqual([])
+})

@@ -1,0 +1,180 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import type { QuillVaneApi } from '../bridge/api.ts'
+import { answerInBrowser } from '../backend/test-browser.ts'
+
+const root = join(import.meta.dirname, '..')
+
+/** A computer for the program to run on: a profile, a local backend's accounts, and a system browser that only notes where it was sent. */
+export class Computer {
+  readonly folder = mkdtempSync(join(tmpdir(), 'larkspindle-'))
+  readonly #opened = join(this.folder, 'opened')
+  readonly #programs: ChildProcess[] = []
+
+  constructor() {
+    const bin = join(this.folder, 'bin')
+    mkdirSync(bin)
+    writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\nprintf '%s\\n' "$1" >> '${this.#opened}'\n`)
+    chmodSync(join(bin, 'xdg-open'), 0o755)
+  }
+
+  get dataFolder(): string {
+    return join(this.folder, 'profile')
+  }
+
+  /** Where the program sent the system's browser last; undefined when it has not. */
+  lastOpened(): string | undefined {
+    if (!existsSync(this.#opened)) return undefined
+    return readFileSync(this.#opened, 'utf8').trim().split('\n').at(-1)
+  }
+
+  #spawn(args: readonly string[], env: Record<string, string>): ChildProcess {
+    const home = join(this.folder, 'home')
+    const program = spawn(process.execPath, ['scripts/start.mjs', `--data-dir=${this.dataFolder}`, ...args], {
+      cwd: root,
+      stdio: ['ignore', 'pipe', 'inherit'],
+      env: {
+        ...process.env,
+        PATH: [join(this.folder, 'bin'), process.env.PATH].join(delimiter),
+        HOME: home,
+        XDG_CONFIG_HOME: join(home, 'config'),
+        XDG_DATA_HOME: join(home, 'share'),
+        LANG: 'en_US.UTF-8',
+        ...env,
+      },
+    })
+    this.#programs.push(program)
+    return program
+  }
+
+  /** Starts the program as an author would, without a display, and waits until its first window has painted. */
+  async start(env: Record<string, string> = {}): Promise<Program> {
+    const child = this.#spawn(['--headless', '--devtools-port=0'], env)
+    let mainPid = 0
+    for await (const line of createInterface(child.stdout!)) {
+      mainPid ||= Number(/close-guard-ready pid=(\d+)/.exec(line)?.[1] ?? 0)
+      const address = /^devtools (\S+)$/.exec(line)?.[1]
+      if (address) return new Program(this, child, mainPid, await chromium.connectOverCDP(address))
+    }
+    throw new Error('The program ended before its window had painted')
+  }
+
+  /** A later start: it hands its arguments over and ends. Answers its exit status. */
+  async startAgain(...args: string[]): Promise<number | null> {
+    const [status] = (await once(this.#spawn(['--headless', ...args], {}), 'exit')) as [number | null]
+    return status
+  }
+
+  async dispose(): Promise<void> {
+    for (const program of this.#programs) {
+      if (program.exitCode === null && program.signalCode === null) {
+        program.kill('SIGTERM')
+        await once(program, 'exit')
+      }
+    }
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
+  }
+}
+
+type Api = QuillVaneApi
+
+/** The running program, driven through the DevTools port that it opens for tests. */
+export class Program {
+  readonly #computer: Computer
+  /** What `npm start` is; the main process is a child of it. */
+  readonly process: ChildProcess
+  readonly mainPid: number
+  browser: Browser
+
+  constructor(computer: Computer, process: ChildProcess, mainPid: number, browser: Browser) {
+    this.#computer = computer
+    this.process = process
+    this.mainPid = mainPid
+    this.browser = browser
+  }
+
+  get windows(): Page[] {
+    return this.browser.contexts().flatMap((context) => context.pages())
+  }
+
+  get page(): Page {
+    const [page] = this.windows
+    if (!page) throw new Error('The program has no window')
+    return page
+  }
+
+  /** Calls the page's API object; `use` runs in the page and sees nothing of the test but `argument`. */
+  ask<Result, Argument = undefined>(
+    use: (api: Api, argument: Argument) => Result | Promise<Result>,
+    argument?: Argument,
+  ): Promise<Result> {
+    const expression = `(${use})(window.quillVane, ${JSON.stringify(argument) ?? 'undefined'})`
+    return this.page.evaluate(expression) as Promise<Result>
+  }
+
+  /** Signs in as `name` through the system's browser, making the account when there is none. */
+  async signIn(name: string): Promise<void> {
+    const before = this.#computer.lastOpened()
+    const signedIn = this.page.evaluate('window.quillVane.authStartGoogleLogin().then(() => {}, () => {})')
+    signedIn.catch(() => {})
+    let address: string | undefined
+    while (!address || address === before) {
+      await new Promise((resolve) => setTimeout(resolve, 50))
+      address = this.#computer.lastOpened()
+    }
+    const link = await answerInBrowser(address, { email: `${name}@example.com` })
+    await this.#computer.startAgain(link)
+    await this.page.waitForFunction(
+      (email) =>
+        (window as unknown as { quillVane: Api }).quillVane
+          .accountRendererReady()
+          .then(async ({ userId }) => {
+            const session =
+              userId && (await (window as unknown as { quillVane: Api }).quillVane.authGetSession())
+            return session && session.user.email === email
+          })
+          .catch(() => false),
+      `${name}@example.com`,
+    )
+  }
+
+  /** Ends the main process as a crash would, and waits until everything that it held is gone. */
+  async kill(): Promise<void> {
+    const ended = once(this.process, 'exit')
+    process.kill(this.mainPid, 'SIGKILL')
+    await ended
+  }
+
+  /** Ends the browser as a crash would, and drives the one that takes its place. */
+  async killBrowser(): Promise<void> {
+    const gone = new Promise((resolve) => this.browser.once('disconnected', resolve))
+    const children = readFileSync(`/proc/${this.mainPid}/task/${this.mainPid}/children`, 'utf8')
+      .trim()
+      .split(' ')
+    for (const pid of children) process.kill(Number(pid), 'SIGKILL')
+    await gone
+    const portFile = join(this.#computer.dataFolder, 'data', 'chromium', 'DevToolsActivePort')
+    const deadline = Date.now() + 20_000
+    for (;;) {
+      await new Promise((resolve) => setTimeout(resolve, 100))
+      try {
+        const [port] = readFileSync(portFile, 'utf8').split('\n')
+        this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+        if (this.windows.length > 0) return
+      } catch (error) {
+        if (Date.now() > deadline) throw error
+      }
+    }
+  }
+
+  /** Asks the program to end, as the system would, and waits until it has. */
+  async quit(): Promise<number | null> {
+    this.process.kill('SIGTERM')
+    return this.process.exitCode ?? ((await once(this.process, 'exit')) as [number | null])[0]
+  }
+}
