@@ -10,6 +10,7 @@ export const common = {
   'common.retry': 'Try again',
   'common.loadFailed': 'Your settings could not be loaded.',
   'common.saveFailed': 'The change was not saved, so the earlier setting is back.',
+  'common.actionFailed': 'That did not work. Please try again.',
   'common.error.auth': 'Please sign in again.',
   'common.error.network': 'The server cannot be reached. Check your connection and try again.',
   'common.error.rateLimited': 'Too many requests. Please wait a moment.',

@@ -10,6 +10,7 @@ export const common = {
   'common.retry': 'もう一度試す',
   'common.loadFailed': '設定を読み込めませんでした。',
   'common.saveFailed': '変更は保存されず、元の設定に戻りました。',
+  'common.actionFailed': '操作できませんでした。もう一度お試しください。',
   'common.error.auth': 'もう一度サインインしてください。',
   'common.error.network': 'サーバーに接続できません。通信環境を確認して、もう一度お試しください。',
   'common.error.rateLimited': 'リクエストが多すぎます。しばらくしてからお試しください。',

@@ -1,11 +1,24 @@
 import { auth } from './auth.ts'
 import { common } from './common.ts'
 import { account } from './account.ts'
+import { dashboard } from './dashboard.ts'
 import { genres } from './genres.ts'
 import { nav } from './nav.ts'
+import { novel } from './novel.ts'
 import { onboarding } from './onboarding.ts'
 import { settings } from './settings.ts'
 import { shortcuts } from './shortcuts.ts'
 
 // A key that stands in two sections takes the text of the later one.
-export default { ...common, ...auth, ...account, ...genres, ...nav, ...onboarding, ...settings, ...shortcuts }
+export default {
+  ...common,
+  ...auth,
+  ...account,
+  ...genres,
+  ...dashboard,
+  ...novel,
+  ...nav,
+  ...onboarding,
+  ...settings,
+  ...shortcuts,
+}

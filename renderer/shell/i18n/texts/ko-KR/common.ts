@@ -10,6 +10,7 @@ export const common = {
   'common.retry': '다시 시도',
   'common.loadFailed': '설정을 불러오지 못했습니다.',
   'common.saveFailed': '변경을 저장하지 못해 이전 설정으로 되돌렸습니다.',
+  'common.actionFailed': '작업을 완료할 수 없습니다. 다시 시도하세요.',
   'common.error.auth': '다시 로그인해 주세요.',
   'common.error.network': '서버에 연결할 수 없습니다. 네트워크를 확인한 뒤 다시 시도해 주세요.',
   'common.error.rateLimited': '요청이 너무 많습니다. 잠시 후 다시 시도해 주세요.',

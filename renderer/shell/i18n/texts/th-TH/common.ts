@@ -10,6 +10,7 @@ export const common = {
   'common.retry': 'ลองอีกครั้ง',
   'common.loadFailed': 'โหลดการตั้งค่าไม่สำเร็จ',
   'common.saveFailed': 'ไม่ได้บันทึกการเปลี่ยนแปลง จึงกลับไปใช้ค่าเดิม',
+  'common.actionFailed': 'ดำเนินการไม่สำเร็จ โปรดลองอีกครั้ง',
   'common.error.auth': 'โปรดลงชื่อเข้าใช้อีกครั้ง',
   'common.error.network': 'เชื่อมต่อเซิร์ฟเวอร์ไม่ได้ ตรวจสอบเครือข่ายแล้วลองอีกครั้ง',
   'common.error.rateLimited': 'ส่งคำขอบ่อยเกินไป โปรดรอสักครู่',

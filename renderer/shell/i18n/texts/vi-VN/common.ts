@@ -10,6 +10,7 @@ export const common = {
   'common.retry': 'Thử lại',
   'common.loadFailed': 'Không tải được cài đặt.',
   'common.saveFailed': 'Thay đổi chưa được lưu nên cài đặt cũ đã trở lại.',
+  'common.actionFailed': 'Không thể thực hiện. Vui lòng thử lại.',
   'common.error.auth': 'Vui lòng đăng nhập lại.',
   'common.error.network': 'Không kết nối được máy chủ. Hãy kiểm tra mạng rồi thử lại.',
   'common.error.rateLimited': 'Quá nhiều yêu cầu. Vui lòng đợi một lát.',

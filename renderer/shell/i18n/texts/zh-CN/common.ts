@@ -8,6 +8,7 @@ export const common = {
   'common.retry': '再试一次',
   'common.loadFailed': '设置没有加载出来。',
   'common.saveFailed': '更改没有保存，已恢复原来的设置。',
+  'common.actionFailed': '操作没有成功，请重试。',
   'common.error.auth': '请重新登录。',
   'common.error.network': '连不上服务器。检查网络后再试。',
   'common.error.rateLimited': '请求太频繁，请过一会儿再试。',
