@@ -152,6 +152,7 @@ export class ChromiumWindow implements HostWindow {
       smallest: this.#wanted.smallest,
       asksBeforeClose: this.#wanted.mayClose !== undefined,
     }
+    const resized = this.#resize(this.#wanted.size)
     // The bridge comes first: it must be listening when the isolated world hands over its port.
     await Promise.all([
       session.send('Page.enable'),
@@ -166,9 +167,8 @@ export class ChromiumWindow implements HostWindow {
         worldName: ISOLATED_WORLD,
       }),
       session.send('Runtime.runIfWaitingForDebugger'),
-      this.#resize(this.#wanted.size),
     ])
-    await session.send('Page.navigate', { url: this.#address })
+    await Promise.all([session.send('Page.navigate', { url: this.#address }), resized])
     if (this.#zoom !== 1) await this.zoom(this.#zoom)
   }
 

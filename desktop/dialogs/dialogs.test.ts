@@ -72,9 +72,10 @@ test('chosen files come with their real paths', async () => {
   mkdirSync(dataFolder)
   const paths = ['one.txt', 'zwei ö.txt'].map((name) => join(dataFolder, name))
   for (const path of paths) writeFileSync(path, 'text')
-  page.once('filechooser', (chooser) => void chooser.setFiles(paths))
+  const chosen = page.waitForEvent('filechooser').then((chooser) => chooser.setFiles(paths))
   await page.evaluate(() => {}) // from now on the dialog is answered here
   expect(await host.chooseFiles({ several: true, extensions: ['txt'] }, window)).toEqual(paths)
+  await chosen
 })
 
 test('a save path is chosen before there is content, and touches no file', async () => {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
-import Database from 'better-sqlite3'
+import type { Database } from 'better-sqlite3'
 import { inFreshContext } from '../fresh-context.ts'
 
 const TAKEN = 'taken'
@@ -25,7 +25,7 @@ export async function becomeOnlyInstance(
   const address = addressFor(resolve(folder))
   const startedAt = performance.now()
   while (performance.now() - startedAt < ANSWER_LIMIT_MS) {
-    if (takeLock(join(folder, 'instance.lock'))) {
+    if (await takeLock(join(folder, 'instance.lock'))) {
       await listen(address, onLaterStart)
       return true
     }
@@ -36,17 +36,19 @@ export async function becomeOnlyInstance(
 }
 
 // Held until the process ends.
-const locks: Database.Database[] = []
+const locks: Database[] = []
 
-function takeLock(file: string): boolean {
-  const lock = new Database(file, { timeout: 0 })
+async function takeLock(file: string): Promise<boolean> {
+  // Loaded only here: a host without this guard needs no database.
+  const { default: DatabaseFile } = await import('better-sqlite3')
+  const lock = new DatabaseFile(file, { timeout: 0 })
   try {
     lock.exec('BEGIN EXCLUSIVE')
     locks.push(lock)
     return true
   } catch (error) {
     lock.close()
-    if (error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')) return false
+    if (error instanceof DatabaseFile.SqliteError && error.code.startsWith('SQLITE_BUSY')) return false
     throw error
   }
 }

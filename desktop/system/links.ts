@@ -57,10 +57,14 @@ async function runIfInstalled(program: string, args: readonly string[]): Promise
   }
 }
 
-/** As the desktop entry specification wants it: quoted, and then escaped once more as a text value. */
+/**
+ * As the desktop entry specification wants it: quoted, and then escaped once more as a text value. Only where it
+ * must be, because `xdg-open` outside the large desktops takes quotes for a part of the name.
+ */
 function quoted(part: string): string {
-  const inQuotes = part.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')
-  return `"${inQuotes}"`.replaceAll('\\', '\\\\')
+  const escaped = part.replaceAll('%', '%%')
+  if (/^[\w@%+=:,./-]+$/.test(part)) return escaped
+  return `"${escaped.replace(/["`$\\]/g, '\\$&')}"`.replaceAll('\\', '\\\\')
 }
 
 async function registerOnWindows(scheme: string, { name, command }: LinkProgram) {

@@ -1,4 +1,4 @@
-import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import {
   chmodSync,
   closeSync,
@@ -13,12 +13,8 @@ import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inFreshContext } from '../fresh-context.ts'
 import type { Secrets } from '../host.ts'
+import { decrypt, encrypt, KEY_BYTES } from './cipher.ts'
 import type { KeyStore } from './key-store.ts'
-
-const CIPHER = 'aes-256-gcm'
-const KEY_BYTES = 32
-const NONCE_BYTES = 12
-const TAG_BYTES = 16
 
 /** The one file of the secrets' folder: the key itself, or where in the key store it is. */
 type Place = { keptIn: 'file'; key: string } | { keptIn: 'key-store'; account: string }
@@ -85,20 +81,8 @@ export function openSecrets(
     get keptIn() {
       return place?.keptIn ?? 'key-store'
     },
-    encrypt(text) {
-      const nonce = randomBytes(NONCE_BYTES)
-      const cipher = createCipheriv(CIPHER, present(), nonce)
-      const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
-      return Buffer.concat([nonce, cipher.getAuthTag(), body])
-    },
-    decrypt(bytes) {
-      const decipher = createDecipheriv(CIPHER, present(), bytes.subarray(0, NONCE_BYTES), {
-        authTagLength: TAG_BYTES,
-      })
-      decipher.setAuthTag(bytes.subarray(NONCE_BYTES, NONCE_BYTES + TAG_BYTES))
-      const body = decipher.update(bytes.subarray(NONCE_BYTES + TAG_BYTES))
-      return Buffer.concat([body, decipher.final()]).toString('utf8')
-    },
+    encrypt: (text) => encrypt(present(), text),
+    decrypt: (bytes) => decrypt(present(), bytes),
   }
 }
 
