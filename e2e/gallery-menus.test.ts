@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { openGallery } from './gallery-page.ts'
@@ -305,4 +307,62 @@ describe('selectors', () => {
       })
       .toBeLessThan(2)
   })
+
+  test('several are chosen one after the other; what was chosen comes first at the next opening', async () => {
+    const text = () => field('Plotlines').textContent()
+    const chosen = () => list().locator('[aria-selected=true]').allTextContents()
+    await field('Plotlines').focus()
+    await press('o')
+    await expectHighlight('One step too few')
+    await press('Enter')
+    expect(await chosen()).toEqual(['Letters never sent', 'The lamp', 'One step too few'])
+    await press('Home', 'Space')
+    expect(await options().first().textContent()).toBe('Letters never sent')
+    expect(await text()).toBe('2 selected')
+    await press('Escape', 'Enter')
+    expect(await options().first().textContent()).toBe('The lamp')
+    await press('Escape', 'Backspace')
+    expect(await text()).not.toContain('selected')
+  })
+
+  test('one row chooses all that can be chosen, and none of them again', async () => {
+    await field('By name').click()
+    await named('option', 'Select all, some selected').click()
+    expect(await list().locator('[aria-selected=true]').count()).toBe(6)
+    expect(await field('By name').textContent()).toMatch(/, \+2$/)
+    await named('option', 'Select all').click()
+    expect(await list().locator('[aria-selected=true]').count()).toBe(0)
+  })
 })
+
+test.each(['light', 'dark'] as const)(
+  'an accessibility checker finds nothing serious in open lists (%s)',
+  async (scheme) => {
+    const { page } = gallery
+    const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+    for (const [section, trigger] of [
+      ['menus', 'Chapter'],
+      ['menus', 'Model: careful'],
+      ['selectors', 'Point of view'],
+      ['selectors', 'Volume'],
+      ['selectors', 'Empty'],
+      ['selectors', 'By name'],
+    ] as const) {
+      await gallery.show({ section, scheme })
+      await page
+        .locator('button')
+        .and(named(section === 'menus' ? 'button' : 'combobox', trigger))
+        .click()
+      // Colours are judged as they end up.
+      await page.waitForTimeout(300)
+      await page.evaluate(axe)
+      const faults = await page.evaluate(async () => {
+        const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run()
+        return violations
+          .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+          .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(' ')}`)
+      })
+      expect(faults, trigger).toEqual([])
+    }
+  },
+)

@@ -214,3 +214,5 @@ export {
   type WindowedRows,
   type WindowedRowsOptions,
 } from './controls/windowing/use-windowed-rows.ts'
+export { MultiSelector, type MultiSelectorProps } from './controls/multi-selector/multi-selector.tsx'
+export { useMultiCombobox, type MultiComboboxOptions } from './controls/multi-selector/use-multi-combobox.ts'

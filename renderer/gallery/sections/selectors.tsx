@@ -1,7 +1,14 @@
 import * as stylex from '@stylexjs/stylex'
 import { Anchor, MapPin, Package, UserRound } from 'lucide-react'
 import { useState } from 'react'
-import { Selector, SelectorOption, type OptionEntry, type SelectorProps } from '../../kit/index.ts'
+import {
+  MultiSelector,
+  Selector,
+  SelectorOption,
+  type MultiSelectorProps,
+  type OptionEntry,
+  type SelectorProps,
+} from '../../kit/index.ts'
 import { spacing } from '../../kit/tokens.stylex.ts'
 
 export const title = 'Selectors'
@@ -81,8 +88,41 @@ export function Section() {
       <Example label="A hundred chapters" options={HUNDRED} placement="below" />
       <Example label="Five thousand chapters" options={FIVE_THOUSAND} placement="below" />
       <Example label="Search five thousand" options={FIVE_THOUSAND} placement="below" hasSearch />
+      <Several label="Plotlines" options={PLOTLINES} initial={['letters', 'lamp']} hasClear />
+      <Several
+        label="By name"
+        options={PLOTLINES}
+        initial={['letters', 'lamp', 'stairs', 'tide']}
+        triggerDisplay="labels"
+        hasSelectAll
+      />
+      <Several
+        label="As badges"
+        options={PLOTLINES}
+        initial={['letters', 'lamp', 'stairs']}
+        triggerDisplay="badges"
+        maxBadges={2}
+        hasSearch
+        hasClear
+        emptySearchText="No plotline is called that."
+      />
+      <Several label="None yet" options={PLOTLINES} initial={[]} placeholder="Choose plotlines" />
+      <Several label="Several of five thousand" options={FIVE_THOUSAND} initial={['4000']} hasSelectAll />
     </div>
   )
+}
+
+const PLOTLINES: OptionEntry[] = [
+  { value: 'letters', label: 'Letters never sent' },
+  { value: 'lamp', label: 'The lamp' },
+  { value: 'stairs', label: 'One step too few' },
+  { value: 'war', label: 'The old war', disabled: true, description: 'Closed in chapter 12' },
+  { type: 'section', title: 'Waiting', options: [{ value: 'tide', label: 'The great tide' }, 'Heron Bay'] },
+]
+
+function Several({ initial, ...props }: Omit<MultiSelectorProps, 'value'> & { initial: string[] }) {
+  const [value, setValue] = useState(initial)
+  return <MultiSelector {...props} value={value} onChange={setValue} />
 }
 
 function Example({ initial, ...props }: SelectorProps & { initial?: string }) {

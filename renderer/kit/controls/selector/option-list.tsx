@@ -10,7 +10,7 @@ import { useWindowedRows, type ListPart } from '../windowing/use-windowed-rows.t
 import type { LineSection, OptionLine } from './option-lines.ts'
 import { OptionRow, type OptionRowProps } from './option-row.tsx'
 
-type RowLook = Pick<OptionRowProps, 'isSelected' | 'states' | 'aria-label'>
+type RowLook = Pick<OptionRowProps, 'isSelected' | 'states' | 'aria-label' | 'xstyle'>
 
 export interface OptionListProps {
   id: string
@@ -30,7 +30,7 @@ export interface OptionListProps {
   renderRow: OptionRowProps['children']
   isMultiselectable?: boolean
   listboxRef?: RefObject<HTMLDivElement | null>
-  /** Shown when there are no lines. */
+  /** Shown in place of the lines when there are none. */
   children?: ReactNode
   xstyle?: KitStyles
 }
@@ -147,10 +147,11 @@ export function OptionList({
     <div
       ref={mergedRef}
       id={id}
-      role="listbox"
+      // Without options it is no list but a place for words.
+      role={children ? undefined : 'listbox'}
       tabIndex={-1}
-      aria-label={label}
-      aria-multiselectable={isMultiselectable}
+      aria-label={children ? undefined : label}
+      aria-multiselectable={children ? undefined : isMultiselectable}
       // Focus stays with the trigger or the search field, which hear the keys.
       onMouseDown={(event) => event.preventDefault()}
       onClick={(event) => withOption(event, onItemClick)}

@@ -1,6 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { memo, type ReactNode } from 'react'
-import { mergeProps } from '../../hooks/merge-props.ts'
+import { mergeProps, type KitStyles } from '../../hooks/merge-props.ts'
 import type { ControlSize } from '../../hooks/size.ts'
 import { themeProps, type ThemeProperties } from '../../theme/theme-props.ts'
 import { color, font, radius, spacing, text } from '../../tokens.stylex.ts'
@@ -21,6 +21,8 @@ export interface OptionRowProps {
   /** How many options the list has, when not all of them are in the page. */
   setSize?: number
   'aria-label'?: string
+  /** Keeps its identity, as the row is drawn anew without it. */
+  xstyle?: KitStyles
   children: (option: SelectableOption, isSelected: boolean) => ReactNode
 }
 
@@ -63,6 +65,7 @@ export const OptionRow = memo(function OptionRow({
   states,
   setSize,
   'aria-label': ariaLabel,
+  xstyle,
   children,
 }: OptionRowProps) {
   const isDisabled = isOptionDisabled(option)
@@ -90,6 +93,7 @@ export const OptionRow = memo(function OptionRow({
           isHighlighted && styles.highlighted,
           isSelected && styles.selected,
           isDisabled && styles.disabled,
+          xstyle,
         ),
       )}
     >

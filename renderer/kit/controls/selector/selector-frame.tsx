@@ -37,6 +37,7 @@ interface SelectorFrameProps extends SelectorFieldProps {
     onTriggerClick: () => void
     onKeyDown: (event: KeyboardEvent) => void
   }
+  optionCount: number
   /** Hears the keys of the trigger. */
   onTriggerKeyDown: (event: KeyboardEvent) => void
   query: string
@@ -110,6 +111,7 @@ export function SelectorFrame({
   boxRef,
   surface,
   combobox,
+  optionCount,
   onTriggerKeyDown,
   query,
   onQueryChange,
@@ -147,7 +149,8 @@ export function SelectorFrame({
   useAnchorRoom(panelRef, () => boxRef.current, placement, isOpen)
 
   const { highlightedIndex, getItemId } = combobox
-  const activeDescendant = isOpen && highlightedIndex >= 0 ? getItemId(highlightedIndex) : undefined
+  const hasHighlight = isOpen && highlightedIndex >= 0 && highlightedIndex < optionCount
+  const activeDescendant = hasHighlight ? getItemId(highlightedIndex) : undefined
 
   function handleSearchKey(event: KeyboardEvent) {
     if (isImeKeyEvent(event)) return

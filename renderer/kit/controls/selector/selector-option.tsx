@@ -22,7 +22,12 @@ export interface SelectorOptionProps extends StyledProps {
 
 const styles = stylex.create({
   content: { display: 'flex', alignItems: 'center', gap: spacing[2], minWidth: 0, width: '100%' },
-  reason: { color: color.textSecondary, fontSize: text.supportingSize, lineHeight: text.supportingLeading },
+  reason: {
+    color: color.textSecondary,
+    fontSize: text.supportingSize,
+    fontWeight: text.supportingWeight,
+    lineHeight: text.supportingLeading,
+  },
 })
 
 /** What stands in a row of a selector. Pages use it for rows of their own. */

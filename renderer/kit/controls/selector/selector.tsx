@@ -165,6 +165,7 @@ export function Selector<Option extends OptionData = OptionData>({
       boxRef={boxRef}
       surface={surface}
       combobox={combobox}
+      optionCount={selectableItems.length}
       onTriggerKeyDown={(event: KeyboardEvent) => {
         if (!hasSearch && !isDisabled && typeahead.onKeyDown(event)) event.preventDefault()
         else combobox.onKeyDown(event)

@@ -9,6 +9,8 @@ export const thComponentMessages = catalogue({
   '@velmor.input.statusButton.error': 'รายละเอียดข้อผิดพลาด',
   '@velmor.input.statusButton.success': 'รายละเอียดความสำเร็จ',
   '@velmor.input.statusButton.warning': 'รายละเอียดคำเตือน',
+  '@velmor.multiSelector.selectAll': 'เลือกทั้งหมด',
+  '@velmor.multiSelector.selectedCount': 'เลือกแล้ว {count} รายการ',
   '@velmor.numberInput.clearLabel': 'ล้าง {label}',
   '@velmor.numberInput.decrementLabel': 'ลด {label}',
   '@velmor.numberInput.incrementLabel': 'เพิ่ม {label}',
