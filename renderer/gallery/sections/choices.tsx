@@ -58,6 +58,22 @@ function StoredCheckbox({ label, refuses = false }: { label: string; refuses?: b
   )
 }
 
+/** The owner stores the change itself and holds the action back. */
+function HeldBack() {
+  const [value, setValue] = useState(false)
+  return (
+    <CheckboxInput
+      label="Held back"
+      value={value}
+      onChange={(checked, event) => {
+        event.preventDefault()
+        setValue(checked)
+      }}
+      changeAction={() => setValue(false)}
+    />
+  )
+}
+
 function Genres() {
   const [values, setValues] = useState(['mystery'])
   return (
@@ -185,6 +201,7 @@ export function Section() {
           <Checkbox label="With a reason" value={false} isDisabled disabledMessage="Choose a model first" />
           <StoredCheckbox label="Stored" />
           <StoredCheckbox label="Refused" refuses />
+          <HeldBack />
           <Checkbox label="Being stored" value={false} isLoading />
           <Checkbox label="Small" value size="sm" description="With a line below" />
           <Checkbox label="Large" value size="lg" />

@@ -93,6 +93,12 @@ function Aliases() {
   )
 }
 
+/** An owner with a mind of its own: whatever is typed, it keeps capitals. */
+function CallSign() {
+  const [value, setValue] = useState('')
+  return <TextInput label="Call sign" value={value} onChange={(text) => setValue(text.toUpperCase())} />
+}
+
 /** Counts how often it was sent, and with what. */
 function Form() {
   const [sent, setSent] = useState<string[]>([])
@@ -151,6 +157,8 @@ export function Section() {
         />
         <Sample label="Wrong without words" text="?" status={{ type: 'error' }} />
         <Sample label="Locked" text="First draft" isDisabled disabledMessage="Open the chapter first" />
+        <CallSign />
+        <Sample label="Motto" maxLength={5} />
         <Sample label="Small" size="sm" text="28" />
         <Sample label="Large" size="lg" text="40" />
       </div>

@@ -51,7 +51,7 @@ export function Section() {
         <Token
           label="Lin"
           icon={UserRound}
-          endContent="12"
+          endContent={<Text type="supporting">12</Text>}
           onClick={() => setLast('pressed Lin')}
           onRemove={() => setLast('removed Lin')}
         />

@@ -25,6 +25,7 @@ import { FieldStatus } from '../field/field-status.tsx'
 import { useChangeAction, type ChangeActions } from '../field/use-change-action.ts'
 import { disabledControlProps, useDisabledMessage } from '../field/use-disabled-message.tsx'
 import { CheckboxIndicator } from '../indicator/checkbox-indicator.tsx'
+import { useRestoredCheck } from '../field/use-restored-check.ts'
 import { indicatorScope } from '../indicator/indicator-scope.stylex.ts'
 import { CheckboxListContext } from './checkbox-list-context.ts'
 import { choiceStyles, indicatorBoxSizes, spinnerStyles } from './choice-styles.ts'
@@ -119,6 +120,8 @@ export function CheckboxInput({
   const mergedRef = useMergedRefs<HTMLInputElement>(ref, inputRef, reason.positionRef)
   const { focusProps } = useIndicatorFocusRing(boxRef, isDisabled)
 
+  const restoreCheck = useRestoredCheck(inputRef, shown === true)
+
   useLayoutEffect(() => {
     if (inputRef.current) inputRef.current.indeterminate = isIndeterminate
   }, [isIndeterminate])
@@ -128,7 +131,10 @@ export function CheckboxInput({
     const { checked } = target
     // The browser has cleared the third state already; only the owner may.
     target.indeterminate = isIndeterminate
+    // The owner's click handler has held the press back.
+    if (event.nativeEvent.defaultPrevented) return
     if (!isDisabled && !isBusy && !isReadOnly) change(checked, event)
+    if (event.defaultPrevented) restoreCheck()
   }
 
   return (

@@ -52,8 +52,7 @@ export function CheckboxListItem({
   const isBusy = isLoading || (value !== undefined && list?.loadingValue === value)
   const checked = list?.value ? list.value.includes(value ?? '') : isChecked
   const isInteractive = !isReadOnly && (list !== undefined || onCheck !== undefined)
-  // Rich content names the checkbox by what it shows.
-  const isNamedByContent = typeof label !== 'string' && ariaLabel === undefined
+  const isNamedByRow = ariaLabel === undefined
   const hasDescription = isShown(description)
 
   function toggle() {
@@ -69,7 +68,7 @@ export function CheckboxListItem({
   return (
     <ListItem
       {...attributes}
-      label={isNamedByContent ? <span id={labelID}>{label}</span> : label}
+      label={isNamedByRow ? <span id={labelID}>{label}</span> : label}
       description={hasDescription ? <span id={descriptionID}>{description}</span> : undefined}
       isDisabled={isDisabled}
       isSelected={checked && !isDisabled && !isReadOnly}
@@ -79,9 +78,11 @@ export function CheckboxListItem({
       startContent={
         <CheckboxInput
           ref={checkboxRef}
-          label={ariaLabel ?? (isNamedByContent ? translate('@velmor.checkboxList.item.checkbox') : label)}
+          label={
+            ariaLabel ?? (typeof label === 'string' ? label : translate('@velmor.checkboxList.item.checkbox'))
+          }
           isLabelHidden
-          aria-labelledby={isNamedByContent ? labelID : undefined}
+          aria-labelledby={isNamedByRow ? labelID : undefined}
           aria-describedby={hasDescription ? descriptionID : undefined}
           value={checked}
           onChange={toggle}

@@ -87,8 +87,8 @@ export function RadioListItem({
         aria-labelledby={ariaLabel === undefined ? labelID : undefined}
         aria-describedby={hasDescription ? descriptionID : undefined}
         {...disabledControlProps(isDisabled, list.hasDisabledMessage && !isItemDisabled)}
-        onChange={() => {
-          if (!isDisabled) list.onChange(value)
+        onChange={({ nativeEvent }) => {
+          if (!isDisabled && !nativeEvent.defaultPrevented) list.onChange(value)
         }}
         onClick={onClick}
         {...focusProps}

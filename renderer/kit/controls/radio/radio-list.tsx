@@ -113,6 +113,7 @@ export function RadioList({
         aria-describedby={joinIds(descriptionID, statusID, reason.describedBy)}
         aria-invalid={status?.type === 'error' || undefined}
         aria-required={isEffectivelyRequired || undefined}
+        aria-disabled={isDisabled || undefined}
         onFocus={value === '' ? enterAtTheRightEnd : undefined}
         {...mergeProps(themeProps('radio-list', { orientation, size }), stylex.props(styles[orientation]))}
       >

@@ -25,6 +25,7 @@ import { FieldLabel } from '../field/field-label.tsx'
 import { FieldStatus } from '../field/field-status.tsx'
 import { useChangeAction, type ChangeActions } from '../field/use-change-action.ts'
 import { useDisabledMessage } from '../field/use-disabled-message.tsx'
+import { useRestoredCheck } from '../field/use-restored-check.ts'
 import { switchScope } from './switch-scope.stylex.ts'
 import { labelRowSizes, switchStyles as styles, thumbSizes, trackSizes } from './switch-styles.ts'
 
@@ -103,7 +104,9 @@ export function Switch({
   const checked = shown ? 'checked' : null
 
   const boxRef = useRef<HTMLSpanElement>(null)
-  const mergedRef = useMergedRefs<HTMLInputElement>(ref, reason.positionRef)
+  const inputRef = useRef<HTMLInputElement>(null)
+  const mergedRef = useMergedRefs<HTMLInputElement>(ref, inputRef, reason.positionRef)
+  const restoreCheck = useRestoredCheck(inputRef, shown)
   const { focusProps } = useIndicatorFocusRing(boxRef, isDisabled)
 
   const control = (
@@ -139,6 +142,7 @@ export function Switch({
         {...reason.disabledProps}
         onChange={(event) => {
           if (!isDisabled && !isBusy) change(event.target.checked, event)
+          if (event.defaultPrevented) restoreCheck()
         }}
         onFocus={(event) => {
           focusProps.onFocus(event)
