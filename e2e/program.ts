@@ -113,12 +113,13 @@ export class Program {
     use: (api: Api, argument: Argument) => Result | Promise<Result>,
     argument?: Argument,
   ): Promise<Result> {
-    const expression = `(${use})(window.quillVane, ${JSON.stringify(argument) ?? 'undefined'})`
+    const expression = `(${String(use)})(window.quillVane, ${JSON.stringify(argument) ?? 'undefined'})`
     return this.page.evaluate(expression) as Promise<Result>
   }
 
   /** Signs in as `name` through the system's browser, making the account when there is none. */
   async signIn(name: string): Promise<void> {
+    const email = `${name}@example.com`
     const before = this.#computer.lastOpened()
     const signedIn = this.page.evaluate('window.quillVane.authStartGoogleLogin().then(() => {}, () => {})')
     signedIn.catch(() => {})
@@ -127,20 +128,23 @@ export class Program {
       await new Promise((resolve) => setTimeout(resolve, 50))
       address = this.#computer.lastOpened()
     }
-    const link = await answerInBrowser(address, { email: `${name}@example.com` })
+    const question = await (await fetch(address)).text()
+    const listed = question.split('name="account"').find((account) => account.includes(email))
+    const account = /value="([^"]+)"/.exec(listed ?? '')?.[1]
+    const link = await answerInBrowser(address, account ? { account } : { name, email })
+    // The new account gets a page of its own, and only that one is worth asking.
+    await this.page.evaluate('window.isOfEarlierAccount = true')
     await this.#computer.startAgain(link)
-    await this.page.waitForFunction(
-      (email) =>
-        (window as unknown as { quillVane: Api }).quillVane
-          .accountRendererReady()
-          .then(async ({ userId }) => {
-            const session =
-              userId && (await (window as unknown as { quillVane: Api }).quillVane.authGetSession())
-            return session && session.user.email === email
-          })
-          .catch(() => false),
-      `${name}@example.com`,
-    )
+    await this.page.waitForFunction((expected) => {
+      const page = window as unknown as { quillVane: Api; isOfEarlierAccount?: true }
+      return (
+        !page.isOfEarlierAccount &&
+        page.quillVane.authGetSession().then(
+          (session) => session?.user.email === expected,
+          () => false,
+        )
+      )
+    }, email)
   }
 
   /** Ends the main process as a crash would, and waits until everything that it held is gone. */
