@@ -43,7 +43,7 @@ export function AccountPopover({
     act()
   }
   return (
-    <div className="flex max-h-[78dvh] flex-col gap-3 overflow-y-auto">
+    <div className="flex max-h-[78dvh] flex-col gap-3 overflow-y-auto p-3">
       <header className="flex items-center gap-3">
         <Avatar url={avatarUrl} name={displayName} />
         <div className="min-w-0 grow">
@@ -70,7 +70,7 @@ export function AccountPopover({
         />
       )}
       <FailedUploads />
-      <List density="compact">
+      <List density="compact" className="-mx-2">
         <Entry icon={Settings} label={t('nav.settings')} onClick={closeAnd(onOpenSettings)} />
         {USER_GUIDE_ADDRESS && (
           <Entry
@@ -82,9 +82,23 @@ export function AccountPopover({
       </List>
       <Divider />
       {errorKey && <StatusMessage tone="error">{t(errorKey)}</StatusMessage>}
-      {onLogout && <Button variant="navigation" icon={LogOut} label={t('auth.logout')} onClick={onLogout} />}
+      {onLogout && (
+        <Button
+          variant="navigation"
+          icon={LogOut}
+          label={t('auth.logout')}
+          onClick={onLogout}
+          className="-mx-2"
+        />
+      )}
       {onLogin && (
-        <Button variant="navigation" icon={LogIn} label={t('auth.login')} onClick={closeAnd(onLogin)} />
+        <Button
+          variant="navigation"
+          icon={LogIn}
+          label={t('auth.login')}
+          onClick={closeAnd(onLogin)}
+          className="-mx-2"
+        />
       )}
     </div>
   )

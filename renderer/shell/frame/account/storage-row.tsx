@@ -12,10 +12,10 @@ export function StorageRow({ usedBytes, limitBytes }: { usedBytes: number; limit
   const amounts = `${usedLabel} / ${limitLabel}`
   return (
     <div className="flex flex-col gap-1.5 text-(length:--text-supporting-size) leading-5">
-      <p className="flex justify-between gap-3">
+      <div className="flex justify-between gap-3">
         <span>{t('account.storage')}</span>
         <span className="tabular-nums">{amounts}</span>
-      </p>
+      </div>
       <Progress
         label={t('account.storage')}
         isLabelHidden
@@ -24,14 +24,14 @@ export function StorageRow({ usedBytes, limitBytes }: { usedBytes: number; limit
         aria-valuetext={amounts}
       />
       {level === 'ok' ? (
-        <p className="flex justify-between gap-3 text-(--color-text-secondary)">
+        <div className="flex justify-between gap-3 text-(--color-text-secondary)">
           <span>{t('account.storageRemaining', { size: remainingLabel })}</span>
           <span className="tabular-nums">{t('account.storageUsedPercent', { percent })}</span>
-        </p>
+        </div>
       ) : (
-        <p className={level === 'full' ? 'text-(--color-text-error)' : 'text-(--color-text-warning)'}>
+        <div className={level === 'full' ? 'text-(--color-text-error)' : 'text-(--color-text-warning)'}>
           {t(level === 'full' ? 'account.storageFull' : 'account.storageWarn')}
-        </p>
+        </div>
       )}
     </div>
   )
