@@ -14,6 +14,8 @@ export default defineConfig({
     outDir: '../dist/pages',
     emptyOutDir: true,
     target: 'chrome130',
+    // A page takes its faces and pictures from files of its own origin, never from within a stylesheet.
+    assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
     rolldownOptions: { input: { index: 'renderer/index.html', gallery: 'renderer/gallery.html' } },
   },
