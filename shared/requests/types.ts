@@ -1,5 +1,7 @@
 import type { SignInRequests } from '../account/requests.ts'
 import type { ChapterDocumentRequests } from '../document/requests.ts'
+import type { MediaRequests } from '../media/index.ts'
+import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
 import type { AccountRequests } from './account.ts'
@@ -7,7 +9,14 @@ import type { RequestKey } from './table.ts'
 
 /** The input and the result of every request whose subject is built; each subject adds its interface here. */
 export interface RequestTypes
-  extends AccountRequests, SignInRequests, AppPreferencesRequests, NovelRequests, ChapterDocumentRequests {}
+  extends
+    AccountRequests,
+    SignInRequests,
+    AppPreferencesRequests,
+    NovelRequests,
+    ChapterDocumentRequests,
+    MediaRequests,
+    NotificationRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
   ? RequestTypes[K]

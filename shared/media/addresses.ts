@@ -1,0 +1,22 @@
+/** How pages address the account's pictures; the main process turns such an address into a file. */
+export const MEDIA_SCHEME = 'quillvane-media'
+
+const THUMBNAIL = 'thumbnail'
+
+export function mediaUrl(host: string, ...path: string[]): string {
+  return `${MEDIA_SCHEME}://${host}/${path.join('/')}`
+}
+
+/** The address of an object in the account's object store. The key is one component, slashes and all. */
+export function objectUrl(storageKey: string): string {
+  return mediaUrl('r2', encodeURIComponent(storageKey))
+}
+
+/** The small rendition of a cover or of an asset's picture, for places that draw it small. */
+export function thumbnailUrl(url: string): string {
+  return /^quillvane-media:\/\/(project|asset|r2)\//.test(url) ? `${url}?variant=${THUMBNAIL}` : url
+}
+
+export function isThumbnailVariant(variant: string | null): boolean {
+  return variant === THUMBNAIL
+}
