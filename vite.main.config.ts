@@ -1,13 +1,6 @@
-import { readdirSync } from 'node:fs'
-import { basename, join } from 'node:path'
 import { defineConfig } from 'vite'
 
-const workers = 'main/workers'
-const workerEntries = readdirSync(workers)
-  .filter((name) => name.endsWith('-worker.ts'))
-  .map((name) => [basename(name, '.ts'), join(workers, name)])
-
-// The main process, its workers and the local backend: ES modules side by side, packages stay in node_modules.
+// The main process and the local backend: ES modules side by side, packages stay in node_modules.
 export default defineConfig({
   build: {
     outDir: 'dist/main',
@@ -19,9 +12,9 @@ export default defineConfig({
         index: 'main/index.ts',
         backend: 'backend/index.ts',
         migrate: 'main/runtime/migrations/command.ts',
-        ...Object.fromEntries(workerEntries),
       },
-      output: { entryFileNames: '[name].js' },
+      // Modules find what lies beside them, such as the prepared database, whichever file they end up in.
+      output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
     },
   },
 })

@@ -75,8 +75,7 @@ async function start(): Promise<void> {
     })
     void registerSignInLinks(host, false)
     await main.start()
-    const window = await main.application.openWindow()
-    await window.host.painted
+    await host.windows[0]?.painted
     if (host.devtoolsAddress) console.log(`devtools ${host.devtoolsAddress}`)
   } catch (error) {
     logErrorMetadata('[main] The program could not start', error)

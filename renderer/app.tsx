@@ -14,6 +14,7 @@ import {
 
 /** The root of every route: everything that belongs to an account stands inside the gate. */
 export function AccountApp() {
+  useSaveBeforeClosing()
   return (
     <AccountAccessGate>
       <App />
@@ -26,7 +27,6 @@ function App() {
   const loadPreferences = useAppPreferencesStore(({ load }) => load)
   useEffect(() => void loadPreferences(), [loadPreferences])
   useGlobalShortcuts()
-  useSaveBeforeClosing()
   return (
     <>
       <AppFrame>

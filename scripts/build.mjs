@@ -24,8 +24,15 @@ export function build() {
     const builtAt = existsSync(target) ? statSync(target).mtimeMs : 0
     if (sources.some((source) => newestChange(join(root, source)) > builtAt)) {
       run('npx', ['vite', 'build', '--logLevel', 'warn', '-c', config])
+      if (made === 'dist/main/index.js') prepareEmptyDatabase()
     }
   }
+}
+
+/** A signed-out start copies this database instead of running every migration. */
+function prepareEmptyDatabase() {
+  const file = join(root, 'dist', 'main', 'empty-account.sqlite')
+  run('node', ['dist/main/migrate.js', file], { stdio: ['ignore', 'ignore', 'inherit'] })
 }
 
 function newestChange(path) {

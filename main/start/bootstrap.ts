@@ -37,13 +37,14 @@ export class MainProcess {
   readonly #windows: AppWindows
   readonly #editors = new EditorSaves()
   readonly #transition: AccountTransition
+  readonly #firstMount = withResolvers()
   /** The mounted account; the only reference to it. */
   #runtime: LocalRuntime | undefined
 
   constructor(startup: Startup) {
     this.#startup = startup
     const { host, account, pageOrigin, exit } = startup
-    this.#windows = new AppWindows(host, pageOrigin)
+    this.#windows = new AppWindows(host, pageOrigin, this.#firstMount.promise)
     this.#transition = new AccountTransition({
       host,
       windows: this.#windows,
@@ -69,8 +70,25 @@ export class MainProcess {
     return this.#runtime.requireLocalDatabase()
   }
 
+  /** The browser starts while the account's database opens; its first page waits for the answers. */
   async start(): Promise<void> {
-    const { auth } = this.#startup.account
+    const window = this.application.openWindow()
+    try {
+      await this.#mountFirst()
+      this.#firstMount.resolve()
+    } catch (error) {
+      this.#firstMount.reject(error)
+      throw error
+    } finally {
+      await window
+    }
+  }
+
+  async #mountFirst(): Promise<void> {
+    const { host, account } = this.#startup
+    const { auth } = account
+    // The stored sign-in cannot be read before the key to it is there.
+    await host.secrets.opened
     await auth.ensureAuthStateLoaded()
     const userId = auth.getCurrentUserId()
     accountRuntime.select(userId)
@@ -154,4 +172,13 @@ export class MainProcess {
     if (!this.#runtime) throw new Error('Local data storage is not initialized.')
     return this.#runtime
   }
+}
+
+function withResolvers() {
+  let resolve!: () => void
+  let reject!: (error: unknown) => void
+  const promise = new Promise<void>((...settle) => {
+    ;[resolve, reject] = settle
+  })
+  return { promise, resolve, reject }
 }

@@ -28,7 +28,8 @@ export class EditorSaves {
 
   prepare(windows: readonly AppWindow[], budgetMs = SAVE_BEFORE_CLOSE_MS): Promise<boolean> {
     const pages = windows.filter(hasReadyPage).map((window) => window.currentPage())
-    if (pages.length === 0) return Promise.resolve(true)
+    // Signed out there is nothing to write, so nothing to save, and nobody who could say so.
+    if (pages.length === 0 || accountRuntime.userId === null) return Promise.resolve(true)
     const requestId = systemEnv.uuid()
     return accountRuntime.withoutContext(
       () =>

@@ -23,5 +23,5 @@ const TEXTS = {
 export async function showStartFailure(host: DesktopHost, error: unknown): Promise<void> {
   const { title, data, other, detail, buttons } = TEXTS[dialogLanguage(host.locale)]
   const message = error instanceof LocalDataUnavailableError ? data : other
-  await host.showMessage({ kind: 'error', title, message, detail, buttons }).catch(() => {})
+  await host.showMessage({ kind: 'error', title, message, detail, buttons }, host.windows[0]).catch(() => {})
 }

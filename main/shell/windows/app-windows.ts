@@ -24,11 +24,18 @@ export interface AppWindow {
 export class AppWindows {
   readonly #host: DesktopHost
   readonly #pageOrigin: string
+  /** Settles when there is somebody to answer; the first window is opened before. */
+  #isMounted: Promise<void> | undefined
   readonly #open = new Map<string, AppWindow>()
 
-  constructor(host: DesktopHost, pageOrigin: string) {
+  constructor(host: DesktopHost, pageOrigin: string, isMounted: Promise<void>) {
     this.#host = host
     this.#pageOrigin = pageOrigin
+    this.#isMounted = isMounted.finally(() => {
+      this.#isMounted = undefined
+    })
+    // Whoever mounts the account hears of the failure; here it only means that nobody answers.
+    this.#isMounted.catch(() => {})
     setPushTargets(() => this.all.map((window) => window.currentPage()))
   }
 
