@@ -22,6 +22,12 @@ test.each([
   expect(onOpenChange.mock.calls).toEqual(asks ? [[false]] : [])
 })
 
+test('late word of a closing that was taken back asks nothing', () => {
+  const onOpenChange = vi.fn()
+  fireEvent(draw({ onOpenChange }), new Event('close'))
+  expect(onOpenChange).not.toHaveBeenCalled()
+})
+
 test('a file field that was cancelled does not close the dialog around it', () => {
   const onOpenChange = vi.fn()
   const dialog = draw({ onOpenChange, children: <input type="file" aria-label="Cover" /> })

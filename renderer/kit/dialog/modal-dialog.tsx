@@ -62,6 +62,8 @@ export function ModalDialog({
     // fields inside send a "cancel" of their own.
     const ask = (event: Event) => {
       if (event.target !== dialog) return
+      // Word of a closing comes late. Development mounts twice, so the dialog may long be shown again.
+      if (event.type === 'close' && dialog.open) return
       event.preventDefault()
       if (!dialog.open) dialog.showModal()
       requestClose.current()
