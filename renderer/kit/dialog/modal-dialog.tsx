@@ -35,7 +35,6 @@ export function ModalDialog({
   const dialogRef = useRef<HTMLElement>(null)
   const { containerRef } = useFocusTrap({ isActive: true })
   const mergedRef = useMergedRefs<HTMLElement>(dialogRef, containerRef, ref)
-  useScrollLock(true)
 
   const isTopmost = useLayerDismissal({
     isActive: true,
@@ -81,6 +80,9 @@ export function ModalDialog({
       }
     }
   }, [requestClose])
+
+  // Only now: until it is shown, the dialog lies in the page and may give it a scrollbar that it does not have.
+  useScrollLock(true)
 
   // After the title has taken focus on its own account.
   useEffect(() => {
