@@ -69,7 +69,7 @@ export function AccountPopover({
           limitBytes={accountSummary.storageLimitBytes}
         />
       )}
-      <FailedUploads />
+      {onLogout && <FailedUploads />}
       <List density="compact" className="-mx-2">
         <Entry icon={Settings} label={t('nav.settings')} onClick={closeAnd(onOpenSettings)} />
         {USER_GUIDE_ADDRESS && (

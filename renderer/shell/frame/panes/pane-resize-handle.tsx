@@ -26,7 +26,7 @@ export function PaneResizeHandle({ label, edge, width, limits, resize }: PaneRes
       data-resizing={dragging || undefined}
       {...handlers}
       className={cn(
-        'group absolute inset-y-0 z-10 flex w-[7px] cursor-col-resize touch-none justify-center select-none',
+        'group absolute inset-y-0 z-10 flex w-[7px] cursor-col-resize touch-none justify-center -outline-offset-2 select-none',
         edge === 'end' ? '-end-[3.5px]' : '-start-[3.5px]',
       )}
     >

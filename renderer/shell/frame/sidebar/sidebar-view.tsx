@@ -49,7 +49,7 @@ export function SidebarView({
         </ul>
         {recentProjects.length > 0 && (
           <>
-            <h2 className="px-2 pt-5 pb-1 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+            <h2 className="px-2 pt-5 pb-1 font-normal text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
               {t('nav.recentProjects')}
             </h2>
             <ul>
