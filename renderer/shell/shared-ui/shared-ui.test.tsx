@@ -7,6 +7,7 @@ import { Modal, type ModalProps } from './modal.tsx'
 import { Pagination } from './pagination.tsx'
 import { SearchInput } from './search-input.tsx'
 import { Tabs, TabsList, TabsPanel } from './tabs.tsx'
+import { Textarea } from './textarea.tsx'
 import { Tooltip } from './tooltip.tsx'
 
 beforeEach(() => localStorage.setItem('quillVane_language', 'en-US'))
@@ -143,4 +144,12 @@ test('a panel keeps its content while another tab is chosen only if it is told t
   await userEvent.click(screen.getByRole('tab', { name: 'Two' }))
   expect(screen.queryByText('first')).toBeNull()
   expect(screen.getByRole('tabpanel', { name: 'Two' }).textContent).toBe('second')
+})
+
+test('a text area carries its switches to the native element, and none that is off', () => {
+  render(<Textarea label="Plain" value="" />)
+  render(<Textarea label="Code" value="" variant="code" autoSize />)
+  const switches = (name: string) => ({ ...screen.getByRole('textbox', { name }).dataset })
+  expect(switches('Plain')).toEqual({ textVariant: 'default' })
+  expect(switches('Code')).toEqual({ textVariant: 'code', autoSize: 'true' })
 })

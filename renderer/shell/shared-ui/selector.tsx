@@ -1,0 +1,49 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import {
+  Selector as KitSelector,
+  observeResize,
+  type OptionData,
+  type SelectableOption,
+  SelectorOption,
+  type SelectorProps,
+} from '../../kit/index.ts'
+import { Tooltip } from './tooltip.tsx'
+
+/** The selector of every page: its list opens below, and a name that is cut off shows itself whole. */
+export function Selector<Option extends OptionData = OptionData>({
+  renderOption: ownRenderOption = renderOption,
+  placement = 'below',
+  ...props
+}: SelectorProps<Option>) {
+  return <KitSelector renderOption={ownRenderOption} placement={placement} {...props} />
+}
+
+export function renderOption({ icon, label, value, description }: SelectableOption) {
+  return (
+    <SelectorOption
+      icon={icon}
+      label={<SelectorLabel label={label ?? value} />}
+      description={description}
+      className="min-w-0 grow"
+    />
+  )
+}
+
+/** One pixel is rounding, not a letter. */
+const isCutOff = (element: Element) => element.scrollWidth - element.clientWidth > 1
+
+function SelectorLabel({ label }: { label: ReactNode }) {
+  const text = useRef<HTMLSpanElement>(null)
+  const [isClipped, setIsClipped] = useState(false)
+  useLayoutEffect(() => {
+    const { current } = text
+    return current ? observeResize(current, () => setIsClipped(isCutOff(current))) : undefined
+  }, [label])
+  return (
+    <Tooltip content={label} placement="end" focusTrigger="never" isEnabled={isClipped}>
+      <span ref={text} className="block min-w-0 truncate">
+        {label}
+      </span>
+    </Tooltip>
+  )
+}
