@@ -34,6 +34,16 @@ export const productTheme: ThemeDefinition = {
       switch: { base: { '--color-background-gray': 'var(--color-border-emphasized)' } },
       // Its words line up with those of the text inputs above and below.
       'text-area': { base: { '--_textarea-inline-padding': 'calc(var(--spacing-2) + var(--spacing-0-5))' } },
+      'text-area-control': {
+        'textVariant:code': { fontFamily: 'var(--font-family-code)' },
+        'autoSize:true': {
+          fieldSizing: 'content',
+          minHeight: 'calc(4lh + var(--spacing-2))',
+          maxHeight: 'min(12lh + var(--spacing-2), 40dvh)',
+          overflowY: 'auto',
+          resize: 'none',
+        },
+      },
     },
   }),
   __built: true,
