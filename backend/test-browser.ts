@@ -9,6 +9,14 @@ export async function answerInBrowser(authUrl: string, fields: Record<string, st
   return link.replaceAll('&#38;', '&')
 }
 
+/** Picks the local account of that name, or makes it. */
+export async function signInInBrowser(authUrl: string, name: string): Promise<string> {
+  const question = await (await fetch(authUrl)).text()
+  const accounts = question.matchAll(/<button name="account" value="([^"]+)">([\s\S]*?)<\/button>/g)
+  const known = [...accounts].find(([, , shown]) => shown!.includes(name))
+  return answerInBrowser(authUrl, known ? { account: known[1]! } : { name, email: `${name}@example.com` })
+}
+
 export function sendForm(url: string, fields: Record<string, string>, origin = new URL(url).origin) {
   return fetch(url, { method: 'POST', headers: { origin }, body: new URLSearchParams(fields) })
 }

@@ -6,7 +6,7 @@ import { delimiter, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type { QuillVaneApi } from '../bridge/api.ts'
-import { answerInBrowser } from '../backend/test-browser.ts'
+import { signInInBrowser } from '../backend/test-browser.ts'
 
 const root = join(import.meta.dirname, '..')
 
@@ -128,10 +128,7 @@ export class Program {
       await new Promise((resolve) => setTimeout(resolve, 50))
       address = this.#computer.lastOpened()
     }
-    const question = await (await fetch(address)).text()
-    const listed = question.split('name="account"').find((account) => account.includes(email))
-    const account = /value="([^"]+)"/.exec(listed ?? '')?.[1]
-    const link = await answerInBrowser(address, account ? { account } : { name, email })
+    const link = await signInInBrowser(address, name)
     // The new account gets a page of its own, and only that one is worth asking.
     await this.page.evaluate('window.isOfEarlierAccount = true')
     await this.#computer.startAgain(link)

@@ -28,9 +28,9 @@ export interface TransitionSteps {
   host: DesktopHost
   windows: AppWindows
   auth: Pick<AuthService, 'getCurrentUserId' | 'onAuthStateChanged' | 'waitForAuthPersistence'>
-  lifecycle(): RuntimeLifecycle
-  replaceRuntime(nextUserId: string | null): Promise<void>
-  activateRuntime(): void
+  lifecycle: () => RuntimeLifecycle
+  replaceRuntime: (nextUserId: string | null) => Promise<void>
+  activateRuntime: () => void
 }
 
 /**

@@ -16,10 +16,10 @@ interface Parts {
   host: DesktopHost
   windows: AppWindows
   editors: EditorSaves
-  transition(): AccountTransition | undefined
-  lifecycle(): RuntimeLifecycle | undefined
+  transition: () => AccountTransition | undefined
+  lifecycle: () => RuntimeLifecycle | undefined
   /** Ends the process. */
-  exit(status: number): void
+  exit: (status: number) => void
 }
 
 /** The application as a whole: when its windows may close, and how it quits. */

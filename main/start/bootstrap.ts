@@ -23,7 +23,7 @@ export interface Startup {
   host: DesktopHost
   account: AccountServices
   pageOrigin: string
-  exit(status: number): void
+  exit: (status: number) => void
 }
 
 /**

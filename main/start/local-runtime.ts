@@ -34,7 +34,7 @@ interface Surroundings {
   slots: Slots
   host: DesktopHost
   /** Asks the application to quit. */
-  quit(): void
+  quit: () => void
 }
 
 /**

@@ -1,25 +1,25 @@
 const ZOOM_LEVELS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
 
-const CHORDS: Record<string, 'in' | 'out' | 'reset'> = {
-  'Mod++': 'in',
-  'Mod+=': 'in',
-  'Mod+-': 'out',
-  'Mod+_': 'out',
-  'Mod+0': 'reset',
-}
+const zoomIn = (factor: number) => ZOOM_LEVELS.find((level) => level > factor + 0.001) ?? factor
+const zoomOut = (factor: number) => ZOOM_LEVELS.findLast((level) => level < factor - 0.001) ?? factor
 
-export const ZOOM_SHORTCUTS = Object.keys(CHORDS)
+/** Named by what the key writes and by where it lies, since layouts disagree; Shift makes no difference. */
+const COMMANDS: [string, (factor: number) => number][] = [
+  ['+ = Equal NumpadAdd', zoomIn],
+  ['- _ Minus NumpadSubtract', zoomOut],
+  ['0 Digit0 Numpad0', () => 1],
+]
+const CHORDS = new Map(
+  COMMANDS.flatMap(([keys, zoom]) =>
+    keys
+      .split(' ')
+      .flatMap((key) => [`Mod+${key}`, `Mod+Shift+${key}`].map((chord) => [chord, zoom] as const)),
+  ),
+)
+
+export const ZOOM_SHORTCUTS = [...CHORDS.keys()]
 
 /** The factor after a zoom key; any other key changes nothing. */
 export function nextZoom(factor: number, chord: string): number {
-  switch (CHORDS[chord]) {
-    case 'in':
-      return ZOOM_LEVELS.find((level) => level > factor + 0.001) ?? factor
-    case 'out':
-      return ZOOM_LEVELS.findLast((level) => level < factor - 0.001) ?? factor
-    case 'reset':
-      return 1
-    default:
-      return factor
-  }
+  return CHORDS.get(chord)?.(factor) ?? factor
 }
