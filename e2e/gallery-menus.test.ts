@@ -366,3 +366,50 @@ test.each(['light', 'dark'] as const)(
     }
   },
 )
+
+describe('tables', () => {
+  beforeEach(() => gallery.show({ section: 'tables' }))
+  const long = () => gallery.page.getByRole('table', { name: 'five thousand' })
+  const rows = () => long().locator('tbody [data-list-row]')
+
+  test('a table that is wider than its place is reached by Tab and scrolls by arrow; others are passed', async () => {
+    const areas = gallery.page.getByRole('group', { name: 'Table', exact: true })
+    const tabStops = await areas.evaluateAll((found) => found.map((area) => area.getAttribute('tabindex')))
+    expect(tabStops).toEqual([null, '0'])
+    await areas.last().focus()
+    await press('ArrowRight', 'ArrowRight')
+    await expect.poll(() => areas.last().evaluate(({ scrollLeft }) => scrollLeft)).toBeGreaterThan(0)
+  })
+
+  test('five thousand rows scroll without a gap, and few of them are drawn', async () => {
+    await named('button', 'Show five thousand').click()
+    const missing = await named('region', 'All rows').evaluate(async (scroller) => {
+      let gaps = 0
+      scroller.scrollIntoView()
+      const { left, top: edge, height } = scroller.getBoundingClientRect()
+      for (let top = 0; top <= scroller.scrollHeight; top += 9000) {
+        scroller.scrollTop = top
+        await new Promise((resolve) => requestAnimationFrame(resolve))
+        for (const share of [0.1, 0.5, 0.9]) {
+          const found = document.elementFromPoint(left + 50, edge + height * share)
+          if (!found?.closest('[data-list-row], thead')) gaps++
+        }
+      }
+      scroller.scrollTop = scroller.scrollHeight
+      return gaps
+    })
+    expect(missing).toBe(0)
+    expect(await rows().count()).toBeLessThan(80)
+    await expect.poll(() => rows().last().getAttribute('aria-rowindex')).toBe('5001')
+    expect(await long().getAttribute('aria-rowcount')).toBe('5001')
+  })
+
+  test('a cell has a menu of its own, wherever in the cell it is asked for', async () => {
+    const cell = named('cell', '陆见潮').last()
+    const box = await cell.boundingBox()
+    if (!box) throw new Error('The cell has no box')
+    await gallery.page.mouse.click(box.x + box.width - 3, box.y + 3, { button: 'right' })
+    await named('menuitem', 'Open 陆见潮').click()
+    await gallery.page.getByText('Opened: 陆见潮').waitFor()
+  })
+})

@@ -216,3 +216,40 @@ export {
 } from './controls/windowing/use-windowed-rows.ts'
 export { MultiSelector, type MultiSelectorProps } from './controls/multi-selector/multi-selector.tsx'
 export { useMultiCombobox, type MultiComboboxOptions } from './controls/multi-selector/use-multi-combobox.ts'
+export { EmptyState, type EmptyStateProps } from './controls/empty-state/empty-state.tsx'
+export {
+  TableCell,
+  TableHeaderCell,
+  type TableCellProps,
+  type TableHeaderCellProps,
+} from './controls/table-cells/table-cell.tsx'
+export {
+  toContextMenuOptions,
+  wrapInTableContextMenu,
+  type TableAction,
+  type TableActions,
+} from './controls/table-cells/table-context-menu.tsx'
+export { TableContext, useTableContext, type TableSettings } from './controls/table-cells/table-context.ts'
+export { TableRow, type TableRowProps } from './controls/table-cells/table-row.tsx'
+export {
+  TableScrollWrapper,
+  type TableScrollWrapperProps,
+} from './controls/table-cells/table-scroll-wrapper.tsx'
+export { defaultCellRenderer } from './controls/table/cell-text.ts'
+export {
+  pixel,
+  proportional,
+  resolveColumnWidths,
+  type Column,
+  type ColumnWidth,
+} from './controls/table/columns.ts'
+export { generateColumns } from './controls/table/generate-columns.ts'
+export type { PluginRecord, TablePlugin } from './controls/table/plugins.ts'
+export {
+  Table,
+  TableBody,
+  TableHeader,
+  TableInner,
+  type DataTableProps,
+  type TableProps,
+} from './controls/table/table.tsx'
