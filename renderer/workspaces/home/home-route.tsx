@@ -1,10 +1,39 @@
-import { AuthForm, useAuthStore } from '../../shell/index.ts'
+import { lazy, Suspense, useState } from 'react'
+import { requireSignedInAccount, useAppModalsStore, useHomeSnapshot } from '../../shell/index.ts'
+import { HomeDashboard } from './home-dashboard.tsx'
+import { useHomeDrafts } from './invitation/home-drafts.ts'
 
+const CreateNovelModal = lazy(() =>
+  import('../new-novel/index.ts').then((module) => ({ default: module.CreateNovelModal })),
+)
+
+/** The page at "/", with the dialogs that it opens. */
 export function HomeDashboardRoute() {
-  const isAuthenticated = useAuthStore((state) => state.isAuthenticated)
+  const { createNovelModalOpen, openCreateNovelModal, closeCreateNovelModal } = useAppModalsStore()
+  const { refresh } = useHomeSnapshot()
+  const [idea, setIdea] = useState('')
+
+  const startNovel = (firstIdea = '') => {
+    if (!requireSignedInAccount()) return
+    setIdea(firstIdea)
+    openCreateNovelModal()
+  }
+  const close = () => {
+    closeCreateNovelModal()
+    setIdea('')
+  }
+  const finish = () => {
+    if (idea) useHomeDrafts.getState().setIdea('')
+    void refresh()
+  }
   return (
-    <main className="mx-auto flex h-dvh max-w-sm flex-col justify-center">
-      {!isAuthenticated && <AuthForm onAuthenticated={() => {}} />}
-    </main>
+    <>
+      <HomeDashboard onCreateProjectClick={() => startNovel()} onIdea={startNovel} />
+      <Suspense fallback={null}>
+        {createNovelModalOpen && (
+          <CreateNovelModal isOpen idea={idea} onClose={close} onProjectCreated={finish} />
+        )}
+      </Suspense>
+    </>
   )
 }

@@ -1,0 +1,120 @@
+import { PenLine } from 'lucide-react'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import { Button, Heading, Text } from '../../../kit/index.ts'
+import { BookCover, cn, useTranslation } from '../../../shell/index.ts'
+import { formatFriendlyDate, localTimeZone } from '../dates.ts'
+import { useOpenNovel } from '../open-novel.ts'
+import { rememberParagraph } from './resume.ts'
+import { type Resume, useResume } from './use-resume.ts'
+
+interface ContinueCardProps {
+  project: ProjectRecord
+  latestChapterId: string | null
+  now: number
+}
+
+/** The novel on the desk, open at the lines where its author stopped. */
+export function ContinueCard({ project, latestChapterId, now }: ContinueCardProps) {
+  const { t } = useTranslation()
+  const { value: resume, isLoading } = useResume(project, latestChapterId)
+  return (
+    <section
+      aria-label={t('dashboard.continue.label')}
+      className="grid grid-cols-[184px_minmax(0,1fr)] gap-8 self-start"
+    >
+      <span aria-hidden="true">
+        <BookCover
+          title={project.title}
+          genre={project.genre}
+          coverUrl={project.coverUrl}
+          lang={project.language}
+        />
+      </span>
+      {(resume !== undefined || !isLoading) && (
+        <StoppedHere project={project} resume={resume ?? null} now={now} />
+      )}
+    </section>
+  )
+}
+
+interface StoppedHereProps {
+  project: ProjectRecord
+  resume: Resume | null
+  now: number
+}
+
+function StoppedHere({ project, resume, now }: StoppedHereProps) {
+  const { t, lang } = useTranslation()
+  const openNovel = useOpenNovel()
+  const handleHeroContinue = () => {
+    if (resume) rememberParagraph(project.id, resume.target)
+    openNovel?.({
+      projectId: project.id,
+      destination: resume ? 'writing' : 'work_home',
+      chapterId: resume?.target.chapterId ?? null,
+    })
+  }
+  const chapterNumber = resume && t('dashboard.continue.chapterOrder', { order: resume.chapterOrder })
+  return (
+    <div className="flex min-w-0 flex-col items-start">
+      <Text type="supporting" maxLines={1}>
+        {resume
+          ? [resume.volumeTitle, chapterNumber].filter(Boolean).join(' · ')
+          : t('dashboard.continue.noChapter')}
+      </Text>
+      <Heading level={1} lang={project.language} className="manuscript mt-1 line-clamp-2 wrap-anywhere">
+        {resume ? resume.target.title || chapterNumber : project.title}
+      </Heading>
+      <LastLines
+        lines={resume ? resume.lastLines : [project.description].filter(Boolean)}
+        lang={project.language}
+      />
+      <div className="mt-4.5 flex items-center gap-4">
+        {openNovel && (
+          <Button
+            variant="primary"
+            size="lg"
+            icon={PenLine}
+            label={t(resume ? 'dashboard.continue.label' : 'dashboard.continue.open')}
+            onClick={handleHeroContinue}
+          />
+        )}
+        {resume && (
+          <Text type="supporting">
+            {t('dashboard.continue.stoppedAt', {
+              time: formatFriendlyDate(resume.stoppedAt, t, lang, now, localTimeZone()),
+            })}
+          </Text>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** Four whole lines at most. Longer texts lose their beginning, so that the caret always shows. */
+function LastLines({ lines, lang }: { lines: readonly string[]; lang: string }) {
+  return (
+    <div lang={lang} className="mt-4.5 mb-auto flex max-h-30 w-full flex-col justify-end overflow-hidden">
+      {lines.map((line, index) => {
+        const isLast = index === lines.length - 1
+        return (
+          <p
+            key={index}
+            className={cn(
+              'manuscript shrink-0 text-[17px] leading-7.5 wrap-anywhere [&:lang(zh)]:tracking-[0.05em]',
+              !isLast && 'line-clamp-2 text-(--color-text-secondary) @max-[1000px]:line-clamp-1',
+            )}
+          >
+            {line}
+            {isLast && (
+              <span
+                aria-hidden="true"
+                className="mx-px inline-block h-[1.2em] w-0.5 rounded-px bg-(--color-accent) align-[-0.22em]"
+              />
+            )}
+          </p>
+        )
+      })}
+    </div>
+  )
+}

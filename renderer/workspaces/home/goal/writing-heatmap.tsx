@@ -1,0 +1,66 @@
+import type { DayCount, WritingMonth } from '../../../../shared/novel/index.ts'
+import {
+  cn,
+  displayNetWordCount,
+  type Language,
+  Tooltip,
+  type Translate,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { HEAT_COLORS, heatLevel, heatReference } from './heat.ts'
+
+interface WritingHeatmapProps {
+  month: WritingMonth
+  dailyTarget: number
+}
+
+/** One square for each day of the month, a column for each week. */
+export function WritingHeatmap({ month, dailyTarget }: WritingHeatmapProps) {
+  const { t, lang } = useTranslation()
+  const reference = heatReference(month, dailyTarget)
+  return (
+    <div
+      role="img"
+      aria-label={t('dashboard.stats.title')}
+      className="grid grid-flow-col grid-rows-[repeat(7,11px)] justify-start gap-[3px]"
+    >
+      {Array.from({ length: month.firstWeekday }, (_, index) => (
+        <span key={index} aria-hidden="true" className="w-[11px]" />
+      ))}
+      {month.days.map((day) => {
+        const level = heatLevel(displayNetWordCount(day.netWordCount), reference)
+        return (
+          <Tooltip key={day.date} content={describeDay(day, t, lang)}>
+            <span className={cn('w-[11px] rounded-[3px]', HEAT_COLORS[level])} />
+          </Tooltip>
+        )
+      })}
+    </div>
+  )
+}
+
+function describeDay({ date, netWordCount }: DayCount, t: Translate, lang: Language): string {
+  const day = new Date(`${date}T00:00`).toLocaleDateString(lang, { month: 'long', day: 'numeric' })
+  if (netWordCount === 0) return t('dashboard.stats.dayTooltipEmpty', { date: day })
+  const count = Math.abs(netWordCount).toLocaleString(lang)
+  const key = netWordCount > 0 ? 'dashboard.stats.dayTooltip' : 'dashboard.stats.dayTooltipNegative'
+  return t(key, { date: day, count })
+}
+
+export function HeatmapLegend({ month }: { month: WritingMonth }) {
+  const { t, lang } = useTranslation()
+  const name = new Date(`${month.month}-01T00:00`).toLocaleDateString(lang, {
+    year: 'numeric',
+    month: 'long',
+  })
+  return (
+    <div className="flex items-center gap-[3px] text-(length:--text-supporting-size) leading-5 whitespace-nowrap text-(--color-text-secondary)">
+      <span className="me-3">{name}</span>
+      <span className="me-1">{t('dashboard.stats.heatmapLess')}</span>
+      {HEAT_COLORS.map((color) => (
+        <span key={color} aria-hidden="true" className={cn('size-[9px] rounded-[3px]', color)} />
+      ))}
+      <span className="ms-1">{t('dashboard.stats.heatmapMore')}</span>
+    </div>
+  )
+}

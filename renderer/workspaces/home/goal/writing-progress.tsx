@@ -1,0 +1,92 @@
+import type { WritingMonth, WritingStatsOverview } from '../../../../shared/novel/index.ts'
+import { Text } from '../../../kit/index.ts'
+import { displayNetWordCount, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { calendarParts, localTimeZone } from '../dates.ts'
+import { formatEstimatedFinishTime, minutesToFinish } from './finish-time.ts'
+import { GoalSheet } from './goal-sheet.tsx'
+import { HeatmapLegend, WritingHeatmap } from './writing-heatmap.tsx'
+
+interface WritingProgressProps {
+  streakDays: number
+  now: number
+}
+
+/** Today's goal and the month, over all novels. */
+export function WritingProgress({ streakDays, now }: WritingProgressProps) {
+  const { value: progress } = useProgress(now)
+  return (
+    <div className="flex flex-col gap-4">
+      {progress && (
+        <>
+          <TodaysGoal today={progress.today} now={now} />
+          <Month month={progress.month} dailyTarget={progress.today.dailyTarget} streakDays={streakDays} />
+        </>
+      )}
+    </div>
+  )
+}
+
+/** A new day asks anew. */
+function useProgress(now: number) {
+  const { year, month, day } = calendarParts(now, localTimeZone())
+  const monthKey = `${year}-${String(month).padStart(2, '0')}`
+  return useRead(`writingProgress:${monthKey}-${day}`, async () => {
+    const [today, calendar] = await Promise.all([
+      quillVane.getWritingStatsOverview({}),
+      quillVane.getWritingStatsMonth({ month: monthKey }),
+    ])
+    return { today, month: calendar }
+  })
+}
+
+function TodaysGoal({ today, now }: { today: WritingStatsOverview; now: number }) {
+  const { t, lang } = useTranslation()
+  const written = displayNetWordCount(today.todayNetWordCount)
+  const minutes = minutesToFinish(written, today.dailyTarget)
+  const finish = formatEstimatedFinishTime(now, minutes, t, lang)
+  return (
+    <section aria-label={t('dashboard.goal.label')} className="flex flex-col gap-3">
+      <div className="flex items-baseline justify-between gap-3 tabular-nums">
+        <p className="whitespace-nowrap">
+          <span className="text-[24px] leading-8 font-medium tracking-[-0.01em]">
+            {written.toLocaleString(lang)}
+          </span>{' '}
+          <span className="text-(--color-text-secondary)">
+            {t('dashboard.goal.target', { count: today.dailyTarget.toLocaleString(lang) })}
+          </span>
+        </p>
+        <Text type="supporting" className="text-end">
+          {minutes > 0 ? t('dashboard.goal.finishAt', { time: finish }) : finish}
+        </Text>
+      </div>
+      <GoalSheet written={written} target={today.dailyTarget} />
+    </section>
+  )
+}
+
+interface MonthProps {
+  month: WritingMonth
+  dailyTarget: number
+  streakDays: number
+}
+
+function Month({ month, dailyTarget, streakDays }: MonthProps) {
+  const { t, lang } = useTranslation()
+  const total = month.days.reduce((sum, { netWordCount }) => sum + netWordCount, 0)
+  return (
+    <section aria-label={t('dashboard.stats.title')} className="flex flex-col gap-1.5">
+      <div className="flex gap-6">
+        <WritingHeatmap month={month} dailyTarget={dailyTarget} />
+        <div>
+          <p className="font-medium tabular-nums">
+            {t('dashboard.stats.total', { count: displayNetWordCount(total).toLocaleString(lang) })}
+          </p>
+          {streakDays > 0 && (
+            <Text type="supporting">{t('dashboard.stats.streak', { count: streakDays })}</Text>
+          )}
+        </div>
+      </div>
+      <HeatmapLegend month={month} />
+    </section>
+  )
+}

@@ -1,0 +1,54 @@
+import { Button } from '../../kit/index.ts'
+import { ErrorState, useHomeSnapshot, useTranslation } from '../../shell/index.ts'
+import { ContinueCard } from './continue/continue-card.tsx'
+import { WritingProgress } from './goal/writing-progress.tsx'
+import { HomeSkeleton } from './home-skeleton.tsx'
+import { Invitation } from './invitation/invitation.tsx'
+import { Bookshelf } from './shelf/bookshelf.tsx'
+import { useMinute } from './use-minute.ts'
+
+interface HomeDashboardProps {
+  onCreateProjectClick: () => void
+  /** The author has written down what a novel could be about. */
+  onIdea: (idea: string) => void
+}
+
+export function HomeDashboard({ onCreateProjectClick, onIdea }: HomeDashboardProps) {
+  const { t } = useTranslation()
+  const { value: snapshot, error, refresh } = useHomeSnapshot()
+  const now = useMinute()
+
+  if (!snapshot) {
+    if (!error) return <HomeSkeleton />
+    return (
+      <div className="flex min-h-full items-center justify-center p-8">
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+          {t('dashboard.loadFailed')}
+        </ErrorState>
+      </div>
+    )
+  }
+  const { projects, progressByProjectId, stats } = snapshot
+  // The novel that was opened last, unless the author is done with it.
+  const current = projects.find(({ status }) => status !== 'finished' && status !== 'archived') ?? projects[0]
+  if (!current) return <Invitation onCreateProjectClick={onCreateProjectClick} onIdea={onIdea} />
+  return (
+    <div className="@container mx-auto w-full max-w-[1168px] px-8 pt-17 pb-24">
+      <div className="grid grid-cols-[minmax(0,1fr)_298px] gap-18 @max-[1000px]:gap-12">
+        <ContinueCard
+          key={current.id}
+          project={current}
+          latestChapterId={progressByProjectId[current.id]?.latestChapterId ?? null}
+          now={now}
+        />
+        <WritingProgress streakDays={stats.consecutiveWritingDays} now={now} />
+      </div>
+      <Bookshelf
+        projects={projects}
+        now={now}
+        onCreateProjectClick={onCreateProjectClick}
+        onProjectDeleted={() => void refresh()}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,34 @@
+import { Plus } from 'lucide-react'
+import { Button, Heading, Text } from '../../../kit/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { useHomeDrafts } from './home-drafts.ts'
+import { IdeaComposer } from './idea-composer.tsx'
+
+interface InvitationProps {
+  onCreateProjectClick: () => void
+  onIdea: (idea: string) => void
+}
+
+/** In place of an empty shelf. */
+export function Invitation({ onCreateProjectClick, onIdea }: InvitationProps) {
+  const { t } = useTranslation()
+  const { idea, setIdea } = useHomeDrafts()
+  return (
+    <section className="flex min-h-full flex-col justify-center px-8 pb-10">
+      <div className="mx-auto w-full max-w-160">
+        <Heading level={1}>{t('dashboard.invitation.title')}</Heading>
+        <Text as="p" color="secondary" className="mt-1">
+          {t('dashboard.invitation.subtitle')}
+        </Text>
+        <IdeaComposer text={idea} onChange={setIdea} onSend={onIdea} />
+        <Button
+          variant="ghost"
+          icon={Plus}
+          label={t('dashboard.createNovel.title')}
+          className="-ms-3 mt-5"
+          onClick={onCreateProjectClick}
+        />
+      </div>
+    </section>
+  )
+}

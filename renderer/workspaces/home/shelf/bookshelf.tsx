@@ -1,0 +1,106 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import { Button, Heading, Text } from '../../../kit/index.ts'
+import { BookCover, quillVane, useAction, useTranslation } from '../../../shell/index.ts'
+import { formatFriendlyDate, localTimeZone } from '../dates.ts'
+import { useOpenNovel } from '../open-novel.ts'
+import { ProjectActions } from './project-actions.tsx'
+import { ProjectDeleteDialog } from './project-delete-dialog.tsx'
+import { formatStatusText } from './status.ts'
+
+interface BookshelfProps {
+  projects: readonly ProjectRecord[]
+  now: number
+  onCreateProjectClick: () => void
+  onProjectDeleted: () => void
+}
+
+export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDeleted }: BookshelfProps) {
+  const { t } = useTranslation()
+  const [deleteTarget, setDeleteTarget] = useState<ProjectRecord>()
+  const deletion = useAction(quillVane.deleteProject, 'common.actionFailed')
+
+  const confirmDeleteProject = async (id: string, deleteAssociatedAssets: boolean) => {
+    if (!(await deletion.run({ id, deleteAssociatedAssets }))) return
+    setDeleteTarget(undefined)
+    onProjectDeleted()
+  }
+  const openDeleteDialog = (project: ProjectRecord) => {
+    deletion.clearError()
+    setDeleteTarget(project)
+  }
+  return (
+    <section className="mt-12">
+      <header className="mb-4 flex items-center justify-between gap-4">
+        <Heading level={3} accessibilityLevel={2}>
+          {t('dashboard.projectShelf.title')}
+        </Heading>
+        <Button icon={Plus} label={t('dashboard.createNovel.title')} onClick={onCreateProjectClick} />
+      </header>
+      <ul className="grid grid-cols-[repeat(auto-fill,minmax(128px,1fr))] gap-6">
+        {projects.map((project) => (
+          <ShelfBook
+            key={project.id}
+            project={project}
+            now={now}
+            onDelete={() => openDeleteDialog(project)}
+          />
+        ))}
+      </ul>
+      {deleteTarget && (
+        <ProjectDeleteDialog
+          projectTitle={deleteTarget.title}
+          isDeleting={deletion.isPending}
+          error={deletion.error && (deletion.error.text ?? t(deletion.error.key))}
+          onCancel={() => setDeleteTarget(undefined)}
+          onConfirm={(withAssets) => void confirmDeleteProject(deleteTarget.id, withAssets)}
+        />
+      )}
+    </section>
+  )
+}
+
+interface ShelfBookProps {
+  project: ProjectRecord
+  now: number
+  onDelete: () => void
+}
+
+function ShelfBook({ project, now, onDelete }: ShelfBookProps) {
+  const { t, lang } = useTranslation()
+  const openNovel = useOpenNovel()
+  const { id, title, genre, coverUrl, language, status, stats } = project
+  const lastEdited = formatFriendlyDate(stats.lastUpdatedAt, t, lang, now, localTimeZone())
+  const book = (
+    <>
+      <span aria-hidden="true">
+        <BookCover title={title} genre={genre} coverUrl={coverUrl} lang={language} size="shelf" />
+      </span>
+      <span lang={language} className="manuscript mt-3 block truncate leading-5 font-semibold">
+        {title}
+      </span>
+      <Text type="supporting" display="block" maxLines={2}>
+        {`${formatStatusText(status, t)} · ${lastEdited}`}
+      </Text>
+    </>
+  )
+  return (
+    <li className="group relative min-w-0">
+      {openNovel ? (
+        <button
+          type="button"
+          className="block w-full text-start"
+          onClick={() => openNovel({ projectId: id })}
+        >
+          {book}
+        </button>
+      ) : (
+        book
+      )}
+      <div className="absolute end-2 top-2 rounded-(--radius-element) bg-(--color-background-popover) opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-aria-expanded:opacity-100">
+        <ProjectActions title={title} onDelete={onDelete} />
+      </div>
+    </li>
+  )
+}

@@ -1,0 +1,93 @@
+import { useEffect, useState } from 'react'
+import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import { NumberInput, Selector, TextInput } from '../../kit/index.ts'
+import { BookCover, PROJECT_LANGUAGE_OPTIONS, useTranslation } from '../../shell/index.ts'
+import { GenreChoice } from './genre-choice.tsx'
+import type { NovelForm } from './novel-form.ts'
+
+interface CreateNovelFormProps {
+  form: NovelForm
+  setForm: (form: NovelForm) => void
+  idea: string
+  isDisabled: boolean
+}
+
+const LONGEST_TITLE = 500
+const MOST_WORDS = 100_000_000
+
+/** The book as it will stand on the shelf, and what decides how it looks. */
+export function CreateNovelForm({ form, setForm, idea, isDisabled }: CreateNovelFormProps) {
+  const { t } = useTranslation()
+  const change = (part: Partial<NovelForm>) => setForm({ ...form, ...part })
+  const coverTitle = useSettled(form.title.trim(), 400)
+  return (
+    <div className="flex items-start gap-6">
+      <span aria-hidden="true" className="w-32 shrink-0">
+        <BookCover
+          size="shelf"
+          title={form.title.trim()}
+          seed={coverTitle}
+          genre={form.genre}
+          lang={form.language}
+        />
+      </span>
+      <div className="flex min-w-0 grow flex-col gap-4">
+        {idea && (
+          <blockquote
+            aria-label={t('dashboard.createNovel.ideaLabel')}
+            className="manuscript line-clamp-3 border-s-2 border-(--color-border) ps-3 leading-6 wrap-anywhere text-(--color-text-secondary)"
+          >
+            {idea}
+          </blockquote>
+        )}
+        <TextInput
+          label={t('dashboard.createNovel.titleLabel')}
+          placeholder={t('dashboard.createNovel.titlePlaceholder')}
+          width="100%"
+          value={form.title}
+          maxLength={LONGEST_TITLE}
+          autoComplete="off"
+          hasSpellCheck={false}
+          hasAutoFocus
+          data-autofocus=""
+          isDisabled={isDisabled}
+          onChange={(title) => change({ title })}
+        />
+        <GenreChoice value={form.genre} isDisabled={isDisabled} onChange={(genre) => change({ genre })} />
+        <div className="grid grid-cols-2 gap-4">
+          <Selector
+            label={t('dashboard.createNovel.languageLabel')}
+            width="100%"
+            value={form.language}
+            options={PROJECT_LANGUAGE_OPTIONS}
+            isDisabled={isDisabled}
+            onChange={(value) =>
+              change({ language: PROJECT_LANGUAGES.find((known) => known === value) ?? form.language })
+            }
+          />
+          <NumberInput
+            label={t('dashboard.createNovel.wordCountLabel')}
+            width="100%"
+            min={1}
+            max={MOST_WORDS}
+            step={10_000}
+            isIntegerOnly
+            value={form.estimatedWordCount}
+            isDisabled={isDisabled}
+            onChange={(count) => change({ estimatedWordCount: count ?? form.estimatedWordCount })}
+          />
+        </div>
+      </div>
+    </div>
+  )
+}
+
+/** The value once it has stood still, so that the drawing on the cover does not follow every key. */
+function useSettled(value: string, delay: number): string {
+  const [settled, setSettled] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), delay)
+    return () => clearTimeout(timer)
+  }, [value, delay])
+  return settled
+}

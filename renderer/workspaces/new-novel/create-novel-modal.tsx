@@ -1,0 +1,69 @@
+import { type FormEvent, useId, useState } from 'react'
+import { Button } from '../../kit/index.ts'
+import { StatusMessage, TaskDialog, useTranslation } from '../../shell/index.ts'
+import { CreateNovelForm } from './create-novel-form.tsx'
+import { emptyNovelForm } from './novel-form.ts'
+import { useCreateNovel } from './use-create-novel.ts'
+
+interface CreateNovelModalProps {
+  isOpen: boolean
+  onClose: () => void
+  onProjectCreated?: () => void
+  /** What the novel is about, if the author has written that down already. It becomes the description. */
+  idea?: string
+}
+
+export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' }: CreateNovelModalProps) {
+  const { t, lang } = useTranslation()
+  const [form, setForm] = useState(() => emptyNovelForm(lang))
+  const formId = useId()
+  const creation = useCreateNovel()
+
+  const handleCreate = async (event: FormEvent) => {
+    event.preventDefault()
+    if (!form.title.trim() || creation.isPending) return
+    if (!(await creation.run({ ...form, description: idea }))) return
+    onProjectCreated?.()
+    onClose()
+  }
+  return (
+    <TaskDialog
+      isOpen={isOpen}
+      size="md"
+      purpose={creation.isPending ? 'required' : 'form'}
+      title={t('dashboard.createNovel.title')}
+      description={t('dashboard.createNovel.subtitle')}
+      closeLabel={t('dashboard.createNovel.close')}
+      onOpenChange={() => {
+        if (!creation.isPending) onClose()
+      }}
+      footer={
+        <div className="flex items-center justify-end gap-2">
+          {creation.error && (
+            <StatusMessage tone="error" className="me-auto">
+              {creation.error.text ?? t(creation.error.key)}
+            </StatusMessage>
+          )}
+          <Button
+            variant="ghost"
+            label={t('common.cancel')}
+            isDisabled={creation.isPending}
+            onClick={onClose}
+          />
+          <Button
+            variant="primary"
+            type="submit"
+            form={formId}
+            label={t('dashboard.createNovel.submit')}
+            isDisabled={!form.title.trim()}
+            isLoading={creation.isPending}
+          />
+        </div>
+      }
+    >
+      <form id={formId} name="create-novel-form" onSubmit={(event) => void handleCreate(event)}>
+        <CreateNovelForm form={form} setForm={setForm} idea={idea} isDisabled={creation.isPending} />
+      </form>
+    </TaskDialog>
+  )
+}

@@ -1,0 +1,1 @@
+export { CreateNovelModal } from './create-novel-modal.tsx'

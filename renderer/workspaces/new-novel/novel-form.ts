@@ -1,0 +1,21 @@
+import {
+  CUSTOM_GENRE,
+  DEFAULT_PROJECT_ESTIMATED_WORD_COUNT,
+  type ProjectGenre,
+  type ProjectLanguage,
+} from '../../../shared/novel/index.ts'
+
+/** What the author says about a novel before there is one. */
+export interface NovelForm {
+  title: string
+  genre: ProjectGenre
+  language: ProjectLanguage
+  estimatedWordCount: number
+}
+
+export const emptyNovelForm = (language: ProjectLanguage): NovelForm => ({
+  title: '',
+  genre: CUSTOM_GENRE,
+  language,
+  estimatedWordCount: DEFAULT_PROJECT_ESTIMATED_WORD_COUNT,
+})
