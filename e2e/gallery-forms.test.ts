@@ -64,6 +64,7 @@ describe('an input method', () => {
     await expectValue(field, whole)
   })
 
+  // The form also holds disabled controls that can be reached; they must not be sent with it.
   test('confirms with Enter; only the next Enter sends the form', async () => {
     const sent = gallery.page.getByTestId('sent')
     await byRole('textbox', 'Novel').focus()

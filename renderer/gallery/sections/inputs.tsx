@@ -2,6 +2,7 @@ import * as stylex from '@stylexjs/stylex'
 import { useState } from 'react'
 import {
   Button,
+  CheckboxInput,
   FormLayoutContext,
   InputGroup,
   InputGroupText,
@@ -99,7 +100,7 @@ function CallSign() {
   return <TextInput label="Call sign" value={value} onChange={(text) => setValue(text.toUpperCase())} />
 }
 
-/** Counts how often it was sent, and with what. */
+/** Counts how often it was sent, and shows what the browser sent with it. */
 function Form() {
   const [sent, setSent] = useState<string[]>([])
   const [title, setTitle] = useState('')
@@ -109,12 +110,31 @@ function Form() {
       aria-label="New novel"
       onSubmit={(event) => {
         event.preventDefault()
-        setSent((all) => [...all, `${title} ${goal}`])
+        const values = [...new FormData(event.currentTarget).values()].filter(
+          (value) => typeof value === 'string',
+        )
+        setSent((all) => [...all, values.join(' ')])
       }}
     >
       <Stack gap={3}>
-        <TextInput label="Novel" value={title} onChange={setTitle} />
-        <NumberInput label="Words a day" value={goal} onChange={setGoal} min={100} step={100} isIntegerOnly />
+        <TextInput label="Novel" name="title" value={title} onChange={setTitle} />
+        <NumberInput
+          label="Words a day"
+          name="goal"
+          value={goal}
+          onChange={setGoal}
+          min={100}
+          step={100}
+          isIntegerOnly
+        />
+        <TextInput
+          label="Platform"
+          name="platform"
+          value="Tidewater"
+          isDisabled
+          disabledMessage="Publish the novel first"
+        />
+        <CheckboxInput label="Public" htmlName="public" value isDisabled disabledMessage="Publish it first" />
         <Stack direction="horizontal" gap={3} align="center">
           <Button type="submit" variant="primary" label="Create" />
           <Text data-testid="sent">{`Sent ${sent.length}: ${sent.join(', ')}`}</Text>

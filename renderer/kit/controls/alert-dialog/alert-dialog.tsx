@@ -12,6 +12,7 @@ import { Text } from '../../text/text.tsx'
 import { useMediaQuery } from '../../theme/root/media-query.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
+import { isShown } from '../field/field-ids.ts'
 
 export interface AlertDialogProps extends Omit<DialogProps, 'title' | 'purpose' | 'children'> {
   title: string
@@ -82,7 +83,7 @@ export function AlertDialog({
       purpose="form"
       role={isInline ? 'group' : 'alertdialog'}
       aria-labelledby={titleId}
-      aria-describedby={descriptionId}
+      aria-describedby={isShown(description) ? descriptionId : undefined}
       {...mergeProps(themeProps('alert-dialog'), undefined, className)}
     >
       <Layout
@@ -91,9 +92,11 @@ export function AlertDialog({
             <Heading level={2} id={titleId}>
               {title}
             </Heading>
-            <Text id={descriptionId} color="secondary" display="block" xstyle={styles.description}>
-              {description}
-            </Text>
+            {isShown(description) && (
+              <Text id={descriptionId} color="secondary" display="block" xstyle={styles.description}>
+                {description}
+              </Text>
+            )}
           </LayoutContent>
         }
         footer={

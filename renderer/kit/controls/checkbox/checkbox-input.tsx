@@ -165,7 +165,7 @@ export function CheckboxInput({
             ref={mergedRef}
             id={inputID}
             type="checkbox"
-            name={htmlName}
+            name={isDisabled ? undefined : htmlName}
             checked={shown === true}
             readOnly={isReadOnly}
             required={isRequired}

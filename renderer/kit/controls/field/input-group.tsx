@@ -92,6 +92,7 @@ export function InputGroup({
         role="group"
         aria-labelledby={labelID}
         aria-describedby={describedByIDs}
+        aria-disabled={isDisabled || undefined}
         {...mergeProps(
           themeProps('input-group', { size, status: status?.type }),
           stylex.props(

@@ -31,7 +31,5 @@ export function useDisabledMessage({ isDisabled, disabledMessage }: DisabledMess
 
 export function disabledControlProps(isDisabled: boolean, isReachable: boolean) {
   if (!isDisabled) return {}
-  return isReachable
-    ? { 'aria-disabled': true, form: '', name: undefined }
-    : { disabled: true, name: undefined }
+  return isReachable ? { 'aria-disabled': true, form: '' } : { disabled: true }
 }

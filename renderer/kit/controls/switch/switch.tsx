@@ -132,7 +132,7 @@ export function Switch({
         id={inputID}
         type="checkbox"
         role="switch"
-        name={htmlName}
+        name={isDisabled ? undefined : htmlName}
         checked={shown}
         required={isRequired}
         aria-required={isEffectivelyRequired || undefined}
