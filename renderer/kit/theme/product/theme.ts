@@ -33,7 +33,9 @@ export const productTheme: ThemeDefinition = {
       'progress-bar-track': { base: { height: 'var(--spacing-1-5)' } },
       switch: { base: { '--color-background-gray': 'var(--color-border-emphasized)' } },
       // Its words line up with those of the text inputs above and below.
-      'text-area': { base: { '--_textarea-inline-padding': 'calc(var(--spacing-2) + var(--spacing-0-5))' } },
+      'text-area': {
+        base: { '--velmor-text-area-padding-inline': 'calc(var(--spacing-2) + var(--spacing-0-5))' },
+      },
       'text-area-control': {
         'textVariant:code': { fontFamily: 'var(--font-family-code)' },
         'autoSize:true': {
