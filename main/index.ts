@@ -2,9 +2,11 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { becomeOnlyInstance, createDesktopHost } from '../desktop/index.ts'
 import { connectNovelPorts } from './novel/index.ts'
+import { MEDIA_SCHEME } from '../shared/media/index.ts'
 import { configureDataProfile, localDataPaths, logErrorMetadata } from './runtime/index.ts'
 import {
   type AccountServices,
+  answerMediaRequest,
   createPageFiles,
   openAccountServices,
   registerSignInLinks,
@@ -16,7 +18,6 @@ import { showStartFailure } from './start/start-failure.ts'
 
 /** Where the pages live; it never changes, because they keep unsaved notes in the storage of this origin. */
 const PAGE_ORIGIN = 'https://larkspindle.invalid'
-const MEDIA_SCHEME = 'quillvane-media'
 const CONTENT_POLICY = [
   "default-src 'none'",
   "script-src 'self'",
@@ -50,7 +51,7 @@ async function start(): Promise<void> {
     mediaScheme: MEDIA_SCHEME,
     source: {
       page: createPageFiles(join(built, 'pages')),
-      media: () => Promise.resolve({ status: 404 }),
+      media: answerMediaRequest,
     },
     bridgeScript: readFileSync(join(built, 'bridge', 'bridge.js'), 'utf8'),
     dataFolder: paths.sessionDataRoot,
@@ -63,7 +64,14 @@ async function start(): Promise<void> {
     contentPolicy: CONTENT_POLICY,
   })
   connectNovelPorts({
-    application: { version: readVersion(), openFolder: (folder) => host.openOutside(folder) },
+    application: {
+      version: readVersion(),
+      openFolder: (folder) => host.openOutside(folder),
+      chooseFile: async (extensions, windowId) => {
+        const over = host.windows.find(({ id }) => id === windowId)
+        return (await host.chooseFiles({ extensions }, over)).at(0)
+      },
+    },
   })
   try {
     account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })

@@ -1,5 +1,6 @@
 // A novel and everything that makes it up: the stores that every subject after this one reads and writes.
 export * from './chapters/index.ts'
+export * from './covers/index.ts'
 export * from './documents/index.ts'
 export * from './goals/index.ts'
 export * from './open-state/index.ts'

@@ -13,7 +13,12 @@ export interface NovelPorts {
   /** What the assistant suggests on the home page. */
   listAiProposals(connection: Connection): AiProposal[]
   /** The running program. */
-  application?: { version: string; openFolder(path: string): Promise<void> }
+  application?: {
+    version: string
+    openFolder(path: string): Promise<void>
+    /** Asks the author for one file, over the given window; undefined when they cancelled. */
+    chooseFile(extensions: readonly string[], windowId: string): Promise<string | undefined>
+  }
 }
 
 export const novelPorts: NovelPorts = {

@@ -1,6 +1,7 @@
 import type { Subsystem } from '../runtime/index.ts'
 import { registerAppHandlers } from './app/handlers.ts'
 import { registerChapterHandlers } from './chapters/index.ts'
+import { registerCoverHandlers } from './covers/index.ts'
 import { chapterDocumentSteps } from './documents/index.ts'
 import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
 import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
@@ -8,7 +9,10 @@ import { registerProjectHandlers } from './projects/index.ts'
 
 /** What the novels do when the program reaches its steps. */
 export const novelSubsystem: Subsystem = {
-  registerAppHandlers,
+  registerAppHandlers: (getDatabase) => {
+    registerAppHandlers()
+    registerCoverHandlers(getDatabase)
+  },
   registerProjectHandlers,
   registerChapterHandlers,
   registerOutlineHandlers,

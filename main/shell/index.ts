@@ -10,3 +10,5 @@ export {
   openExternalStrict,
 } from './windows/external-open.ts'
 export { createPageFiles } from './windows/page-files.ts'
+export * from './media/index.ts'
+export * from './notifications/index.ts'

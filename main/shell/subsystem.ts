@@ -1,5 +1,11 @@
 import type { Subsystem } from '../runtime/index.ts'
 import { accountServices, registerAccountDeletionHandlers, registerAuthHandlers } from './account/index.ts'
+import {
+  collectAssistantImages,
+  registerAssistantImageHandlers,
+  sweepStaleStagedMedia,
+} from './media/index.ts'
+import { registerNotificationHandlers } from './notifications/index.ts'
 import { createAppPreferencesHandlers } from './preferences/handlers.ts'
 
 const nothing = () => {}
@@ -11,4 +17,10 @@ export const shellSubsystem: Subsystem = {
     cloudSyncChanged: nothing,
     automaticUpdatesChanged: nothing,
   }),
+  registerNotificationHandlers,
+  registerAssistantImageHandlers,
+  collectAssistantImages,
+  sweepStaleStagedMedia: async (paths) => {
+    await sweepStaleStagedMedia(undefined, paths)
+  },
 }

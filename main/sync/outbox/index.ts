@@ -43,3 +43,11 @@ export {
   tombstoneEntity,
 } from './recorders.ts'
 export { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'
+export { enqueueMediaObjectDeletion } from './media-deletions.ts'
+export {
+  countMediaUploadsByStatus,
+  enqueueMediaUpload,
+  forgetMediaUpload,
+  retryFailedMediaUploads,
+  wouldExceed,
+} from './media-uploads.ts'

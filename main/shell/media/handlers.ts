@@ -1,0 +1,18 @@
+import { z } from 'zod'
+import { MAX_IMAGE_IMPORT_BYTES } from '../../../shared/media/index.ts'
+import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import { assistantImages } from './assistant-images.ts'
+
+const imageInput = z.strictObject({
+  name: z.string().min(1).max(512),
+  bytes: z
+    .instanceof(Uint8Array)
+    .refine(({ length }) => length >= 1 && length <= MAX_IMAGE_IMPORT_BYTES, 'Empty or too large'),
+})
+
+export function registerAssistantImageHandlers(): void {
+  registerAllowedIpcHandler('assistantImageImport', (_event, input) => {
+    const { name, bytes } = parseIpcInput(imageInput, input)
+    return assistantImages().import(name, bytes)
+  })
+}

@@ -1,0 +1,30 @@
+// The account's pictures on this device: what messages and covers refer to, and how pages get to see it.
+export { assistantImages, collectAssistantImages } from './assistant-images.ts'
+export {
+  commitStagedAssetCover,
+  commitStagedProjectCover,
+  type MediaUpload,
+  type PreparedCover,
+  prepareImportedCoverToR2,
+  removeOwnedMedia,
+} from './covers.ts'
+export { registerAssistantImageHandlers } from './handlers.ts'
+export { IMAGE_EXTENSIONS } from './media-paths.ts'
+export { answerMediaRequest } from './media-scheme.ts'
+export {
+  type AccountMediaClient,
+  AccountMediaSessionManager,
+  createAccountMediaClient,
+  type ImageConfirmation,
+  type MediaIdentity,
+  type MediaTransport,
+  setActiveMediaSession,
+} from './media-session.ts'
+export { getLocalR2CachePath, parseR2PointerKey } from './object-cache.ts'
+export {
+  discardStagedImage,
+  stagedFileSize,
+  stageUploadedImage,
+  sweepStaleStagedMedia,
+} from './staged-images.ts'
+export { isThumbnailFilename } from './thumbnails.ts'

@@ -1,0 +1,62 @@
+import { MAX_ASSISTANT_IMAGE_BYTES, MAX_IMAGE_IMPORT_BYTES } from '../../../shared/media/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import { ASSISTANT_IMAGE_BOX, MAX_ASSISTANT_INPUT_PIXELS } from './limits.ts'
+import { pictureLibrary } from './picture-library.ts'
+
+export interface NormalizedImage {
+  bytes: Uint8Array
+  width: number
+  height: number
+}
+
+const refusal = (reason: 'IMAGE_TOO_LARGE' | 'IMAGE_FORMAT_UNSUPPORTED') =>
+  new AppIpcError('VALIDATION_FAILED', reason)
+
+const FORMATS: readonly string[] = ['png', 'jpeg', 'webp']
+
+/**
+ * The form in which a message keeps a picture: upright, WebP, and small enough that no picture can make a
+ * request to a model large. What is too large to decode is refused before any of it is decoded.
+ */
+export async function normalizeAssistantImage(bytes: Uint8Array): Promise<NormalizedImage> {
+  if (bytes.length === 0 || bytes.length > MAX_IMAGE_IMPORT_BYTES) throw refusal('IMAGE_TOO_LARGE')
+  // The decoder would take the first frame for the whole picture.
+  if (hasPngAnimation(bytes)) throw refusal('IMAGE_FORMAT_UNSUPPORTED')
+
+  const open = await pictureLibrary()
+  const { format, width, height, pages } = await open(bytes, { limitInputPixels: false })
+    .metadata()
+    .catch(() => {
+      throw refusal('IMAGE_FORMAT_UNSUPPORTED')
+    })
+  if (!FORMATS.includes(format) || (pages ?? 1) !== 1) throw refusal('IMAGE_FORMAT_UNSUPPORTED')
+  if (width * height > MAX_ASSISTANT_INPUT_PIXELS) throw refusal('IMAGE_TOO_LARGE')
+
+  const { data, info } = await open(bytes, {
+    limitInputPixels: MAX_ASSISTANT_INPUT_PIXELS,
+    failOn: 'warning',
+  })
+    .autoOrient()
+    .resize({ ...ASSISTANT_IMAGE_BOX, fit: 'inside', withoutEnlargement: true })
+    .webp({ quality: 90, effort: 4 })
+    .toBuffer({ resolveWithObject: true })
+  if (data.length > MAX_ASSISTANT_IMAGE_BYTES) throw refusal('IMAGE_TOO_LARGE')
+  return { bytes: data, width: info.width, height: info.height }
+}
+
+const PNG_SIGNATURE = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10])
+/** Length, type and checksum, which every chunk has beside its data. */
+const CHUNK_FRAME = 12
+
+/** An animation announces itself before the image data; the same chunk behind it means nothing. */
+export function hasPngAnimation(bytes: Uint8Array): boolean {
+  const png = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  if (!png.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE)) return false
+  for (let at = PNG_SIGNATURE.length; at + CHUNK_FRAME <= png.length;) {
+    const type = png.toString('latin1', at + 4, at + 8)
+    if (type === 'acTL') return true
+    if (type === 'IDAT' || type === 'IEND') return false
+    at += CHUNK_FRAME + png.readUInt32BE(at)
+  }
+  return false
+}

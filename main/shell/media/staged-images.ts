@@ -1,0 +1,118 @@
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { type ImagePurpose, mediaUrl, type StagedImage } from '../../../shared/media/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import {
+  type Env,
+  type LocalDataPaths,
+  localDataPaths,
+  systemEnv,
+  writeDurableFile,
+} from '../../runtime/index.ts'
+import { MAX_IMAGE_BYTES, STAGED_IMAGE_MS } from './limits.ts'
+import {
+  assertPathInside,
+  assertSafeStagedToken,
+  getLocalStagedFilePath,
+  imageTypeOf,
+} from './media-paths.ts'
+import { pictureLibrary } from './picture-library.ts'
+
+const refusal = (message: string) => new AppIpcError('VALIDATION_FAILED', message)
+const unsupported = () => refusal('Unsupported image format.')
+
+/**
+ * Takes a copy of the picture that the author picks, so that a page can show it before anything refers to
+ * it. `chooseFile` answers undefined when the author cancelled.
+ */
+export async function stageUploadedImage(
+  purpose: ImagePurpose,
+  chooseFile: () => Promise<string | undefined>,
+  env: Env = systemEnv,
+): Promise<StagedImage | null> {
+  const paths = localDataPaths()
+  const picked = await chooseFile()
+  if (!picked) return null
+  const extension = extname(picked).toLowerCase()
+  const mimeType = imageTypeOf(extension)
+  if (!mimeType) throw unsupported()
+  if ((await stat(picked)).size > MAX_IMAGE_BYTES) {
+    throw refusal('Image file is too large. Maximum size is 15 MB.')
+  }
+  const bytes = await readFile(picked)
+  if (!(await isPicture(bytes))) throw unsupported()
+
+  const token = env.uuid().replaceAll('-', '')
+  await writeDurableFile(getLocalStagedFilePath(token, extension, paths), bytes)
+  const rendererUrl = mediaUrl('staged', token + extension)
+  return { token, purpose, origin: 'upload', rendererUrl, mimeType, createdAt: env.now() }
+}
+
+/** Names lie: a document called "cover.png" would stay a broken picture on the shelf for good. */
+async function isPicture(bytes: Uint8Array): Promise<boolean> {
+  const open = await pictureLibrary()
+  return open(bytes, { limitInputPixels: false })
+    .metadata()
+    .then(
+      () => true,
+      () => false,
+    )
+}
+
+export interface StagedFile {
+  path: string
+  /** With its dot. */
+  ext: string
+}
+
+export async function findStagedFile(
+  token: string,
+  paths: LocalDataPaths = localDataPaths(),
+): Promise<StagedFile> {
+  assertSafeStagedToken(token)
+  const names = await readdir(paths.stagedMediaPath).catch(() => {
+    throw new Error('Staged media directory not found.')
+  })
+  const name = names.find((entry) => stagedFileMatchesToken(entry, token))
+  if (!name) throw new Error('Staged image not found.')
+  const ext = extname(name)
+  return { path: getLocalStagedFilePath(token, ext, paths), ext }
+}
+
+function stagedFileMatchesToken(name: string, token: string): boolean {
+  return name.startsWith(`${token}.`) && imageTypeOf(name.slice(token.length)) !== undefined
+}
+
+export async function stagedFileSize(token: string): Promise<number> {
+  return (await stat((await findStagedFile(token)).path)).size
+}
+
+export async function discardStagedImage(token: string): Promise<{ ok: true }> {
+  assertSafeStagedToken(token)
+  await findStagedFile(token)
+    .then(({ path }) => rm(path))
+    .catch(() => {
+      // Gone already, or left to the sweep.
+    })
+  return { ok: true }
+}
+
+/** Deletes what was picked but never used, and answers how many files that were. */
+export async function sweepStaleStagedMedia(
+  maxAgeMs: number = STAGED_IMAGE_MS,
+  paths: LocalDataPaths = localDataPaths(),
+  env: Env = systemEnv,
+): Promise<number> {
+  let removed = 0
+  for (const name of await readdir(paths.stagedMediaPath).catch(() => [])) {
+    try {
+      const path = assertPathInside(paths.accountDataRoot, join(paths.stagedMediaPath, name))
+      if ((await stat(path)).mtimeMs >= env.now() - maxAgeMs) continue
+      await rm(path)
+      removed += 1
+    } catch {
+      // One that cannot be deleted now is tried again at the next start.
+    }
+  }
+  return removed
+}

@@ -1,0 +1,20 @@
+import type { Connection } from '../../runtime/index.ts'
+
+export interface ReviewedChapter {
+  jobId: string
+  projectId: string
+  chapterId: string
+  reviewInputHash: string
+}
+
+/** What notifications ask of a subject that comes after them; until it connects, nothing has been reviewed. */
+export interface NotificationPorts {
+  /** Whether a review would still read what this one has read. */
+  isReviewCurrent(connection: Connection, review: ReviewedChapter): boolean
+}
+
+export const notificationPorts: NotificationPorts = { isReviewCurrent: () => false }
+
+export function connectNotificationPorts(ports: NotificationPorts): void {
+  Object.assign(notificationPorts, ports)
+}

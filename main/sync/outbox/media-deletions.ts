@@ -1,0 +1,33 @@
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { getVaultOwner } from './identity.ts'
+
+/**
+ * Queues the deletion of an object that nothing refers to any more, and answers whether it did: nothing of
+ * data that no cloud sync has claimed can be in the cloud, and one unfinished deletion of an object is enough.
+ */
+export function enqueueMediaObjectDeletion(
+  connection: Connection,
+  storageKey: string,
+  env: Env = systemEnv,
+): boolean {
+  const owner = getVaultOwner(connection)
+  if (owner === null) return false
+  const { changes } = connection
+    .prepare(
+      `INSERT INTO cloud_deletion_outbox (id, owner_user_id, kind, dedupe_key, created_at)
+       VALUES (?, ?, 'media_object', ?, ?)
+       ON CONFLICT (owner_user_id, kind, dedupe_key) WHERE cloud_stage <> 'complete' DO NOTHING`,
+    )
+    .run(env.uuid(), owner, storageKey, env.now())
+  return changes > 0
+}
+
+/** The object is wanted again. A deletion that was already sent goes on, and the upload waits for its end. */
+export function cancelQueuedMediaDeletion(connection: Connection, storageKey: string): void {
+  connection
+    .prepare(
+      `DELETE FROM cloud_deletion_outbox
+       WHERE kind = 'media_object' AND dedupe_key = ? AND cloud_stage = 'queued'`,
+    )
+    .run(storageKey)
+}

@@ -1,0 +1,66 @@
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { getAuthoritativeUsage, isThumbnailFilename, type MediaUpload } from '../../shell/index.ts'
+import { cancelQueuedMediaDeletion } from './media-deletions.ts'
+
+/**
+ * Queues a picture for the account's object store, from anew if it was queued before. Belongs into the write
+ * that first refers to it: no other device may learn of a picture that nobody will upload.
+ */
+export function enqueueMediaUpload(
+  connection: Connection,
+  { storageKey, cachePath, ext, contentHash, sizeBytes, contentType }: MediaUpload,
+  env: Env = systemEnv,
+): void {
+  if (isThumbnailFilename(storageKey) || isThumbnailFilename(cachePath)) return
+  cancelQueuedMediaDeletion(connection, storageKey)
+  const now = env.now()
+  connection
+    .prepare(
+      `INSERT OR REPLACE INTO media_upload_queue (
+         storage_key, cache_path, ext, content_hash, size_bytes, content_type, created_at, updated_at
+       ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(storageKey, cachePath, ext, contentHash, sizeBytes, contentType, now, now)
+}
+
+/** A picture that nothing shows any more is not worth an upload, nor a complaint that it failed. */
+export function forgetMediaUpload(connection: Connection, storageKey: string): void {
+  connection.prepare('DELETE FROM media_upload_queue WHERE storage_key = ?').run(storageKey)
+}
+
+export function countMediaUploadsByStatus(
+  connection: Connection,
+  status: 'pending' | 'failed' | 'done',
+): number {
+  return connection
+    .prepare('SELECT count(*) FROM media_upload_queue WHERE status = ?')
+    .pluck()
+    .get(status) as number
+}
+
+/** Lets every upload that was given up start over, and answers how many those are. */
+export function retryFailedMediaUploads(connection: Connection, env: Env = systemEnv): number {
+  return connection
+    .prepare(
+      `UPDATE media_upload_queue SET status = 'pending', attempts = 0, failure_code = NULL, updated_at = ?
+       WHERE status = 'failed'`,
+    )
+    .run(env.now()).changes
+}
+
+export function pendingUploadBytes(connection: Connection): number {
+  return connection
+    .prepare("SELECT coalesce(sum(size_bytes), 0) FROM media_upload_queue WHERE status = 'pending'")
+    .pluck()
+    .get() as number
+}
+
+/**
+ * Whether the account's cloud storage has no room for `size` more bytes, once all that waits is there. While
+ * the backend has not said how much there is, it has room: the upload itself will tell.
+ */
+export function wouldExceed(connection: Connection, size: number): boolean {
+  const usage = getAuthoritativeUsage()
+  if (!usage || usage.storageLimitBytes <= 0) return false
+  return usage.storageUsedBytes + pendingUploadBytes(connection) + size > usage.storageLimitBytes
+}
