@@ -6,7 +6,7 @@ import type { PausedRequest } from './protocol.ts'
 import type { ChromiumWindow } from './window.ts'
 
 // No 'allow-popups': the engine itself refuses new windows, and still reports which one was wanted.
-const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
+const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals'
 const REFUSED: PageAnswer = { status: 403 }
 const UNCACHED = { 'Cache-Control': 'no-store' }
 
@@ -67,12 +67,13 @@ export class PrivateOrigin {
     if (!window?.isOwnKey(request.headers['X-Host-Key'])) return REFUSED
     const [task, name = ''] = url.pathname.slice(HOST_PATH.length).split('/')
     if (task === 'collect') {
-      const part = window.nextPart(name)
+      const part = window.page.nextPart(name)
       return part ? { status: part.isLast ? 200 : 206, headers: UNCACHED, body: part.bytes } : { status: 404 }
     }
     // The answer takes its own way, so that no request of the browser stays open while the program works.
     const bytes = (request.postDataEntries ?? []).map((entry) => entry.bytes)
-    window.takePart(Number(name), bytes, task === 'last')
+    const message = window.page.takePart(Number(name), bytes, task === 'last')
+    if (message) void window.answer(message)
     return { status: 204 }
   }
 

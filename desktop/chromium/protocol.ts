@@ -81,6 +81,8 @@ interface Command<Params = object, Result = object> {
 }
 
 export interface Bounds {
+  left?: number
+  top?: number
   width?: number
   height?: number
   windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen'

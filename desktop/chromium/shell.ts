@@ -5,7 +5,8 @@ import type { DesktopSettings, Permission } from '../settings.ts'
 import { startBrowser, type RunningBrowser } from './browser.ts'
 import { Comebacks } from './comebacks.ts'
 import { EMPTY_PAGE, PrivateOrigin } from './private-origin.ts'
-import { ChromiumWindow, type Target } from './window.ts'
+import type { Target } from './window-frame.ts'
+import { ChromiumWindow } from './window.ts'
 
 const PERMISSIONS: Record<Permission, string> = {
   microphone: 'audioCapture',

@@ -225,6 +225,14 @@ test('the program keeps its shortcuts, the page its keys, and the browser gets n
   expect(keys.filter((key) => !/^(Control|Meta|Shift)/.test(key))).toEqual(['t false', 'a false'])
 })
 
+test('a window has the size that was asked for, and no page makes it too small', async () => {
+  const { page } = await openPage()
+  const size = () => page.evaluate(() => [outerWidth, outerHeight])
+  expect(await size()).toEqual([1200, 800])
+  await page.evaluate(() => resizeTo(300, 500))
+  await expect.poll(size).toEqual([600, 500])
+})
+
 test('zoom changes the layout and outlives a reload', async () => {
   const { window, page } = await openPage()
   const width = await page.evaluate(() => innerWidth)
@@ -275,11 +283,13 @@ test('page files, media and their methods come from the program alone', async ()
 })
 
 test('a page may ask before the program has said who answers', async () => {
-  const host = testHost({ bridgeScript: 'hostConnection.request("early", [1])' })
-  const window = await host.openWindow({ path: '/start', ...SIZE })
-  await window.painted
-  const request = await new Promise<PageRequest>((resolve) =>
-    window.onRequest(async (asked) => resolve(asked)),
+  const { window, page } = await openPage({ bridgeScript: 'hostConnection.request("early", [1])' })
+  await page.evaluate(() => void (location.href = '/next#part'))
+  await page.waitForURL('**/next#part')
+  const asked: PageRequest[] = []
+  window.onRequest(async (request) => void asked.push(request))
+  await expect.poll(() => asked).toHaveLength(2)
+  expect(asked).toEqual(
+    ['/', '/next#part'].map((path) => ({ channel: 'early', args: [1], url: ORIGIN + path })),
   )
-  expect(request).toEqual({ channel: 'early', args: [1], url: `${ORIGIN}/start` })
 })
