@@ -253,3 +253,8 @@ export {
   type DataTableProps,
   type TableProps,
 } from './controls/table/table.tsx'
+export { ClickableCard, type ClickableCardProps } from './controls/clickable-card/clickable-card.tsx'
+export {
+  CommandPaletteInput,
+  type CommandPaletteInputProps,
+} from './controls/command-palette/command-palette-input.tsx'
