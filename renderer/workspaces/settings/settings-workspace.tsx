@@ -76,8 +76,16 @@ function TabbedSections({ tab }: { tab: SettingsTabId }) {
         void navigate({ to: '/settings', search: { tab: normalizeSettingsTab(id) }, replace: true })
       }
     >
-      <TabsList hasDivider items={SETTINGS_TABS.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))} />
-      <TabsPanel value={tab}>{sections}</TabsPanel>
+      {/* The words of the first tab stand under those of the title. */}
+      <div className="-mt-4 border-b border-(--color-border)">
+        <TabsList
+          className="-ms-3"
+          items={SETTINGS_TABS.map(({ id, labelKey }) => ({ id, label: t(labelKey) }))}
+        />
+      </div>
+      <TabsPanel value={tab} className="-mt-2">
+        {sections}
+      </TabsPanel>
     </Tabs>
   )
 }

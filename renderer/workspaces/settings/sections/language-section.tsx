@@ -1,9 +1,9 @@
-import { Selector } from '../../../kit/index.ts'
 import {
   type Language,
   LANGUAGES,
   type MessageKey,
   requireSignedInAccount,
+  Selector,
   useTranslation,
 } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
