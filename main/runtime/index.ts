@@ -26,6 +26,7 @@ export {
   LocalDatabaseClosedError,
   type WriteClass,
 } from './database/local-database.ts'
+export { statement } from './database/statement.ts'
 export { runInTransaction } from './database/transaction.ts'
 export { LocalDataWriteError } from './database/write-queue.ts'
 export { flushFolder, writeDurableFile, writeDurableFileSync } from './files/durable-file.ts'

@@ -150,7 +150,7 @@ test('deleting chapters leaves a package of each and a novel without gaps', () =
     ['1', 1],
     ['4', 2],
   ])
-  expect([one, four].map((id) => readChapter(connection, id)?.version)).toEqual([2, 2])
+  expect([one, four].map((id) => readChapter(connection, id)?.version)).toEqual([1, 2])
   expect(operations(two)).toEqual([
     ['create', 1],
     ['delete', 2],

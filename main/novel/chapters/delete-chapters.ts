@@ -53,18 +53,24 @@ function deleteChapter(
   signalChapterTombstone({ chapterId: id, projectId })
 }
 
-/** The chapters that are left count 1 to n again; all of them tell the cloud copy so. */
+/**
+ * The chapters that are left count 1 to n again. Only those that move are written: the others have nothing
+ * new to tell the cloud copy, and a novel of thousands of chapters would hold up whoever is typing.
+ */
 function renumberChapters(connection: Connection, projectId: string, now: number, env: Env): void {
   const remaining = connection
     .prepare(
-      'SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL ORDER BY order_index, created_at',
+      `SELECT id, order_index
+       FROM chapters
+       WHERE project_id = ? AND deleted_at IS NULL
+       ORDER BY order_index, created_at`,
     )
-    .pluck()
-    .all(projectId) as string[]
+    .all(projectId) as { id: string; order_index: number }[]
   const renumber = connection.prepare(
     'UPDATE chapters SET order_index = ?, updated_at = ?, version = version + 1 WHERE id = ?',
   )
-  for (const [index, id] of remaining.entries()) {
+  for (const [index, { id, order_index }] of remaining.entries()) {
+    if (order_index === index + 1) continue
     renumber.run(index + 1, now, id)
     recordRaisedVersion(connection, 'chapters', id, 'update', env)
   }

@@ -875,10 +875,12 @@ CREATE TABLE chapters (
   author_note TEXT
 );
 
+CREATE INDEX idx_chapters_listing ON chapters(
+  project_id, order_index, created_at, deleted_at, id, title, word_count, volume_id, outline_summary,
+  estimated_word_count, continuity_synced, continuity_content_hash, updated_at, pov_type, pov_asset_id);
+
 CREATE INDEX idx_chapters_pending_yjs_purge ON chapters(id)
   WHERE deleted_at IS NOT NULL AND yjs_purged_at IS NULL;
-
-CREATE INDEX idx_chapters_project_order ON chapters(project_id, order_index);
 
 CREATE INDEX idx_chapters_volume ON chapters(volume_id);
 

@@ -1,8 +1,7 @@
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
 import type { EntityTable } from './entity-registry.ts'
 import { getVaultOwner } from './identity.ts'
 import { computeSyncContentHash, type EntityPayload } from './snapshot.ts'
-import { statement } from './statements.ts'
 
 /**
  * What this device knows about an entity's copy in the cloud: whether it ever tried to send it, and what the

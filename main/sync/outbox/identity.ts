@@ -1,5 +1,4 @@
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { statement } from './statements.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 
 export const DEVICE_ID_SETTING_KEY = 'sync.deviceId'
 export const VAULT_OWNER_SETTING_KEY = 'sync.vaultOwner'

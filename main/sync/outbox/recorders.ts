@@ -1,9 +1,8 @@
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { type EntityTable, keyConditionOf, keyValuesOf } from './entity-registry.ts'
 import { recordEntityOrigin } from './evidence.ts'
 import { ensureLocalDevice } from './identity.ts'
 import { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'
-import { statement } from './statements.ts'
 
 export type SyncOperationType = 'create' | 'update' | 'delete' | 'restore'
 

@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
 import { type EntityTable, keyConditionOf, keyValuesOf, METADATA_ENTITY_REGISTRY } from './entity-registry.ts'
-import { statement } from './statements.ts'
 
 export type EntityPayload = Readonly<Record<string, unknown>>
 

@@ -205,6 +205,14 @@ export const CHAPTERS_OWN_VOLUME_MIGRATION: Migration = {
     WHERE node_type = 'chapter_node' AND deleted_at IS NULL;
 
     CREATE INDEX IF NOT EXISTS idx_chapters_volume ON chapters(volume_id);
+
+    -- Holds all that a list of chapters shows: without it every list would read the texts as well, because
+    -- they stand before most columns.
+    DROP INDEX IF EXISTS idx_chapters_project_order;
+    CREATE INDEX idx_chapters_listing ON chapters(
+      project_id, order_index, created_at, deleted_at, id, title, word_count, volume_id, outline_summary,
+      estimated_word_count, continuity_synced, continuity_content_hash, updated_at, pov_type, pov_asset_id
+    );
   `,
 }
 
