@@ -7,7 +7,7 @@ const builds = [
   {
     config: 'vite.config.ts',
     made: 'dist/pages/index.html',
-    from: ['renderer', 'shared', 'bridge', 'resources'],
+    from: ['renderer', 'shared', 'bridge'],
   },
   {
     config: 'vite.main.config.ts',
@@ -17,13 +17,16 @@ const builds = [
   { config: 'vite.bridge.config.ts', made: 'dist/bridge/bridge.js', from: ['bridge', 'shared'] },
 ]
 
+/** Whoever asks, a test run included, gets the program that authors get. */
+const PRODUCTION = { ...process.env, NODE_ENV: 'production' }
+
 export function build() {
   for (const { config, made, from } of builds) {
     const sources = ['package-lock.json', config, ...from]
     const target = join(root, made)
     const builtAt = existsSync(target) ? statSync(target).mtimeMs : 0
     if (sources.some((source) => newestChange(join(root, source)) > builtAt)) {
-      run('npx', ['vite', 'build', '--logLevel', 'warn', '-c', config])
+      run('npx', ['vite', 'build', '--logLevel', 'warn', '-c', config], { env: PRODUCTION })
       if (made === 'dist/main/index.js') prepareEmptyDatabase()
     }
   }
