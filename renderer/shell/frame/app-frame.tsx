@@ -1,5 +1,6 @@
 import { useCanGoBack, useRouter } from '@tanstack/react-router'
 import type { ReactNode } from 'react'
+import { NotificationCenter } from '../notifications/notification-center.tsx'
 import { useCanGoForward } from '../stores/use-can-go-forward.ts'
 import { usePaneWidthsStore } from './panes/pane-widths.ts'
 import { AppSidebar } from './sidebar/app-sidebar.tsx'
@@ -32,6 +33,7 @@ export function AppFrame({ children }: { children: ReactNode }) {
           onForward={() => history.forward()}
         />
       }
+      notifications={<NotificationCenter />}
       sidebar={<AppSidebar />}
       resizeHandle={<SidebarResizeHandle {...preview} />}
     >

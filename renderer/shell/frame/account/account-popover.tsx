@@ -44,7 +44,7 @@ export function AccountPopover({
   }
   return (
     <div className="flex max-h-[78dvh] flex-col gap-3 overflow-y-auto p-3">
-      <header className="flex items-center gap-3">
+      <div className="flex items-center gap-3">
         <Avatar url={avatarUrl} name={displayName} />
         <div className="min-w-0 grow">
           <Heading level={4} maxLines={1}>
@@ -62,7 +62,7 @@ export function AccountPopover({
           label={t('common.close')}
           onClick={onClose}
         />
-      </header>
+      </div>
       {accountSummary && accountSummary.storageLimitBytes > 0 && (
         <StorageRow
           usedBytes={accountSummary.storageUsedBytes}

@@ -75,8 +75,9 @@ export function SidebarLayout({
           className={cn('bg-transparent text-(--color-icon-secondary)', !collapsed && 'ms-auto')}
         />
       </header>
-      <div
+      <nav
         id={SIDEBAR_ID}
+        aria-label={t('nav.sidebar')}
         inert={collapsed}
         aria-hidden={collapsed || undefined}
         className={cn(
@@ -88,7 +89,7 @@ export function SidebarLayout({
       >
         {sidebar}
         {!collapsed && resizeHandle}
-      </div>
+      </nav>
       <main
         ref={main}
         data-app-main-scroll-container="true"

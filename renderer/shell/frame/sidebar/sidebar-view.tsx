@@ -33,7 +33,7 @@ export function SidebarView({
   const isInSettings = useLocation({ select: ({ pathname }) => pathname.startsWith('/settings') })
   return (
     <div className="flex h-full flex-col py-2 ps-2">
-      <nav aria-label={t('nav.sidebar')} className="min-h-0 grow overflow-y-auto">
+      <div className="min-h-0 grow overflow-y-auto">
         <ul>
           {DESTINATIONS.map(({ to, labelKey, icon }) => (
             <li key={to}>
@@ -68,7 +68,7 @@ export function SidebarView({
             </ul>
           </>
         )}
-      </nav>
+      </div>
       <Popover
         label={t('nav.account')}
         content={profile}
