@@ -1,16 +1,17 @@
 import { resolve } from 'node:path'
-import { ChromiumShell } from './chromium/shell.ts'
-import { chooseFiles } from './dialogs/file-choice.ts'
-import { showMessage } from './dialogs/message-box.ts'
-import { chooseSavePath } from './dialogs/save-path.ts'
+import { chooseFiles, chooseSavePath, showMessage } from './dialogs/index.ts'
 import type { DesktopHost } from './host.ts'
 import type { DesktopSettings } from './settings.ts'
-import { relaunch, SystemEnd } from './system/ending.ts'
-import { systemKeyStore } from './system/key-store.ts'
-import { registerLinkScheme } from './system/links.ts'
-import { openOutside } from './system/outside.ts'
-import { watchPower } from './system/power.ts'
-import { openSecrets } from './system/secrets.ts'
+import {
+  openOutside,
+  openSecrets,
+  registerLinkScheme,
+  relaunch,
+  SystemEnd,
+  systemKeyStore,
+  watchPower,
+} from './system/index.ts'
+import { ChromiumShell } from './windows/index.ts'
 
 export interface ChromiumDesktopHost extends DesktopHost {
   /** Where tests and scripts reach the windows, once the first one is open; only when a port was asked for. */

@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto'
-import { join, pack, unpack } from './chromium/packing.ts'
 import type {
   DesktopHost,
   FileChoice,
@@ -11,7 +10,8 @@ import type {
   WindowRequest,
 } from './host.ts'
 import { Listeners } from './listeners.ts'
-import { decrypt, encrypt, KEY_BYTES } from './system/cipher.ts'
+import { join, pack, unpack } from './page/index.ts'
+import { decrypt, encrypt, KEY_BYTES } from './system/index.ts'
 
 const ORIGIN = 'https://memory.invalid'
 

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { driven, ORIGIN, SIZE, testHost, testSettings } from '../chromium/test-host.ts'
+import { driven, ORIGIN, SIZE, testHost, testSettings } from '../windows/test-host.ts'
 
 async function openPage() {
   const host = testHost()

@@ -1,4 +1,4 @@
-import type { ChromiumWindow } from '../chromium/window.ts'
+import type { ChromiumWindow } from '../windows/index.ts'
 import type { FileChoice } from '../host.ts'
 
 /** The system's own file dialog, which the browser shows for a page, with the real paths behind its answer. */

@@ -1,4 +1,4 @@
-import type { ChromiumWindow } from '../chromium/window.ts'
+import type { ChromiumWindow } from '../windows/index.ts'
 import { DIALOG_STYLE } from './style.ts'
 
 /**

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { ChromiumWindow } from '../chromium/window.ts'
+import type { ChromiumWindow } from '../windows/index.ts'
 import type { MessageBox } from '../host.ts'
 import { draw, endDialog, type Draw } from './frame.ts'
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { dirname } from 'node:path'
-import type { ChromiumWindow } from '../chromium/window.ts'
+import type { ChromiumWindow } from '../windows/index.ts'
 import type { SaveChoice } from '../host.ts'
 import { documentsFolder, listFolder, lookAt, type Entry, type Place } from './folders.ts'
 import { draw, endDialog, type Draw } from './frame.ts'

@@ -18,7 +18,7 @@ const TELLS = `<script>new PerformanceObserver((list) => {
 export async function run() {
   const program = await compile(join(import.meta.dirname, 'host-program.ts'))
   const { findBrowser } = await import(
-    await compile(join(import.meta.dirname, '../../desktop/chromium/installed.ts'))
+    await compile(join(import.meta.dirname, '../../desktop/browser/installed.ts'))
   )
   const folder = mkdtempSync(join(tmpdir(), 'bench-host-'))
   const server = createServer((request, response) => {

@@ -1,5 +1,5 @@
 import type { Size } from '../host.ts'
-import type { Session } from './pipe.ts'
+import type { Session } from '../browser/index.ts'
 
 /** The browser's side of a window. A window that survives its browser gets a new one. */
 export interface Target {

@@ -1,18 +1,21 @@
 import { join, pack, unpack } from './packing.ts'
-import { connectToHost, openConnection } from './page-connection.ts'
-import { keepInput } from './page-input.ts'
+import { connectToHost, openConnection } from './connection.ts'
+import { keepInput } from './input.ts'
 
 /** What the isolated world of a page is told before anything else runs there. */
-export interface PageSettings {
-  origin: string
-  /** Proves that a large message comes from the isolated world and not from the page's code. */
-  key: string
+export interface PageSettings extends WindowSettings {
   /** Where large messages are sent and collected, below the page's own origin. */
   path: string
   /** Longer texts, and all bytes, are large: the binding would copy them several times. */
   large: number
   /** Large messages travel in parts of this many bytes, so that others can pass between them. */
   part: number
+}
+
+export interface WindowSettings {
+  origin: string
+  /** Proves that a large message comes from the isolated world and not from the page's code. */
+  key: string
   shortcuts: readonly string[]
   isMac: boolean
   smallest: { width: number; height: number }
@@ -41,7 +44,8 @@ export const HOST_PATH = '/.host/'
 export const LARGE = 16_384
 export const PART = 2 << 20
 
-export function isolatedScript(settings: PageSettings): string {
+export function isolatedScript(window: WindowSettings): string {
+  const settings: PageSettings = { ...window, path: HOST_PATH, large: LARGE, part: PART }
   const packing = `{ pack: ${String(pack)}, join: ${String(join)}, unpack: ${String(unpack)} }`
   return `if (window === window.top && location.origin === ${JSON.stringify(settings.origin)}) {
     const settings = ${JSON.stringify(settings)}

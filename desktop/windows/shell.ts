@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto'
 import type { HostWindow, WindowRequest } from '../host.ts'
 import { Listeners } from '../listeners.ts'
 import type { DesktopSettings, Permission } from '../settings.ts'
-import { startBrowser, type RunningBrowser } from './browser.ts'
+import { startBrowser, type RunningBrowser } from '../browser/index.ts'
 import { Comebacks } from './comebacks.ts'
 import { EMPTY_PAGE, PrivateOrigin } from './private-origin.ts'
-import type { Target } from './window-frame.ts'
+import type { Target } from './frame.ts'
 import { ChromiumWindow } from './window.ts'
 
 const PERMISSIONS: Record<Permission, string> = {

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { Listeners } from '../listeners.ts'
 import { join, pack, unpack } from './packing.ts'
-import { LARGE, PART, type RequestMessage, type ToPage } from './page-scripts.ts'
-import type { Session } from './pipe.ts'
-import type { RemoteObject } from './protocol.ts'
+import { LARGE, PART, type RequestMessage, type ToPage } from './scripts.ts'
+import type { RemoteObject, Session } from '../browser/index.ts'
 
 /**
  * One document that is loaded, or about to be, and the main process's end of the line to it. What is sent to a

@@ -1,24 +1,20 @@
 import { randomUUID } from 'node:crypto'
+import type { RemoteObject, Session } from '../browser/index.ts'
 import type { HostWindow, RequestListener, Stop, WindowRequest } from '../host.ts'
 import { Listeners } from '../listeners.ts'
+import {
+  bridgeScriptFor,
+  ISOLATED_WORLD,
+  isolatedScript,
+  LoadedPage,
+  type PageNews,
+  type RequestMessage,
+  unpack,
+} from '../page/index.ts'
 import type { DesktopSettings } from '../settings.ts'
 import { Comebacks } from './comebacks.ts'
 import { LeaveQuestion } from './leave-question.ts'
-import { LoadedPage } from './loaded-page.ts'
-import { unpack } from './packing.ts'
-import {
-  bridgeScriptFor,
-  HOST_PATH,
-  ISOLATED_WORLD,
-  isolatedScript,
-  LARGE,
-  PART,
-  type PageNews,
-  type RequestMessage,
-} from './page-scripts.ts'
-import type { Session } from './pipe.ts'
-import type { RemoteObject } from './protocol.ts'
-import { center, grow, raise, resize, type Target, zoom } from './window-frame.ts'
+import { center, grow, raise, resize, type Target, zoom } from './frame.ts'
 
 /** A window of the program. It outlives its page and its browser, and ends only when it is closed. */
 export class ChromiumWindow implements HostWindow {
@@ -204,9 +200,6 @@ export class ChromiumWindow implements HostWindow {
     const settings = {
       origin,
       key: this.#key,
-      path: HOST_PATH,
-      large: LARGE,
-      part: PART,
       shortcuts,
       isMac: process.platform === 'darwin',
       smallest,

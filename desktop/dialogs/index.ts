@@ -1,0 +1,3 @@
+export { chooseFiles } from './file-choice.ts'
+export { showMessage } from './message-box.ts'
+export { chooseSavePath } from './save-path.ts'

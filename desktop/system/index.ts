@@ -1,0 +1,8 @@
+export { decrypt, encrypt, KEY_BYTES } from './cipher.ts'
+export { relaunch, SystemEnd } from './ending.ts'
+export { becomeOnlyInstance } from './instance.ts'
+export { systemKeyStore } from './key-store.ts'
+export { registerLinkScheme } from './links.ts'
+export { openOutside } from './outside.ts'
+export { watchPower } from './power.ts'
+export { openSecrets } from './secrets.ts'

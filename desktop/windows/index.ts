@@ -1,0 +1,2 @@
+export { ChromiumShell } from './shell.ts'
+export type { ChromiumWindow } from './window.ts'
