@@ -149,7 +149,10 @@ test('a panel keeps its content while another tab is chosen only if it is told t
 test('a text area carries its switches to the native element, and none that is off', () => {
   render(<Textarea label="Plain" value="" />)
   render(<Textarea label="Code" value="" variant="code" autoSize />)
-  const switches = (name: string) => ({ ...screen.getByRole('textbox', { name }).dataset })
-  expect(switches('Plain')).toEqual({ textVariant: 'default' })
-  expect(switches('Code')).toEqual({ textVariant: 'code', autoSize: 'true' })
+  const switches = (name: string) =>
+    ['data-text-variant', 'data-auto-size'].map((attribute) =>
+      screen.getByRole('textbox', { name }).getAttribute(attribute),
+    )
+  expect(switches('Plain')).toEqual(['default', null])
+  expect(switches('Code')).toEqual(['code', 'true'])
 })

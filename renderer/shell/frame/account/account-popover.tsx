@@ -139,7 +139,5 @@ function FailedUploads() {
 }
 
 async function countFailedUploads(): Promise<number> {
-  const status = await quillVane.getMediaUploadStatus()
-  const hasCount = typeof status === 'object' && status !== null && 'failed' in status
-  return hasCount && typeof status.failed === 'number' ? status.failed : 0
+  return (await quillVane.getMediaUploadStatus()).failed
 }

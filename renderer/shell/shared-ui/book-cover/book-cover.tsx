@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { thumbnailUrl } from '../../../../shared/media/index.ts'
 import { cn } from '../../cn.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
 import { genreLook, getGenreGradient } from './genre-looks.ts'
@@ -42,7 +43,7 @@ export function BookCover({
   }
   return (
     <img
-      src={coverUrl}
+      src={size === 'modal' ? thumbnailUrl(coverUrl) : coverUrl}
       alt={title}
       loading="lazy"
       decoding="async"
