@@ -1,4 +1,4 @@
-import type { AiProposal } from '../../shared/novel/index.ts'
+import type { AiProposal, AssetSummary, AssetTextMatch } from '../../shared/novel/index.ts'
 import type { Connection } from '../runtime/index.ts'
 
 /**
@@ -12,6 +12,16 @@ export interface NovelPorts {
   enqueueChapterDeletion(connection: Connection, chapter: { chapterId: string; projectId: string }): void
   /** What the assistant suggests on the home page. */
   listAiProposals(connection: Connection): AiProposal[]
+  /** What the story world knows of a novel, for the pages that show it beside the chapters. */
+  listAssets(connection: Connection, projectId: string): AssetSummary[]
+  listMentionedAssets(connection: Connection, projectId: string, chapterId: string): AssetSummary[]
+  matchAssetsForText(
+    connection: Connection,
+    input: { projectId: string; chapterId: string; text: string; limit: number },
+  ): AssetTextMatch[]
+  /** The relations around one asset, one step far. */
+  getAssetRelationshipGraph(connection: Connection, centerAssetId: string): unknown
+  listAgentMemories(connection: Connection, projectId: string): unknown[]
   /** The running program. */
   application?: {
     version: string
@@ -25,6 +35,11 @@ export const novelPorts: NovelPorts = {
   rebuildStoryProjections: () => {},
   enqueueChapterDeletion: () => {},
   listAiProposals: () => [],
+  listAssets: () => [],
+  listMentionedAssets: () => [],
+  matchAssetsForText: () => [],
+  getAssetRelationshipGraph: () => null,
+  listAgentMemories: () => [],
 }
 
 const connected = new Set<string>()

@@ -6,6 +6,7 @@ import { chapterDocumentSteps } from './documents/index.ts'
 import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
 import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
 import { registerProjectHandlers } from './projects/index.ts'
+import { registerSnapshotHandlers } from './snapshots/index.ts'
 
 /** What the novels do when the program reaches its steps. */
 export const novelSubsystem: Subsystem = {
@@ -13,7 +14,10 @@ export const novelSubsystem: Subsystem = {
     registerAppHandlers()
     registerCoverHandlers(getDatabase)
   },
-  registerProjectHandlers,
+  registerProjectHandlers: (getDatabase) => {
+    registerProjectHandlers(getDatabase)
+    registerSnapshotHandlers(getDatabase)
+  },
   registerChapterHandlers,
   registerOutlineHandlers,
   registerWritingTaskHandlers,

@@ -3,3 +3,4 @@
 export * from './options.ts'
 export * from './records.ts'
 export * from './requests.ts'
+export * from './snapshots.ts'

@@ -118,6 +118,16 @@ export const updateOutlineNodeInput = z.object({
   status: name.optional(),
 }) satisfies InputOf<'outlineUpdateNode'>
 
+export const novelSnapshotInput = z.object({
+  projectId: id,
+  graphCenterAssetId: id.optional(),
+}) satisfies InputOf<'novelWorkspaceGetSnapshot'>
+
+export const writingSnapshotInput = z.object({
+  projectId: id,
+  chapterId: id.optional(),
+}) satisfies InputOf<'writingGetSnapshot'>
+
 export const taskCompletedInput = z.object({
   projectId: id,
   id,

@@ -25,6 +25,7 @@ import type {
   WritingStatsOverview,
   WritingTask,
 } from './records.ts'
+import type { NovelWorkspaceSnapshot, WritingWorkspaceSnapshot } from './snapshots.ts'
 
 /** What a page says about a novel, its chapters and its goals. An absent field leaves what is stored. */
 export interface NovelRequests {
@@ -62,6 +63,16 @@ export interface NovelRequests {
   writingTaskSetCompleted: {
     input: { projectId: string; id: string; completed: boolean }
     result: WritingTask[]
+  }
+
+  novelWorkspaceGetSnapshot: {
+    input: { projectId: string; graphCenterAssetId?: string }
+    result: NovelWorkspaceSnapshot
+  }
+  /** Without a chapter it is the one that was open last, else the first. */
+  writingGetSnapshot: {
+    input: { projectId: string; chapterId?: string }
+    result: WritingWorkspaceSnapshot
   }
 
   dashboardGetHomeSnapshot: { input: void; result: HomeDashboardSnapshot }

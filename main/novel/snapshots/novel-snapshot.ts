@@ -1,0 +1,79 @@
+import {
+  ASSET_TYPES,
+  type AssetSummary,
+  type AssetType,
+  type NovelWorkspaceSnapshot,
+} from '../../../shared/novel/index.ts'
+import { type Connection, logErrorMetadata } from '../../runtime/index.ts'
+import { listChapters } from '../chapters/index.ts'
+import { listActivities } from '../goals/index.ts'
+import { getProjectOpenState } from '../open-state/index.ts'
+import { listOutlineNodes } from '../outline/index.ts'
+import { novelPorts } from '../ports.ts'
+import { getProject, getProjectInstructions } from '../projects/index.ts'
+
+const ACTIVITIES = 10
+
+const ASSET_LABELS: Record<AssetType, string> = {
+  character: '人物',
+  location: '地点',
+  item: '道具',
+  faction: '组织',
+  rule: '法则',
+  event: '事件',
+  custom: '自定义',
+}
+
+/** All that the home of a novel shows. */
+export function getNovelWorkspaceSnapshot(
+  connection: Connection,
+  input: { projectId: string; graphCenterAssetId?: string },
+): NovelWorkspaceSnapshot {
+  const projectId = input.projectId.trim()
+  if (!projectId) throw new Error('Project ID is required for workspace snapshot.')
+  const project = getProject(connection, projectId)
+  if (!project) throw new Error(`Project with ID ${projectId} not found.`)
+  const assets = novelPorts.listAssets(connection, projectId)
+  return {
+    project,
+    chapters: listChapters(connection, projectId),
+    outlineNodes: listOutlineNodes(connection, projectId),
+    assets,
+    assetTypeCounts: countAssets(connection, projectId),
+    agentMemories: novelPorts.listAgentMemories(connection, projectId),
+    activities: listActivities(connection, projectId, ACTIVITIES),
+    openState: getProjectOpenState(connection, projectId),
+    relationshipGraph: readGraph(connection, input.graphCenterAssetId ?? findCenter(assets)?.id),
+    projectInstructions: getProjectInstructions(connection, projectId),
+  }
+}
+
+/** Counts what belongs to the novel; assets that it only borrows are counted where they belong. */
+function countAssets(connection: Connection, projectId: string): NovelWorkspaceSnapshot['assetTypeCounts'] {
+  const rows = connection
+    .prepare(
+      `SELECT type, count(*) FROM assets
+       WHERE project_id = ? AND deleted_at IS NULL
+       GROUP BY type`,
+    )
+    .raw()
+    .all(projectId) as [string, number][]
+  const counts = new Map(rows)
+  return ASSET_TYPES.map((type) => ({ type, label: ASSET_LABELS[type], count: counts.get(type) ?? 0 }))
+}
+
+const findCenter = (assets: readonly AssetSummary[]) =>
+  assets.find(({ type }) => type === 'character') ?? assets[0]
+
+/** The home of a novel opens without its graph rather than not at all. */
+function readGraph(connection: Connection, centerAssetId: string | undefined): unknown {
+  if (centerAssetId === undefined) return null
+  try {
+    return novelPorts.getAssetRelationshipGraph(connection, centerAssetId)
+  } catch (error) {
+    logErrorMetadata('[workspace-snapshot] Failed to retrieve the relationship graph', error, {
+      ids: { centerAssetId },
+    })
+    return null
+  }
+}

@@ -1,0 +1,82 @@
+import type { ChapterDetail, ChapterProgress, WritingWorkspaceSnapshot } from '../../../shared/novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { listChapters, readChapter } from '../chapters/index.ts'
+import { getProjectOpenState } from '../open-state/index.ts'
+import { listOutlineNodes } from '../outline/index.ts'
+import { novelPorts } from '../ports.ts'
+import { getProject } from '../projects/index.ts'
+
+/** What a chapter is measured by while its author has planned nothing. */
+const USUAL_WORD_COUNT = 3000
+const TEXT_MATCHES = 30
+const CANDIDATES = 12
+
+/** All that stands around the chapter editor. Words are counted as of the chapter's last checkpoint. */
+export function getWritingWorkspaceSnapshot(
+  connection: Connection,
+  input: { projectId: string; chapterId?: string },
+): WritingWorkspaceSnapshot {
+  const projectId = input.projectId.trim()
+  if (!projectId) throw new Error('Project ID is required for writing workspace snapshot.')
+  const project = getProject(connection, projectId)
+  if (!project) throw new Error(`Project with ID ${projectId} not found.`)
+  const chapters = listChapters(connection, projectId)
+  const shownId =
+    input.chapterId ?? getProjectOpenState(connection, projectId)?.lastOpenChapterId ?? chapters[0]?.id
+  const currentChapter = shownId === undefined ? null : readChapter(connection, shownId)
+  return {
+    project,
+    chapters,
+    currentChapter,
+    outlineNodes: listOutlineNodes(connection, projectId),
+    chapterInfo: currentChapter && progressOf(currentChapter),
+    ...findRelatedAssets(connection, projectId, currentChapter),
+    memoryHints: novelPorts.listAgentMemories(connection, projectId),
+  }
+}
+
+function progressOf(chapter: ChapterDetail): ChapterProgress {
+  const targetWordCount = chapter.estimatedWordCount || USUAL_WORD_COUNT
+  return {
+    chapterId: chapter.id,
+    lastEditedAt: chapter.updatedAt,
+    targetWordCount,
+    currentWordCount: chapter.wordCount,
+    progressPercent: Math.round((chapter.wordCount / targetWordCount) * 100),
+  }
+}
+
+type RelatedAssets = Pick<
+  WritingWorkspaceSnapshot,
+  'confirmedRelatedAssets' | 'relatedAssets' | 'assetTextMatches' | 'candidateRelatedAssets'
+>
+
+function findRelatedAssets(
+  connection: Connection,
+  projectId: string,
+  chapter: ChapterDetail | null,
+): RelatedAssets {
+  if (!chapter) {
+    return {
+      confirmedRelatedAssets: [],
+      relatedAssets: [],
+      assetTextMatches: [],
+      candidateRelatedAssets: [],
+    }
+  }
+  const { id: chapterId, plainText: text } = chapter
+  const confirmed = novelPorts.listMentionedAssets(connection, projectId, chapterId)
+  const matches = novelPorts.matchAssetsForText(connection, {
+    projectId,
+    chapterId,
+    text,
+    limit: TEXT_MATCHES,
+  })
+  const confirmedIds = new Set(confirmed.map(({ id }) => id))
+  return {
+    confirmedRelatedAssets: confirmed,
+    relatedAssets: confirmed,
+    assetTextMatches: matches,
+    candidateRelatedAssets: matches.filter(({ asset }) => !confirmedIds.has(asset.id)).slice(0, CANDIDATES),
+  }
+}
