@@ -23,4 +23,5 @@ export const common = {
   'common.pageNumber': 'Page {page}',
   'assets.batch.previousPage': 'Previous page',
   'assets.batch.nextPage': 'Next page',
+  'common.save': 'Save',
 } satisfies Record<keyof typeof source, string>

@@ -23,4 +23,5 @@ export const common = {
   'common.pageNumber': '{page}ページ',
   'assets.batch.previousPage': '前のページ',
   'assets.batch.nextPage': '次のページ',
+  'common.save': '保存',
 } satisfies Record<keyof typeof source, string>

@@ -23,4 +23,5 @@ export const common = {
   'common.pageNumber': '{page}페이지',
   'assets.batch.previousPage': '이전 페이지',
   'assets.batch.nextPage': '다음 페이지',
+  'common.save': '저장',
 } satisfies Record<keyof typeof source, string>

@@ -23,4 +23,5 @@ export const common = {
   'common.pageNumber': 'หน้า {page}',
   'assets.batch.previousPage': 'หน้าก่อนหน้า',
   'assets.batch.nextPage': 'หน้าถัดไป',
+  'common.save': 'บันทึก',
 } satisfies Record<keyof typeof source, string>

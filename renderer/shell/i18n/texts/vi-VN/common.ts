@@ -23,4 +23,5 @@ export const common = {
   'common.pageNumber': 'Trang {page}',
   'assets.batch.previousPage': 'Trang trước',
   'assets.batch.nextPage': 'Trang sau',
+  'common.save': 'Lưu',
 } satisfies Record<keyof typeof source, string>

@@ -21,4 +21,5 @@ export const common = {
   'common.pageNumber': '第 {page} 页',
   'assets.batch.previousPage': '上一页',
   'assets.batch.nextPage': '下一页',
+  'common.save': '保存',
 }
