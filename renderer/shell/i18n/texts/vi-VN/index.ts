@@ -2,6 +2,7 @@ import { auth } from './auth.ts'
 import { common } from './common.ts'
 import { account } from './account.ts'
 import { dashboard } from './dashboard.ts'
+import { editor } from './editor.ts'
 import { genres } from './genres.ts'
 import { nav } from './nav.ts'
 import { novel } from './novel.ts'
@@ -14,6 +15,7 @@ export default {
   ...common,
   ...auth,
   ...account,
+  ...editor,
   ...genres,
   ...dashboard,
   ...novel,

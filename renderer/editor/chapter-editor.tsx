@@ -1,0 +1,83 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import { mergeRegister } from 'lexical'
+import { type ReactNode, type RefObject, useEffect, useState } from 'react'
+import { useAppStore, useTranslation } from '../shell/index.ts'
+import { BODY_BINDING } from '../../shared/document/index.ts'
+import type { ChapterSaveStatus } from './connection/outbox.ts'
+import { PROSE_SCROLL_CLASS } from './frame/use-footer-drawer.ts'
+import { type ChapterEditorHandle, SelectionReplacePlugin } from './place/editor-handle.tsx'
+import { type SelectionReport, SelectionReportPlugin } from './place/selection-report.tsx'
+import { registerCompositionHistory } from './prose/composition-history.ts'
+import { CollabConnectionPlugin } from './prose/connection-gate.tsx'
+import { ChapterDocumentPlugin } from './prose/document-plugin.tsx'
+import { ChapterEditorRoot } from './prose/editor-root.tsx'
+import { ChapterEditorSurface } from './prose/editor-surface.tsx'
+import { registerPlainProse } from './prose/plain-prose.ts'
+
+export interface ChapterEditorProps {
+  chapterId: string
+  /** The language in which the novel is written. */
+  manuscriptLanguage: string
+  fontFamily?: string
+  fontSize?: string
+  /** Keeps the author from writing for now. */
+  isDisabled?: boolean
+  editorRef?: RefObject<ChapterEditorHandle | null>
+  onSaveStatus?: (status: ChapterSaveStatus) => void
+  onLocalSave?: (journaledAt: number) => void
+  onSelectionChange?: (report: SelectionReport) => void
+  onWordCountChange?: (count: number) => void
+  /** Further plugins of the editor. */
+  children?: ReactNode
+}
+
+/** One chapter, ready to be written in. Give it the chapter's id as key: another chapter is another editor. */
+export function ChapterEditor({
+  chapterId,
+  manuscriptLanguage,
+  fontFamily = 'system-ui',
+  fontSize = '16',
+  isDisabled = false,
+  editorRef,
+  onSaveStatus,
+  onLocalSave,
+  onSelectionChange,
+  onWordCountChange,
+  children,
+}: ChapterEditorProps) {
+  const { t } = useTranslation()
+  const [isDeleted, setDeleted] = useState(false)
+  return (
+    <div
+      className={`${PROSE_SCROLL_CLASS} h-full overflow-x-hidden overflow-y-auto`}
+      lang={manuscriptLanguage}
+    >
+      <ChapterEditorRoot namespace={BODY_BINDING} editorState={null}>
+        <ChapterEditorSurface fontFamily={fontFamily} fontSize={fontSize} label={t('editor.prose')} />
+        <ProseBehaviours />
+        <CollabConnectionPlugin disabled={isDisabled || isDeleted} />
+        <ChapterDocumentPlugin
+          chapterId={chapterId}
+          onStatusChange={onSaveStatus}
+          onSaved={onLocalSave}
+          onDeleted={() => {
+            setDeleted(true)
+            useAppStore.getState().notifyRemoteChapterClosure(chapterId)
+          }}
+        />
+        {editorRef && <SelectionReplacePlugin editorRef={editorRef} chapterId={chapterId} />}
+        <SelectionReportPlugin
+          onSelectionChange={(report) => onSelectionChange?.(report)}
+          onWordCountChange={onWordCountChange}
+        />
+        {children}
+      </ChapterEditorRoot>
+    </div>
+  )
+}
+
+function ProseBehaviours() {
+  const [editor] = useLexicalComposerContext()
+  useEffect(() => mergeRegister(registerPlainProse(editor), registerCompositionHistory(editor)), [editor])
+  return null
+}

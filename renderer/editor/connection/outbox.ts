@@ -1,0 +1,308 @@
+import type * as Y from 'yjs'
+import { bodyOf, readBody } from '../../../shared/document/index.ts'
+import { registerEditorSave } from '../../shell/index.ts'
+import { type ChapterApi, isConnectionStale, isRecoveryRequired } from './chapter-api.ts'
+import { keepText } from './kept-text.ts'
+
+/** How far a chapter's text is on its way to the disk. "dirty": it waits, and nobody is saving it just now. */
+export type ChapterSaveStatus = 'dirty' | 'saving' | 'saved' | 'error' | 'recovery_required'
+
+/** Milliseconds between the attempts of one call. */
+export const DEFAULT_RETRY_DELAYS_MS: readonly number[] = [250, 1000, 3000]
+/** Milliseconds between runs while something stays unsaved; the last one repeats. */
+const RUN_DELAYS_MS = [2000, 5000, 15_000, 30_000]
+
+interface Entry {
+  clientUpdateId: string
+  bytes: Uint8Array
+  isStaged: boolean
+  hasFailed: boolean
+}
+
+/** The editor that shows the chapter. It knows how to connect, and wants to know how saving goes. */
+export interface OutboxEditor {
+  doc: Y.Doc
+  /** Answers the token of a connection made anew, or undefined when there is none to be had. */
+  connect: () => Promise<string | undefined>
+  onStatusChange?: (status: ChapterSaveStatus) => void
+  onPendingChange?: (hasPending: boolean) => void
+  onSaved?: (journaledAt: number) => void
+  onDeleted?: () => void
+}
+
+type Outcome = 'done' | 'stale' | 'failed'
+
+/**
+ * Everything written in one chapter that the main process has not acknowledged yet. It outlives the editor:
+ * what is left when an author leaves goes out under its old ids, through the next editor's connection or one
+ * of its own, so nothing is sent twice and nothing is forgotten.
+ */
+export class ChapterOutbox {
+  readonly chapterId: string
+  readonly #api: ChapterApi
+  readonly #retryDelays: readonly number[]
+  readonly #entries = new Map<string, Entry>()
+  readonly #unregisterSave: () => void
+  readonly #onIdle: () => void
+  #editor: OutboxEditor | undefined
+  #token: string | undefined
+  /** The text of what is unsaved, should its chapter be deleted. */
+  #replica: Y.Doc | undefined
+  #needsRecovery = false
+  #isDeleted = false
+  #running: Promise<void> | undefined
+  #isAskedAgain = false
+  #failedRuns = 0
+  #nextRun: ReturnType<typeof setTimeout> | undefined
+  #lastJournaledAt = 0
+  #reported: { status?: ChapterSaveStatus; hasPending?: boolean } = {}
+
+  constructor(
+    chapterId: string,
+    api: ChapterApi,
+    { retryDelaysMs = DEFAULT_RETRY_DELAYS_MS, onIdle = () => {} } = {},
+  ) {
+    this.chapterId = chapterId
+    this.#api = api
+    this.#retryDelays = retryDelaysMs
+    this.#onIdle = onIdle
+    this.#unregisterSave = registerEditorSave(() => this.save())
+  }
+
+  /** What the main process may not have, in the order in which it was written. */
+  get unsaved(): Uint8Array[] {
+    return [...this.#entries.values()].map(({ bytes }) => bytes)
+  }
+
+  attach(editor: OutboxEditor): void {
+    this.#editor = editor
+    this.#reported = {}
+  }
+
+  /** Ends the editor's part. Resolves when nothing under way needs its connection any more. */
+  async detach(editor: OutboxEditor, token: string | undefined): Promise<void> {
+    if (this.#editor === editor) this.#editor = undefined
+    await this.#running
+    if (token !== undefined && this.#token === token) this.#token = undefined
+    this.#endWhenIdle()
+  }
+
+  /** A connection has been made, with all that the main process holds. */
+  connected(token: string): void {
+    this.#token = token
+    this.#needsRecovery = false
+    if (this.#entries.size > 0) void this.#run()
+  }
+
+  add(bytes: Uint8Array): void {
+    if (this.#isDeleted) return
+    const clientUpdateId = crypto.randomUUID()
+    this.#entries.set(clientUpdateId, { clientUpdateId, bytes, isStaged: false, hasFailed: false })
+    this.#replica = this.#editor?.doc ?? this.#replica
+    // Without a connection the editor is already making one.
+    if (this.#token !== undefined) void this.#run()
+    this.#report()
+  }
+
+  /** Resolves when everything written so far is durable, and rejects when that is not to be had now. */
+  async save(): Promise<void> {
+    // What was typed last reaches the document only when the editor has finished its update.
+    await new Promise((resolve) => setTimeout(resolve))
+    if (this.#entries.size > 0) await this.#run()
+    if (this.#entries.size > 0) throw new Error('EDITOR_SAVE_FAILED')
+  }
+
+  /** The chapter is gone, and what it had not saved will never be: its whole text is kept aside. */
+  abandon(): void {
+    this.#isDeleted = true
+    if (this.#entries.size > 0 && this.#replica) {
+      keepText(this.chapterId, readBody(bodyOf(this.#replica)).plainText)
+    }
+    this.#entries.clear()
+    this.#needsRecovery = false
+    clearTimeout(this.#nextRun)
+    this.#editor?.onDeleted?.()
+    this.#endWhenIdle()
+  }
+
+  /** One run at a time: whoever asks during a run makes it go round once more. */
+  #run(): Promise<void> {
+    this.#isAskedAgain = true
+    clearTimeout(this.#nextRun)
+    return (this.#running ??= this.#drive().finally(() => {
+      this.#running = undefined
+      this.#afterRun()
+    }))
+  }
+
+  async #drive(): Promise<void> {
+    let borrowed: string | undefined
+    const connect = async () => {
+      if (this.#editor) return await this.#editor.connect()
+      return (borrowed = await this.#borrowConnection())
+    }
+    let token = this.#needsRecovery ? await connect() : (this.#token ?? (await connect()))
+    let hasReconnected = false
+    while (this.#isAskedAgain && token !== undefined && !this.#needsRecovery) {
+      this.#isAskedAgain = false
+      const outcome = await this.#saveAll(token)
+      if (outcome === 'done') continue
+      if (outcome === 'failed' || hasReconnected) break
+      hasReconnected = true
+      this.#isAskedAgain = true
+      token = this.#token !== undefined && this.#token !== token ? this.#token : await connect()
+    }
+    this.#isAskedAgain = false
+    if (borrowed !== undefined) this.#giveBack(borrowed)
+  }
+
+  async #borrowConnection(): Promise<string | undefined> {
+    try {
+      const { connectionToken } = await this.#api.connectChapterYjs({ chapterId: this.chapterId })
+      this.#needsRecovery = false
+      return connectionToken
+    } catch (error) {
+      console.error(`[chapter-outbox] no connection to save chapter ${this.chapterId}`, error)
+      return undefined
+    }
+  }
+
+  #giveBack(connectionToken: string): void {
+    this.#api.disconnectChapterYjs({ chapterId: this.chapterId, connectionToken }).catch(() => {})
+  }
+
+  /** Stages strictly in the order of writing; a commit that fails does not hold up the later ones. */
+  async #saveAll(token: string): Promise<Outcome> {
+    for (const entry of this.#entries.values()) {
+      if (!entry.isStaged) {
+        const outcome = await this.#stage(entry, token)
+        if (!this.#entries.has(entry.clientUpdateId)) return 'done'
+        entry.isStaged = outcome === 'done'
+        entry.hasFailed = outcome !== 'done'
+        this.#report()
+        if (outcome !== 'done') return outcome
+      }
+      const journaledAt = await this.#commit(entry, token)
+      if (!this.#entries.has(entry.clientUpdateId)) return 'done'
+      entry.hasFailed = journaledAt === undefined
+      if (journaledAt !== undefined) {
+        this.#lastJournaledAt = Math.max(this.#lastJournaledAt, journaledAt)
+        this.#entries.delete(entry.clientUpdateId)
+        this.#failedRuns = 0
+      }
+      this.#report()
+    }
+    return 'done'
+  }
+
+  async #stage({ clientUpdateId, bytes }: Entry, connectionToken: string): Promise<Outcome> {
+    const { chapterId } = this
+    for (let attempt = 0; ; attempt++) {
+      try {
+        await this.#api.stageChapterYjsUpdate({
+          chapterId,
+          connectionToken,
+          clientUpdateId,
+          updateBytes: bytes,
+        })
+        return 'done'
+      } catch (error) {
+        if (isConnectionStale(error)) return 'stale'
+        this.#needsRecovery = isRecoveryRequired(error)
+        if (this.#needsRecovery || !(await this.#waitToRetry(attempt))) {
+          console.error('[chapter-outbox] an update could not be staged', error)
+          return 'failed'
+        }
+      }
+    }
+  }
+
+  async #commit({ clientUpdateId }: Entry, connectionToken: string): Promise<number | undefined> {
+    const { chapterId } = this
+    for (let attempt = 0; ; attempt++) {
+      try {
+        const ack = await this.#api.commitChapterYjsUpdate({ chapterId, connectionToken, clientUpdateId })
+        return ack.journaledAt
+      } catch (error) {
+        if (!(await this.#waitToRetry(attempt))) {
+          console.error('[chapter-outbox] an update could not be committed', error)
+          return undefined
+        }
+      }
+    }
+  }
+
+  /** False when the call has had all its attempts. */
+  async #waitToRetry(attempt: number): Promise<boolean> {
+    const delay = this.#retryDelays[attempt]
+    if (delay === undefined || this.#isDeleted) return false
+    await new Promise((resolve) => setTimeout(resolve, delay))
+    return !this.#isDeleted
+  }
+
+  #afterRun(): void {
+    if (this.#entries.size === 0) {
+      this.#endWhenIdle()
+      return
+    }
+    if (this.#isAskedAgain) {
+      void this.#run()
+      return
+    }
+    const delay = RUN_DELAYS_MS[Math.min(this.#failedRuns, RUN_DELAYS_MS.length - 1)]
+    this.#failedRuns += 1
+    this.#nextRun = setTimeout(() => void this.#run(), delay)
+    this.#report()
+    void this.#abandonIfDeleted()
+  }
+
+  async #abandonIfDeleted(): Promise<void> {
+    const chapter = await this.#api.getChapter({ id: this.chapterId }).catch(() => undefined)
+    if (chapter === null && !this.#isDeleted) this.abandon()
+  }
+
+  #endWhenIdle(): void {
+    if (this.#editor || this.#running || this.#entries.size > 0) return
+    this.#replica = undefined
+    this.#unregisterSave()
+    this.#onIdle()
+  }
+
+  #status(): ChapterSaveStatus {
+    if (this.#needsRecovery) return 'recovery_required'
+    if (this.#entries.size === 0) return 'saved'
+    if ([...this.#entries.values()].some(({ hasFailed }) => hasFailed)) return 'error'
+    return this.#running ? 'saving' : 'dirty'
+  }
+
+  #report(): void {
+    const hasPending = this.#entries.size > 0
+    if (hasPending !== this.#reported.hasPending) {
+      this.#reported.hasPending = hasPending
+      this.#editor?.onPendingChange?.(hasPending)
+      if (!hasPending && this.#lastJournaledAt > 0) this.#editor?.onSaved?.(this.#lastJournaledAt)
+    }
+    const status = this.#status()
+    if (status !== this.#reported.status) {
+      this.#reported.status = status
+      this.#editor?.onStatusChange?.(status)
+    }
+  }
+}
+
+const outboxes = new Map<string, ChapterOutbox>()
+
+/** The one outbox of a chapter in this page. */
+export function outboxOf(chapterId: string, api: ChapterApi): ChapterOutbox {
+  let outbox = outboxes.get(chapterId)
+  if (!outbox) {
+    outbox = new ChapterOutbox(chapterId, api, { onIdle: () => outboxes.delete(chapterId) })
+    outboxes.set(chapterId, outbox)
+  }
+  return outbox
+}
+
+/** Makes a chapter's text durable before something else changes it, such as the return to an earlier version. */
+export async function saveChapter(chapterId: string): Promise<void> {
+  await outboxes.get(chapterId)?.save()
+}

@@ -1,0 +1,152 @@
+import type { Provider } from '@lexical/yjs'
+import * as Y from 'yjs'
+import { quillVane } from '../../shell/index.ts'
+import type { ChapterApi } from './chapter-api.ts'
+import { type ChapterOutbox, type OutboxEditor, outboxOf } from './outbox.ts'
+
+/** Marks what came from the main process, so that it is never sent back there. */
+export const IPC_PROVIDER_ORIGIN = Symbol('main process')
+
+export interface ProviderEvents {
+  /** "connected" is the only status in which the author may write. */
+  status: { status: 'connected' | 'disconnected' }
+  sync: boolean
+}
+
+export type ChapterProvider = Provider & {
+  on<Type extends keyof ProviderEvents>(type: Type, listener: (event: ProviderEvents[Type]) => void): void
+}
+
+export type ChapterProviderOptions = Omit<OutboxEditor, 'doc' | 'connect'>
+
+const nothing = () => {}
+
+/**
+ * Ties an editor's copy of a chapter to the one in the main process: what the author types goes into the
+ * chapter's outbox, what others write comes in. Nothing is asked of the main process before `connect`.
+ */
+export function createIpcCollabProvider(
+  chapterId: string,
+  doc: Y.Doc,
+  api: ChapterApi = quillVane,
+  options: ChapterProviderOptions = {},
+): ChapterProvider {
+  /** Taken anew at every connection, since one that is empty ends with its editor. */
+  let outbox: ChapterOutbox
+  const listeners = new Map<string, Set<(event: never) => void>>()
+  const emit = <Type extends keyof ProviderEvents>(type: Type, event: ProviderEvents[Type]) => {
+    for (const listener of listeners.get(type) ?? []) (listener as (event: unknown) => void)(event)
+  }
+  const receive = (update: Uint8Array) => Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
+
+  /** Raised whenever the editor comes or goes: a handshake that answers an earlier one is given back. */
+  let epoch = 0
+  let token: string | undefined
+  let handshake: Promise<string | undefined> | undefined
+  /** What others write while the state is on its way; undefined once it is here. */
+  let heldBack: Uint8Array[] | undefined
+  let stopListening = nothing
+
+  async function shakeHands(own: number): Promise<string | undefined> {
+    heldBack ??= []
+    let answer
+    try {
+      answer = await api.connectChapterYjs({ chapterId })
+    } catch (error) {
+      console.error(`[chapter-provider] chapter ${chapterId} could not be opened`, error)
+      if (own === epoch) emit('status', { status: 'disconnected' })
+      return undefined
+    }
+    const { connectionToken, stateUpdate } = answer
+    if (own !== epoch) {
+      api.disconnectChapterYjs({ chapterId, connectionToken }).catch(nothing)
+      return undefined
+    }
+    token = connectionToken
+    // One update for all of it: the editor draws the chapter once.
+    receive(Y.mergeUpdates([stateUpdate, ...heldBack, ...outbox.unsaved]))
+    heldBack = undefined
+    emit('status', { status: 'connected' })
+    emit('sync', true)
+    outbox.connected(connectionToken)
+    return connectionToken
+  }
+
+  const connect = () => {
+    const own = epoch
+    return (handshake ??= shakeHands(own).finally(() => {
+      if (own === epoch) handshake = undefined
+    }))
+  }
+
+  const editor: OutboxEditor = {
+    ...options,
+    doc,
+    connect,
+    onDeleted() {
+      emit('status', { status: 'disconnected' })
+      options.onDeleted?.()
+    },
+  }
+
+  return {
+    // Nobody sees anybody else's caret.
+    awareness: {
+      getLocalState: () => null,
+      getStates: () => new Map(),
+      on: nothing,
+      off: nothing,
+      setLocalState: nothing,
+      setLocalStateField: nothing,
+    },
+    connect() {
+      if (stopListening !== nothing) return
+      epoch += 1
+      handshake = undefined
+      outbox = outboxOf(chapterId, api)
+      outbox.attach(editor)
+      const onUpdate = (update: Uint8Array, origin: unknown) => {
+        if (origin !== IPC_PROVIDER_ORIGIN) outbox.add(update)
+      }
+      doc.on('update', onUpdate)
+      const stops = [
+        () => doc.off('update', onUpdate),
+        api.onChapterYjsDocEvent((event) => {
+          if (event.chapterId !== chapterId) return
+          if (heldBack) heldBack.push(event.updateBytes)
+          else receive(event.updateBytes)
+        }),
+        api.onChapterYjsDocClosed((event) => {
+          if (event.chapterId === chapterId) outbox.abandon()
+        }),
+      ]
+      stopListening = () => {
+        for (const stop of stops) stop()
+      }
+      heldBack = []
+      void connect()
+    },
+    disconnect() {
+      if (stopListening === nothing) return
+      epoch += 1
+      stopListening()
+      stopListening = nothing
+      heldBack = undefined
+      const connectionToken = token
+      token = undefined
+      // Saving goes on under the old token, which is good until the goodbye.
+      void outbox.detach(editor, connectionToken).then(() => {
+        if (connectionToken !== undefined) {
+          api.disconnectChapterYjs({ chapterId, connectionToken }).catch(nothing)
+        }
+      })
+    },
+    on(type: string, listener: (event: never) => void) {
+      const others = listeners.get(type) ?? new Set()
+      listeners.set(type, others.add(listener))
+    },
+    off(type: string, listener: (event: never) => void) {
+      listeners.get(type)?.delete(listener)
+    },
+  } as ChapterProvider
+}

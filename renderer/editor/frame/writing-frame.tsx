@@ -1,0 +1,102 @@
+import { type CSSProperties, type ReactNode, useRef, useState } from 'react'
+import { cn, usePanelResize, useTranslation } from '../../shell/index.ts'
+
+const MIN_RAIL_PX = 200
+const MAX_RAIL_PX = 360
+const START_RAIL_PX = 260
+/** The prose keeps this much wherever the frame is wide enough. */
+const PROSE_PX = 560
+const UNMEASURED_FRAME_PX = 820
+
+interface WritingFrameProps {
+  isSmallScreen: boolean
+  isImmersive: boolean
+  isCollapsed?: boolean
+  /** The chapters. */
+  navigator: ReactNode
+  /** The column in which the author writes. */
+  children: ReactNode
+}
+
+/** The rail of chapters beside the paper. Dragging its edge moves a variable and draws nothing anew. */
+export function WritingFrame({
+  isSmallScreen,
+  isImmersive,
+  isCollapsed = false,
+  navigator,
+  children,
+}: WritingFrameProps) {
+  const { t } = useTranslation()
+  const frame = useRef<HTMLDivElement>(null)
+  const [width, setWidth] = useState(START_RAIL_PX)
+  const isHidden = isSmallScreen || isImmersive || isCollapsed
+
+  const { dragging, ...resize } = usePanelResize({
+    getWidth: () => width,
+    getBounds: () => ({ min: MIN_RAIL_PX, max: maxRailWidth(frame.current?.clientWidth) }),
+    onPreview: (preview) => frame.current?.style.setProperty('--writing-nav-width', `${preview}px`),
+    onCommit: setWidth,
+  })
+
+  return (
+    <div
+      ref={frame}
+      data-resizing={dragging || undefined}
+      style={
+        {
+          '--writing-nav-width': `${width}px`,
+          '--writing-rail': `min(var(--writing-nav-width), max(${MIN_RAIL_PX}px, 100cqw - ${PROSE_PX}px))`,
+        } as CSSProperties
+      }
+      className={cn(
+        '@container relative h-full min-h-0 w-full',
+        isImmersive && 'mx-auto max-w-[1080px]',
+        dragging && 'select-none',
+      )}
+    >
+      <div
+        className={cn(
+          'grid h-full min-h-0 transition-[grid-template-columns] duration-(--duration-medium) ease-standard motion-reduce:transition-none',
+          isHidden ? 'grid-cols-[0_minmax(0,1fr)]' : 'grid-cols-[var(--writing-rail)_minmax(0,1fr)]',
+          dragging && 'transition-none',
+        )}
+      >
+        <div
+          inert={isHidden}
+          aria-hidden={isHidden || undefined}
+          className={cn('relative min-h-0 min-w-0 overflow-hidden', isHidden && 'invisible opacity-0')}
+        >
+          <div className="h-full w-(--writing-rail)">{navigator}</div>
+        </div>
+        <div className="relative min-h-0 min-w-0">{children}</div>
+      </div>
+      {!isHidden && (
+        <div
+          role="separator"
+          aria-label={t('editor.tree.resizeSidebar')}
+          aria-orientation="vertical"
+          aria-valuemin={MIN_RAIL_PX}
+          aria-valuemax={MAX_RAIL_PX}
+          aria-valuenow={Math.round(width)}
+          // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- arrow keys move it
+          tabIndex={0}
+          {...resize}
+          className="group absolute inset-y-0 start-[calc(var(--writing-rail)-3.5px)] z-10 flex w-[7px] cursor-col-resize touch-none justify-center -outline-offset-2 select-none"
+        >
+          <span
+            className={cn(
+              'h-full w-0.5 transition-colors duration-(--duration-fast) group-hover:bg-accent',
+              dragging && 'bg-accent',
+            )}
+          />
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** How far the rail may grow in a frame of that width. */
+export function maxRailWidth(frameWidth: number | undefined): number {
+  const room = (frameWidth || UNMEASURED_FRAME_PX) - PROSE_PX
+  return Math.max(MIN_RAIL_PX, Math.min(MAX_RAIL_PX, room))
+}

@@ -1,0 +1,162 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import {
+  $addUpdateTag,
+  $getRoot,
+  $getSelection,
+  $isRangeSelection,
+  $setSelection,
+  type LexicalEditor,
+} from 'lexical'
+import { type RefObject, useEffect } from 'react'
+import { undoManagerOf } from '../prose/bind-document.ts'
+import { $insertProse } from '../prose/plain-prose.ts'
+import { $replaceWholeDocument } from '../prose/whole-document.ts'
+import { clearHighlight, installHighlight } from './highlight.ts'
+import { $resolveProseSelection } from './remembered-selection.ts'
+import { collectTextSpans, domRange } from './rendered-text.ts'
+import { locateMentionText } from './reveal.ts'
+import { $liveSelectionStart, type SelectionToken } from './text-range.ts'
+
+export interface AnchorRect {
+  top: number
+  left: number
+  width: number
+  height: number
+}
+
+export interface WholeDocumentReplacement {
+  chapterId: string
+  text: string
+  /** `documentRevision` of the text that this one takes the place of. */
+  expectedRevision: string
+  historyTag?: string
+}
+
+/** What the rest of the workspace may do with the chapter that is open. Every change is one step of the history. */
+export interface ChapterEditorHandle {
+  replaceSelectionText: (
+    text: string,
+    selectionText?: string,
+    token?: SelectionToken,
+  ) => 'replaced' | 'stale_or_ambiguous_selection'
+  replaceWholeDocumentText: (
+    replacement: WholeDocumentReplacement,
+  ) => 'replaced' | 'document_changed' | 'wrong_chapter'
+  insertTextAtCursor: (text: string) => void
+  getEditorContent: () => string
+  getPlainText: () => string
+  getSelectionAnchorRect: () => AnchorRect | undefined
+  locateMentionText: (text: string, textRangeStart?: number) => boolean
+  focus: () => void
+}
+
+const FLASH = 'quillvane-replaced'
+const FLASH_PRIORITY = 3
+const FLASH_DURATION_MS = 1600
+
+/** Keeps `editorRef` pointing at the editor around it. */
+export function SelectionReplacePlugin({
+  editorRef,
+  chapterId,
+}: {
+  editorRef: RefObject<ChapterEditorHandle | null>
+  chapterId: string
+}) {
+  const [editor] = useLexicalComposerContext()
+  useEffect(() => {
+    const flash = createFlash(editor)
+    const handle = createHandle(editor, chapterId, (start, text) => flash.show(start, text))
+    editorRef.current = handle
+    return () => {
+      flash.end()
+      if (editorRef.current === handle) editorRef.current = null
+    }
+  }, [editor, editorRef, chapterId])
+  return null
+}
+
+function createHandle(
+  editor: LexicalEditor,
+  chapterId: string,
+  flash: (start: number, text: string) => void,
+): ChapterEditorHandle {
+  /** One step of the history, whatever was typed just before and after. */
+  function change<Result>(tag: string | undefined, perform: () => Result): Result {
+    undoManagerOf(editor)?.stopCapturing()
+    let result: Result
+    editor.update(
+      () => {
+        if (tag) $addUpdateTag(tag)
+        result = perform()
+      },
+      { discrete: true },
+    )
+    undoManagerOf(editor)?.stopCapturing()
+    return result!
+  }
+  const read = <Result,>(perform: () => Result) => editor.getEditorState().read(perform)
+
+  return {
+    replaceSelectionText: (text, selectionText = '', token) => {
+      let start: number | undefined
+      const result = change('selection_replace', () => {
+        const live = $getSelection()
+        if (selectionText === '' && $isRangeSelection(live)) {
+          start = $liveSelectionStart(live)
+        } else {
+          const remembered = $resolveProseSelection(selectionText, token)
+          if (!remembered) return 'stale_or_ambiguous_selection'
+          $setSelection(remembered.selection)
+          start = remembered.start
+        }
+        $insertProse(text)
+        return 'replaced'
+      })
+      if (result === 'replaced' && start !== undefined) flash(start, text)
+      return result
+    },
+    replaceWholeDocumentText: ({ historyTag = 'whole_document_replace', ...replacement }) =>
+      replacement.chapterId === chapterId
+        ? change(historyTag, () => $replaceWholeDocument(replacement))
+        : 'wrong_chapter',
+    insertTextAtCursor: (text) => change(undefined, () => $insertProse(text)),
+    getEditorContent: () => JSON.stringify(editor.getEditorState()),
+    getPlainText: () => read(() => $getRoot().getTextContent()),
+    getSelectionAnchorRect: getCurrentSelectionAnchorRect,
+    locateMentionText: (text, start) => locateMentionText(editor.getRootElement(), text, start),
+    focus: () => editor.focus(),
+  }
+}
+
+/** Marks new text for a moment, so that the eye finds it. */
+function createFlash(editor: LexicalEditor) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let frame = 0
+  return {
+    show(start: number, text: string) {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(() => {
+        const root = editor.getRootElement()
+        const written = text.replaceAll(/[\r\n]/g, '')
+        const range = root ? domRange(collectTextSpans(root), start, start + written.length) : undefined
+        if (range?.toString() !== written) return
+        installHighlight(FLASH, [range], FLASH_PRIORITY)
+        clearTimeout(timer)
+        timer = setTimeout(() => clearHighlight(FLASH), FLASH_DURATION_MS)
+      })
+    },
+    end() {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+      clearHighlight(FLASH)
+    },
+  }
+}
+
+/** Where the selection is on the screen; undefined for a caret. */
+export function getCurrentSelectionAnchorRect(): AnchorRect | undefined {
+  const selection = getSelection()
+  if (!selection || selection.rangeCount === 0 || selection.isCollapsed) return undefined
+  const { top, left, width, height } = selection.getRangeAt(0).getBoundingClientRect()
+  return width === 0 && height === 0 ? undefined : { top, left, width, height }
+}

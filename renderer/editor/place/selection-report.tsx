@@ -1,0 +1,134 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import {
+  $getNodeByKey,
+  $getRoot,
+  $getSelection,
+  $isElementNode,
+  $isRangeSelection,
+  $isTextNode,
+  type BaseSelection,
+  COMMAND_PRIORITY_LOW,
+  type EditorState,
+  type LexicalEditor,
+  type LexicalNode,
+  mergeRegister,
+  type NodeKey,
+  SELECTION_CHANGE_COMMAND,
+} from 'lexical'
+import { useEffect, useRef } from 'react'
+import {
+  type BlockReader,
+  type CaretBlockIndex,
+  countWords,
+  createCaretBlockIndex,
+  resolveCaretWordIndex,
+} from './caret-word-index.ts'
+import { type AnchorRect, getCurrentSelectionAnchorRect } from './editor-handle.tsx'
+import { $selectionTextNodeRange, type TextRange } from './text-range.ts'
+
+export interface SelectionReport {
+  text: string
+  rect: AnchorRect | undefined
+  caretWordIndex: number | undefined
+  range: TextRange | undefined
+}
+
+export interface SelectionReportPluginProps {
+  onSelectionChange: (report: SelectionReport) => void
+  /** The words of the whole chapter, whenever their number changes. */
+  onWordCountChange?: (count: number) => void
+}
+
+/** Tells the workspace what is selected and how many words there are, at the cost of the blocks that changed. */
+export function SelectionReportPlugin(props: SelectionReportPluginProps) {
+  const [editor] = useLexicalComposerContext()
+  const latest = useRef(props)
+  useEffect(() => {
+    latest.current = props
+  })
+  useEffect(() => {
+    const cache = createCaretBlockIndex()
+    let count: number | undefined
+    const countAgain = (state: EditorState) => {
+      const next = state.read(() => countWords(cache, $blockReader(cache)))
+      if (next !== count) latest.current.onWordCountChange?.(next)
+      count = next
+    }
+    const report = () => {
+      if (editor.isComposing()) return
+      latest.current.onSelectionChange(editor.getEditorState().read(() => $reportSelection(cache)))
+    }
+    countAgain(editor.getEditorState())
+    return mergeRegister(
+      editor.registerUpdateListener(({ dirtyElements, dirtyLeaves, editorState }) => {
+        if (dirtyElements.size === 0 && dirtyLeaves.size === 0) return
+        editorState.read(() => {
+          for (const key of [...dirtyLeaves, ...dirtyElements.keys()]) {
+            const block = $getNodeByKey(key)?.getTopLevelElement()
+            if (block) cache.dirty.add(block.getKey())
+          }
+        })
+        // A change of the root's own children, not of something inside them.
+        if (dirtyElements.get('root') === true) blockKeys.delete(cache)
+        countAgain(editorState)
+      }),
+      editor.registerCommand(
+        SELECTION_CHANGE_COMMAND,
+        () => {
+          afterUpdate(editor, report)
+          return false
+        },
+        COMMAND_PRIORITY_LOW,
+      ),
+    )
+  }, [editor])
+  return null
+}
+
+/** The state that a command belongs to is there only when its update is over. */
+const afterUpdate = (editor: LexicalEditor, then: () => void) => editor.update(() => {}, { onUpdate: then })
+
+function $reportSelection(cache: CaretBlockIndex): SelectionReport {
+  const selection = $getSelection()
+  const text = $isRangeSelection(selection) ? selection.getTextContent() : ''
+  return {
+    text,
+    rect: text === '' ? undefined : getCurrentSelectionAnchorRect(),
+    caretWordIndex: $caretWordIndex(selection, cache),
+    range: text === '' ? undefined : $selectionTextNodeRange(selection),
+  }
+}
+
+/** How many words stand before the caret. */
+export function $caretWordIndex(selection: BaseSelection | null, cache: CaretBlockIndex): number | undefined {
+  if (!$isRangeSelection(selection)) return undefined
+  const { anchor } = selection
+  const node = anchor.getNode()
+  const block = node.getTopLevelElement()
+  if (!block) return undefined
+  const before = $isTextNode(node) && $isElementNode(block) ? $textBefore(block, node, anchor.offset) : ''
+  return resolveCaretWordIndex(cache, block.getKey(), before, $blockReader(cache))
+}
+
+function $textBefore(block: LexicalNode, node: LexicalNode, offset: number): string {
+  let text = ''
+  for (const other of $isElementNode(block) ? block.getAllTextNodes() : []) {
+    if (other.is(node)) return text + node.getTextContent().slice(0, offset)
+    text += other.getTextContent()
+  }
+  return text
+}
+
+/** The order of the blocks, kept until one comes, goes or moves. */
+const blockKeys = new WeakMap<CaretBlockIndex, readonly NodeKey[]>()
+
+const $blockReader = (cache: CaretBlockIndex): BlockReader => ({
+  readBlockKeys() {
+    const known = blockKeys.get(cache)
+    if (known) return known
+    const keys = $getRoot().getChildrenKeys()
+    blockKeys.set(cache, keys)
+    return keys
+  },
+  readBlockText: (key) => $getNodeByKey(key)?.getTextContent() ?? '',
+})

@@ -1,0 +1,41 @@
+import { ContentEditable } from '@lexical/react/LexicalContentEditable'
+import { LexicalErrorBoundary } from '@lexical/react/LexicalErrorBoundary'
+import { RichTextPlugin } from '@lexical/react/LexicalRichTextPlugin'
+import { cn } from '../../shell/index.ts'
+import { editorTypography } from './typography.ts'
+
+interface ChapterEditorSurfaceProps {
+  fontFamily: string
+  fontSize: string
+  label: string
+  onCompositionStart?: () => void
+  onCompositionEnd?: () => void
+}
+
+/** The paper on which an author writes. */
+export function ChapterEditorSurface({
+  fontFamily,
+  fontSize,
+  label,
+  ...composition
+}: ChapterEditorSurfaceProps) {
+  const { style, className } = editorTypography(fontFamily, fontSize)
+  return (
+    <RichTextPlugin
+      ErrorBoundary={LexicalErrorBoundary}
+      contentEditable={
+        <ContentEditable
+          data-chapter-prose
+          ariaLabel={label}
+          spellCheck={false}
+          style={style}
+          className={cn(
+            'mx-auto min-h-[560px] w-[min(var(--prose-column,640px),100%-48px)] pt-8 pb-12 caret-accent outline-none select-text [text-spacing-trim:normal] [&:not(:lang(zh),:lang(ja))]:[--prose-column:600px]',
+            className,
+          )}
+          {...composition}
+        />
+      }
+    />
+  )
+}

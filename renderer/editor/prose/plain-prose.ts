@@ -1,0 +1,93 @@
+import {
+  $createParagraphNode,
+  $getRoot,
+  $getSelection,
+  $isElementNode,
+  $isLineBreakNode,
+  $isRangeSelection,
+  COMMAND_PRIORITY_HIGH,
+  CONTROLLED_TEXT_INSERTION_COMMAND,
+  type ElementNode,
+  FORMAT_ELEMENT_COMMAND,
+  FORMAT_TEXT_COMMAND,
+  KEY_DOWN_COMMAND,
+  type LexicalEditor,
+  type LexicalNode,
+  mergeRegister,
+  type NodeKey,
+  PASTE_COMMAND,
+} from 'lexical'
+
+/** Keeps a chapter what it is, paragraphs of unformatted text, whatever is typed, pasted or dropped. */
+export function registerPlainProse(editor: LexicalEditor): () => void {
+  return mergeRegister(
+    editor.registerCommand(FORMAT_TEXT_COMMAND, () => true, COMMAND_PRIORITY_HIGH),
+    editor.registerCommand(FORMAT_ELEMENT_COMMAND, () => true, COMMAND_PRIORITY_HIGH),
+    // The editor's own keys for bold, italic and underline mean nothing here. Left alone, the same keys reach
+    // the commands of the program.
+    editor.registerCommand(
+      KEY_DOWN_COMMAND,
+      ({ key, ctrlKey, metaKey }) => (ctrlKey || metaKey) && ['b', 'i', 'u'].includes(key.toLowerCase()),
+      COMMAND_PRIORITY_HIGH,
+    ),
+    editor.registerCommand(
+      PASTE_COMMAND,
+      (event) => {
+        const text = 'clipboardData' in event ? event.clipboardData?.getData('text/plain') : undefined
+        event.preventDefault()
+        if (text) editor.update(() => $insertProse(text))
+        return true
+      },
+      COMMAND_PRIORITY_HIGH,
+    ),
+    // What comes from outside by drag and drop, or from a spelling correction, arrives here as well.
+    editor.registerCommand(
+      CONTROLLED_TEXT_INSERTION_COMMAND,
+      (event) => {
+        if (typeof event === 'string' || !event.dataTransfer) return false
+        $insertProse(event.dataTransfer.getData('text/plain'))
+        return true
+      },
+      COMMAND_PRIORITY_HIGH,
+    ),
+  )
+}
+
+/** Writes text over the selection, or at the end when there is none; every line becomes a paragraph. */
+export function $insertProse(text: string): void {
+  const selection = $getSelection()
+  const target = $isRangeSelection(selection) ? selection : $getRoot().selectEnd()
+  if (!/[\r\n\t]/.test(text)) {
+    target.insertText(text)
+    return
+  }
+  const preExisting = new Set($lineBreaks().map((lineBreak) => lineBreak.getKey()))
+  target.insertRawText(text.replaceAll('\r\n', '\n').replaceAll('\r', '\n'))
+  $splitImportedLineBreaks(preExisting)
+}
+
+/** Turns every line break that is not among `preExisting` into a new paragraph, and leaves no empty ones. */
+export function $splitImportedLineBreaks(preExisting: ReadonlySet<NodeKey>): void {
+  // From the end, so that each step moves one line and not all that follow.
+  for (const lineBreak of $lineBreaks().reverse()) {
+    const block = lineBreak.getParent()
+    if (preExisting.has(lineBreak.getKey()) || !$isElementNode(block) || block.isInline()) continue
+    const paragraph = $createParagraphNode()
+    paragraph.append(...lineBreak.getNextSiblings())
+    lineBreak.remove()
+    block.insertAfter(paragraph)
+    $removeIfBlank(block)
+    $removeIfBlank(paragraph)
+  }
+}
+
+function $removeIfBlank(block: ElementNode): void {
+  const isBlank = block.getChildren().every((child) => child.getTextContent().trim() === '')
+  if (isBlank && $getRoot().getChildrenSize() > 1) block.remove()
+}
+
+function $lineBreaks(parent: ElementNode = $getRoot()): LexicalNode[] {
+  return parent
+    .getChildren()
+    .flatMap((node) => ($isLineBreakNode(node) ? [node] : $isElementNode(node) ? $lineBreaks(node) : []))
+}

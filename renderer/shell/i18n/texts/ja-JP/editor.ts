@@ -1,0 +1,15 @@
+import type { editor as source } from '../zh-CN/editor.ts'
+
+export const editor = {
+  'editor.prose': '章の本文',
+  'editor.openFailed': 'この章を開けませんでした。',
+  'editor.openAgain': '開き直す',
+  'editor.chapter.deletedRemotely':
+    'この章は別の場所で削除されました。ここの文章はもう保存されませんが、コピーはできます。',
+  'editor.chapter.deleteConfirm': '章「{title}」を削除しますか？',
+  'editor.chapter.deleteFailed': '章を削除できませんでした。もう一度お試しください。',
+  'editor.footer.recoveryRequired':
+    'ディスクに書き込めません。最後に書いた文章はこのウィンドウに残っています。空き容量を増やし、ウィンドウは閉じないでください。',
+  'editor.header.chapterNotes': '章のメモ',
+  'editor.tree.resizeSidebar': '章一覧の幅',
+} satisfies Record<keyof typeof source, string>

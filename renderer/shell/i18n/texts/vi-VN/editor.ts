@@ -1,0 +1,15 @@
+import type { editor as source } from '../zh-CN/editor.ts'
+
+export const editor = {
+  'editor.prose': 'Chính văn của chương',
+  'editor.openFailed': 'Không mở được chương này.',
+  'editor.openAgain': 'Mở lại',
+  'editor.chapter.deletedRemotely':
+    'Chương này đã bị xóa ở nơi khác. Văn bản ở đây không còn được lưu, nhưng bạn vẫn có thể sao chép.',
+  'editor.chapter.deleteConfirm': 'Xóa chương “{title}”?',
+  'editor.chapter.deleteFailed': 'Không xóa được chương. Vui lòng thử lại.',
+  'editor.footer.recoveryRequired':
+    'Không ghi được vào ổ đĩa. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy giải phóng dung lượng và đừng đóng cửa sổ.',
+  'editor.header.chapterNotes': 'Ghi chú chương',
+  'editor.tree.resizeSidebar': 'Độ rộng danh sách chương',
+} satisfies Record<keyof typeof source, string>
