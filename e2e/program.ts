@@ -59,7 +59,7 @@ export class Computer {
     for await (const line of createInterface(child.stdout!)) {
       mainPid ||= Number(/close-guard-ready pid=(\d+)/.exec(line)?.[1] ?? 0)
       const address = /^devtools (\S+)$/.exec(line)?.[1]
-      if (address) return new Program(this, child, mainPid, await chromium.connectOverCDP(address))
+      if (address) return new Program(this, child, mainPid, await connect(address))
     }
     throw new Error('The program ended before its window had painted')
   }
@@ -82,6 +82,9 @@ export class Computer {
 }
 
 type Api = QuillVaneApi
+
+/** On the same machine, or the files that a test picks would have no paths. */
+const connect = (address: string) => chromium.connectOverCDP(address, { isLocal: true })
 
 /** The running program, driven through the DevTools port that it opens for tests. */
 export class Program {
@@ -136,10 +139,13 @@ export class Program {
       const page = window as unknown as { quillVane: Api; isOfEarlierAccount?: true }
       return (
         !page.isOfEarlierAccount &&
-        page.quillVane.authGetSession().then(
-          (session) => session?.user.email === expected,
-          () => false,
-        )
+        page.quillVane
+          .accountRendererReady()
+          .then(() => page.quillVane.authGetSession())
+          .then(
+            (session) => session?.user.email === expected,
+            () => false,
+          )
       )
     }, email)
   }
@@ -165,7 +171,7 @@ export class Program {
       await new Promise((resolve) => setTimeout(resolve, 100))
       try {
         const [port] = readFileSync(portFile, 'utf8').split('\n')
-        this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+        this.browser = await connect(`http://127.0.0.1:${port}`)
         if (this.windows.length > 0) return
       } catch (error) {
         if (Date.now() > deadline) throw error
