@@ -14,7 +14,9 @@ import {
 import { ChromiumShell } from './windows/index.ts'
 
 export interface ChromiumDesktopHost extends DesktopHost {
-  /** Where tests and scripts reach the windows, once the first one is open; only when a port was asked for. */
+  /**
+   * Where tests and scripts reach the windows, once the first one is open; only when a port was asked for.
+   */
   readonly devtoolsAddress: string | undefined
 }
 

@@ -43,7 +43,11 @@ export interface WindowRequest {
   path: string
   size: Size
   smallest: Size
-  /** Key chords that the window keeps for the program, such as 'Mod+0'; a page never acts on them. */
+  /**
+   * Key chords that the window keeps for the program; a page never acts on them. 'Mod+0' names the character
+   * and 'Mod+Digit0' the place of the key. Mod is Command on macOS and Control elsewhere; the modifiers stand
+   * in the order Mod, Ctrl or Meta, Alt, Shift.
+   */
   shortcuts?: readonly string[]
   /** Asked before the author closes the window; it stays open unless the answer is true. */
   mayClose?: () => Promise<boolean>
@@ -58,7 +62,10 @@ export interface HostWindow {
   onRequest(answer: RequestListener): void
   /** Sends one message to the loaded page; a page that is just being replaced does not get it. */
   push(channel: string, payload: unknown): void
-  /** Called once for the page that is loaded now, when it is gone: closed, crashed or replaced. */
+  /**
+   * Called once for the page that is loaded now, when it is gone: closed, crashed or replaced. Register it
+   * before the first `await` of a request, while the page that asked is certainly there.
+   */
   onPageGone(listener: () => void): Stop
   onClosed(listener: () => void): Stop
   onFocusChange(listener: (isFocused: boolean) => void): Stop

@@ -116,7 +116,10 @@ export function createMemoryHost({ locale = 'en-US' } = {}): MemoryHost {
   }
 }
 
-/** A window whose page a test plays. Values cross as they do in a browser: copied, and without what JSON drops. */
+/**
+ * A window whose page a test plays. Values cross as they do in a browser: copied, and without what JSON
+ * drops.
+ */
 export class MemoryWindow implements HostWindow {
   static #lastId = 0
   readonly id = `window-${++MemoryWindow.#lastId}`

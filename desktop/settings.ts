@@ -18,7 +18,9 @@ export interface DesktopSettings {
   bridgeScript: string
   /** The browser's profile. */
   dataFolder: string
-  /** Holds the master key where the system has no key store; apart from everything that is copied or synced. */
+  /**
+   * Holds the master key where the system has no key store; apart from everything that is copied or synced.
+   */
   secretsFolder: string
   /**
    * Starts this program: itself and its first arguments. Links and `relaunch` use it; left out, it is the way

@@ -124,7 +124,7 @@ function launch(settings: BrowserSettings) {
   return inFreshContext(() => {
     const child = spawn(program, [...common, ...driven, `--app=${firstPage}`], {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // A process group of its own: Ctrl+C in the terminal ends the program in order, not the browser under it.
+      // A process group of its own, so that Ctrl+C in the terminal reaches the program alone.
       detached: process.platform !== 'win32',
     })
     const [, , errors, toBrowser, fromBrowser] = child.stdio
@@ -154,9 +154,9 @@ function launch(settings: BrowserSettings) {
           return
         }
         // A second process hands the page to the running browser and ends: only so it gets an app window.
-        await new Promise((resolve, reject) => {
+        await new Promise<void>((resolve, reject) => {
           spawn(program, [...common, `--app=${page}`], { stdio: 'ignore', timeout: HAND_OVER_LIMIT_MS })
-            .on('exit', resolve)
+            .on('exit', (code) => (code === 0 ? resolve() : reject(new Error('The browser opens no window'))))
             .on('error', reject)
         })
       },

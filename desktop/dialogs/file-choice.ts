@@ -1,7 +1,9 @@
 import type { ChromiumWindow } from '../windows/index.ts'
 import type { FileChoice } from '../host.ts'
 
-/** The system's own file dialog, which the browser shows for a page, with the real paths behind its answer. */
+/**
+ * The system's own file dialog, which the browser shows for a page, with the real paths behind its answer.
+ */
 export async function chooseFiles(window: ChromiumWindow, wish: FileChoice): Promise<string[]> {
   const { several = false, extensions = [] } = wish
   return window.pathsInPage(

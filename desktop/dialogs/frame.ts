@@ -2,8 +2,9 @@ import type { ChromiumWindow } from '../windows/index.ts'
 import { DIALOG_STYLE } from './style.ts'
 
 /**
- * Draws the program's own dialogs inside a page: in its isolated world and in the top layer, with a style that
- * the page cannot reach by accident. Only clicks and keys of the author count; the page's code cannot answer.
+ * Draws the program's own dialogs inside a page: in its isolated world and in the top layer, with a style
+ * that the page cannot reach by accident. Only clicks and keys of the author count; the page's code cannot
+ * answer.
  */
 export interface Frame {
   /** Empty at every call, so that a dialog can show its next step without leaving the screen. */

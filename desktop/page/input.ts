@@ -27,8 +27,8 @@ export function keepInput(
   }
 
   const withMod =
-    'T N O S P D G J K L U R F5 + = - 0 1 2 3 4 5 6 7 8 9 Shift+T Shift+N Shift+W Shift+R Shift+I Shift+J Shift+C ' +
-    'Shift+O Shift+B Shift+D Shift+M Shift+A Shift+Delete ' +
+    'T N O S P D G J K L U R F5 + = - Shift++ Shift+= Shift+_ 0 1 2 3 4 5 6 7 8 9 ' +
+    'Shift+T Shift+N Shift+W Shift+R Shift+I Shift+J Shift+C Shift+O Shift+B Shift+D Shift+M Shift+A Shift+Delete ' +
     (isMac ? 'ArrowLeft ArrowRight [ ]' : 'H W')
   const alone = 'F5 F6 F7 F12 Shift+F5 Alt+ArrowLeft Alt+ArrowRight Alt+Home'
   const browserKeys = new Set([...alone.split(' '), ...withMod.split(' ').map((key) => `Mod+${key}`)])

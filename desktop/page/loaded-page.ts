@@ -5,8 +5,8 @@ import { LARGE, PART, type RequestMessage, type ToPage } from './scripts.ts'
 import type { RemoteObject, Session } from '../browser/index.ts'
 
 /**
- * One document that is loaded, or about to be, and the main process's end of the line to it. What is sent to a
- * page that is gone reaches nobody.
+ * One document that is loaded, or about to be, and the main process's end of the line to it. What is sent to
+ * a page that is gone reaches nobody.
  */
 export class LoadedPage {
   readonly gone = new Listeners<[]>()

@@ -34,7 +34,10 @@ export class SystemEnd {
   }
 }
 
-/** Starts the program anew and ends this process; its browser ends with it, because the pipe between them closes. */
+/**
+ * Starts the program anew and ends this process; its browser ends with it, because the pipe between them
+ * closes.
+ */
 export function relaunch(command: readonly string[], args: readonly string[]): never {
   const [program = process.execPath, ...first] = command
   spawn(program, [...first, ...args], { detached: true, stdio: 'inherit' }).unref()

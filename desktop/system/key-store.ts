@@ -5,7 +5,9 @@ import { inFreshContext } from '../fresh-context.ts'
 
 /** The place where the system keeps passwords. It may be locked, and then waits for the author. */
 export interface KeyStore {
-  /** Answers undefined when the store has no such entry; rejects when it cannot be reached or stays locked. */
+  /**
+   * Answers undefined when the store has no such entry; rejects when it cannot be reached or stays locked.
+   */
   read(account: string, signal?: AbortSignal): Promise<string | undefined>
   write(account: string, secret: string, signal?: AbortSignal): Promise<void>
 }

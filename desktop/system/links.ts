@@ -9,7 +9,10 @@ export interface LinkProgram {
   command: readonly string[]
 }
 
-/** Makes the system start a program for `scheme:` links. It asks for no rights and changes only this author's settings. */
+/**
+ * Makes the system start a program for `scheme:` links. It asks for no rights and changes only this author's
+ * settings.
+ */
 export async function registerLinkScheme(scheme: string, program: LinkProgram): Promise<void> {
   if (process.platform === 'win32') return registerOnWindows(scheme, program)
   if (process.platform === 'darwin') {
@@ -58,8 +61,8 @@ async function runIfInstalled(program: string, args: readonly string[]): Promise
 }
 
 /**
- * As the desktop entry specification wants it: quoted, and then escaped once more as a text value. Only where it
- * must be, because `xdg-open` outside the large desktops takes quotes for a part of the name.
+ * As the desktop entry specification wants it: quoted, and then escaped once more as a text value. Only where
+ * it must be, because `xdg-open` outside the large desktops takes quotes for a part of the name.
  */
 function quoted(part: string): string {
   const escaped = part.replaceAll('%', '%%')

@@ -21,8 +21,8 @@ type Place = { keptIn: 'file'; key: string } | { keptIn: 'key-store'; account: s
 
 /**
  * One random master key encrypts everything that the program keeps secret. Where it lies is decided once, at
- * the first start, and written down: a store that is out of reach later is waited for, never replaced by a new
- * key, under which nothing old could be read.
+ * the first start, and written down: a store that is out of reach later is waited for, never replaced by a
+ * new key, under which nothing old could be read.
  */
 export function openSecrets(
   folder: string,

@@ -1,7 +1,9 @@
 const AT_MOST = 3
 const WITHIN_MS = 60_000
 
-/** Limits how often something that died is brought back, so that one that cannot live does not die for ever. */
+/**
+ * Limits how often something that died is brought back, so that one that cannot live does not die for ever.
+ */
 export class Comebacks {
   #recent: number[] = []
 

@@ -1,7 +1,7 @@
 /**
  * The browser asks a page in the same words before it leaves for another and before its window closes. A page
- * that reloads itself asks nobody, and one that leads outside is refused where its request is answered; only a
- * closing window is a question for the program.
+ * that reloads itself asks nobody, and one that leads outside is refused where its request is answered; only
+ * a closing window is a question for the program.
  */
 export class LeaveQuestion {
   #navigation: 'none' | 'will ask' | 'has asked' = 'none'

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, readlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HostConnection } from '../../shared/host-connection.ts'
@@ -50,6 +50,35 @@ test('a page that crashes is loaded again', async () => {
   await expect.poll(() => next.evaluate(() => connection.request('where', []))).toBe(`${ORIGIN}/#chapter/7`)
 })
 
+test('a program that ends asks nobody, and can begin again', async () => {
+  const mayClose = vi.fn(async () => false)
+  const host = createDesktopHost(testSettings())
+  const allClosed = vi.fn()
+  host.onAllWindowsClosed(allClosed)
+  for (let time = 0; time < 2; time++) {
+    const window = await host.openWindow({ path: '/', ...SIZE, mayClose })
+    await window.painted
+    const closed = vi.fn()
+    window.onClosed(closed)
+    await host.close()
+    expect(closed).toHaveBeenCalledTimes(1)
+    expect(host.windows).toEqual([])
+  }
+  expect(mayClose).not.toHaveBeenCalled()
+  expect(allClosed).not.toHaveBeenCalled()
+})
+
+test('a browser that never answers is given up', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const host = hostOver('sleep 60')
+  const opened = host.openWindow({ path: '/', ...SIZE })
+  await Promise.all([
+    expect(opened).rejects.toThrow('lets no program drive it'),
+    vi.advanceTimersByTimeAsync(19_000),
+  ])
+})
+
 test.each([
   [
     'forbids programs to drive it',
@@ -58,14 +87,18 @@ test.each([
   ],
   ['cannot start', 'echo "Missing X server" >&2; exit 1', /Missing X server/],
 ])('a browser that %s is reported', async (_, script, message) => {
-  const { dataFolder, ...settings } = testSettings()
-  const program = join(dataFolder, '..', 'browser.sh')
-  mkdirSync(join(dataFolder, '..'), { recursive: true })
+  const host = hostOver(script)
+  await expect(host.openWindow({ path: '/', ...SIZE })).rejects.toThrow(message)
+  expect(host.windows).toEqual([])
+})
+
+/** A host whose browser is a shell script. */
+function hostOver(script: string) {
+  const settings = testSettings()
+  const program = join(settings.dataFolder, '..', 'browser.sh')
   writeFileSync(program, `#!/bin/sh\n${script}\n`)
   chmodSync(program, 0o755)
   vi.stubEnv('LARKSPINDLE_BROWSER', program)
   onTestFinished(() => void vi.unstubAllEnvs())
-  const host = createDesktopHost({ ...settings, dataFolder })
-  await expect(host.openWindow({ path: '/', ...SIZE })).rejects.toThrow(message)
-  expect(host.windows).toEqual([])
-})
+  return createDesktopHost(settings)
+}

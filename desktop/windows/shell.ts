@@ -119,7 +119,9 @@ export class ChromiumShell {
     }
   }
 
-  /** The right colour from the first frame on; starting at the private origin would show an error page first. */
+  /**
+   * The right colour from the first frame on; starting at the private origin would show an error page first.
+   */
   #blankPage(mark: string): string {
     const { name, background } = this.#settings
     const page = `<!doctype html><meta name="color-scheme" content="light dark"><title>${name}</title><style>

@@ -166,8 +166,8 @@ export class ChromiumWindow implements HostWindow {
   }
 
   /**
-   * Evaluates in the page's isolated world. It starts anew in the next page when this one goes away meanwhile,
-   * and answers undefined when the window does.
+   * Evaluates in the page's isolated world. It starts anew in the next page when this one goes away
+   * meanwhile, and answers undefined when the window does.
    */
   async inPage<Answer>(expression: string): Promise<Answer | undefined> {
     return this.#evaluate(expression, (session, { value }) => value as Answer, true)
