@@ -11,6 +11,7 @@ import {
   openAccountServices,
   registerSignInLinks,
   takeSecondStart,
+  TokenRefreshScheduler,
 } from './shell/index.ts'
 import { MainProcess } from './start/bootstrap.ts'
 import { readStartOptions } from './start/options.ts'
@@ -35,6 +36,7 @@ const isPackaged = process.env.LARKSPINDLE_PACKAGED === '1'
 async function start(): Promise<void> {
   const options = readStartOptions(process.argv.slice(2))
   const profileFolder = configureDataProfile(isPackaged, options.dataFolder)
+  const profile = options.dataFolder ? [`--data-dir=${profileFolder}`] : []
   let account: AccountServices | undefined
   const startedAgain = (args: readonly string[]) => {
     if (account) void takeSecondStart(args, host, account.browser)
@@ -62,6 +64,10 @@ async function start(): Promise<void> {
     background: { light: '#EBEDE9', dark: '#101516' },
     permissions: ['microphone', 'clipboard-read', 'clipboard-write'],
     contentPolicy: CONTENT_POLICY,
+    // Run from source, a link goes the way of `npm start`, to the profile that asked for it.
+    command: isPackaged
+      ? undefined
+      : [process.execPath, join(built, '..', 'scripts', 'start.mjs'), ...profile],
   })
   connectNovelPorts({
     application: {
@@ -83,6 +89,7 @@ async function start(): Promise<void> {
     })
     void registerSignInLinks(host, false)
     await main.start()
+    new TokenRefreshScheduler(account.auth).start()
     await host.windows[0]?.painted
     if (host.devtoolsAddress) console.log(`devtools ${host.devtoolsAddress}`)
   } catch (error) {

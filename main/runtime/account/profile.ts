@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { z } from 'zod'
 import { chooseUserDataFolder } from './data-paths.ts'
 
@@ -12,7 +12,8 @@ const PRODUCT_FOLDER = 'Larkspindle'
  * development data never mixes with an installed copy's; `chosen` names another one for tests and second copies.
  */
 export function configureDataProfile(isPackaged: boolean, chosen?: string): string {
-  const folder = chosen ?? join(applicationDataFolder(), isPackaged ? PRODUCT_FOLDER : DEVELOPMENT_FOLDER)
+  const usual = join(applicationDataFolder(), isPackaged ? PRODUCT_FOLDER : DEVELOPMENT_FOLDER)
+  const folder = resolve(chosen ?? usual)
   chooseUserDataFolder(folder)
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   return folder
