@@ -22,9 +22,22 @@ const settings = createRoute({
     typeof tab === 'string' ? { tab: normalizeSettingsTab(tab) } : {},
 })
 
+const notifications = createRoute({
+  getParentRoute: () => root,
+  path: '/notifications',
+  component: lazyRouteComponent(
+    () => import('./workspaces/notifications/index.ts'),
+    'NotificationsWorkspace',
+  ),
+  validateSearch: ({ notification }: Record<string, unknown>): { notification?: string } =>
+    typeof notification === 'string' && notification.length >= 1 && notification.length <= 128
+      ? { notification }
+      : {},
+})
+
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */
 export const router = createRouter({
-  routeTree: root.addChildren([home, settings]),
+  routeTree: root.addChildren([home, settings, notifications]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
 })

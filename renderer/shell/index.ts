@@ -22,6 +22,15 @@ export {
   describeIpcError,
   type IpcErrorDescription,
 } from './errors/describe-error.ts'
+export { pictureErrorKey } from './media/picture-error.ts'
+export { NotificationRow } from './notifications/notification-row.tsx'
+export { outcomeKeys, reasonKeys } from './notifications/outcomes.ts'
+export { useNotificationPage } from './notifications/use-notification-page.ts'
+export {
+  formatNotificationTime,
+  isAuthorsTitle,
+  useNotificationTitle,
+} from './notifications/use-notification-title.ts'
 export { useAppModalsStore } from './stores/app-modals-store.ts'
 export { type FailedWrites, useAppPreferencesStore } from './stores/app-preferences-store.ts'
 export { type SkillTakedown, useAppStore } from './stores/app-store.ts'

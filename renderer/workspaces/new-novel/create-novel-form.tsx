@@ -1,13 +1,16 @@
 import { useEffect, useState } from 'react'
 import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { NumberInput, Selector, TextInput } from '../../kit/index.ts'
-import { BookCover, PROJECT_LANGUAGE_OPTIONS, useTranslation } from '../../shell/index.ts'
+import { BookCover, PROJECT_LANGUAGE_OPTIONS, StatusMessage, useTranslation } from '../../shell/index.ts'
+import { ImagePickerPreview } from './cover-picker/image-picker-preview.tsx'
+import type { StagedImageChoice } from './cover-picker/use-staged-image.ts'
 import { GenreChoice } from './genre-choice.tsx'
 import type { NovelForm } from './novel-form.ts'
 
 interface CreateNovelFormProps {
   form: NovelForm
   setForm: (form: NovelForm) => void
+  cover: StagedImageChoice
   idea: string
   isDisabled: boolean
 }
@@ -16,21 +19,33 @@ const LONGEST_TITLE = 500
 const MOST_WORDS = 100_000_000
 
 /** The book as it will stand on the shelf, and what decides how it looks. */
-export function CreateNovelForm({ form, setForm, idea, isDisabled }: CreateNovelFormProps) {
+export function CreateNovelForm({ form, setForm, cover, idea, isDisabled }: CreateNovelFormProps) {
   const { t } = useTranslation()
   const change = (part: Partial<NovelForm>) => setForm({ ...form, ...part })
   const coverTitle = useSettled(form.title.trim(), 400)
   return (
     <div className="flex items-start gap-6">
-      <span aria-hidden="true" className="w-32 shrink-0">
-        <BookCover
-          size="shelf"
-          title={form.title.trim()}
-          seed={coverTitle}
-          genre={form.genre}
-          lang={form.language}
+      <div className="flex w-32 shrink-0 flex-col gap-2">
+        <ImagePickerPreview
+          variant="identity"
+          label={t('media.cover')}
+          value={cover.staged}
+          disabled={isDisabled}
+          onChooseUpload={cover.choose}
+          onClear={cover.clear}
+          className="aspect-17/24 h-auto rounded-[3px] @min-[560px]:h-auto"
+          emptyVisual={
+            <BookCover
+              size="shelf"
+              title={form.title.trim()}
+              seed={coverTitle}
+              genre={form.genre}
+              lang={form.language}
+            />
+          }
         />
-      </span>
+        {cover.errorKey && <StatusMessage tone="error">{t(cover.errorKey)}</StatusMessage>}
+      </div>
       <div className="flex min-w-0 grow flex-col gap-4">
         {idea && (
           <blockquote

@@ -1,6 +1,7 @@
 import { type FormEvent, useId, useState } from 'react'
 import { Button } from '../../kit/index.ts'
 import { StatusMessage, TaskDialog, useTranslation } from '../../shell/index.ts'
+import { useStagedImage } from './cover-picker/use-staged-image.ts'
 import { CreateNovelForm } from './create-novel-form.tsx'
 import { emptyNovelForm } from './novel-form.ts'
 import { useCreateNovel } from './use-create-novel.ts'
@@ -16,13 +17,19 @@ interface CreateNovelModalProps {
 export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' }: CreateNovelModalProps) {
   const { t, lang } = useTranslation()
   const [form, setForm] = useState(() => emptyNovelForm(lang))
+  const cover = useStagedImage('project-cover')
   const formId = useId()
   const creation = useCreateNovel()
 
+  /** Leaves without a novel, and so without its cover. */
+  const handleClose = () => {
+    void cover.clear()
+    onClose()
+  }
   const handleCreate = async (event: FormEvent) => {
     event.preventDefault()
     if (!form.title.trim() || creation.isPending) return
-    if (!(await creation.run({ ...form, description: idea }))) return
+    if (!(await creation.run({ ...form, description: idea }, cover.staged?.token))) return
     onProjectCreated?.()
     onClose()
   }
@@ -35,7 +42,7 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
       description={t('dashboard.createNovel.subtitle')}
       closeLabel={t('dashboard.createNovel.close')}
       onOpenChange={() => {
-        if (!creation.isPending) onClose()
+        if (!creation.isPending) handleClose()
       }}
       footer={
         <div className="flex items-center justify-end gap-2">
@@ -48,7 +55,7 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
             variant="ghost"
             label={t('common.cancel')}
             isDisabled={creation.isPending}
-            onClick={onClose}
+            onClick={handleClose}
           />
           <Button
             variant="primary"
@@ -62,7 +69,13 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
       }
     >
       <form id={formId} name="create-novel-form" onSubmit={(event) => void handleCreate(event)}>
-        <CreateNovelForm form={form} setForm={setForm} idea={idea} isDisabled={creation.isPending} />
+        <CreateNovelForm
+          form={form}
+          setForm={setForm}
+          cover={cover}
+          idea={idea}
+          isDisabled={creation.isPending}
+        />
       </form>
     </TaskDialog>
   )

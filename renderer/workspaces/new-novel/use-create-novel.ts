@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import { quillVane, useAction } from '../../shell/index.ts'
+import { quillVane, useAction, useAppStore } from '../../shell/index.ts'
 import { useOpenNovel } from '../home/open-novel.ts'
 import type { NovelForm } from './novel-form.ts'
 
@@ -11,15 +11,30 @@ import type { NovelForm } from './novel-form.ts'
 export function useCreateNovel() {
   const openNovel = useOpenNovel()
   const created = useRef<ProjectRecord>(undefined)
+  const cover = useCoverCommit()
 
-  return useAction(async (novel: NovelForm & { description: string }) => {
+  const creation = useAction(async (novel: NovelForm & { description: string }, coverToken?: string) => {
     created.current = created.current
       ? await quillVane.updateProjectMetadata({ id: created.current.id, ...novel })
       : await quillVane.createProject(novel)
     const { id: projectId } = created.current
+    if (coverToken && !(await cover.run(projectId, coverToken))) return undefined
     const project = await quillVane.updateProjectStatus(projectId, 'writing')
     const [firstChapter] = await quillVane.listChapters({ projectId })
     openNovel?.({ projectId, destination: 'writing', chapterId: firstChapter?.id ?? null })
     return project
   }, 'dashboard.createNovel.createFailed')
+  return { ...creation, error: creation.error ?? cover.error }
+}
+
+/** Gives the novel its picked picture, once: the picture is no longer there for a second time. */
+function useCoverCommit() {
+  const committed = useRef<string>(undefined)
+  return useAction(async (projectId: string, stagedToken: string) => {
+    if (committed.current === stagedToken) return true
+    const { overQuota } = await quillVane.commitProjectCover({ projectId, stagedToken })
+    committed.current = stagedToken
+    if (overQuota) useAppStore.getState().notifyStorageBlocked()
+    return true
+  }, 'media.coverFailed')
 }

@@ -43,7 +43,7 @@ export function BookCover({
   }
   return (
     <img
-      src={size === 'modal' ? thumbnailUrl(coverUrl) : coverUrl}
+      src={size === 'modal' || size === 'shelf' ? thumbnailUrl(coverUrl) : coverUrl}
       alt={title}
       loading="lazy"
       decoding="async"

@@ -4,7 +4,9 @@ import { account } from './account.ts'
 import { dashboard } from './dashboard.ts'
 import { editor } from './editor.ts'
 import { genres } from './genres.ts'
+import { media } from './media.ts'
 import { nav } from './nav.ts'
+import { notifications } from './notifications.ts'
 import { novel } from './novel.ts'
 import { onboarding } from './onboarding.ts'
 import { settings } from './settings.ts'
@@ -19,7 +21,9 @@ export default {
   ...genres,
   ...dashboard,
   ...novel,
+  ...media,
   ...nav,
+  ...notifications,
   ...onboarding,
   ...settings,
   ...shortcuts,

@@ -1,0 +1,55 @@
+import type { NotificationAttention } from '../../../shared/notifications/requests.ts'
+import type { MessageKey } from '../i18n/translate.ts'
+
+/** What an author reads of an outcome; one that is not listed says "notifications.updated". */
+export const outcomeKeys: Partial<Record<string, MessageKey>> = {
+  findings: 'notifications.findings',
+  clean: 'notifications.clean',
+  skipped: 'notifications.skipped',
+  review_failed: 'notifications.reviewFailed',
+  no_model_provider: 'notifications.noModel',
+  missing_credential: 'notifications.noModel',
+  waiting_user: 'notifications.waiting',
+  completed_review_pending: 'notifications.completedReviewPending',
+  running: 'notifications.running',
+  cancelled: 'notifications.cancelled',
+  completed: 'notifications.completed',
+  error: 'notifications.failed',
+  interrupted: 'notifications.interrupted',
+  paused: 'notifications.paused',
+  downloaded: 'notifications.downloaded',
+  upgraded: 'notifications.upgraded',
+}
+
+export const reasonKeys: Partial<Record<string, MessageKey>> = {
+  provider_unavailable: 'notifications.reason.provider',
+  service_busy: 'notifications.reason.busy',
+  permission_denied: 'notifications.reason.permission',
+  authentication_required: 'notifications.reason.auth',
+  invalid_request: 'notifications.reason.request',
+  model_unavailable: 'notifications.reason.model',
+}
+
+export type NotificationTone = 'success' | 'error' | 'warning' | 'working' | 'waiting' | 'neutral'
+
+const TONES: Partial<Record<string, NotificationTone>> = {
+  error: 'error',
+  review_failed: 'error',
+  interrupted: 'error',
+  completed: 'success',
+  clean: 'success',
+  downloaded: 'success',
+  upgraded: 'success',
+  findings: 'warning',
+  no_model_provider: 'warning',
+  missing_credential: 'warning',
+  running: 'working',
+  completed_review_pending: 'working',
+  paused: 'waiting',
+  waiting_user: 'waiting',
+}
+
+/** Whatever the author has to decide looks the same, however it came to that. */
+export function notificationTone(outcome: string, attention: NotificationAttention): NotificationTone {
+  return attention === 'action' ? 'warning' : (TONES[outcome] ?? 'neutral')
+}

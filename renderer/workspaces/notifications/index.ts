@@ -1,0 +1,1 @@
+export { NotificationsWorkspace } from './notifications-workspace.tsx'

@@ -1,0 +1,107 @@
+import { useState } from 'react'
+import { Button, Heading } from '../../kit/index.ts'
+import {
+  type ChangeSignal,
+  formatNotificationTime,
+  isAuthorsTitle,
+  outcomeKeys,
+  quillVane,
+  reasonKeys,
+  StatusMessage,
+  useAction,
+  useNotificationTitle,
+  useRead,
+  useTranslation,
+} from '../../shell/index.ts'
+import { useNotificationSource } from './notification-source.ts'
+import { useReadReceipt } from './use-read-receipt.ts'
+
+const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onNotificationsChanged(listener)]
+
+/** One notification: how it came to be, and the way to what it is about. */
+export function NotificationDetail({ id, onClose }: { id: string; onClose: () => void }) {
+  const { t, lang } = useTranslation()
+  const titleOf = useNotificationTitle()
+  const { value: detail, isLoading } = useRead(
+    `notification:${id}`,
+    () => quillVane.getNotificationDetail({ id }),
+    { refetchOn: CHANGES },
+  )
+  const notification = detail?.notification
+  useReadReceipt(notification)
+  const openSource = useNotificationSource(notification?.target ?? null)
+  const [isGone, setIsGone] = useState(false)
+  const visit = useAction(async () => {
+    const { target } = await quillVane.resolveNotification({ id })
+    setIsGone(target === null)
+    if (target) openSource?.(target)
+  }, 'notifications.openFailed')
+  const clear = useAction(async () => {
+    await quillVane.updateNotifications({ action: 'clear', ids: [id] })
+    onClose()
+  }, 'notifications.clearFailed')
+
+  if (!notification) {
+    if (isLoading || detail === undefined) return null
+    return <p className="text-(--color-text-secondary)">{t('notifications.unavailable')}</p>
+  }
+  const isUnavailable = isGone || detail.unavailable
+  const isBusy = visit.isPending || clear.isPending
+  const failure = visit.error ?? clear.error
+  const reasonKey = reasonKeys[notification.reasonCode ?? '']
+  return (
+    <article aria-labelledby="notification-subject" className="flex min-w-0 flex-col gap-4">
+      <Button
+        variant="ghost"
+        size="sm"
+        icon="chevronLeft"
+        label={t('notifications.back')}
+        onClick={onClose}
+        className="self-start @min-[760px]:hidden"
+      />
+      <header className="flex flex-col gap-1">
+        <Heading
+          level={2}
+          id="notification-subject"
+          className={isAuthorsTitle(notification) ? 'manuscript' : undefined}
+        >
+          {titleOf(notification)}
+        </Heading>
+        <p className="text-(--color-text-secondary)">
+          {notification.display.context ?? t(`notifications.kind.${notification.kind}`)}
+        </p>
+      </header>
+      <ol aria-label={t('notifications.history')} className="flex flex-col gap-1">
+        {notification.timeline.map(({ outcome, occurredAt }) => (
+          <li key={`${occurredAt} ${outcome}`} className="flex gap-3">
+            <time
+              dateTime={new Date(occurredAt).toISOString()}
+              className="text-(--color-text-secondary) tabular-nums"
+            >
+              {formatNotificationTime(occurredAt, lang)}
+            </time>
+            {t(outcomeKeys[outcome] ?? 'notifications.updated', { count: notification.count })}
+          </li>
+        ))}
+      </ol>
+      {reasonKey && <StatusMessage tone="error">{t(reasonKey)}</StatusMessage>}
+      {isUnavailable && <StatusMessage>{t('notifications.unavailable')}</StatusMessage>}
+      <div className="flex flex-wrap items-center gap-2">
+        {openSource && (
+          <Button
+            label={t('notifications.open')}
+            isDisabled={isBusy || isUnavailable}
+            onClick={() => void visit.run()}
+          />
+        )}
+        <Button
+          variant="ghost"
+          label={t('notifications.clear')}
+          isDisabled={isBusy}
+          onClick={() => void clear.run()}
+        />
+        {failure && <StatusMessage tone="error">{t(failure.key)}</StatusMessage>}
+      </div>
+    </article>
+  )
+}
