@@ -28,8 +28,9 @@ export function ChapterEditorRoot({
       editable,
       nodes: CHAPTER_YJS_NODES,
       theme: {
-        paragraph: 'mb-[0.6em]',
-        heading: { h1: 'mt-[1.2em] mb-[0.6em] text-[1.375em] font-semibold', h2: HEADING, h3: HEADING },
+        // The page sets its own paragraphs and headings in the interface's face; here the paper decides.
+        paragraph: 'mb-[0.6em] [font:inherit]',
+        heading: { h1: `mt-[1.2em] mb-[0.6em] text-[1.375em] ${FACE}`, h2: HEADING, h3: HEADING },
         list: { ul: 'mb-[0.6em] list-disc ps-[1.5em]', ol: 'mb-[0.6em] list-decimal ps-[1.5em]' },
       },
       onError: rethrow,
@@ -39,4 +40,5 @@ export function ChapterEditorRoot({
   return <LexicalComposer initialConfig={config}>{children}</LexicalComposer>
 }
 
-const HEADING = 'mt-[1em] mb-[0.6em] text-[1.125em] font-semibold'
+const FACE = '[font-family:inherit] leading-[inherit] font-semibold'
+const HEADING = `mt-[1em] mb-[0.6em] text-[1.125em] ${FACE}`
