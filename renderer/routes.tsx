@@ -35,9 +35,15 @@ const notifications = createRoute({
       : {},
 })
 
+const novel = createRoute({
+  getParentRoute: () => root,
+  path: '/projects/$projectId',
+  component: lazyRouteComponent(() => import('./workspaces/novel/index.ts'), 'NovelRoute'),
+})
+
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */
 export const router = createRouter({
-  routeTree: root.addChildren([home, settings, notifications]),
+  routeTree: root.addChildren([home, settings, notifications, novel]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
 })

@@ -63,7 +63,16 @@ export const COMMANDS: readonly CommandDefinition[] = ROWS.map(
  * The commands that some page answers. Whoever builds that page adds its commands here; the others are listed
  * nowhere, since nothing the author could do would make them work.
  */
-export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set(['settings.focusSearch'])
+export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
+  'settings.focusSearch',
+  'writing.newChapter',
+  'writing.newVolume',
+  'writing.saveDraft',
+  'writing.toggleImmersive',
+  'writing.prevChapter',
+  'writing.nextChapter',
+  'writing.toggleFocusParagraph',
+])
 
 export const COMMAND_DEFAULTS: Readonly<Record<string, KeyChord | null>> = Object.fromEntries(
   COMMANDS.map(({ id, defaultBinding }) => [id, defaultBinding]),

@@ -1,0 +1,25 @@
+import { type LucideIcon, PenLine } from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { ProjectRecord, WorkspaceDestination } from '../../../shared/novel/index.ts'
+import type { MessageKey } from '../../shell/index.ts'
+import { WritingDestination } from './writing/index.ts'
+
+export interface Destination {
+  id: WorkspaceDestination
+  labelKey: MessageKey
+  /** What an author does there. */
+  descriptionKey: MessageKey
+  icon: LucideIcon
+  view: ComponentType<{ project: ProjectRecord }>
+}
+
+/** Where a novel's workspace leads, the first one to begin with. A subject with a place of its own adds its line. */
+export const DESTINATIONS: readonly [Destination, ...Destination[]] = [
+  {
+    id: 'writing',
+    labelKey: 'novel.destination.writing',
+    descriptionKey: 'novel.destination.writingDescription',
+    icon: PenLine,
+    view: WritingDestination,
+  },
+]

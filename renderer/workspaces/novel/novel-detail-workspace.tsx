@@ -1,0 +1,107 @@
+import { useLayoutEffect, useState } from 'react'
+import type { ProjectOpenState, ProjectRecord } from '../../../shared/novel/index.ts'
+import { Button } from '../../kit/index.ts'
+import {
+  ErrorState,
+  LoadingState,
+  quillVane,
+  SceneTransition,
+  useAppStore,
+  useProjectNavigation,
+  useTranslation,
+} from '../../shell/index.ts'
+import { DESTINATIONS } from './destinations.ts'
+import { NovelDeletion } from './novel-deletion.tsx'
+import { NovelTopbar } from './topbar/novel-topbar.tsx'
+import { useNovelCommands } from './use-novel-commands.ts'
+import { useNovelLoad } from './use-novel-load.ts'
+import { recallPlace } from './writing/index.ts'
+
+/** One novel: its name, the ways through it, and the place in it where the author is. */
+export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
+  const { t } = useTranslation()
+  const { goToLibrary } = useProjectNavigation()
+  useLayoutEffect(() => {
+    const { activeProjectScope, enterProjectWorkspace } = useAppStore.getState()
+    // A link or a new window leads here without saying so.
+    if (activeProjectScope !== projectId) enterProjectWorkspace(projectId)
+  }, [projectId])
+  const { load, retry } = useNovelLoad(projectId, (openState) => {
+    resume(projectId, openState)
+    // Only the order of the recent novels depends on it.
+    quillVane.markProjectOpened(projectId).catch(() => {})
+  })
+  useNovelCommands(projectId)
+
+  const leave = () => {
+    useAppStore.getState().setSelectedChapterId(null)
+    goToLibrary()
+  }
+  if (load.status === 'loading') {
+    return (
+      <div className="grid h-full animate-[appear_0s_150ms_both] place-items-center">
+        <LoadingState>{t('novel.workspace.loading')}</LoadingState>
+      </div>
+    )
+  }
+  if (load.status === 'error') {
+    return (
+      <div className="grid h-full place-items-center">
+        <ErrorState
+          action={
+            <>
+              <Button label={t('common.retry')} onClick={retry} />
+              <Button variant="ghost" label={t('novel.workspace.backToLibrary')} onClick={leave} />
+            </>
+          }
+        >
+          {t(load.messageKey)}
+        </ErrorState>
+      </div>
+    )
+  }
+  return <OpenNovel project={load.project} onLeave={leave} />
+}
+
+function OpenNovel({ project, onLeave }: { project: ProjectRecord; onLeave: () => void }) {
+  const { selectProjectDestination } = useProjectNavigation()
+  const chosen = useAppStore(({ activeWorkspaceDestination }) => activeWorkspaceDestination)
+  const destination = DESTINATIONS.find(({ id }) => id === chosen) ?? DESTINATIONS[0]
+  const [isDeleting, setDeleting] = useState(false)
+  // What is shown may stand in for a destination that this novel remembers and the program does not have.
+  useLayoutEffect(() => {
+    if (destination.id !== chosen) useAppStore.setState({ activeWorkspaceDestination: destination.id })
+  }, [destination, chosen])
+  const { view: View } = destination
+  return (
+    <div className="flex h-full flex-col bg-(--color-background-body)">
+      <NovelTopbar
+        project={project}
+        destination={destination}
+        onBack={onLeave}
+        onSelectDestination={(id) => selectProjectDestination({ projectId: project.id, destination: id })}
+        onDelete={() => setDeleting(true)}
+      />
+      <SceneTransition transitionKey={destination.id}>
+        <View project={project} />
+      </SceneTransition>
+      {isDeleting && (
+        <NovelDeletion project={project} onCancel={() => setDeleting(false)} onDeleted={onLeave} />
+      )}
+    </div>
+  )
+}
+
+/** Goes where the author wanted to, when they came with a wish, or else to where they had left the novel. */
+function resume(projectId: string, openState: ProjectOpenState | null): void {
+  const { consumeProjectEntryIntent, restoreProjectWorkspace, setSelectedChapterId } = useAppStore.getState()
+  if (openState?.lastCursorPosition) recallPlace(openState.lastCursorPosition)
+  const intent = consumeProjectEntryIntent(projectId)
+  if (!intent) {
+    if (openState) restoreProjectWorkspace(projectId, openState)
+    return
+  }
+  const lastOpen = intent.destination === 'writing' ? openState?.lastOpenChapterId : null
+  const chapterId = intent.chapterId ?? lastOpen
+  if (chapterId) setSelectedChapterId(chapterId)
+}

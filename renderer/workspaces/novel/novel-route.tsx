@@ -1,0 +1,8 @@
+import { useParams } from '@tanstack/react-router'
+import { NovelDetailWorkspace } from './novel-detail-workspace.tsx'
+
+/** The page at "/projects/$projectId". */
+export function NovelRoute() {
+  const { projectId = '' } = useParams({ strict: false })
+  return <NovelDetailWorkspace key={projectId} projectId={projectId} />
+}

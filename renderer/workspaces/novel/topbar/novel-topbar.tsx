@@ -1,0 +1,68 @@
+import { ArrowLeft, Ellipsis, Trash2 } from 'lucide-react'
+import type { ProjectRecord, WorkspaceDestination } from '../../../../shared/novel/index.ts'
+import { Button, DropdownMenu } from '../../../kit/index.ts'
+import { BookCover, useMainContentWidth, useTranslation } from '../../../shell/index.ts'
+import type { Destination } from '../destinations.ts'
+import { DestinationSwitch } from './destination-switch.tsx'
+
+interface NovelTopbarProps {
+  project: ProjectRecord
+  destination: Destination
+  onBack: () => void
+  onSelectDestination: (id: WorkspaceDestination) => void
+  onDelete: () => void
+}
+
+const COMPACT_BELOW_PX = 900
+
+export function NovelTopbar({
+  project,
+  destination,
+  onBack,
+  onSelectDestination,
+  onDelete,
+}: NovelTopbarProps) {
+  const { t } = useTranslation()
+  const isCompact = useMainContentWidth((width) => width < COMPACT_BELOW_PX)
+  const { title, genre, coverUrl, language } = project
+  return (
+    <header className="flex h-12 shrink-0 items-center gap-3 ps-2 pe-3">
+      <Button
+        variant="ghost"
+        icon={ArrowLeft}
+        isIconOnly={isCompact}
+        label={t('novel.workspace.backToLibrary')}
+        onClick={onBack}
+      />
+      <div className="flex min-w-0 flex-1 items-center gap-2">
+        <span aria-hidden="true">
+          <BookCover title={title} genre={genre} coverUrl={coverUrl} lang={language} size="modal" />
+        </span>
+        <span lang={language} className="manuscript truncate font-semibold">
+          {title}
+        </span>
+      </div>
+      <DestinationSwitch
+        label={title}
+        destination={destination}
+        isCompact={isCompact}
+        onSelect={onSelectDestination}
+      />
+      <div className="flex flex-1 justify-end">
+        <DropdownMenu
+          hasChevron={false}
+          alignment="end"
+          button={{
+            variant: 'ghost',
+            isIconOnly: true,
+            icon: Ellipsis,
+            label: t('novel.hero.moreActions'),
+          }}
+          items={[
+            { label: t('novel.hero.deleteNovel'), icon: Trash2, variant: 'destructive', onClick: onDelete },
+          ]}
+        />
+      </div>
+    </header>
+  )
+}

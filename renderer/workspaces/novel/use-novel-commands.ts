@@ -1,0 +1,14 @@
+import { useAppStore, useCommandHandler, useProjectNavigation } from '../../shell/index.ts'
+
+/** What the author can ask of an open novel from anywhere in it. */
+export function useNovelCommands(projectId: string): void {
+  const { selectProjectDestination } = useProjectNavigation()
+  const create = (kind: 'chapter' | 'volume') => {
+    const { activeWorkspaceDestination, requestWritingCreate } = useAppStore.getState()
+    requestWritingCreate({ projectId, kind })
+    if (activeWorkspaceDestination === 'writing') return
+    selectProjectDestination({ projectId, destination: 'writing' })
+  }
+  useCommandHandler('writing.newChapter', () => create('chapter'))
+  useCommandHandler('writing.newVolume', () => create('volume'))
+}

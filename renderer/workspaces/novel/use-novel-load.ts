@@ -1,0 +1,49 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { ProjectOpenState, ProjectRecord } from '../../../shared/novel/index.ts'
+import { actionErrorKey, type MessageKey, quillVane } from '../../shell/index.ts'
+
+export type NovelLoad =
+  | { status: 'loading' }
+  | { status: 'error'; messageKey: MessageKey }
+  | { status: 'ready'; project: ProjectRecord }
+
+/** Reads the novel and where its author left it. `onLoaded` runs before the novel is drawn. */
+export function useNovelLoad(
+  projectId: string,
+  onLoaded: (openState: ProjectOpenState | null) => void,
+): { load: NovelLoad; retry: () => void } {
+  const [load, setLoad] = useState<NovelLoad>({ status: 'loading' })
+  const [attempt, setAttempt] = useState(0)
+  const latest = useRef(onLoaded)
+  useEffect(() => {
+    latest.current = onLoaded
+  })
+  useEffect(() => {
+    let isCurrent = true
+    const read = async () => {
+      try {
+        const [project, openState] = await Promise.all([
+          quillVane.getProject({ id: projectId }),
+          quillVane.getProjectOpenState(projectId),
+        ])
+        if (!isCurrent) return
+        if (project) latest.current(openState)
+        setLoad(
+          project ? { status: 'ready', project } : { status: 'error', messageKey: 'common.error.notFound' },
+        )
+      } catch (error) {
+        const messageKey = actionErrorKey(error, 'novel.workspace.loadFailed')
+        if (isCurrent) setLoad({ status: 'error', messageKey })
+      }
+    }
+    void read()
+    return () => {
+      isCurrent = false
+    }
+  }, [projectId, attempt])
+  const retry = useCallback(() => {
+    setLoad({ status: 'loading' })
+    setAttempt((count) => count + 1)
+  }, [])
+  return { load, retry }
+}

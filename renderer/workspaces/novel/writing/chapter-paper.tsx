@@ -1,0 +1,156 @@
+import { type CSSProperties, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
+import {
+  ChapterEditor,
+  useChapterDurability,
+  useChapterLiveSnapshot,
+  useFooterDrawer,
+} from '../../../editor/index.ts'
+import {
+  cn,
+  manuscriptCountsWords,
+  StatusMessage,
+  useCommandHandler,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
+import { ChapterFooter } from './footer/chapter-footer.tsx'
+import { ChapterHeader } from './header/chapter-header.tsx'
+import { PlacePlugin } from './place/place-plugin.tsx'
+import type { WritingView } from './use-writing-view.ts'
+
+interface ChapterPaperProps {
+  project: ProjectRecord
+  chapterId: string
+  /** Absent until the novel's chapters have been read; its text does not wait for that. */
+  chapter: ChapterSummary | undefined
+  volumeTitle: string | undefined
+  isDeleted: boolean
+  view: WritingView
+  onViewChange: (change: Partial<WritingView>) => void
+  onShowChapters: (() => void) | undefined
+  onEditChapter: (chapterId: string) => void
+}
+
+const FOOTER_PX = 56
+
+/** The sheet on which one chapter is written. */
+export function ChapterPaper({
+  project,
+  chapterId,
+  chapter,
+  volumeTitle,
+  isDeleted,
+  view,
+  onViewChange,
+  onShowChapters,
+  onEditChapter,
+}: ChapterPaperProps) {
+  const { t } = useTranslation()
+  const { id: projectId, language } = project
+  const [paper, setPaper] = useState<HTMLElement | null>(null)
+  const live = useChapterLiveSnapshot(chapter)
+  const durability = useChapterDurability(chapterId)
+  const handleWordCount = useWordCount(live.wordCount.set, chapterId, chapter?.wordCount)
+  const pulledOut = useFooterDrawer(paper, FOOTER_PX)
+  const [isAsked, setAsked] = useState(false)
+  const footerReveal = isAsked || durability.saveState === 'error' ? FOOTER_PX : pulledOut
+
+  useCommandHandler('writing.saveDraft', () => {
+    setAsked(true)
+    void durability.handleSaveDraftManually()
+  })
+  // What was asked for has been read once the author writes on.
+  const [savedState, setSavedState] = useState(durability.saveState)
+  if (savedState !== durability.saveState) {
+    setSavedState(durability.saveState)
+    if (durability.saveState === 'dirty') setAsked(false)
+  }
+
+  return (
+    <section
+      ref={setPaper}
+      style={
+        {
+          '--prose-column': manuscriptCountsWords(language) ? '600px' : '640px',
+          '--prose-margin': 'max(24px, (100% - var(--prose-column)) / 2)',
+        } as CSSProperties
+      }
+      className="@container/paper relative flex h-full flex-col overflow-hidden rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface)"
+    >
+      {chapter && (
+        <ChapterHeader
+          chapter={chapter}
+          volumeTitle={volumeTitle}
+          language={language}
+          wordCount={live.wordCount}
+          view={view}
+          onViewChange={onViewChange}
+          onShowChapters={onShowChapters}
+          onEditChapter={onEditChapter}
+        />
+      )}
+      {isDeleted && (
+        <StatusMessage tone="warning" className="mx-(--prose-margin) mt-4">
+          {t('editor.chapter.deletedRemotely')}
+        </StatusMessage>
+      )}
+      <div
+        className={cn(
+          'min-h-0 grow',
+          view.isFocusParagraph &&
+            '[&_[data-chapter-prose]>*]:opacity-45 [&_[data-chapter-prose]>[data-is-written]]:opacity-100',
+        )}
+      >
+        <ChapterEditor
+          key={chapterId}
+          chapterId={chapterId}
+          manuscriptLanguage={language}
+          fontFamily={view.fontFamily}
+          fontSize={view.fontSize}
+          editorRef={live.editorRef}
+          onSaveStatus={durability.handleSaveStatus}
+          onLocalSave={durability.handleLocalSave}
+          onSelectionChange={live.handleSelectionChange}
+          onWordCountChange={handleWordCount}
+        >
+          <PlacePlugin projectId={projectId} chapterId={chapterId} />
+          {view.isFocusParagraph && <FocusParagraphPlugin />}
+        </ChapterEditor>
+      </div>
+      {footerReveal > 0 && (
+        <div
+          className="absolute inset-x-0 bottom-0"
+          style={{ transform: `translateY(${FOOTER_PX - footerReveal}px)` }}
+        >
+          <ChapterFooter
+            projectId={projectId}
+            language={language}
+            wordCount={live.wordCount}
+            caretWordIndex={live.caretWordIndex}
+            durability={durability}
+          />
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** Shows the stored count until the text is there: an editor starts empty and says so. */
+function useWordCount(set: (count: number) => void, chapterId: string, stored = 0) {
+  const isEmptyYet = useRef(true)
+  useLayoutEffect(() => {
+    isEmptyYet.current = true
+    set(stored)
+    // The stored count of a chapter that is being written is older than the editor's.
+    // eslint-disable-next-line react-hooks/exhaustive-deps
+  }, [set, chapterId])
+  return useCallback(
+    (count: number) => {
+      if (count === 0 && isEmptyYet.current) return
+      isEmptyYet.current = false
+      set(count)
+    },
+    [set],
+  )
+}

@@ -1,0 +1,94 @@
+import { useState } from 'react'
+import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
+import { NumberInput, TextInput } from '../../../../kit/index.ts'
+import { Selector, Textarea, useTranslation } from '../../../../shell/index.ts'
+import { OutlineDialog, plannedWords } from './outline-dialog.tsx'
+
+export interface ChapterPlan {
+  title: string
+  /** Absent unless the author has chosen one; null stands for the latest volume. */
+  volumeId?: string | null
+  outlineSummary: string
+  estimatedWordCount: number
+}
+
+interface ChapterDialogProps {
+  /** The chapter to change; without it a new one is planned. */
+  chapter?: ChapterSummary
+  volumes: readonly OutlineNode[]
+  save: (plan: ChapterPlan) => Promise<unknown>
+  onClose: () => void
+}
+
+const LATEST_VOLUME = 'none'
+const WORDS = { usual: 3000, least: 500 }
+
+export function ChapterDialog({ chapter, volumes, save, onClose }: ChapterDialogProps) {
+  const { t } = useTranslation()
+  const ownVolume = volumes.find(({ id }) => id === chapter?.volumeId)?.id ?? LATEST_VOLUME
+  const [title, setTitle] = useState(chapter?.title ?? '')
+  const [volume, setVolume] = useState(ownVolume)
+  const [words, setWords] = useState<number | null>(chapter?.estimatedWordCount || WORDS.usual)
+  const [outline, setOutline] = useState(chapter?.outlineSummary ?? '')
+  return (
+    <OutlineDialog
+      title={t(chapter ? 'editor.chapter.editTitle' : 'editor.chapter.createTitle')}
+      submitLabel={t(chapter ? 'common.save' : 'editor.chapter.createButton')}
+      failureKey={chapter ? 'editor.chapter.saveFailed' : 'editor.chapter.createFailed'}
+      canSubmit={title.trim() !== ''}
+      save={() =>
+        save({
+          title: title.trim(),
+          ...(volume !== ownVolume && { volumeId: volume === LATEST_VOLUME ? null : volume }),
+          outlineSummary: outline.trim(),
+          estimatedWordCount: plannedWords(words, WORDS),
+        })
+      }
+      onClose={onClose}
+    >
+      <TextInput
+        label={t('editor.chapter.titleLabel')}
+        placeholder={t('editor.chapter.titlePlaceholder')}
+        width="100%"
+        value={title}
+        maxLength={500}
+        autoComplete="off"
+        hasSpellCheck={false}
+        hasAutoFocus
+        data-autofocus=""
+        onChange={setTitle}
+      />
+      <div className="grid grid-cols-2 gap-4">
+        <Selector
+          label={t('editor.chapter.volumeLabel')}
+          width="100%"
+          value={volume}
+          options={[
+            { value: LATEST_VOLUME, label: t('editor.chapter.noVolume') },
+            ...volumes.map(({ id, title: label }) => ({ value: id, label })),
+          ]}
+          onChange={(value) => setVolume(value ?? LATEST_VOLUME)}
+        />
+        <NumberInput
+          label={t('editor.chapter.estimatedWordsLabel')}
+          width="100%"
+          min={WORDS.least}
+          step={500}
+          isIntegerOnly
+          isWheelEnabled={false}
+          value={words}
+          hasClear
+          onChange={setWords}
+        />
+      </div>
+      <Textarea
+        label={t('editor.chapter.outlineLabel')}
+        placeholder={t('editor.chapter.outlinePlaceholder')}
+        width="100%"
+        autoSize
+        value={outline}
+        onChange={setOutline}
+      />
+    </OutlineDialog>
+  )
+}

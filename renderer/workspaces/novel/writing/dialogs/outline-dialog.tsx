@@ -1,0 +1,85 @@
+import { type FormEvent, type ReactNode, useId } from 'react'
+import { Button } from '../../../../kit/index.ts'
+import {
+  type MessageKey,
+  StatusMessage,
+  TaskDialog,
+  useAction,
+  useTranslation,
+} from '../../../../shell/index.ts'
+
+interface OutlineDialogProps {
+  title: string
+  submitLabel: string
+  /** Says what did not work when `save` fails. The dialog then stays, with all that was filled in. */
+  failureKey: MessageKey
+  canSubmit: boolean
+  save: () => Promise<unknown>
+  onClose: () => void
+  /** The fields. */
+  children: ReactNode
+}
+
+/** The frame of the dialogs in which an author plans a chapter or a volume. */
+export function OutlineDialog({
+  title,
+  submitLabel,
+  failureKey,
+  canSubmit,
+  save,
+  onClose,
+  children,
+}: OutlineDialogProps) {
+  const { t } = useTranslation()
+  const formId = useId()
+  const saving = useAction(async () => {
+    await save()
+    onClose()
+  }, failureKey)
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (canSubmit && !saving.isPending) void saving.run()
+  }
+  return (
+    <TaskDialog
+      isOpen
+      purpose={saving.isPending ? 'required' : 'form'}
+      title={title}
+      closeLabel={t('common.close')}
+      onOpenChange={() => {
+        if (!saving.isPending) onClose()
+      }}
+      footer={
+        <div className="flex items-center justify-end gap-2">
+          {saving.error && (
+            <StatusMessage tone="error" className="me-auto">
+              {saving.error.text ?? t(saving.error.key)}
+            </StatusMessage>
+          )}
+          <Button
+            variant="ghost"
+            label={t('common.cancel')}
+            isDisabled={saving.isPending}
+            onClick={onClose}
+          />
+          <Button
+            variant="primary"
+            type="submit"
+            form={formId}
+            label={submitLabel}
+            isDisabled={!canSubmit}
+            isLoading={saving.isPending}
+          />
+        </div>
+      }
+    >
+      <form id={formId} className="flex flex-col gap-4" onSubmit={submit}>
+        {children}
+      </form>
+    </TaskDialog>
+  )
+}
+
+/** What an emptied field means, and the least that a plan can be. */
+export const plannedWords = (given: number | null, { usual, least }: { usual: number; least: number }) =>
+  Math.max(least, given || usual)

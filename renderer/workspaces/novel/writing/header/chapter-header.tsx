@@ -1,0 +1,93 @@
+import { PanelLeftOpen } from 'lucide-react'
+import { useSyncExternalStore } from 'react'
+import type { ChapterSummary, ProjectLanguage } from '../../../../../shared/novel/index.ts'
+import type { NumberStore } from '../../../../editor/index.ts'
+import { Button, Heading, Text } from '../../../../kit/index.ts'
+import { manuscriptCountsWords, useTranslation } from '../../../../shell/index.ts'
+import type { WritingView } from '../use-writing-view.ts'
+import { ChapterMenu } from './chapter-menu.tsx'
+import { ChapterNotes } from './chapter-notes.tsx'
+import { ThemeSelector } from './theme-selector.tsx'
+
+interface ChapterHeaderProps {
+  chapter: ChapterSummary
+  volumeTitle: string | undefined
+  language: ProjectLanguage
+  wordCount: NumberStore
+  view: WritingView
+  onViewChange: (change: Partial<WritingView>) => void
+  /** Present while the chapters are out of sight. */
+  onShowChapters: (() => void) | undefined
+  onEditChapter: (chapterId: string) => void
+}
+
+/** What a chapter is measured by while its author has planned nothing. */
+const USUAL_WORD_COUNT = 3000
+
+/** What is being written, and the few things an author may want to change about the room. */
+export function ChapterHeader({
+  chapter,
+  volumeTitle,
+  language,
+  wordCount,
+  view,
+  onViewChange,
+  onShowChapters,
+  onEditChapter,
+}: ChapterHeaderProps) {
+  const { t } = useTranslation()
+  return (
+    <header className="flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5">
+      {onShowChapters && (
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={PanelLeftOpen}
+          label={t('editor.tree.expandSidebar')}
+          onClick={onShowChapters}
+          className="-ms-10 me-2"
+        />
+      )}
+      <div className="min-w-0 grow basis-full @min-[640px]/paper:basis-0">
+        <Heading level={2} accessibilityLevel={1} lang={language} className="manuscript truncate">
+          {chapter.title}
+        </Heading>
+        <Text type="supporting" display="block" className="truncate tabular-nums">
+          <span lang={language}>{volumeTitle ?? t('editor.defaultVolumeName')}</span>
+          {` / ${t('editor.header.inProgress')} · `}
+          <WordProgress
+            wordCount={wordCount}
+            target={chapter.estimatedWordCount || USUAL_WORD_COUNT}
+            language={language}
+          />
+        </Text>
+      </div>
+      <ChapterNotes
+        outline={chapter.outlineSummary}
+        language={language}
+        onEditOutline={() => onEditChapter(chapter.id)}
+      />
+      <ThemeSelector />
+      <div className="-me-2 flex">
+        <ChapterMenu view={view} onViewChange={onViewChange} />
+      </div>
+    </header>
+  )
+}
+
+interface WordProgressProps {
+  wordCount: NumberStore
+  target: number
+  language: ProjectLanguage
+}
+
+/** The only part of the header that follows the keys. */
+function WordProgress({ wordCount, target, language }: WordProgressProps) {
+  const { t, lang } = useTranslation()
+  const current = useSyncExternalStore(wordCount.subscribe, wordCount.getSnapshot)
+  return t(
+    manuscriptCountsWords(language) ? 'editor.header.wordProgressWords' : 'editor.header.wordProgress',
+    { current: current.toLocaleString(lang), target: target.toLocaleString(lang) },
+  )
+}

@@ -1,0 +1,89 @@
+import { Ellipsis } from 'lucide-react'
+import { Button, Divider, Heading, Popover, Switch } from '../../../../kit/index.ts'
+import { PROSE_FONT_SIZES, PROSE_FONTS } from '../../../../editor/index.ts'
+import { Selector, useTranslation } from '../../../../shell/index.ts'
+import type { WritingView } from '../use-writing-view.ts'
+
+interface ChapterMenuProps {
+  view: WritingView
+  onViewChange: (change: Partial<WritingView>) => void
+}
+
+/** How the room and the prose look while the author writes. */
+export function ChapterMenu({ view, onViewChange }: ChapterMenuProps) {
+  const { t } = useTranslation()
+  const label = t('editor.header.chapterMenu')
+  const fonts = PROSE_FONTS.map(({ id, name }) => ({
+    value: id,
+    label: id === 'system-ui' ? t('editor.readingPrefs.systemFont') : name,
+  }))
+  return (
+    <Popover
+      label={label}
+      alignment="end"
+      width={300}
+      content={
+        <div className="flex flex-col gap-3">
+          <Switch
+            label={t('editor.viewOptions.immersive')}
+            labelPosition="start"
+            labelSpacing="spread"
+            value={view.isImmersive}
+            onChange={(isImmersive) => onViewChange({ isImmersive })}
+          />
+          <Switch
+            label={t('editor.viewOptions.focusParagraph')}
+            labelPosition="start"
+            labelSpacing="spread"
+            value={view.isFocusParagraph}
+            onChange={(isFocusParagraph) => onViewChange({ isFocusParagraph })}
+          />
+          <Divider />
+          <Heading level={4} accessibilityLevel={2}>
+            {t('editor.readingPrefs.title')}
+          </Heading>
+          <PreferenceSelect
+            label={t('editor.readingPrefs.font')}
+            value={view.fontFamily}
+            options={fonts}
+            onChange={(fontFamily) => onViewChange({ fontFamily })}
+          />
+          <PreferenceSelect
+            label={t('editor.readingPrefs.fontSize')}
+            value={view.fontSize}
+            options={PROSE_FONT_SIZES.map((value) => ({ value, label: value }))}
+            onChange={(fontSize) => onViewChange({ fontSize })}
+          />
+        </div>
+      }
+    >
+      <Button variant="ghost" size="sm" isIconOnly icon={Ellipsis} label={label} />
+    </Popover>
+  )
+}
+
+interface PreferenceSelectProps {
+  label: string
+  value: string
+  options: readonly { value: string; label: string }[]
+  onChange: (value: string) => void
+}
+
+function PreferenceSelect({ label, value, options, onChange }: PreferenceSelectProps) {
+  return (
+    <div className="flex items-center justify-between gap-4">
+      <span>{label}</span>
+      <Selector
+        label={label}
+        isLabelHidden
+        size="sm"
+        width={128}
+        value={value}
+        options={options}
+        onChange={(chosen) => {
+          if (chosen) onChange(chosen)
+        }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,67 @@
+import { NotebookText, Pencil } from 'lucide-react'
+import { Button, Heading, Popover } from '../../../../kit/index.ts'
+import { useTranslation } from '../../../../shell/index.ts'
+
+interface ChapterNotesProps {
+  /** One thing to be told per line. */
+  outline: string
+  language: string
+  onEditOutline: () => void
+}
+
+/** What the author has planned for the chapter, at hand while they write it. */
+export function ChapterNotes({ outline, language, onEditOutline }: ChapterNotesProps) {
+  const { t } = useTranslation()
+  const label = t('editor.header.chapterNotes')
+  return (
+    <Popover
+      label={label}
+      alignment="end"
+      width={320}
+      content={
+        <section className="max-h-[70dvh] overflow-y-auto">
+          <header className="flex items-center justify-between gap-2">
+            <Heading level={4} accessibilityLevel={2}>
+              {t('editor.sidePanel.outline')}
+            </Heading>
+            <Button
+              variant="ghost"
+              size="sm"
+              isIconOnly
+              icon={Pencil}
+              label={t('editor.sidePanel.editOutline')}
+              onClick={onEditOutline}
+            />
+          </header>
+          <OutlineSection outline={outline} language={language} />
+        </section>
+      }
+    >
+      <Button variant="ghost" size="sm" isIconOnly icon={NotebookText} label={label} />
+    </Popover>
+  )
+}
+
+function OutlineSection({ outline, language }: Pick<ChapterNotesProps, 'outline' | 'language'>) {
+  const { t } = useTranslation()
+  const lines = listOutlineLines(outline)
+  if (lines.length === 0) {
+    return <p className="py-4 text-center text-(--color-text-secondary)">{t('editor.sidePanel.noOutline')}</p>
+  }
+  return (
+    <ul lang={language} className="manuscript mt-1 list-disc ps-4.5 marker:text-(--color-text-secondary)">
+      {lines.map((line, index) => (
+        <li key={index} className="py-0.5 leading-6 wrap-anywhere">
+          {line}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+/** The outline's lines, without the marks that authors put before them. */
+export const listOutlineLines = (outline: string): string[] =>
+  outline
+    .split('\n')
+    .map((line) => line.replace(/^\s*(?:[-*•·]|\d+[.、)])\s*/u, '').trim())
+    .filter(Boolean)

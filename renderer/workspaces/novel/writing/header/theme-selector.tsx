@@ -1,0 +1,24 @@
+import { useState } from 'react'
+import { getStoredTheme, saveTheme, Selector, themeOptions, useTranslation } from '../../../../shell/index.ts'
+
+/** Day or night, without leaving the prose. */
+export function ThemeSelector() {
+  const { t } = useTranslation()
+  const [theme, setTheme] = useState(getStoredTheme)
+  return (
+    <Selector
+      variant="ghost"
+      size="sm"
+      label={t('settings.theme')}
+      isLabelHidden
+      value={theme}
+      options={themeOptions.map(({ value, translationKey }) => ({ value, label: t(translationKey) }))}
+      onChange={(chosen) => {
+        const next = themeOptions.find(({ value }) => value === chosen)?.value
+        if (!next) return
+        setTheme(next)
+        saveTheme(next)
+      }}
+    />
+  )
+}

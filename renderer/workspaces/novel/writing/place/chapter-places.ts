@@ -1,0 +1,29 @@
+import type { CursorPosition } from '../../../../../shared/novel/index.ts'
+import { accountStorage, quillVane } from '../../../../shell/index.ts'
+
+/** The paragraph in which the author last was, by chapter, for as long as the page is there. */
+const places = new Map<string, number>()
+
+/** What the novel remembers from an earlier sitting. */
+export function recallPlace({ chapterId, paragraphIndex }: CursorPosition): void {
+  if (!places.has(chapterId)) places.set(chapterId, paragraphIndex)
+}
+
+/** Where to go on in a chapter that opens. Whoever led the author there may have named a paragraph. */
+export function findPlace(chapterId: string): number | undefined {
+  const key = `quillVane_scroll_to_paragraph_${chapterId}`
+  const named = accountStorage.getItem(key)
+  if (named === null) return places.get(chapterId)
+  accountStorage.removeItem(key)
+  return Number.parseInt(named, 10) || 0
+}
+
+/** Keeps the place for this sitting and for the next. */
+export async function keepPlace(projectId: string, chapterId: string, paragraphIndex: number): Promise<void> {
+  if (places.get(chapterId) === paragraphIndex) return
+  places.set(chapterId, paragraphIndex)
+  await quillVane.updateProjectOpenState({
+    projectId,
+    lastCursorPosition: { chapterId, paragraphIndex, updatedAt: Date.now() },
+  })
+}

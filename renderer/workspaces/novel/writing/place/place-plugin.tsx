@@ -1,0 +1,74 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import { $getRoot, $getSelection, $isElementNode, $isRangeSelection, type LexicalEditor } from 'lexical'
+import { useEffect } from 'react'
+import { registerEditorSave } from '../../../../shell/index.ts'
+import { findPlace, keepPlace } from './chapter-places.ts'
+
+interface PlacePluginProps {
+  projectId: string
+  chapterId: string
+}
+
+/** How long the caret rests in a paragraph before it is worth remembering. */
+const REST_MS = 1000
+
+/** Puts the caret where the author left the chapter, and remembers where they leave it next. */
+export function PlacePlugin({ projectId, chapterId }: PlacePluginProps) {
+  const [editor] = useLexicalComposerContext()
+  useEffect(() => {
+    let isOpen = false
+    let resting: ReturnType<typeof setTimeout> | undefined
+    const keep = async () => {
+      clearTimeout(resting)
+      const paragraphIndex = isOpen ? readParagraphIndex(editor) : undefined
+      if (paragraphIndex !== undefined) await keepPlace(projectId, chapterId, paragraphIndex)
+    }
+    // Without it an author loses their place, never a word: nothing waits for it or fails with it.
+    const keepQuietly = () => keep().catch(() => {})
+    const stops = [
+      // The chapter's text is there as soon as it may be written in.
+      editor.registerEditableListener((isEditable) => {
+        if (!isEditable || isOpen) return
+        isOpen = true
+        goTo(editor, findPlace(chapterId))
+      }),
+      editor.registerUpdateListener(() => {
+        clearTimeout(resting)
+        resting = setTimeout(() => void keepQuietly(), REST_MS)
+      }),
+      registerEditorSave(keepQuietly),
+    ]
+    return () => {
+      void keepQuietly()
+      for (const stop of stops) stop()
+    }
+  }, [editor, projectId, chapterId])
+  return null
+}
+
+function readParagraphIndex(editor: LexicalEditor): number | undefined {
+  return editor.getEditorState().read(() => {
+    const selection = $getSelection()
+    if (!$isRangeSelection(selection)) return undefined
+    return selection.anchor.getNode().getTopLevelElement()?.getIndexWithinParent()
+  })
+}
+
+/** Without a paragraph the author starts at the beginning. */
+function goTo(editor: LexicalEditor, paragraphIndex: number | undefined): void {
+  editor.update(
+    () => {
+      const root = $getRoot()
+      if (paragraphIndex === undefined) return void root.selectStart()
+      const block = root.getChildAtIndex(paragraphIndex) ?? root.getLastChild()
+      if ($isElementNode(block)) block.selectEnd()
+    },
+    {
+      onUpdate: () => {
+        const blocks = editor.getRootElement()?.children
+        if (paragraphIndex) blocks?.[paragraphIndex]?.scrollIntoView({ block: 'center' })
+        editor.focus()
+      },
+    },
+  )
+}

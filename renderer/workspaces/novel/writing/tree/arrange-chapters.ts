@@ -1,0 +1,46 @@
+import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
+
+export interface VolumeGroup {
+  volume: OutlineNode
+  chapters: ChapterSummary[]
+}
+
+export interface ChapterArrangement {
+  /** Chapters without a volume of this novel. */
+  loose: ChapterSummary[]
+  volumes: VolumeGroup[]
+}
+
+/** The chapters under their volumes, as they are read. */
+export function arrangeChapters(
+  chapters: readonly ChapterSummary[],
+  outlineNodes: readonly OutlineNode[],
+): ChapterArrangement {
+  const volumes = outlineNodes
+    .filter(({ nodeType }) => nodeType === 'volume')
+    .toSorted((one, other) => one.orderIndex - other.orderIndex)
+    .map((volume): VolumeGroup => ({ volume, chapters: [] }))
+  const groups = new Map(volumes.map((group) => [group.volume.id, group.chapters]))
+  const loose: ChapterSummary[] = []
+  for (const chapter of chapters) (groups.get(chapter.volumeId) ?? loose).push(chapter)
+  for (const group of volumes) group.chapters.sort((one, other) => one.orderIndex - other.orderIndex)
+  return { loose, volumes }
+}
+
+/** Keeps the chapters whose title holds the query, and every volume. */
+export function filterChapters({ loose, volumes }: ChapterArrangement, query: string): ChapterArrangement {
+  if (!query.trim()) return { loose, volumes }
+  const wanted = query.toLowerCase()
+  const matching = (chapters: readonly ChapterSummary[]) =>
+    chapters.filter(({ title }) => title.toLowerCase().includes(wanted))
+  return {
+    loose: matching(loose),
+    volumes: volumes.map(({ volume, chapters }) => ({ volume, chapters: matching(chapters) })),
+  }
+}
+
+/** The chapters from the first row of the tree to the last. */
+export const chaptersInOrder = ({ loose, volumes }: ChapterArrangement): ChapterSummary[] => [
+  ...loose,
+  ...volumes.flatMap(({ chapters }) => chapters),
+]

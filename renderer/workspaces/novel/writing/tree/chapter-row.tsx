@@ -1,0 +1,78 @@
+import { Ellipsis, Pencil, Trash2 } from 'lucide-react'
+import { memo, useState } from 'react'
+import { DropdownMenu } from '../../../../kit/index.ts'
+import { cn, indexRow, Tooltip, useTranslation } from '../../../../shell/index.ts'
+import { RowEnd } from './row-end.tsx'
+
+export interface ChapterRowActions {
+  onSelectChapter: (chapterId: string) => void
+  onEditChapter: (chapterId: string) => void
+  onDeleteChapter: (chapterId: string) => void
+}
+
+interface ChapterRowProps extends ChapterRowActions {
+  id: string
+  title: string
+  orderIndex: number
+  isSelected: boolean
+}
+
+/** Takes plain values and lasting functions, so that a row is drawn anew only when it has changed. */
+export const ChapterRow = memo(function ChapterRow({
+  id,
+  title,
+  orderIndex,
+  isSelected,
+  onSelectChapter,
+  onEditChapter,
+  onDeleteChapter,
+}: ChapterRowProps) {
+  const { t } = useTranslation()
+  // A menu and a tooltip for every row would cost more than the rows themselves.
+  const [isNear, setIsNear] = useState(false)
+  return (
+    <div className="group relative" onPointerEnter={() => setIsNear(true)} onFocus={() => setIsNear(true)}>
+      <button
+        type="button"
+        aria-current={isSelected ? 'page' : undefined}
+        className={cn(indexRow, 'pe-9')}
+        onClick={() => onSelectChapter(id)}
+      >
+        <Tooltip
+          content={t('editor.tree.chapterNumber', { index: orderIndex })}
+          focusTrigger="never"
+          isEnabled={isNear}
+        >
+          <span className="min-w-5 shrink-0 text-end text-(length:--text-supporting-size) font-normal text-(--color-text-secondary) tabular-nums">
+            {orderIndex}
+          </span>
+        </Tooltip>
+        <span className="manuscript truncate tracking-[0.02em]">{title}</span>
+      </button>
+      {(isNear || isSelected) && (
+        <RowEnd isShown={isSelected}>
+          <DropdownMenu
+            hasChevron={false}
+            alignment="end"
+            button={{
+              variant: 'ghost',
+              size: 'sm',
+              isIconOnly: true,
+              icon: Ellipsis,
+              label: t('editor.tree.chapterActions', { title }),
+            }}
+            items={[
+              { label: t('editor.tree.editChapter'), icon: Pencil, onClick: () => onEditChapter(id) },
+              {
+                label: t('editor.tree.deleteChapter'),
+                icon: Trash2,
+                variant: 'destructive',
+                onClick: () => onDeleteChapter(id),
+              },
+            ]}
+          />
+        </RowEnd>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,79 @@
+import { FolderPlus, PanelLeftClose, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '../../../../kit/index.ts'
+import { SearchInput, useTranslation } from '../../../../shell/index.ts'
+import type { ChapterArrangement } from './arrange-chapters.ts'
+import { ChapterList, type TreeRowActions } from './chapter-list.tsx'
+
+interface ChapterTreeProps {
+  projectId: string
+  language: string
+  arrangement: ChapterArrangement
+  selectedChapterId: string | undefined
+  actions: TreeRowActions
+  onCreateChapter: () => void
+  onCreateVolume: () => void
+  onCollapse: () => void
+}
+
+/** The novel's chapters under their volumes: the author's way from one to another. */
+export function ChapterTree({ onCreateChapter, onCreateVolume, onCollapse, ...list }: ChapterTreeProps) {
+  const { t } = useTranslation()
+  const [query, setQuery] = useState('')
+  const { loose, volumes } = list.arrangement
+  const isEmpty = loose.length === 0 && volumes.every(({ chapters }) => chapters.length === 0)
+  return (
+    <nav
+      aria-label={t('editor.tree.label')}
+      className="group/tree flex h-full flex-col pt-2 shadow-[inset_-1px_0_var(--color-border)]"
+    >
+      <div className="flex items-center gap-1 px-3">
+        <SearchInput
+          size="sm"
+          label={t('editor.tree.searchPlaceholder')}
+          placeholder={t('editor.tree.searchPlaceholder')}
+          value={query}
+          wrapClassName="grow"
+          onChange={setQuery}
+          onClear={() => setQuery('')}
+        />
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={PanelLeftClose}
+          label={t('editor.tree.collapseSidebar')}
+          onClick={onCollapse}
+        />
+      </div>
+      <div className="flex flex-wrap px-2.5 py-1">
+        <Button
+          variant="ghost"
+          size="sm"
+          icon={Plus}
+          label={t('editor.tree.newChapter')}
+          onClick={onCreateChapter}
+        />
+        <Button
+          variant="ghost"
+          size="sm"
+          icon={FolderPlus}
+          label={t('editor.tree.newVolume')}
+          onClick={onCreateVolume}
+        />
+      </div>
+      {/* The bar of the list stands on its far side: on the near one the chosen row touches the paper. */}
+      <div
+        dir="rtl"
+        className="min-h-0 grow overflow-y-scroll [&::-webkit-scrollbar]:w-3 [&::-webkit-scrollbar-thumb]:rounded-full [&::-webkit-scrollbar-thumb]:border-4 [&::-webkit-scrollbar-thumb]:border-transparent [&::-webkit-scrollbar-thumb]:bg-clip-content group-hover/tree:[&::-webkit-scrollbar-thumb]:bg-(--color-border-emphasized)"
+      >
+        <div dir="ltr">
+          <ChapterList {...list} query={query} />
+          {isEmpty && (
+            <p className="px-2 pt-2 text-(--color-text-secondary)">{t('editor.tree.emptyDescription')}</p>
+          )}
+        </div>
+      </div>
+    </nav>
+  )
+}

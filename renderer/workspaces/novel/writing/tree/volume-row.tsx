@@ -1,0 +1,63 @@
+import { ChevronDown, ChevronRight, Pencil } from 'lucide-react'
+import { memo, useState } from 'react'
+import { Badge, Button, Icon } from '../../../../kit/index.ts'
+import { cn, indexRow, useTranslation } from '../../../../shell/index.ts'
+import { RowEnd } from './row-end.tsx'
+
+export interface VolumeRowActions {
+  onToggleVolume: (volumeId: string) => void
+  onEditVolume: (volumeId: string) => void
+}
+
+interface VolumeRowProps extends VolumeRowActions {
+  id: string
+  title: string
+  chapterCount: number
+  isOpen: boolean
+}
+
+export const VolumeRow = memo(function VolumeRow({
+  id,
+  title,
+  chapterCount,
+  isOpen,
+  onToggleVolume,
+  onEditVolume,
+}: VolumeRowProps) {
+  const { t } = useTranslation()
+  const [isNear, setIsNear] = useState(false)
+  return (
+    <div
+      className="group relative pt-2"
+      onPointerEnter={() => setIsNear(true)}
+      onFocus={() => setIsNear(true)}
+    >
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        className={cn(indexRow, 'pe-3')}
+        onClick={() => onToggleVolume(id)}
+      >
+        <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" color="secondary" />
+        <span className="manuscript grow truncate font-semibold">{title}</span>
+        {chapterCount > 0 && (
+          <span className="flex group-focus-within:invisible group-hover:invisible">
+            <Badge variant="neutral" label={chapterCount} />
+          </span>
+        )}
+      </button>
+      {isNear && (
+        <RowEnd>
+          <Button
+            variant="ghost"
+            size="sm"
+            isIconOnly
+            icon={Pencil}
+            label={t('editor.tree.editVolume', { title })}
+            onClick={() => onEditVolume(id)}
+          />
+        </RowEnd>
+      )}
+    </div>
+  )
+})

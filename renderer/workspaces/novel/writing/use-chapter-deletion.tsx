@@ -1,0 +1,39 @@
+import { type ReactNode, useState } from 'react'
+import type { ChapterSummary } from '../../../../shared/novel/index.ts'
+import { getNextChapterIdAfterDelete } from '../../../editor/index.ts'
+import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../../shell/index.ts'
+import type { ShownChapter } from './use-shown-chapter.ts'
+import type { WritingSnapshot } from './use-writing-snapshot.ts'
+
+/** Asks before a chapter goes, and shows the one beside it when it has gone. */
+export function useChapterDeletion(
+  { chapters, refresh }: WritingSnapshot,
+  shown: ShownChapter,
+): { dialog: ReactNode; askToDelete: (chapterId: string) => void } {
+  const { t } = useTranslation()
+  const [asked, setAsked] = useState<ChapterSummary>()
+  const deletion = useAction(async ({ id }: ChapterSummary) => {
+    await quillVane.deleteChapter({ id })
+    if (shown.id === id) shown.select(getNextChapterIdAfterDelete(chapters, id) ?? null)
+    setAsked(undefined)
+    await refresh()
+  }, 'editor.chapter.deleteFailed')
+  return {
+    dialog: asked && (
+      <ConfirmDialog
+        open
+        title={t('editor.chapter.deleteConfirm', { title: asked.title })}
+        confirmLabel={t('project.delete.confirm')}
+        cancelLabel={t('common.cancel')}
+        pending={deletion.isPending}
+        error={deletion.error && (deletion.error.text ?? t(deletion.error.key))}
+        onConfirm={() => void deletion.run(asked)}
+        onCancel={() => setAsked(undefined)}
+      />
+    ),
+    askToDelete: (chapterId) => {
+      deletion.clearError()
+      setAsked(chapters.find(({ id }) => id === chapterId))
+    },
+  }
+}

@@ -1,0 +1,74 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import type { ChapterSummary, OutlineNode } from '../../../../shared/novel/index.ts'
+import { quillVane, useAppStore } from '../../../shell/index.ts'
+import { ChapterDialog } from './dialogs/chapter-dialog.tsx'
+import { VolumeDialog } from './dialogs/volume-dialog.tsx'
+import type { WritingSnapshot } from './use-writing-snapshot.ts'
+
+type OpenDialog = { kind: 'chapter'; chapter?: ChapterSummary } | { kind: 'volume'; volume?: OutlineNode }
+
+/** The dialogs in which chapters and volumes are made and changed, one at a time. */
+export function useOutlineDialogs(
+  projectId: string,
+  { arrangement, chapters, refresh }: WritingSnapshot,
+  selectChapter: (chapterId: string) => void,
+): { dialog: ReactNode; openChapter: (chapterId?: string) => void; openVolume: (volumeId?: string) => void } {
+  const volumes = arrangement.volumes.map(({ volume }) => volume)
+  const [chosen, setOpen] = useState<OpenDialog>()
+  // The command palette asks from anywhere, also before this page is there.
+  const request = useAppStore(({ writingCreateRequest }) => writingCreateRequest)
+  const open: OpenDialog | undefined =
+    chosen ?? (request?.projectId === projectId ? { kind: request.kind } : undefined)
+  const close = () => {
+    setOpen(undefined)
+    useAppStore.getState().consumeWritingCreateRequest(projectId)
+  }
+  useEffect(
+    () => () => {
+      useAppStore.getState().consumeWritingCreateRequest(projectId)
+    },
+    [projectId],
+  )
+
+  const renderDialog = () => {
+    if (open?.kind === 'chapter') {
+      const { chapter } = open
+      return (
+        <ChapterDialog
+          chapter={chapter}
+          volumes={volumes}
+          save={async (plan) => {
+            const saved = chapter
+              ? await quillVane.updateChapter({ id: chapter.id, ...plan })
+              : await quillVane.createChapter({ projectId, ...plan })
+            await refresh()
+            if (!chapter) selectChapter(saved.id)
+          }}
+          onClose={close}
+        />
+      )
+    }
+    if (open?.kind === 'volume') {
+      const { volume } = open
+      return (
+        <VolumeDialog
+          volume={volume}
+          save={async (plan) => {
+            await (volume
+              ? quillVane.updateOutlineNode({ id: volume.id, ...plan })
+              : quillVane.createOutlineNode({ projectId, nodeType: 'volume', ...plan }))
+            await refresh()
+          }}
+          onClose={close}
+        />
+      )
+    }
+    return null
+  }
+  return {
+    dialog: renderDialog(),
+    openChapter: (chapterId) =>
+      setOpen({ kind: 'chapter', chapter: chapters.find(({ id }) => id === chapterId) }),
+    openVolume: (volumeId) => setOpen({ kind: 'volume', volume: volumes.find(({ id }) => id === volumeId) }),
+  }
+}

@@ -1,0 +1,49 @@
+import { useEffect, useMemo } from 'react'
+import type { ChapterSummary } from '../../../../shared/novel/index.ts'
+import { type ChangeSignal, quillVane, useAppStore, useRead } from '../../../shell/index.ts'
+import { arrangeChapters, type ChapterArrangement, chaptersInOrder } from './tree/arrange-chapters.ts'
+
+/** Another window tells nobody what it has changed; the author sees it when they come back to this one. */
+const whenSeenAgain: ChangeSignal = (listener) => {
+  window.addEventListener('focus', listener)
+  return () => window.removeEventListener('focus', listener)
+}
+const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener), whenSeenAgain]
+
+export interface WritingSnapshot {
+  arrangement: ChapterArrangement
+  /** From the first row of the tree to the last. */
+  chapters: readonly ChapterSummary[]
+  /** Where writing goes on when nobody has chosen. */
+  resumeChapterId: string | undefined
+  /** Whether all of this is there, and nothing newer on its way. */
+  isCurrent: boolean
+  error: unknown
+  refresh: () => Promise<void>
+}
+
+/** What stands around the chapter that is written. */
+export function useWritingSnapshot(projectId: string): WritingSnapshot {
+  const read = useRead(`writing:${projectId}`, () => quillVane.getWritingWorkspaceSnapshot({ projectId }), {
+    refetchOn: CHANGES,
+  })
+  const { value, isLoading, error, refresh } = read
+  const closedAt = useAppStore(({ remoteChapterClosure }) => remoteChapterClosure?.at)
+  const writtenAt = useAppStore(({ chapterContentWriteSignal }) => chapterContentWriteSignal?.at)
+  useEffect(() => {
+    if (closedAt !== undefined || writtenAt !== undefined) void refresh()
+  }, [closedAt, writtenAt, refresh])
+
+  const arrangement = useMemo(
+    () => arrangeChapters(value?.chapters ?? [], value?.outlineNodes ?? []),
+    [value],
+  )
+  return {
+    arrangement,
+    chapters: useMemo(() => chaptersInOrder(arrangement), [arrangement]),
+    resumeChapterId: value?.currentChapter?.id ?? value?.chapters[0]?.id,
+    isCurrent: value !== undefined && !isLoading && error === undefined,
+    error,
+    refresh,
+  }
+}

@@ -1,0 +1,142 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import { WritingFrame, WritingNavigator } from '../../../editor/index.ts'
+import { Button } from '../../../kit/index.ts'
+import { ErrorState, useCommandHandler, useMainContentWidth, useTranslation } from '../../../shell/index.ts'
+import { ChapterPaper } from './chapter-paper.tsx'
+import type { TreeRowActions } from './tree/chapter-list.tsx'
+import { ChapterTree } from './tree/chapter-tree.tsx'
+import { useChapterDeletion } from './use-chapter-deletion.tsx'
+import { useOutlineDialogs } from './use-outline-dialogs.tsx'
+import { useShownChapter } from './use-shown-chapter.ts'
+import { useWritingSnapshot } from './use-writing-snapshot.ts'
+import { useWritingView } from './use-writing-view.ts'
+
+/** The narrowest rail beside the narrowest column of prose. */
+const TWO_COLUMNS_PX = 760
+
+/** The room in which an author spends the day: the chapters, and the one that is being written. */
+export function WritingDestination({ project }: { project: ProjectRecord }) {
+  const { id: projectId, language } = project
+  const snapshot = useWritingSnapshot(projectId)
+  const shown = useShownChapter(projectId, snapshot)
+  const [view, setView] = useWritingView()
+  const isSmallScreen = useMainContentWidth((width) => width < TWO_COLUMNS_PX)
+  const [isNavigatorOpen, setNavigatorOpen] = useState(false)
+  const outline = useOutlineDialogs(projectId, snapshot, shown.select)
+  const deletion = useChapterDeletion(snapshot, shown)
+  const { arrangement, chapters } = snapshot
+
+  const step = (distance: 1 | -1) => {
+    const index = chapters.findIndex(({ id }) => id === shown.id)
+    const next = index < 0 ? undefined : chapters[index + distance]
+    if (next) shown.select(next.id)
+  }
+  useCommandHandler('writing.prevChapter', () => step(-1))
+  useCommandHandler('writing.nextChapter', () => step(1))
+  useCommandHandler('writing.toggleImmersive', () => setView({ isImmersive: !view.isImmersive }))
+  useCommandHandler('writing.toggleFocusParagraph', () =>
+    setView({ isFocusParagraph: !view.isFocusParagraph }),
+  )
+
+  const tree = (
+    <ChapterTree
+      projectId={projectId}
+      language={language}
+      arrangement={arrangement}
+      selectedChapterId={shown.id}
+      actions={useLasting({
+        onSelectChapter: (chapterId) => {
+          shown.select(chapterId)
+          setNavigatorOpen(false)
+        },
+        onEditChapter: outline.openChapter,
+        onDeleteChapter: deletion.askToDelete,
+        onEditVolume: outline.openVolume,
+      })}
+      onCreateChapter={() => outline.openChapter()}
+      onCreateVolume={() => outline.openVolume()}
+      onCollapse={() => (isSmallScreen ? setNavigatorOpen(false) : setView({ isRailCollapsed: true }))}
+    />
+  )
+  return (
+    <>
+      <WritingFrame
+        isSmallScreen={isSmallScreen}
+        isImmersive={view.isImmersive}
+        isCollapsed={view.isRailCollapsed}
+        navigator={tree}
+      >
+        {shown.id === undefined ? (
+          <NoChapter snapshot={snapshot} onCreateChapter={() => outline.openChapter()} />
+        ) : (
+          <ChapterPaper
+            project={project}
+            chapterId={shown.id}
+            chapter={shown.chapter}
+            volumeTitle={
+              arrangement.volumes.find(({ volume }) => volume.id === shown.chapter?.volumeId)?.volume.title
+            }
+            isDeleted={shown.isDeleted}
+            view={view}
+            onViewChange={setView}
+            onShowChapters={
+              isSmallScreen
+                ? () => setNavigatorOpen(true)
+                : view.isRailCollapsed && !view.isImmersive
+                  ? () => setView({ isRailCollapsed: false })
+                  : undefined
+            }
+            onEditChapter={outline.openChapter}
+          />
+        )}
+      </WritingFrame>
+      {isSmallScreen && isNavigatorOpen && (
+        <WritingNavigator onClose={() => setNavigatorOpen(false)}>{tree}</WritingNavigator>
+      )}
+      {outline.dialog}
+      {deletion.dialog}
+    </>
+  )
+}
+
+interface NoChapterProps {
+  snapshot: ReturnType<typeof useWritingSnapshot>
+  onCreateChapter: () => void
+}
+
+/** The empty sheet: of a novel that has no chapters, or whose chapters could not be read. */
+function NoChapter({ snapshot, onCreateChapter }: NoChapterProps) {
+  const { t } = useTranslation()
+  const { chapters, isCurrent, error, refresh } = snapshot
+  return (
+    <section className="grid h-full place-items-center rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface)">
+      {error !== undefined && (
+        <ErrorState action={<Button label={t('common.retry')} clickAction={refresh} />}>
+          {t('editor.loadFailed')}
+        </ErrorState>
+      )}
+      {isCurrent && chapters.length === 0 && (
+        <div className="flex flex-col items-center gap-4">
+          <p className="text-(--color-text-secondary)">{t('editor.empty.title')}</p>
+          <Button variant="primary" label={t('editor.empty.create')} onClick={onCreateChapter} />
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** The same functions for as long as the page is there; each does what the latest one would. */
+function useLasting(actions: TreeRowActions): TreeRowActions {
+  const latest = useRef(actions)
+  useLayoutEffect(() => {
+    latest.current = actions
+  })
+  const [lasting] = useState((): TreeRowActions => ({
+    onSelectChapter: (id) => latest.current.onSelectChapter(id),
+    onEditChapter: (id) => latest.current.onEditChapter(id),
+    onDeleteChapter: (id) => latest.current.onDeleteChapter(id),
+    onEditVolume: (id) => latest.current.onEditVolume(id),
+  }))
+  return lasting
+}
