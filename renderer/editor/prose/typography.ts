@@ -10,7 +10,8 @@ interface ProseFont {
 }
 
 const SERIF = 'var(--font-family-manuscript)'
-const SANS = 'system-ui, var(--font-family-body)'
+/** Chinese dashes and quotes are as wide as its characters, which the system's face may not know. */
+const SANS = 'var(--prose-marks, system-ui), system-ui, var(--font-family-body)'
 
 const font = (id: string, name: string, family: string, className: string): ProseFont => ({
   id,
