@@ -42,6 +42,11 @@ export function getChapterDurability(db: LocalDatabase, accountDataRoot: string)
     resolveProjectId: (chapterId) => projectOfChapter(db, chapterId),
     commit: ({ chapterId, ...update }) =>
       getChapterDocumentService(db).mutateChapter(chapterId, { ...update, source: 'local' }),
+    commitAtOnce: (chapterId, updates) =>
+      getChapterDocumentService(db).mutateChapterAtOnce(
+        chapterId,
+        updates.map((update) => ({ ...update, source: 'local' as const })),
+      ),
     readCommittedAck: (chapterId, clientUpdateId) =>
       db.read((connection) => {
         const journaledAt = statement(

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import * as Y from 'yjs'
-import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/document/index.ts'
+import { bodyOf, insertNodes, nodesOf, paragraphOf, readBody } from '../../../shared/document/index.ts'
 import { createEmptyAccountDatabase, LocalDatabase } from '../../runtime/index.ts'
 import { createChapter } from '../chapters/index.ts'
 import { createProject } from '../projects/index.ts'
@@ -99,6 +99,18 @@ export class Replica {
   /** Adds a paragraph at a place of the author's choice, counted in blocks from the start. */
   write(text: string, at = bodyOf(this.doc).length): Uint8Array {
     return this.#updateOf(() => insertNodes(bodyOf(this.doc), at, [paragraphOf(text)]))
+  }
+
+  /** Adds characters at the end of the last paragraph, as a key does. */
+  type(text: string): Uint8Array {
+    const blocks = nodesOf(bodyOf(this.doc))
+    const last = blocks.at(-1)
+    if (last?.kind !== 'block') return this.write(text)
+    const { block } = last
+    return this.#updateOf(() => {
+      if (block.length === 0) insertNodes(block, 0, [{ type: 'text', text }])
+      else block.insert(block.length, text)
+    })
   }
 
   remove(at: number): Uint8Array {

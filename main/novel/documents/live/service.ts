@@ -138,33 +138,49 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
     )
   }
 
+  /** Writes updates that were left over, in their order and in one transaction: all of them, or none. */
+  async mutateChapterAtOnce(chapterId: string, mutations: readonly ChapterMutation[]): Promise<void> {
+    await this.#withLease(chapterId, () =>
+      this.runOnQueue(chapterId, (live) => this.#commitAll(live, mutations)),
+    )
+  }
+
   /** `mutateChapter` for a task that runs on the chapter's queue already. */
   async commitOnQueue(live: LiveChapterDocument, mutation: ChapterMutation): Promise<ChapterCommitAck> {
+    if (mutation.needsBase && !live.holdsBaseOf(mutation.updateBytes)) throw new EarlierUpdateMissingError()
+    const [row] = await this.#commitAll(live, [mutation])
+    if (!row) throw new Error('A commit answers every update.')
+    return { bodyRevision: row.bodyRevision, journaledAt: row.journaledAt }
+  }
+
+  async #commitAll(
+    live: LiveChapterDocument,
+    mutations: readonly ChapterMutation[],
+  ): Promise<ChapterCommitRow[]> {
     const { chapterId } = live
-    const { updateBytes, clientUpdateId, source, expectedBodyRevision } = mutation
-    if (mutation.needsBase && !live.holdsBaseOf(updateBytes)) throw new EarlierUpdateMissingError()
     const now = this.env.now()
-    const updateHash = sha256(updateBytes)
-    const row = await withCommitRetry(
+    const commits = mutations.map((mutation) => ({
+      ...mutation,
+      chapterId,
+      updateHash: sha256(mutation.updateBytes),
+      now,
+    }))
+    const rows = await withCommitRetry(
       () =>
         this.#db.writeTransaction((connection) =>
-          commitChapterUpdateRows(connection, {
-            chapterId,
-            clientUpdateId,
-            updateBytes,
-            updateHash,
-            source,
-            expectedBodyRevision,
-            now,
-          }),
+          commits.map((commit) => commitChapterUpdateRows(connection, commit)),
         ),
       this.env,
     ).catch((error: unknown) => {
       throw findProseBaselineConflict(error) ?? error
     })
-    await this.#applyCommitted(live, updateBytes, row.localSeq)
-    this.#afterCommit(live, mutation, row)
-    return { bodyRevision: row.bodyRevision, journaledAt: row.journaledAt }
+    for (const [index, mutation] of mutations.entries()) {
+      const row = rows[index]
+      if (!row) continue
+      await this.#applyCommitted(this.liveDocument(chapterId) ?? live, mutation.updateBytes, row.localSeq)
+      this.#afterCommit(live, mutation, row)
+    }
+    return rows
   }
 
   /**

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { unlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import * as Y from 'yjs'
@@ -18,6 +18,8 @@ const DELETED_DIR = 'deleted'
 export const SAFE_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,127}$/
 /** How long a replay may hold everything else up, in milliseconds. */
 const REPLAY_SLICE_MS = 12
+const REPLAY_BATCH = 50
+const REMOVAL_DELAY_MS = 1000
 
 export interface StagedCommit extends SpooledUpdate {
   editingSessionId?: string
@@ -29,6 +31,8 @@ export interface ChapterDurabilityDeps {
   /** None for a chapter that is unknown. */
   resolveProjectId: (chapterId: string) => string | undefined
   commit: (update: StagedCommit) => Promise<ChapterCommitAck>
+  /** The same for several updates of one chapter: all or none. */
+  commitAtOnce: (chapterId: string, updates: readonly SpooledUpdate[]) => Promise<void>
   /** The answer to an update that is in the journal already. */
   readCommittedAck: (chapterId: string, clientUpdateId: string) => ChapterCommitAck | undefined
 }
@@ -71,7 +75,10 @@ export class ChapterDurability {
   readonly #deps: ChapterDurabilityDeps
   /** Spares the usual commit, which follows at once, the way to the disk. */
   readonly #staged = new Map<string, SpooledUpdate>()
-  readonly #removals = new Set<Promise<void>>()
+  /** Files that the journal has made superfluous. */
+  readonly #spent = new Set<string>()
+  #removal: Promise<void> = Promise.resolve()
+  #removalTimer: NodeJS.Timeout | undefined
 
   constructor(deps: ChapterDurabilityDeps) {
     this.#deps = deps
@@ -146,7 +153,7 @@ export class ChapterDurability {
 
   /** Commits whatever is still here, of one novel or chapter or of all. */
   async replayPendingUpdates(filter: SpoolFilter = {}): Promise<ReplayResult> {
-    await this.#settleRemovals()
+    await this.#removeSpent()
     const result: ReplayResult = { replayed: 0, corrupt: 0, failed: 0, chapters: [] }
     const pause = pauseEvery(REPLAY_SLICE_MS)
     for (const projectId of this.#projectsOf(filter)) {
@@ -157,39 +164,47 @@ export class ChapterDurability {
         else if (update !== 'missing' && isWanted(update, filter)) updates.push(update)
         await pause()
       }
-      for (const update of inWritingOrder(updates)) {
-        await this.#replay(projectId, update, result)
+      for (const batch of inBatches(inWritingOrder(updates))) {
+        await this.#replay(projectId, batch, result)
         await pause()
       }
     }
-    await this.#settleRemovals()
+    await this.#removeSpent()
     return result
   }
 
   async countPendingRecords(filter: SpoolFilter = {}): Promise<number> {
-    await this.#settleRemovals()
+    await this.#removeSpent()
     return this.#projectsOf(filter).reduce((count, projectId) => count + this.#recordsOf(projectId).length, 0)
   }
 
-  async #replay(projectId: string, update: SpooledUpdate, result: ReplayResult): Promise<void> {
-    const { chapterId, clientUpdateId } = update
+  async #replay(projectId: string, updates: readonly SpooledUpdate[], result: ReplayResult): Promise<void> {
+    const [first, another] = updates
+    if (!first) return
     try {
-      await this.#deps.commit({ ...update, needsBase: false })
+      await this.#deps.commitAtOnce(first.chapterId, updates)
     } catch (error) {
-      if (isChapterGone(error)) {
-        // It can never be committed, and a spool that never empties would hold up every switch and update.
-        this.#setAside({ projectId, clientUpdateId }, DELETED_DIR)
-        return
-      }
-      warnErrorMetadata('[chapter-durability] a record could not be committed', error, {
-        ids: { chapterId, clientUpdateId },
-      })
-      result.failed += 1
+      // One that is refused must not hold up the others.
+      if (another) for (const update of updates) await this.#replay(projectId, [update], result)
+      else this.#keepRefused(projectId, first, error, result)
       return
     }
-    this.#deleteRecord({ projectId, clientUpdateId })
-    result.replayed += 1
-    if (!result.chapters.includes(chapterId)) result.chapters.push(chapterId)
+    for (const { clientUpdateId } of updates) this.#deleteRecord({ projectId, clientUpdateId })
+    result.replayed += updates.length
+    if (!result.chapters.includes(first.chapterId)) result.chapters.push(first.chapterId)
+  }
+
+  #keepRefused(projectId: string, update: SpooledUpdate, error: unknown, result: ReplayResult): void {
+    const { chapterId, clientUpdateId } = update
+    if (isChapterGone(error)) {
+      // It can never be committed, and a spool that never empties would hold up every switch and update.
+      this.#setAside({ projectId, clientUpdateId }, DELETED_DIR)
+      return
+    }
+    warnErrorMetadata('[chapter-durability] a record could not be committed', error, {
+      ids: { chapterId, clientUpdateId },
+    })
+    result.failed += 1
   }
 
   /** A record that cannot be read just now is left for another time. */
@@ -243,17 +258,25 @@ export class ChapterDurability {
     }
   }
 
-  /** Nobody waits for this: a record that stays is committed once more and then found in the journal. */
+  /**
+   * Takes the file away a little later: done at once, it would slow the flush of the next key. A file that a
+   * crash leaves behind is committed once more and found in the journal.
+   */
   #deleteRecord(staged: StagedUpdate): void {
     this.#staged.delete(staged.clientUpdateId)
-    const removal = rm(this.#recordPath(staged), { force: true })
-      .catch(() => {})
-      .finally(() => this.#removals.delete(removal))
-    this.#removals.add(removal)
+    this.#spent.add(this.#recordPath(staged))
+    this.#removalTimer ??= setTimeout(() => void this.#removeSpent(), REMOVAL_DELAY_MS).unref()
   }
 
-  async #settleRemovals(): Promise<void> {
-    await Promise.all(this.#removals)
+  #removeSpent(): Promise<void> {
+    clearTimeout(this.#removalTimer)
+    this.#removalTimer = undefined
+    const paths = [...this.#spent]
+    this.#spent.clear()
+    this.#removal = this.#removal.then(async () => {
+      for (const path of paths) await unlink(path).catch(() => {})
+    })
+    return this.#removal
   }
 }
 
@@ -287,6 +310,17 @@ function inWritingOrder(updates: readonly SpooledUpdate[]): SpooledUpdate[] {
       one.clock - other.clock,
   )
   return placed.map(({ update }) => update)
+}
+
+/** Runs of updates of one chapter, each of which is committed at once: a flush for every key would take minutes. */
+function inBatches(updates: readonly SpooledUpdate[]): SpooledUpdate[][] {
+  const batches: SpooledUpdate[][] = []
+  for (const update of updates) {
+    const last = batches.at(-1)
+    if (last && last.length < REPLAY_BATCH && last[0]?.chapterId === update.chapterId) last.push(update)
+    else batches.push([update])
+  }
+  return batches
 }
 
 /** Lets everything else have its turn whenever this many milliseconds have passed. */

@@ -1,14 +1,11 @@
-import { closeSync, fsync, mkdirSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
+import { closeSync, fsync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { promisify } from 'node:util'
-import { flushFolder, systemEnv } from '../../../runtime/index.ts'
-
-const flush = promisify(fsync)
+import { systemEnv } from '../../../runtime/index.ts'
 
 /**
- * Writes one record so that it is whole after any crash. This is what an author waits for at every key, and
- * only the two flushes take time; so the rest, a few microseconds each, is done at once instead of being
- * handed to another thread and back.
+ * Writes one record so that it is whole after any crash. An author waits for this at every key, so all that
+ * takes microseconds is done at once, instead of being handed to another thread and back.
  */
 export async function writeRecordFile(path: string, bytes: Uint8Array): Promise<void> {
   const temporary = `${path}.${systemEnv.uuid()}.tmp`
@@ -26,6 +23,29 @@ export async function writeRecordFile(path: string, bytes: Uint8Array): Promise<
     throw error
   }
   await flushFolder(dirname(path))
+}
+
+const flushElsewhere = promisify(fsync)
+const FAST_FLUSH_MS = 5
+let lastFlushMs = 0
+
+/** On a fast disk the way to another thread takes as long as the flush; a slow one must not hold everything up. */
+async function flush(file: number): Promise<void> {
+  const started = systemEnv.monotonic()
+  if (lastFlushMs < FAST_FLUSH_MS) fsyncSync(file)
+  else await flushElsewhere(file)
+  lastFlushMs = systemEnv.monotonic() - started
+}
+
+async function flushFolder(path: string): Promise<void> {
+  // Windows cannot open a folder; there the rename itself is written through.
+  if (process.platform === 'win32') return
+  const folder = openSync(path, 'r')
+  try {
+    await flush(folder)
+  } finally {
+    closeSync(folder)
+  }
 }
 
 async function openNew(path: string): Promise<number> {

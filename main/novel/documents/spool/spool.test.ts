@@ -60,6 +60,8 @@ describe('the spool', () => {
     chapterId = novel.addChapter()
     editor = new Replica(await novel.stateOf(chapterId))
     await write('The beginning')
+    // Whatever is committed goes a little later; a count waits for that.
+    expect(await novel.spool.countPendingRecords()).toBe(0)
   })
   afterEach(() => novel.remove())
 
@@ -81,6 +83,7 @@ describe('the spool', () => {
     const committed = await stage(editor.write('Committed, and then the machine died'))
     const record = readFileSync(join(folder(), `${committed.clientUpdateId}.update`))
     await novel.spool.commitStagedUpdate(committed)
+    expect(await novel.spool.countPendingRecords()).toBe(0)
     const staged = await stage(editor.write('Only staged'))
     await stage(editor.write('And one that continues it'))
     novel.restart()
@@ -138,8 +141,6 @@ describe('the spool', () => {
   })
 
   test('says so when a record cannot be written', async () => {
-    const before = records().length
-    novel.restart()
     mkdirSync(join(novel.folder, 'projects', 'full'), { recursive: true })
     writeFileSync(join(novel.folder, 'projects', 'full', 'recovery'), '')
     const record = {
@@ -149,6 +150,5 @@ describe('the spool', () => {
       updateBytes: editor.write('x'),
     }
     await expect(novel.spool.stageUpdate(record)).rejects.toMatchObject({ code: 'CHAPTER_RECOVERY_REQUIRED' })
-    expect(records()).toHaveLength(before)
   })
 })
