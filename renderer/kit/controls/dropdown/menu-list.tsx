@@ -1,15 +1,20 @@
 import * as stylex from '@stylexjs/stylex'
-import { useMemo, type HTMLAttributes, type KeyboardEvent, type ReactNode, type RefObject } from 'react'
+import {
+  useDeferredValue,
+  useMemo,
+  type HTMLAttributes,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import type { ControlSize } from '../../hooks/size.ts'
 import { isImeKeyEvent } from '../../layers/stack.ts'
-import type { LayerPlacement } from '../../layers/position.ts'
 import { useTypeahead } from '../../keyboard/use-typeahead.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
 import { DropdownMenuContext, menuItemSelector } from '../menu/menu-context.ts'
 import { resolveMenuWidth } from './resolve-menu-width.ts'
-import { useAnchorRoom } from './use-anchor-room.ts'
 import { useMenuOverflow } from './use-menu-overflow.ts'
 
 export interface MenuListProps
@@ -18,8 +23,8 @@ export interface MenuListProps
   menuSize: ControlSize
   menuWidth?: number | string
   menuRef: RefObject<HTMLDivElement | null>
-  getAnchor: () => Element | null | undefined
-  placement: LayerPlacement
+  /** CSS pixels between the trigger and the edge of the window. */
+  room: number | undefined
   closeMenu: () => void
   children: ReactNode
 }
@@ -31,13 +36,14 @@ const styles = stylex.create({
     boxSizing: 'border-box',
     minWidth: `calc(${spacing[10]} * 4)`,
     maxWidth: `min(${MAX_WIDTH}, ${spacing[12]} * 10)`,
-    maxHeight: `calc(var(--_anchor-room, 100dvh) - ${spacing[3]})`,
+    maxHeight: `calc(100dvh - ${spacing[3]})`,
     padding: spacing[1],
     overflowX: 'hidden',
     overflowY: 'auto',
     overscrollBehavior: 'contain',
     outlineStyle: 'none',
   },
+  within: (room: number) => ({ maxHeight: `calc(${room}px - ${spacing[3]})` }),
 })
 
 /** The entries of an open menu, and what the keys do among them. Drawn only while the menu is open. */
@@ -46,8 +52,7 @@ export function MenuList({
   menuSize,
   menuWidth,
   menuRef,
-  getAnchor,
-  placement,
+  room,
   closeMenu,
   children,
   onKeyDown,
@@ -56,8 +61,9 @@ export function MenuList({
   style,
   ...attributes
 }: MenuListProps) {
-  useAnchorRoom(menuRef, getAnchor, placement, true)
-  const isOverflowing = useMenuOverflow(menuRef, children, true)
+  // Only the look depends on it, so the first frame does not wait.
+  const isPainted = useDeferredValue(true, false)
+  const isOverflowing = useMenuOverflow(menuRef, children, isPainted)
   const settings = useMemo(() => ({ menuSize, closeMenu, menuId }), [menuSize, closeMenu, menuId])
 
   const items = () => [...(menuRef.current?.querySelectorAll<HTMLElement>(menuItemSelector(menuId)) ?? [])]
@@ -94,7 +100,7 @@ export function MenuList({
         onKeyDown={handleKeyDown}
         {...mergeProps(
           themeProps('dropdown-menu', { size: menuSize, presentation: 'popover' }),
-          stylex.props(styles.list, xstyle),
+          stylex.props(styles.list, room !== undefined && styles.within(room), xstyle),
           className,
           { ...resolveMenuWidth(menuWidth, MAX_WIDTH), ...style },
         )}

@@ -1,29 +1,28 @@
-import { useLayoutEffect, type RefObject } from 'react'
+import { useCallback, useEffect, useState, type RefObject } from 'react'
 import type { LayerPlacement } from '../../layers/position.ts'
 
 /**
- * Tells a floating list how high it may be: as high as there is room on the roomier side of its anchor. So it
- * fits on one side at least, and the browser finds that side without a second layout. The list reads it as
- * `--_anchor-room` in its `maxHeight`.
+ * How high a floating list may be, in CSS pixels: as high as there is room on the roomier side of its anchor.
+ * So it fits on one side at least, and the browser finds that side without a second layout. Measure before the
+ * list is drawn, while the page is laid out already.
  */
 export function useAnchorRoom(
-  listRef: RefObject<HTMLElement | null>,
-  getAnchor: () => Element | null | undefined,
+  anchorRef: RefObject<Element | null>,
   placement: LayerPlacement,
   isOpen: boolean,
-): void {
-  useLayoutEffect(() => {
-    const list = listRef.current
-    if (!isOpen || !list) return undefined
-    const measure = () => {
-      const anchor = getAnchor()
-      if (anchor) list.style.setProperty('--_anchor-room', `${roomBeside(anchor, placement)}px`)
-    }
-    measure()
-    window.addEventListener('resize', measure)
-    return () => window.removeEventListener('resize', measure)
-    // oxlint-disable-next-line react-hooks/exhaustive-deps -- the anchor is looked up when it is measured
-  }, [listRef, placement, isOpen])
+): { room: number | undefined; measureRoom: () => void } {
+  const [room, setRoom] = useState<number>()
+  const measureRoom = useCallback(() => {
+    if (anchorRef.current) setRoom(roomBeside(anchorRef.current, placement))
+  }, [anchorRef, placement])
+
+  useEffect(() => {
+    if (!isOpen) return undefined
+    window.addEventListener('resize', measureRoom)
+    return () => window.removeEventListener('resize', measureRoom)
+  }, [isOpen, measureRoom])
+
+  return { room, measureRoom }
 }
 
 function roomBeside(anchor: Element, placement: LayerPlacement): number {

@@ -5,6 +5,7 @@ import type { AnchoredLayerProps } from '../../layers/layer.tsx'
 import { usePopover, type PopoverOptions, type ShowPopoverOptions } from '../../popover/use-popover.tsx'
 import { menuItemSelector } from '../menu/menu-context.ts'
 import { MenuList, type MenuListProps } from './menu-list.tsx'
+import { useAnchorRoom } from './use-anchor-room.ts'
 import { useMenuHover } from './use-menu-hover.ts'
 
 interface MenuPopoverOptions extends Pick<PopoverOptions, 'onShow' | 'onHide' | 'hasLightDismiss'> {
@@ -14,7 +15,7 @@ interface MenuPopoverOptions extends Pick<PopoverOptions, 'onShow' | 'onHide' | 
 
 type MenuProps = Omit<
   MenuListProps,
-  'menuId' | 'menuSize' | 'menuRef' | 'getAnchor' | 'placement' | 'closeMenu' | 'children'
+  'menuId' | 'menuSize' | 'menuRef' | 'room' | 'closeMenu' | 'children'
 > & { closeMenu?: () => void }
 
 /** A menu in a layer beside its trigger: what dropdown menus, their submenus and context menus have in common. */
@@ -24,7 +25,10 @@ export function useMenuPopover({ menuSize, placement, ...options }: MenuPopoverO
   const popover = usePopover({ role: 'menu', hasCloseButton: false, hasAutoFocus: false, ...options })
   // A page has many menus and opens few: the layer comes with the first opening.
   const [isDrawn, setIsDrawn] = useState(false)
+  const getTrigger = useCallback(() => anchorRef.current, [])
+  const { room, measureRoom } = useAnchorRoom(anchorRef, placement, popover.isOpen)
   const show = (showOptions?: ShowPopoverOptions) => {
+    measureRoom()
     setIsDrawn(true)
     popover.show(showOptions)
   }
@@ -35,7 +39,6 @@ export function useMenuPopover({ menuSize, placement, ...options }: MenuPopoverO
     itemSelector: menuItemSelector(menuId),
     popoverId: popover.id,
   })
-  const getTrigger = useCallback(() => anchorRef.current, [])
   const triggerRef = useMergedRefs<HTMLElement>(popover.triggerRef, hover.setTrigger, anchorRef)
 
   const render = (
@@ -52,8 +55,7 @@ export function useMenuPopover({ menuSize, placement, ...options }: MenuPopoverO
           menuId={menuId}
           menuSize={menuSize}
           menuRef={hover.menuRef}
-          getAnchor={getTrigger}
-          placement={placement}
+          room={room}
           closeMenu={closeMenu}
           onKeyDown={(event) => {
             onKeyDown?.(event)

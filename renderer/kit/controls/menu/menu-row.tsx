@@ -2,7 +2,6 @@ import * as stylex from '@stylexjs/stylex'
 import type { HTMLAttributes, PointerEvent, ReactNode, Ref } from 'react'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
-import { ItemContent } from '../../list/item-content.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, focus, radius, size, spacing, text } from '../../tokens.stylex.ts'
 import { useDropdownMenu } from './menu-context.ts'
@@ -50,7 +49,22 @@ const styles = stylex.create({
   },
   open: { backgroundColor: color.overlayHover },
   destructive: { color: color.textError },
-  reason: { color: color.textSecondary, fontSize: text.supportingSize, lineHeight: text.supportingLeading },
+  label: { flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere' },
+  disabled: { color: color.textDisabled },
+  description: {
+    display: 'block',
+    color: color.textSecondary,
+    fontSize: text.supportingSize,
+    lineHeight: text.supportingLeading,
+  },
+  // The reason of a disabled entry is there to be read.
+  note: {
+    flexShrink: 0,
+    color: color.textSecondary,
+    fontSize: text.supportingSize,
+    lineHeight: text.supportingLeading,
+  },
+  end: { display: 'flex', alignItems: 'center', gap: spacing[2], flexShrink: 0, color: color.textSecondary },
 })
 
 const heights = stylex.create({
@@ -84,11 +98,6 @@ export function MenuRow({
 }: MenuRowProps) {
   const { menuSize, menuId } = useDropdownMenu()
   const isDestructive = variant === 'destructive'
-  const drawnIcon = renderIconSlot(icon, {
-    size: 'sm',
-    color: isDisabled ? 'disabled' : isDestructive ? 'error' : 'secondary',
-  })
-  const hasReason = isDisabled && Boolean(description)
   return (
     <div
       data-menu={menuId}
@@ -118,29 +127,19 @@ export function MenuRow({
         style,
       )}
     >
-      <ItemContent
-        startContent={
-          (Boolean(indicator) || Boolean(drawnIcon)) && (
-            <>
-              {indicator}
-              {drawnIcon}
-            </>
-          )
-        }
-        label={label}
-        description={hasReason ? undefined : description}
-        endContent={
-          hasReason ? (
-            <>
-              <span {...stylex.props(styles.reason)}>{description}</span>
-              {endContent}
-            </>
-          ) : (
-            endContent
-          )
-        }
-        isDisabled={isDisabled}
-      />
+      {indicator}
+      {renderIconSlot(icon, {
+        size: 'sm',
+        color: isDisabled ? 'disabled' : isDestructive ? 'error' : 'secondary',
+      })}
+      <span {...stylex.props(styles.label, isDisabled && styles.disabled)}>
+        {label}
+        {Boolean(description) && !isDisabled && (
+          <span {...stylex.props(styles.description)}>{description}</span>
+        )}
+      </span>
+      {isDisabled && Boolean(description) && <span {...stylex.props(styles.note)}>{description}</span>}
+      {Boolean(endContent) && <span {...stylex.props(styles.end)}>{endContent}</span>}
     </div>
   )
 }

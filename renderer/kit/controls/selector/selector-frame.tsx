@@ -1,5 +1,5 @@
 import * as stylex from '@stylexjs/stylex'
-import { useRef, type KeyboardEvent, type ReactNode, type RefObject } from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject } from 'react'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
 import { Spinner } from '../../icon/spinner.tsx'
@@ -98,8 +98,9 @@ const styles = stylex.create({
   panel: {
     display: 'flex',
     flexDirection: 'column',
-    maxHeight: `min(${spacing[12]} * 9, var(--_anchor-room, 100dvh) - ${spacing[3]})`,
+    maxHeight: `calc(${spacing[12]} * 9)`,
   },
+  within: (room: number) => ({ maxHeight: `min(${spacing[12]} * 9, ${room}px - ${spacing[3]})` }),
   searchInPopover: { paddingInline: `calc(${spacing[1]} + ${layout.borderWidth})` },
 })
 
@@ -145,8 +146,7 @@ export function SelectorFrame({
     isGhost && !isDisabled && !field.isReadOnly && styles.pressable,
   )
   const mergedBoxRef = useMergedRefs<HTMLDivElement>(boxProps.ref, popover.triggerRef, boxRef)
-  const panelRef = useRef<HTMLDivElement>(null)
-  useAnchorRoom(panelRef, () => boxRef.current, placement, isOpen)
+  const { room, measureRoom } = useAnchorRoom(boxRef, placement, isOpen)
 
   const { highlightedIndex, getItemId } = combobox
   const hasHighlight = isOpen && highlightedIndex >= 0 && highlightedIndex < optionCount
@@ -160,7 +160,7 @@ export function SelectorFrame({
   }
 
   const panel = isOpen && (
-    <div ref={panelRef} {...stylex.props(styles.panel)}>
+    <div {...stylex.props(styles.panel, room !== undefined && styles.within(room))}>
       {hasSearch && (
         <PanelSearchInput
           id={`${listboxId}-search`}
@@ -204,9 +204,13 @@ export function SelectorFrame({
           popoverTarget={popover.id}
           onClick={(event) => {
             event.preventDefault()
+            measureRoom()
             combobox.onTriggerClick()
           }}
-          onKeyDown={onTriggerKeyDown}
+          onKeyDown={(event) => {
+            if (!isOpen) measureRoom()
+            onTriggerKeyDown(event)
+          }}
           onFocus={surface.onTriggerFocus}
           {...stylex.props(styles.trigger)}
         >
