@@ -38,8 +38,11 @@ async function start(): Promise<void> {
   const profileFolder = configureDataProfile(isPackaged, options.dataFolder)
   const profile = options.dataFolder ? [`--data-dir=${profileFolder}`] : []
   let account: AccountServices | undefined
+  let main: MainProcess | undefined
   const startedAgain = (args: readonly string[]) => {
-    if (account) void takeSecondStart(args, host, account.browser)
+    // Two chapters side by side.
+    if (args.includes('--new-window')) void main?.application.openWindow()
+    else if (account) void takeSecondStart(args, host, account.browser)
   }
   if (!(await becomeOnlyInstance(profileFolder, process.argv.slice(2), startedAgain))) process.exit(0)
 
@@ -81,7 +84,7 @@ async function start(): Promise<void> {
   })
   try {
     account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
-    const main = new MainProcess({
+    main = new MainProcess({
       host,
       account,
       pageOrigin: PAGE_ORIGIN,

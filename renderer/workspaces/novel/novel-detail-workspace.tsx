@@ -74,7 +74,8 @@ function OpenNovel({ project, onLeave }: { project: ProjectRecord; onLeave: () =
   }, [destination, chosen])
   const { view: View } = destination
   return (
-    <div className="flex h-full flex-col bg-(--color-background-body)">
+    // Whoever immerses themselves in a chapter sees nothing of the novel around it.
+    <div className="flex h-full flex-col bg-(--color-background-body) [&:has([data-immersive])]:pt-6 [&:has([data-immersive])>header]:hidden">
       <NovelTopbar
         project={project}
         destination={destination}

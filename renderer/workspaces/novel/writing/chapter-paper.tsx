@@ -76,7 +76,8 @@ export function ChapterPaper({
           '--prose-margin': 'max(24px, (100% - var(--prose-column)) / 2)',
         } as CSSProperties
       }
-      className="@container/paper relative flex h-full flex-col overflow-hidden rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface)"
+      data-immersive={view.isImmersive || undefined}
+      className="@container/paper relative flex h-full flex-col overflow-hidden rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x"
     >
       {chapter && (
         <ChapterHeader

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { ChapterSummary, OutlineNode } from '../../../../shared/novel/index.ts'
 import { quillVane, useAppStore } from '../../../shell/index.ts'
 import { ChapterDialog } from './dialogs/chapter-dialog.tsx'
@@ -42,7 +43,10 @@ export function useOutlineDialogs(
               ? await quillVane.updateChapter({ id: chapter.id, ...plan })
               : await quillVane.createChapter({ projectId, ...plan })
             await refresh()
-            if (!chapter) selectChapter(saved.id)
+            if (chapter) return
+            // An open dialog would keep the caret out of the new chapter.
+            flushSync(close)
+            selectChapter(saved.id)
           }}
           onClose={close}
         />

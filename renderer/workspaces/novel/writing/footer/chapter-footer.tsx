@@ -1,6 +1,8 @@
+import { Check } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import type { ProjectLanguage } from '../../../../../shared/novel/index.ts'
 import type { ChapterDurability, NumberStore } from '../../../../editor/index.ts'
+import { Icon, Spinner } from '../../../../kit/index.ts'
 import {
   type Language,
   manuscriptCountsWords,
@@ -55,14 +57,24 @@ export function ChapterFooter({
         )}
       </div>
       <div className="flex min-w-0 items-center gap-4">
-        <StatusMessage tone={save.tone} announce={save.tone === 'error'}>
-          {save.text}
-        </StatusMessage>
+        <SaveState tone={save.tone}>{save.text}</SaveState>
         <span className="hidden @min-[640px]/paper:inline">
           {t('editor.footer.cursorPosition', { count: caret.toLocaleString(lang) })}
         </span>
       </div>
     </footer>
+  )
+}
+
+/** Quiet while all is well; a failure stands out and is read aloud. */
+function SaveState({ tone, children }: { tone: StatusTone; children: string }) {
+  if (tone === 'error') return <StatusMessage tone="error">{children}</StatusMessage>
+  return (
+    <span className="flex items-center gap-1.5">
+      {tone === 'working' && <Spinner size="sm" shade="subtle" />}
+      {tone === 'success' && <Icon icon={Check} size="sm" />}
+      {children}
+    </span>
   )
 }
 

@@ -23,7 +23,7 @@ export function ChapterMenu({ view, onViewChange }: ChapterMenuProps) {
       alignment="end"
       width={300}
       content={
-        <div className="flex flex-col gap-3">
+        <div className="flex flex-col gap-3 p-4">
           <Switch
             label={t('editor.viewOptions.immersive')}
             labelPosition="start"

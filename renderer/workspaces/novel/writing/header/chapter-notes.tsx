@@ -19,7 +19,7 @@ export function ChapterNotes({ outline, language, onEditOutline }: ChapterNotesP
       alignment="end"
       width={320}
       content={
-        <section className="max-h-[70dvh] overflow-y-auto">
+        <section className="max-h-[70dvh] overflow-y-auto p-4">
           <header className="flex items-center justify-between gap-2">
             <Heading level={4} accessibilityLevel={2}>
               {t('editor.sidePanel.outline')}

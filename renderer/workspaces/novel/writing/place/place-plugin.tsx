@@ -65,9 +65,10 @@ function goTo(editor: LexicalEditor, paragraphIndex: number | undefined): void {
     },
     {
       onUpdate: () => {
-        const blocks = editor.getRootElement()?.children
-        if (paragraphIndex) blocks?.[paragraphIndex]?.scrollIntoView({ block: 'center' })
-        editor.focus()
+        const root = editor.getRootElement()
+        if (paragraphIndex) root?.children[paragraphIndex]?.scrollIntoView({ block: 'center' })
+        // The editor only moves the selection; whatever led here, a click in the tree perhaps, has the focus.
+        editor.focus(() => root?.focus({ preventScroll: true }))
       },
     },
   )

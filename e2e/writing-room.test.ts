@@ -1,0 +1,84 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from './program.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.start()
+  await program.signIn('lin')
+  await program.ask((api) => api.createProject({ title: 'Tides', language: 'en-US' }))
+  await program.page.reload()
+  await openNovel(program.page)
+})
+afterAll(() => computer.dispose())
+
+async function openNovel(page: Page) {
+  await page.getByRole('link', { name: 'Tides' }).click()
+}
+const button = (name: string | RegExp, page = program.page) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+const prose = (page = program.page) => page.getByRole('textbox', { name: 'Chapter prose' })
+const shown = (title: string, page = program.page) => page.getByRole('heading', { name: title }).waitFor()
+
+async function plan(kind: 'Chapter' | 'Volume', title: string) {
+  await program.page.getByRole('textbox', { name: `${kind} title` }).fill(title)
+  await program.page.keyboard.press('Enter')
+  await program.page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+
+test('an author plans, writes, and goes on where they stopped after a restart', async () => {
+  await button('Write the first chapter').click()
+  await plan('Chapter', 'The lamp')
+  await button('New volume').click()
+  await plan('Volume', 'Homeward')
+  await program.page.keyboard.press('Control+n')
+  await plan('Chapter', 'After the ebb')
+  await shown('After the ebb')
+  await button(/^Volume One/).waitFor()
+
+  const { keyboard } = program.page
+  await expect.poll(() => prose().getAttribute('contenteditable')).toBe('true')
+  for (const line of ['First.', 'Second.', 'Third.']) {
+    await keyboard.type(line)
+    if (line !== 'Third.') await keyboard.press('Enter')
+  }
+  await keyboard.press('ArrowUp')
+  await keyboard.press('Control+\\')
+  await expect.poll(() => button('New chapter').count()).toBe(0)
+  await expect.poll(() => button('Bookshelf').count()).toBe(0)
+
+  await program.quit()
+  program = await computer.start()
+  await openNovel(program.page)
+  await shown('After the ebb')
+  await expect.poll(() => prose().textContent()).toBe('First.Second.Third.')
+  await program.page.keyboard.type(' Here.')
+  await expect
+    .poll(() => prose().getByRole('paragraph').allTextContents())
+    .toEqual(['First.', 'Second. Here.', 'Third.'])
+})
+
+test('a chapter that is deleted in one window can still be read and copied in the other', async () => {
+  expect(await computer.startAgain('--new-window')).toBe(0)
+  await expect.poll(() => program.windows.length).toBe(2)
+  const other = program.windows.find((page) => page !== program.page)!
+  await openNovel(other)
+  await expect.poll(() => prose(other).textContent()).toContain('Second. Here.')
+
+  await button('Actions for “After the ebb”').click()
+  await program.page.getByRole('menuitem', { name: 'Delete chapter' }).click()
+  await program.page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click()
+  await shown('The lamp')
+
+  await other.getByText(/deleted elsewhere/i).waitFor()
+  await shown('After the ebb', other)
+  expect(await prose(other).getAttribute('contenteditable')).toBe('false')
+  await expect.poll(() => button(/After the ebb$/, other).count()).toBe(0)
+  const copied = await prose(other).evaluate((element) => {
+    getSelection()?.selectAllChildren(element)
+    document.execCommand('copy')
+    return navigator.clipboard.readText()
+  })
+  expect(copied).toContain('Second. Here.')
+})
