@@ -15,7 +15,7 @@ function connect(answer: (channel: string, args: unknown[]) => unknown = () => n
     },
   }
   const push = (channel: string, payload?: unknown) => {
-    for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload)
+    for (const listener of Array.from(listeners.get(channel) ?? [])) listener(payload)
   }
   return { api: createQuillVaneApi(host), request, push }
 }

@@ -23,9 +23,9 @@ export function parseSerializedIpcError(error: unknown): QuillvaneIpcError | und
 }
 
 export interface Connection {
-  invokeIpc(channel: RequestKey, ...args: unknown[]): Promise<unknown>
+  invokeIpc: (channel: RequestKey, ...args: unknown[]) => Promise<unknown>
   listen: HostConnection['listen']
-  onSignInRequired(listener: () => void): () => void
+  onSignInRequired: (listener: () => void) => () => void
 }
 
 /** One page load's line to the main process: every request carries the account generation it was loaded for. */

@@ -40,7 +40,9 @@ export function createStreams({ invokeIpc, listen }: Connection) {
     if (!isListening) {
       isListening = true
       listen('aiAssistantStream', (event) => {
-        for (const each of [...subscribers]) each(event as StreamEvent)
+        // One that ends itself, or starts another, must not disturb the others.
+        const current = [...subscribers]
+        for (const each of current) each(event as StreamEvent)
       })
     }
     subscribers.add(subscriber)

@@ -4,7 +4,7 @@
  */
 export interface HostConnection {
   /** Resolves with the answer, or rejects with an error that carries the main process's message. */
-  request(channel: string, args: unknown[]): Promise<unknown>
+  request: (channel: string, args: unknown[]) => Promise<unknown>
   /** Hears every message pushed on the channel, in order. The result ends the listening. */
-  listen(channel: string, listener: (payload: unknown) => void): () => void
+  listen: (channel: string, listener: (payload: unknown) => void) => () => void
 }
