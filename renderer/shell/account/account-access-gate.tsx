@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { Button, Spinner } from '../../kit/index.ts'
+import { loadHomeSnapshot } from '../data/use-home-snapshot.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
 import { useAppModalsStore } from '../stores/app-modals-store.ts'
@@ -74,7 +75,9 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
           return
         }
         setChanging(false)
-        await useAuthStore.getState().checkSession()
+        const sessionChecked = useAuthStore.getState().checkSession()
+        void loadHomeSnapshot()
+        await sessionChecked
         if (!isDisposed) setCheckingSession(false)
       } catch {
         if (isDisposed) return

@@ -1,9 +1,14 @@
 import { quillVane } from '../quill-vane.ts'
-import { type ChangeSignal, useRead } from './use-read.ts'
+import { type ChangeSignal, loadRead, useRead } from './use-read.ts'
 
+const KEY = 'homeSnapshot'
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener)]
+const fetchSnapshot = () => quillVane.getHomeDashboardSnapshot()
 
 /** The author's novels and today's goal. One answer for the sidebar and the home page. */
 export function useHomeSnapshot() {
-  return useRead('homeSnapshot', () => quillVane.getHomeDashboardSnapshot(), { refetchOn: CHANGES })
+  return useRead(KEY, fetchSnapshot, { refetchOn: CHANGES })
 }
+
+/** Asks before anybody shows it, so that it is there for the first picture. */
+export const loadHomeSnapshot = (): Promise<void> => loadRead(KEY, fetchSnapshot)

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useSyncExternalStore } from 'react'
+import { useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
 
 /** A subscription of the bridge that says: what you know may be old. */
 export type ChangeSignal = (listener: () => void) => () => void
@@ -16,6 +16,8 @@ interface Entry {
   state: { value: unknown; error: unknown; isLoading: boolean }
   listeners: Set<() => void>
   latest: number
+  /** The load that was asked for just now: whoever asks in the same moment shares it. */
+  shared?: Promise<void>
 }
 
 const EMPTY = { value: undefined, error: undefined, isLoading: false }
@@ -33,16 +35,30 @@ function change(entry: Entry, part: Partial<Entry['state']>): void {
   for (const listener of entry.listeners) listener()
 }
 
-async function load(key: string, fetchValue: () => Promise<unknown>): Promise<void> {
+/** Fetches the answer anew for all readers of `key`. */
+export function loadRead(key: string, fetchValue: () => Promise<unknown>): Promise<void> {
   const entry = entryOf(key)
+  queueMicrotask(() => delete entry.shared)
+  return (entry.shared ??= loadNow(entry, fetchValue))
+}
+
+async function loadNow(entry: Entry, fetchValue: () => Promise<unknown>): Promise<void> {
   const call = ++entry.latest
   change(entry, { isLoading: true })
   try {
-    const value = await fetchValue()
+    const answer = await fetchValue()
+    const value = unlessSame(entry.state.value, answer)
     if (call === entry.latest) change(entry, { value, error: undefined, isLoading: false })
+    // A newer answer is on its way, but until then this one is better than none.
+    else if (entry.state.value === undefined) change(entry, { value })
   } catch (error) {
     if (call === entry.latest) change(entry, { error, isLoading: false })
   }
+}
+
+/** The same answer again stays the same object, so that nobody has to draw it anew. */
+function unlessSame(known: unknown, answer: unknown): unknown {
+  return JSON.stringify(known) === JSON.stringify(answer) ? known : answer
 }
 
 /** Puts an answer that came another way, such as a write's result, where every reader of `key` sees it. */
@@ -75,9 +91,10 @@ export function useRead<Value>(
   const state = useSyncExternalStore(subscribe, () => entryOf(key).state)
   // The key stands for the function, which is a new one at every rendering.
   // eslint-disable-next-line react-hooks/exhaustive-deps
-  const refresh = useCallback(() => load(key, fetchValue), [key])
+  const refresh = useCallback(() => loadRead(key, fetchValue), [key])
 
-  useEffect(() => {
+  // Before the first picture: the answer is on its way while the browser still draws.
+  useLayoutEffect(() => {
     if (!isEnabled) return
     void refresh()
     const stops = refetchOn.map((signal) => signal(() => void refresh()))

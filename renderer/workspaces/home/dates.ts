@@ -1,7 +1,5 @@
 import type { Language, Translate } from '../../shell/index.ts'
-
-/** The author's own clock and calendar. */
-export const localTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+import type { Clock } from './use-clock.ts'
 
 interface CalendarParts {
   year: number
@@ -12,7 +10,7 @@ interface CalendarParts {
 }
 
 export function calendarParts(date: Date | number, timeZone: string): CalendarParts {
-  const parts = new Intl.DateTimeFormat('en-US', {
+  const parts = formatter('en-US', {
     timeZone,
     year: 'numeric',
     month: 'numeric',
@@ -29,8 +27,7 @@ export function formatFriendlyDate(
   timestamp: number,
   t: Translate,
   lang: Language,
-  now: number,
-  timeZone: string,
+  { now, timeZone }: Clock,
 ): string {
   if (!Number.isFinite(timestamp) || timestamp <= 0) return t('dashboard.date.none')
   const today = calendarParts(now, timeZone)
@@ -38,14 +35,24 @@ export function formatFriendlyDate(
   const dayOf = ({ year, month, day }: CalendarParts) => Date.UTC(year, month - 1, day) / 86_400_000
   const daysAgo = dayOf(today) - dayOf(then)
   if (daysAgo === 0 || daysAgo === 1) {
-    const time = new Date(timestamp).toLocaleTimeString(lang, {
+    const time = formatter(lang, {
       timeZone,
       hour: '2-digit',
       minute: '2-digit',
       hourCycle: 'h23',
-    })
+    }).format(timestamp)
     return t(daysAgo === 0 ? 'dashboard.date.today' : 'dashboard.date.yesterday', { time })
   }
   const { year, month, day } = then
   return year === today.year ? t('dashboard.date.monthDay', { month, day }) : `${year}-${month}-${day}`
+}
+
+/** A shelf says many dates, and making a formatter takes a hundred times as long as using it. */
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+function formatter(lang: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = `${lang} ${JSON.stringify(options)}`
+  let known = formatters.get(key)
+  if (!known) formatters.set(key, (known = new Intl.DateTimeFormat(lang, options)))
+  return known
 }

@@ -1,22 +1,24 @@
+import type { HomeDashboardSnapshot } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
-import { ErrorState, useHomeSnapshot, useTranslation } from '../../shell/index.ts'
+import { ErrorState, type Read, useTranslation } from '../../shell/index.ts'
 import { ContinueCard } from './continue/continue-card.tsx'
 import { WritingProgress } from './goal/writing-progress.tsx'
 import { HomeSkeleton } from './home-skeleton.tsx'
 import { Invitation } from './invitation/invitation.tsx'
 import { Bookshelf } from './shelf/bookshelf.tsx'
-import { useMinute } from './use-minute.ts'
+import { useClock } from './use-clock.ts'
 
 interface HomeDashboardProps {
+  home: Read<HomeDashboardSnapshot>
   onCreateProjectClick: () => void
   /** The author has written down what a novel could be about. */
   onIdea: (idea: string) => void
 }
 
-export function HomeDashboard({ onCreateProjectClick, onIdea }: HomeDashboardProps) {
+export function HomeDashboard({ home, onCreateProjectClick, onIdea }: HomeDashboardProps) {
   const { t } = useTranslation()
-  const { value: snapshot, error, refresh } = useHomeSnapshot()
-  const now = useMinute()
+  const { value: snapshot, error, refresh } = home
+  const clock = useClock()
 
   if (!snapshot) {
     if (!error) return <HomeSkeleton />
@@ -39,13 +41,13 @@ export function HomeDashboard({ onCreateProjectClick, onIdea }: HomeDashboardPro
           key={current.id}
           project={current}
           latestChapterId={progressByProjectId[current.id]?.latestChapterId ?? null}
-          now={now}
+          clock={clock}
         />
-        <WritingProgress streakDays={stats.consecutiveWritingDays} now={now} />
+        <WritingProgress streakDays={stats.consecutiveWritingDays} clock={clock} />
       </div>
       <Bookshelf
         projects={projects}
-        now={now}
+        clock={clock}
         onCreateProjectClick={onCreateProjectClick}
         onProjectDeleted={() => void refresh()}
       />

@@ -7,10 +7,10 @@ const CreateNovelModal = lazy(() =>
   import('../new-novel/index.ts').then((module) => ({ default: module.CreateNovelModal })),
 )
 
-/** The page at "/", with the dialogs that it opens. */
+/** The page at "/", with the dialog that it opens. */
 export function HomeDashboardRoute() {
   const { createNovelModalOpen, openCreateNovelModal, closeCreateNovelModal } = useAppModalsStore()
-  const { refresh } = useHomeSnapshot()
+  const home = useHomeSnapshot()
   const [idea, setIdea] = useState('')
 
   const startNovel = (firstIdea = '') => {
@@ -24,11 +24,11 @@ export function HomeDashboardRoute() {
   }
   const finish = () => {
     if (idea) useHomeDrafts.getState().setIdea('')
-    void refresh()
+    void home.refresh()
   }
   return (
     <>
-      <HomeDashboard onCreateProjectClick={() => startNovel()} onIdea={startNovel} />
+      <HomeDashboard home={home} onCreateProjectClick={() => startNovel()} onIdea={startNovel} />
       <Suspense fallback={null}>
         {createNovelModalOpen && (
           <CreateNovelModal isOpen idea={idea} onClose={close} onProjectCreated={finish} />

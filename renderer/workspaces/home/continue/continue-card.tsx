@@ -2,19 +2,20 @@ import { PenLine } from 'lucide-react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import { BookCover, cn, useTranslation } from '../../../shell/index.ts'
-import { formatFriendlyDate, localTimeZone } from '../dates.ts'
+import { formatFriendlyDate } from '../dates.ts'
 import { useOpenNovel } from '../open-novel.ts'
+import type { Clock } from '../use-clock.ts'
 import { rememberParagraph } from './resume.ts'
 import { type Resume, useResume } from './use-resume.ts'
 
 interface ContinueCardProps {
   project: ProjectRecord
   latestChapterId: string | null
-  now: number
+  clock: Clock
 }
 
 /** The novel on the desk, open at the lines where its author stopped. */
-export function ContinueCard({ project, latestChapterId, now }: ContinueCardProps) {
+export function ContinueCard({ project, latestChapterId, clock }: ContinueCardProps) {
   const { t } = useTranslation()
   const { value: resume, isLoading } = useResume(project, latestChapterId)
   return (
@@ -31,7 +32,7 @@ export function ContinueCard({ project, latestChapterId, now }: ContinueCardProp
         />
       </span>
       {(resume !== undefined || !isLoading) && (
-        <StoppedHere project={project} resume={resume ?? null} now={now} />
+        <StoppedHere project={project} resume={resume ?? null} clock={clock} />
       )}
     </section>
   )
@@ -40,10 +41,10 @@ export function ContinueCard({ project, latestChapterId, now }: ContinueCardProp
 interface StoppedHereProps {
   project: ProjectRecord
   resume: Resume | null
-  now: number
+  clock: Clock
 }
 
-function StoppedHere({ project, resume, now }: StoppedHereProps) {
+function StoppedHere({ project, resume, clock }: StoppedHereProps) {
   const { t, lang } = useTranslation()
   const openNovel = useOpenNovel()
   const handleHeroContinue = () => {
@@ -57,7 +58,7 @@ function StoppedHere({ project, resume, now }: StoppedHereProps) {
   const chapterNumber = resume && t('dashboard.continue.chapterOrder', { order: resume.chapterOrder })
   return (
     <div className="flex min-w-0 flex-col items-start">
-      <Text type="supporting" maxLines={1}>
+      <Text type="supporting" className="max-w-full truncate">
         {resume
           ? [resume.volumeTitle, chapterNumber].filter(Boolean).join(' · ')
           : t('dashboard.continue.noChapter')}
@@ -82,7 +83,7 @@ function StoppedHere({ project, resume, now }: StoppedHereProps) {
         {resume && (
           <Text type="supporting">
             {t('dashboard.continue.stoppedAt', {
-              time: formatFriendlyDate(resume.stoppedAt, t, lang, now, localTimeZone()),
+              time: formatFriendlyDate(resume.stoppedAt, t, lang, clock),
             })}
           </Text>
         )}

@@ -7,6 +7,7 @@ import {
   type Translate,
   useTranslation,
 } from '../../../shell/index.ts'
+import { useIsPainted } from '../use-is-painted.ts'
 import { HEAT_COLORS, heatLevel, heatReference } from './heat.ts'
 
 interface WritingHeatmapProps {
@@ -18,6 +19,7 @@ interface WritingHeatmapProps {
 export function WritingHeatmap({ month, dailyTarget }: WritingHeatmapProps) {
   const { t, lang } = useTranslation()
   const reference = heatReference(month, dailyTarget)
+  const isPainted = useIsPainted()
   return (
     <div
       role="img"
@@ -29,9 +31,11 @@ export function WritingHeatmap({ month, dailyTarget }: WritingHeatmapProps) {
       ))}
       {month.days.map((day) => {
         const level = heatLevel(displayNetWordCount(day.netWordCount), reference)
+        const square = <span key={day.date} className={cn('w-[11px] rounded-[3px]', HEAT_COLORS[level])} />
+        if (!isPainted) return square
         return (
           <Tooltip key={day.date} content={describeDay(day, t, lang)}>
-            <span className={cn('w-[11px] rounded-[3px]', HEAT_COLORS[level])} />
+            {square}
           </Tooltip>
         )
       })}

@@ -1,24 +1,25 @@
 import type { WritingMonth, WritingStatsOverview } from '../../../../shared/novel/index.ts'
 import { Text } from '../../../kit/index.ts'
 import { displayNetWordCount, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
-import { calendarParts, localTimeZone } from '../dates.ts'
+import { calendarParts } from '../dates.ts'
+import type { Clock } from '../use-clock.ts'
 import { formatEstimatedFinishTime, minutesToFinish } from './finish-time.ts'
 import { GoalSheet } from './goal-sheet.tsx'
 import { HeatmapLegend, WritingHeatmap } from './writing-heatmap.tsx'
 
 interface WritingProgressProps {
   streakDays: number
-  now: number
+  clock: Clock
 }
 
 /** Today's goal and the month, over all novels. */
-export function WritingProgress({ streakDays, now }: WritingProgressProps) {
-  const { value: progress } = useProgress(now)
+export function WritingProgress({ streakDays, clock }: WritingProgressProps) {
+  const { value: progress } = useProgress(clock)
   return (
     <div className="flex flex-col gap-4">
       {progress && (
         <>
-          <TodaysGoal today={progress.today} now={now} />
+          <TodaysGoal today={progress.today} now={clock.now} />
           <Month month={progress.month} dailyTarget={progress.today.dailyTarget} streakDays={streakDays} />
         </>
       )}
@@ -27,8 +28,8 @@ export function WritingProgress({ streakDays, now }: WritingProgressProps) {
 }
 
 /** A new day asks anew. */
-function useProgress(now: number) {
-  const { year, month, day } = calendarParts(now, localTimeZone())
+function useProgress({ now, timeZone }: Clock) {
+  const { year, month, day } = calendarParts(now, timeZone)
   const monthKey = `${year}-${String(month).padStart(2, '0')}`
   return useRead(`writingProgress:${monthKey}-${day}`, async () => {
     const [today, calendar] = await Promise.all([

@@ -1,24 +1,27 @@
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useCallback, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import { BookCover, quillVane, useAction, useTranslation } from '../../../shell/index.ts'
-import { formatFriendlyDate, localTimeZone } from '../dates.ts'
+import { formatFriendlyDate } from '../dates.ts'
 import { useOpenNovel } from '../open-novel.ts'
+import type { Clock } from '../use-clock.ts'
+import { useIsPainted } from '../use-is-painted.ts'
 import { ProjectActions } from './project-actions.tsx'
 import { ProjectDeleteDialog } from './project-delete-dialog.tsx'
 import { formatStatusText } from './status.ts'
 
 interface BookshelfProps {
   projects: readonly ProjectRecord[]
-  now: number
+  clock: Clock
   onCreateProjectClick: () => void
   onProjectDeleted: () => void
 }
 
-export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDeleted }: BookshelfProps) {
+export function Bookshelf({ projects, clock, onCreateProjectClick, onProjectDeleted }: BookshelfProps) {
   const { t } = useTranslation()
   const [deleteTarget, setDeleteTarget] = useState<ProjectRecord>()
+  const isPainted = useIsPainted()
   const deletion = useAction(quillVane.deleteProject, 'common.actionFailed')
 
   const confirmDeleteProject = async (id: string, deleteAssociatedAssets: boolean) => {
@@ -26,10 +29,14 @@ export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDelete
     setDeleteTarget(undefined)
     onProjectDeleted()
   }
-  const openDeleteDialog = (project: ProjectRecord) => {
-    deletion.clearError()
-    setDeleteTarget(project)
-  }
+  const { clearError } = deletion
+  const openDeleteDialog = useCallback(
+    (project: ProjectRecord) => {
+      clearError()
+      setDeleteTarget(project)
+    },
+    [clearError],
+  )
   return (
     <section className="mt-12">
       <header className="mb-4 flex items-center justify-between gap-4">
@@ -43,8 +50,9 @@ export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDelete
           <ShelfBook
             key={project.id}
             project={project}
-            now={now}
-            onDelete={() => openDeleteDialog(project)}
+            clock={clock}
+            hasActions={isPainted}
+            onDelete={openDeleteDialog}
           />
         ))}
       </ul>
@@ -63,15 +71,16 @@ export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDelete
 
 interface ShelfBookProps {
   project: ProjectRecord
-  now: number
-  onDelete: () => void
+  clock: Clock
+  hasActions: boolean
+  onDelete: (project: ProjectRecord) => void
 }
 
-function ShelfBook({ project, now, onDelete }: ShelfBookProps) {
+const ShelfBook = memo(function ShelfBook({ project, clock, hasActions, onDelete }: ShelfBookProps) {
   const { t, lang } = useTranslation()
   const openNovel = useOpenNovel()
   const { id, title, genre, coverUrl, language, status, stats } = project
-  const lastEdited = formatFriendlyDate(stats.lastUpdatedAt, t, lang, now, localTimeZone())
+  const lastEdited = formatFriendlyDate(stats.lastUpdatedAt, t, lang, clock)
   const book = (
     <>
       <span aria-hidden="true">
@@ -80,17 +89,18 @@ function ShelfBook({ project, now, onDelete }: ShelfBookProps) {
       <span lang={language} className="manuscript mt-3 block truncate leading-5 font-semibold">
         {title}
       </span>
-      <Text type="supporting" display="block" maxLines={2}>
+      <Text type="supporting" display="block">
         {`${formatStatusText(status, t)} · ${lastEdited}`}
       </Text>
     </>
   )
   return (
-    <li className="group relative min-w-0">
+    // Far down the shelf nothing is laid out or painted before it comes into view.
+    <li className="group relative min-w-0 [contain-intrinsic-height:auto_260px] [content-visibility:auto]">
       {openNovel ? (
         <button
           type="button"
-          className="block w-full text-start"
+          className="block w-full text-start -outline-offset-2"
           onClick={() => openNovel({ projectId: id })}
         >
           {book}
@@ -99,8 +109,8 @@ function ShelfBook({ project, now, onDelete }: ShelfBookProps) {
         book
       )}
       <div className="absolute end-2 top-2 rounded-(--radius-element) bg-(--color-background-popover) opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-aria-expanded:opacity-100">
-        <ProjectActions title={title} onDelete={onDelete} />
+        {hasActions && <ProjectActions title={title} onDelete={() => onDelete(project)} />}
       </div>
     </li>
   )
-}
+})

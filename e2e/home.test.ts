@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from './program.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.start()
+})
+afterAll(() => computer.dispose())
+
+const button = (name: string) => program.page.getByRole('button', { name, exact: true })
+const ideaSheet = () => program.page.getByRole('textbox', { name: 'Story idea' })
+const novel = (title: string) => program.page.getByRole('listitem').filter({ hasText: title })
+
+test('an idea of somebody who looks around becomes a novel on their own shelf, and stays there', async () => {
+  await button('Look around first').click()
+  await ideaSheet().fill('A lighthouse that answers letters')
+  await ideaSheet().press('Enter')
+  await program.page.getByRole('dialog').getByText('Sign in to Larkspindle').waitFor()
+
+  await program.signIn('lin')
+  await ideaSheet().press('Enter')
+  const title = program.page.getByRole('textbox', { name: 'Title' })
+  await title.fill('Letters from the Tide')
+  await program.page.getByRole('radio', { name: 'Suspense and thriller' }).check()
+  await title.press('Enter')
+  await novel('Letters from the Tide')
+    .getByText(/Writing · today/)
+    .waitFor()
+
+  await program.quit()
+  program = await computer.start()
+  await novel('Letters from the Tide').waitFor()
+  await program.page.getByText('A lighthouse that answers letters').waitFor()
+
+  await program.signIn('shen')
+  await ideaSheet().waitFor()
+  expect(await ideaSheet().inputValue()).toBe('')
+  expect(await novel('Letters from the Tide').count()).toBe(0)
+  await program.signIn('lin')
+  await novel('Letters from the Tide').waitFor()
+})
+
+test('a deleted novel leaves the shelf', async () => {
+  await novel('Letters from the Tide').hover()
+  await button('Letters from the Tide · More actions').click()
+  await program.page.getByRole('menuitem', { name: 'Delete novel' }).click()
+  await program.page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click()
+  await ideaSheet().waitFor()
+})

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import type { Translate } from '../../shell/index.ts'
+import { formatFriendlyDate } from './dates.ts'
+import { formatEstimatedFinishTime } from './goal/finish-time.ts'
+
+const t: Translate = (key, values = {}) => [key.replace('dashboard.', ''), ...Object.values(values)].join(' ')
+
+const shanghai = (time: string) => Date.parse(`${time}+08:00`)
+
+test.each([
+  ['2031-04-09T00:01', '2031-04-09T23:30', 'date.today 00:01'],
+  ['2031-04-08T23:59', '2031-04-09T00:01', 'date.yesterday 23:59'],
+  ['2031-01-02T08:00', '2031-04-09T08:00', 'date.monthDay 1 2'],
+  ['2030-12-30T08:00', '2031-01-02T08:00', '2030-12-30'],
+  ['2023-04-07T08:00', '2031-04-09T08:00', '2023-4-7'],
+  ['1970-01-01T08:00', '2031-04-09T08:00', 'date.none'],
+])('%s, seen at %s: %s', (then, now, text) => {
+  expect(
+    formatFriendlyDate(shanghai(then), t, 'zh-CN', { now: shanghai(now), timeZone: 'Asia/Shanghai' }),
+  ).toBe(text)
+})
+
+test('a goal that will be reached after midnight names the day', () => {
+  const evening = new Date(2031, 3, 9, 23, 30).getTime()
+  const finish = (minutes: number) => formatEstimatedFinishTime(evening, minutes, t, 'zh-CN')
+  expect(finish(0)).toBe('goal.completed')
+  expect(finish(29)).toBe('goal.today 23:59')
+  expect(finish(31)).toBe('04/10 00:01')
+})

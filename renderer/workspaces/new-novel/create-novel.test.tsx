@@ -1,0 +1,60 @@
+import {
+  createMemoryHistory,
+  createRootRoute,
+  createRoute,
+  createRouter,
+  RouterProvider,
+} from '@tanstack/react-router'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+
+const api = vi.hoisted(() => {
+  const novel = { id: 'tide' }
+  const bridge = {
+    createProject: vi.fn(async () => novel),
+    updateProjectMetadata: vi.fn(async () => novel),
+    updateProjectStatus: vi.fn(async () => novel),
+    listChapters: async () => [],
+  }
+  Object.assign(globalThis, { quillVane: bridge })
+  return bridge
+})
+const { CreateNovelModal } = await import('./index.ts')
+
+/** The dialog in an application that has a page for novels. */
+function openDialog(onClose: () => void) {
+  const root = createRootRoute()
+  const routes = [
+    createRoute({
+      getParentRoute: () => root,
+      path: '/',
+      component: () => <CreateNovelModal isOpen onClose={onClose} />,
+    }),
+    createRoute({ getParentRoute: () => root, path: '/projects/$projectId' }),
+  ]
+  const router = createRouter({ routeTree: root.addChildren(routes), history: createMemoryHistory() })
+  // The types know only the application's own router.
+  render(<RouterProvider router={router as never} />)
+  return router
+}
+
+test('a novel is made once, however often a later step has to be tried', async () => {
+  const onClose = vi.fn()
+  const router = openDialog(onClose)
+  api.updateProjectStatus.mockRejectedValueOnce(new Error('UNKNOWN'))
+
+  const title = await screen.findByRole('textbox', { name: '书名' })
+  fireEvent.change(title, { target: { value: '潮间带来信' } })
+  fireEvent.submit(title)
+  await screen.findByText('作品没有创建成功，请重试。')
+  expect(onClose).not.toHaveBeenCalled()
+
+  fireEvent.change(title, { target: { value: '潮间带' } })
+  fireEvent.submit(title)
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(api.createProject).toHaveBeenCalledTimes(1)
+  expect(api.updateProjectMetadata).toHaveBeenCalledWith(
+    expect.objectContaining({ id: 'tide', title: '潮间带' }),
+  )
+  expect(router.state.location.pathname).toBe('/projects/tide')
+})
