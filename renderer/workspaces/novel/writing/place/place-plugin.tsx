@@ -66,9 +66,12 @@ function goTo(editor: LexicalEditor, paragraphIndex: number | undefined): void {
     {
       onUpdate: () => {
         const root = editor.getRootElement()
-        if (paragraphIndex) root?.children[paragraphIndex]?.scrollIntoView({ block: 'center' })
+        if (!root) return
+        // The editor says so itself a moment later, and the whole text would be laid out a second time.
+        root.contentEditable = 'true'
+        if (paragraphIndex) root.children[paragraphIndex]?.scrollIntoView({ block: 'center' })
         // The editor only moves the selection; whatever led here, a click in the tree perhaps, has the focus.
-        editor.focus(() => root?.focus({ preventScroll: true }))
+        editor.focus(() => root.focus({ preventScroll: true }))
       },
     },
   )
