@@ -9,7 +9,7 @@ export function WritingNavigator({ children, onClose }: { children: ReactNode; o
     <Dialog
       isOpen
       onOpenChange={onClose}
-      aria-label={t('editor.header.chapterNotes')}
+      aria-label={t('editor.tree.label')}
       width="var(--dialog-width-navigation)"
       maxHeight="calc(100dvh - 6rem)"
       position={{ start: 16, top: 48, bottom: 48 }}

@@ -98,7 +98,8 @@ export function ChapterPaper({
       )}
       <div
         className={cn(
-          'min-h-0 grow',
+          // The title, the prose and the footer share one column, which a scroll bar would push aside.
+          'min-h-0 grow [&>*]:[scrollbar-width:none]',
           view.isFocusParagraph &&
             '[&_[data-chapter-prose]>*]:opacity-45 [&_[data-chapter-prose]>[data-is-written]]:opacity-100',
         )}

@@ -10,6 +10,5 @@ export const editor = {
   'editor.chapter.deleteFailed': 'The chapter could not be deleted. Please try again.',
   'editor.footer.recoveryRequired':
     'The disk cannot be written to. What you wrote last is still in this window: free some space and keep the window open.',
-  'editor.header.chapterNotes': 'Chapter notes',
   'editor.tree.resizeSidebar': 'Width of the chapter list',
 } satisfies Record<keyof typeof source, string>

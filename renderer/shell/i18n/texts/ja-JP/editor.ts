@@ -10,6 +10,5 @@ export const editor = {
   'editor.chapter.deleteFailed': '章を削除できませんでした。もう一度お試しください。',
   'editor.footer.recoveryRequired':
     'ディスクに書き込めません。最後に書いた文章はこのウィンドウに残っています。空き容量を増やし、ウィンドウは閉じないでください。',
-  'editor.header.chapterNotes': '章のメモ',
   'editor.tree.resizeSidebar': '章一覧の幅',
 } satisfies Record<keyof typeof source, string>

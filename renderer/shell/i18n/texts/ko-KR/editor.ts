@@ -10,6 +10,5 @@ export const editor = {
   'editor.chapter.deleteFailed': '회차를 삭제하지 못했습니다. 다시 시도해 주세요.',
   'editor.footer.recoveryRequired':
     '디스크에 쓸 수 없습니다. 마지막에 쓴 글은 이 창에 남아 있습니다. 공간을 확보하고 창을 닫지 마세요.',
-  'editor.header.chapterNotes': '회차 메모',
   'editor.tree.resizeSidebar': '회차 목록 너비',
 } satisfies Record<keyof typeof source, string>

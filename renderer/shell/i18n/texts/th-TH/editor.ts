@@ -8,6 +8,5 @@ export const editor = {
   'editor.chapter.deleteConfirm': 'ลบตอน “{title}” หรือไม่',
   'editor.chapter.deleteFailed': 'ลบตอนไม่สำเร็จ โปรดลองอีกครั้ง',
   'editor.footer.recoveryRequired': 'เขียนลงดิสก์ไม่ได้ สิ่งที่เพิ่งเขียนยังอยู่ในหน้าต่างนี้ โปรดเพิ่มพื้นที่ว่างและอย่าปิดหน้าต่าง',
-  'editor.header.chapterNotes': 'บันทึกของตอน',
   'editor.tree.resizeSidebar': 'ความกว้างของรายการตอน',
 } satisfies Record<keyof typeof source, string>

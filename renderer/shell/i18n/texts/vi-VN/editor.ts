@@ -10,6 +10,5 @@ export const editor = {
   'editor.chapter.deleteFailed': 'Không xóa được chương. Vui lòng thử lại.',
   'editor.footer.recoveryRequired':
     'Không ghi được vào ổ đĩa. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy giải phóng dung lượng và đừng đóng cửa sổ.',
-  'editor.header.chapterNotes': 'Ghi chú chương',
   'editor.tree.resizeSidebar': 'Độ rộng danh sách chương',
 } satisfies Record<keyof typeof source, string>

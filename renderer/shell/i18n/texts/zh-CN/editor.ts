@@ -7,6 +7,5 @@ export const editor = {
   'editor.chapter.deleteFailed': '章节没能删除，请重试。',
   'editor.footer.recoveryRequired':
     '磁盘暂时无法写入，刚写的内容还留在这个窗口里。请腾出磁盘空间，不要关闭窗口。',
-  'editor.header.chapterNotes': '章节资料',
   'editor.tree.resizeSidebar': '调整章节栏宽度',
 }

@@ -45,7 +45,7 @@ export function ChapterFooter({
             count: count.toLocaleString(lang),
           })}
         </span>
-        <span className="hidden @min-[640px]/paper:inline">
+        <span className="hidden @min-[760px]/paper:inline">
           {t('editor.footer.estimatedReading', { count: Math.ceil(count / WORDS_A_MINUTE) || 1 })}
         </span>
         {today !== undefined && (
@@ -58,7 +58,7 @@ export function ChapterFooter({
       </div>
       <div className="flex min-w-0 items-center gap-4">
         <SaveState tone={save.tone}>{save.text}</SaveState>
-        <span className="hidden @min-[640px]/paper:inline">
+        <span className="hidden @min-[760px]/paper:inline">
           {t('editor.footer.cursorPosition', { count: caret.toLocaleString(lang) })}
         </span>
       </div>
