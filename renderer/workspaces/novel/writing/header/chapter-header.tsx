@@ -37,18 +37,7 @@ export function ChapterHeader({
 }: ChapterHeaderProps) {
   const { t } = useTranslation()
   return (
-    <header className="flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5">
-      {onShowChapters && (
-        <Button
-          variant="ghost"
-          size="sm"
-          isIconOnly
-          icon={PanelLeftOpen}
-          label={t('editor.tree.expandSidebar')}
-          onClick={onShowChapters}
-          className="-ms-10 me-2"
-        />
-      )}
+    <header className="relative flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5">
       <div className="min-w-0 grow basis-full @min-[640px]/paper:basis-0">
         <Heading level={2} accessibilityLevel={1} lang={language} className="manuscript truncate">
           {chapter.title}
@@ -63,6 +52,18 @@ export function ChapterHeader({
           />
         </Text>
       </div>
+      {onShowChapters && (
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={PanelLeftOpen}
+          label={t('editor.tree.expandSidebar')}
+          onClick={onShowChapters}
+          // Beside the column where there is room, so that the title stays where the prose begins.
+          className="@min-[760px]/paper:absolute @min-[760px]/paper:start-[calc(var(--prose-margin)-40px)]"
+        />
+      )}
       <ChapterNotes
         outline={chapter.outlineSummary}
         language={language}

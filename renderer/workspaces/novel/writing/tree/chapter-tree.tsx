@@ -28,15 +28,17 @@ export function ChapterTree({ onCreateChapter, onCreateVolume, onCollapse, ...li
       className="group/tree flex h-full flex-col pt-2 shadow-[inset_-1px_0_var(--color-border)]"
     >
       <div className="flex items-center gap-1 px-3">
-        <SearchInput
-          size="sm"
-          label={t('editor.tree.searchPlaceholder')}
-          placeholder={t('editor.tree.searchPlaceholder')}
-          value={query}
-          wrapClassName="grow"
-          onChange={setQuery}
-          onClear={() => setQuery('')}
-        />
+        <div className="min-w-0 grow">
+          <SearchInput
+            size="sm"
+            label={t('editor.tree.searchPlaceholder')}
+            placeholder={t('editor.tree.searchPlaceholder')}
+            value={query}
+            wrapClassName="w-full"
+            onChange={setQuery}
+            onClear={() => setQuery('')}
+          />
+        </div>
         <Button
           variant="ghost"
           size="sm"
