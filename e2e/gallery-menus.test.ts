@@ -413,3 +413,61 @@ describe('tables', () => {
     await gallery.page.getByText('Opened: 陆见潮').waitFor()
   })
 })
+
+describe('in a narrow window', () => {
+  const mouse = () => gallery.page.mouse
+  const sheet = (name: string) => gallery.page.getByRole('dialog', { name, exact: true })
+  beforeEach(async () => {
+    await gallery.page.setViewportSize({ width: 500, height: 900 })
+    await gallery.show({ section: 'menus' })
+  })
+  afterAll(() => gallery.page.setViewportSize({ width: 1280, height: 900 }))
+
+  test('a menu is a sheet whose submenus take the place of their list', async () => {
+    await named('button', 'Adaptive menu').focus()
+    await press('Enter')
+    await expectFocus('Rename chapter')
+    await named('button', 'Move to').focus()
+    await press('Enter')
+    await expectFocus('Move to')
+    await press('Escape')
+    await sheet('Move to').waitFor({ state: 'hidden' })
+    await expectFocus('Adaptive menu')
+    await press('Enter')
+    await expectFocus('Rename chapter')
+    await press('Enter')
+    await gallery.page.getByText('Done: renamed').waitFor()
+  })
+
+  test('a selector is a sheet that the keyboard walks as ever', async () => {
+    const field = named('combobox', 'Adaptive selector')
+    await field.focus()
+    await press('Enter')
+    await expect
+      .poll(() => gallery.page.evaluate(() => document.activeElement?.getAttribute('role')))
+      .toBe('listbox')
+    await press('ArrowDown', 'Enter')
+    await expect.poll(() => field.textContent()).toContain('One person')
+    await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true)
+  })
+
+  test('a sheet rests where it is dragged to, and leaves when it is thrown down', async () => {
+    await named('button', 'Sheet').click()
+    const top = async () => Math.round((await sheet('Notes').boundingBox())?.y ?? -1)
+    await expect.poll(top).toBe(48)
+    const drag = async (from: number, to: number) => {
+      await mouse().move(250, from)
+      await mouse().down()
+      await mouse().move(250, to, { steps: 6 })
+    }
+    await drag(56, 430)
+    await gallery.page.waitForTimeout(300)
+    await mouse().move(250, 431)
+    await mouse().up()
+    await expect.poll(top).toBe(450)
+    await drag(458, 700)
+    await mouse().up()
+    await sheet('Notes').waitFor({ state: 'hidden' })
+    await expectFocus('Sheet')
+  })
+})

@@ -258,3 +258,4 @@ export {
   CommandPaletteInput,
   type CommandPaletteInputProps,
 } from './controls/command-palette/command-palette-input.tsx'
+export { BottomSheet, type BottomSheetProps } from './controls/sheet/bottom-sheet.tsx'

@@ -2,6 +2,7 @@ import * as stylex from '@stylexjs/stylex'
 import { Copy, History, Pencil, Sparkles, Trash2 } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import {
+  BottomSheet,
   Button,
   ContextMenu,
   Dialog,
@@ -12,6 +13,7 @@ import {
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuSubMenu,
+  Selector,
   Text,
   type MenuItemData,
 } from '../../kit/index.ts'
@@ -80,6 +82,15 @@ export function Section() {
           <Button label="By the menu key" variant="ghost" />
         </ContextMenu>
       </Row>
+      <Row name="In a narrow window a sheet">
+        <DropdownMenu
+          button={{ label: 'Adaptive menu' }}
+          items={chapterActions}
+          presentation="bottom-sheet"
+        />
+        <AdaptiveSelector />
+        <SheetExample />
+      </Row>
       <Row name="Dividers">
         <div {...stylex.props(styles.narrow)}>
           <Divider />
@@ -94,6 +105,33 @@ export function Section() {
         <Button label="Keep it" onClick={() => setIsDeleting(false)} />
       </Dialog>
     </div>
+  )
+}
+
+function AdaptiveSelector() {
+  const [view, setView] = useState('Unset')
+  return (
+    <Selector
+      label="Adaptive selector"
+      isLabelHidden
+      options={['Unset', 'One person', 'Several in turn']}
+      presentation="bottom-sheet"
+      placement="below"
+      value={view}
+      onChange={setView}
+    />
+  )
+}
+
+function SheetExample() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <Button label="Sheet" onClick={() => setIsOpen(true)} />
+      <BottomSheet isOpen={isOpen} onOpenChange={setIsOpen} label="Notes" snapPoints={[0.5, '120px']}>
+        <p {...stylex.props(styles.notes)}>The lamp had been out for seven years.</p>
+      </BottomSheet>
+    </>
   )
 }
 
@@ -145,5 +183,6 @@ const styles = stylex.create({
     borderColor: color.border,
     borderRadius: radius.container,
   },
+  notes: { padding: spacing[4] },
   narrow: { display: 'grid', gap: spacing[4], width: `calc(${spacing[12]} * 5)` },
 })

@@ -1,9 +1,9 @@
-import { useState, type HTMLAttributes, type MouseEvent, type ReactNode } from 'react'
+import { lazy, Suspense, useState, type HTMLAttributes, type MouseEvent, type ReactNode } from 'react'
 import type { ButtonProps } from '../../button/button.tsx'
 import type { StyledProps } from '../../hooks/merge-props.ts'
 import type { LayerAlignment, LayerPlacement } from '../../layers/position.ts'
 import type { MenuItemData } from '../menu/menu-items.ts'
-import type { ListPresentation } from '../presentation/use-adaptive-presentation.ts'
+import { useAdaptivePresentation, type ListPresentation } from '../presentation/use-adaptive-presentation.ts'
 import { DropdownMenuPopover } from './dropdown-menu-popover.tsx'
 
 export interface DropdownMenuProps
@@ -36,14 +36,18 @@ export type DropdownMenuPresentationProps = Omit<
   onOpenChange: (isOpen: boolean) => void
 }
 
+// No window of the application is small enough for it, so nobody loads it in vain.
+const DropdownMenuBottomSheet = lazy(() => import('../sheet-menu/dropdown-menu-bottom-sheet.tsx'))
+
 /** A button that opens a list of actions. */
 export function DropdownMenu({
-  presentation: _presentation,
+  presentation = 'popover',
   isMenuOpen: controlledIsOpen,
   onOpenChange,
   ...props
 }: DropdownMenuProps) {
   const [ownIsOpen, setOwnIsOpen] = useState(false)
+  const surface = useAdaptivePresentation(props.items ? presentation : 'popover')
   const presentationProps = {
     ...props,
     isMenuOpen: controlledIsOpen ?? ownIsOpen,
@@ -52,5 +56,10 @@ export function DropdownMenu({
       onOpenChange?.(isOpen)
     },
   }
-  return <DropdownMenuPopover {...presentationProps} />
+  if (surface === 'popover') return <DropdownMenuPopover {...presentationProps} />
+  return (
+    <Suspense fallback={null}>
+      <DropdownMenuBottomSheet {...presentationProps} />
+    </Suspense>
+  )
 }

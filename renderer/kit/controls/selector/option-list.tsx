@@ -45,6 +45,8 @@ const styles = stylex.create({
     overflowX: 'hidden',
     overflowY: 'auto',
     overscrollBehavior: 'contain',
+    // The highlighted row shows where the keyboard is.
+    outlineStyle: 'none',
   },
   // Its margin must not reach out of the line, which is measured.
   divider: { display: 'flow-root' },
@@ -151,6 +153,8 @@ export function OptionList({
       role={children ? undefined : 'listbox'}
       tabIndex={-1}
       aria-label={children ? undefined : label}
+      // For the sheet, where the list has focus itself.
+      aria-activedescendant={highlightedLine === -1 ? undefined : getItemId(highlightedIndex)}
       aria-multiselectable={children ? undefined : isMultiselectable}
       // Focus stays with the trigger or the search field, which hear the keys.
       onMouseDown={(event) => event.preventDefault()}

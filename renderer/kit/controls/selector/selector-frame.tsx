@@ -11,6 +11,7 @@ import { color, duration, font, layout, spacing } from '../../tokens.stylex.ts'
 import { useAnchorRoom } from '../dropdown/use-anchor-room.ts'
 import { useInputField, type InputFieldProps } from '../text-input/use-input-field.tsx'
 import { PanelSearchInput } from './panel-search-input.tsx'
+import { SelectorBottomSheet } from './selector-bottom-sheet.tsx'
 import type { useSelectorPresentation } from './use-selector-presentation.ts'
 
 /** What both selectors take. */
@@ -159,8 +160,13 @@ export function SelectorFrame({
     if (leaves || SEARCH_KEYS.has(event.key)) combobox.onKeyDown(event)
   }
 
-  const panel = isOpen && (
-    <div {...stylex.props(styles.panel, room !== undefined && styles.within(room))}>
+  const isSheet = surface.activePresentation === 'bottom-sheet'
+  const panel = (
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- hears the keys of the list inside
+    <div
+      onKeyDown={isSheet && !hasSearch ? onTriggerKeyDown : undefined}
+      {...stylex.props(styles.panel, !isSheet && room !== undefined && styles.within(room))}
+    >
       {hasSearch && (
         <PanelSearchInput
           id={`${listboxId}-search`}
@@ -232,16 +238,32 @@ export function SelectorFrame({
           />
         )}
       </div>
-      {popover.render(panel, {
-        placement,
-        alignment: 'start',
-        offset: spacing[1],
-        xstyle: styles.layer,
-        ...(overlap !== undefined && {
-          positioning: 'custom',
-          style: { top: 'anchor(bottom)', insetInlineStart: 'anchor(start)', marginTop: -overlap },
-        }),
-      })}
+      {isSheet ? (
+        <SelectorBottomSheet
+          isOpen={surface.isSheetOpen}
+          onOpenChange={surface.onSheetOpenChange}
+          label={field.label}
+          finalFocusRef={triggerRef}
+          initialFocusRef={{
+            get current() {
+              return document.getElementById(hasSearch ? `${listboxId}-search` : listboxId)
+            },
+          }}
+        >
+          {panel}
+        </SelectorBottomSheet>
+      ) : (
+        popover.render(isOpen ? panel : null, {
+          placement,
+          alignment: 'start',
+          offset: spacing[1],
+          xstyle: styles.layer,
+          ...(overlap !== undefined && {
+            positioning: 'custom',
+            style: { top: 'anchor(bottom)', insetInlineStart: 'anchor(start)', marginTop: -overlap },
+          }),
+        })
+      )}
     </>,
   )
 }
