@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState } from 'react'
-import type { ProjectOpenState, ProjectRecord } from '../../../shared/novel/index.ts'
+import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
   ErrorState,
@@ -12,10 +12,10 @@ import {
 } from '../../shell/index.ts'
 import { DESTINATIONS } from './destinations.ts'
 import { NovelDeletion } from './novel-deletion.tsx'
+import { resumeNovel } from './resume-novel.ts'
 import { NovelTopbar } from './topbar/novel-topbar.tsx'
 import { useNovelCommands } from './use-novel-commands.ts'
 import { useNovelLoad } from './use-novel-load.ts'
-import { recallPlace } from './writing/index.ts'
 
 /** One novel: its name, the ways through it, and the place in it where the author is. */
 export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
@@ -27,7 +27,7 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     if (activeProjectScope !== projectId) enterProjectWorkspace(projectId)
   }, [projectId])
   const { load, retry } = useNovelLoad(projectId, (openState) => {
-    resume(projectId, openState)
+    resumeNovel(projectId, openState)
     // Only the order of the recent novels depends on it.
     quillVane.markProjectOpened(projectId).catch(() => {})
   })
@@ -91,18 +91,4 @@ function OpenNovel({ project, onLeave }: { project: ProjectRecord; onLeave: () =
       )}
     </div>
   )
-}
-
-/** Goes where the author wanted to, when they came with a wish, or else to where they had left the novel. */
-function resume(projectId: string, openState: ProjectOpenState | null): void {
-  const { consumeProjectEntryIntent, restoreProjectWorkspace, setSelectedChapterId } = useAppStore.getState()
-  if (openState?.lastCursorPosition) recallPlace(openState.lastCursorPosition)
-  const intent = consumeProjectEntryIntent(projectId)
-  if (!intent) {
-    if (openState) restoreProjectWorkspace(projectId, openState)
-    return
-  }
-  const lastOpen = intent.destination === 'writing' ? openState?.lastOpenChapterId : null
-  const chapterId = intent.chapterId ?? lastOpen
-  if (chapterId) setSelectedChapterId(chapterId)
 }

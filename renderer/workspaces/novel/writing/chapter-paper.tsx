@@ -56,15 +56,17 @@ export function ChapterPaper({
   const [isAsked, setAsked] = useState(false)
   const footerReveal = isAsked || durability.saveState === 'error' ? FOOTER_PX : pulledOut
 
-  useCommandHandler('writing.saveDraft', () => {
+  const showSaved = async () => {
     setAsked(true)
-    void durability.handleSaveDraftManually()
-  })
-  // What was asked for has been read once the author writes on.
-  const [savedState, setSavedState] = useState(durability.saveState)
-  if (savedState !== durability.saveState) {
-    setSavedState(durability.saveState)
-    if (durability.saveState === 'dirty') setAsked(false)
+    await durability.handleSaveDraftManually()
+    setAsked(true)
+  }
+  useCommandHandler('writing.saveDraft', () => void showSaved())
+  // The answer has been read once the author writes on.
+  const [lastState, setLastState] = useState(durability.saveState)
+  if (lastState !== durability.saveState) {
+    setLastState(durability.saveState)
+    if (durability.saveState === 'saving') setAsked(false)
   }
 
   return (

@@ -4,13 +4,12 @@ import type { ProjectLanguage } from '../../../../../shared/novel/index.ts'
 import type { ChapterDurability, NumberStore } from '../../../../editor/index.ts'
 import { Icon, Spinner } from '../../../../kit/index.ts'
 import {
-  type Language,
   manuscriptCountsWords,
   StatusMessage,
   type StatusTone,
-  type Translate,
   useTranslation,
 } from '../../../../shell/index.ts'
+import { describeSave } from './describe-save.ts'
 import { useDraftedToday } from './use-drafted-today.ts'
 
 interface ChapterFooterProps {
@@ -76,26 +75,4 @@ function SaveState({ tone, children }: { tone: StatusTone; children: string }) {
       {children}
     </span>
   )
-}
-
-/** "Saved" means that the disk has it. */
-export function describeSave(
-  { saveState, recoveryRequired, lastLocalSaveAt }: ChapterDurability,
-  t: Translate,
-  lang: Language,
-): { tone: StatusTone; text: string } {
-  if (saveState === 'saving') return { tone: 'working', text: t('editor.footer.saving') }
-  if (saveState === 'error') {
-    const error = recoveryRequired ? t('editor.footer.recoveryRequired') : ''
-    return { tone: 'error', text: t('editor.footer.saveFailed', { error }).trim() }
-  }
-  if (saveState === 'dirty' || lastLocalSaveAt === null) {
-    return { tone: 'neutral', text: t('editor.footer.localNotSaved') }
-  }
-  const time = new Date(lastLocalSaveAt).toLocaleTimeString(lang, {
-    hour: '2-digit',
-    minute: '2-digit',
-    hourCycle: 'h23',
-  })
-  return { tone: 'success', text: t('editor.footer.localSavedAt', { time }) }
 }

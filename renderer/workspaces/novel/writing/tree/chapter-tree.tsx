@@ -28,7 +28,7 @@ export function ChapterTree({ onCreateChapter, onCreateVolume, onCollapse, ...li
       className="group/tree flex h-full flex-col pt-2 shadow-[inset_-1px_0_var(--color-border)]"
     >
       <div className="flex items-center gap-1 px-3">
-        <div className="min-w-0 grow">
+        <div className="h-7 min-w-0 grow">
           <SearchInput
             size="sm"
             label={t('editor.tree.searchPlaceholder')}

@@ -1,0 +1,58 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
+import { ChapterDialog } from './chapter-dialog.tsx'
+import { plannedWords } from './outline-dialog.tsx'
+
+afterEach(cleanup)
+
+const volumes = [{ id: 'ebb', title: 'Ebb' }] as OutlineNode[]
+const save = vi.fn(async (_plan: unknown) => {})
+const fill = (label: string, value: string) =>
+  fireEvent.change(screen.getByRole('textbox', { name: label }), { target: { value } })
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+
+test('a new chapter names a volume only when its author has chosen one', async () => {
+  const onClose = vi.fn()
+  render(<ChapterDialog volumes={volumes} save={save} onClose={onClose} />)
+  fill('章节名', '  ')
+  press('创建')
+  expect(save).not.toHaveBeenCalled()
+  fill('章节名', ' The lamp ')
+  save.mockRejectedValueOnce(new Error('UNKNOWN'))
+  press('创建')
+  await screen.findByText('章节没有创建成功，请重试。')
+  expect(onClose).not.toHaveBeenCalled()
+  press('创建')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(save).toHaveBeenLastCalledWith({
+    title: 'The lamp',
+    outlineSummary: '',
+    estimatedWordCount: 3000,
+  })
+})
+
+test('a chapter that is changed keeps its volume, also when that is the latest', async () => {
+  const chapter = { title: 'Lamp', volumeId: 'ebb', outlineSummary: 'Light', estimatedWordCount: 700 }
+  render(
+    <ChapterDialog chapter={chapter as ChapterSummary} volumes={volumes} save={save} onClose={() => {}} />,
+  )
+  fill('章节大纲', 'Dark')
+  press('保存')
+  await waitFor(() =>
+    expect(save).toHaveBeenLastCalledWith({
+      title: 'Lamp',
+      outlineSummary: 'Dark',
+      estimatedWordCount: 700,
+    }),
+  )
+})
+
+test.each([
+  [null, 3000],
+  [0, 3000],
+  [300, 500],
+  [700, 700],
+])('a plan of %s words means %i', (given, expected) => {
+  expect(plannedWords(given, { usual: 3000, least: 500 })).toBe(expected)
+})

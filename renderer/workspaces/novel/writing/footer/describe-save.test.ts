@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import type { SaveState } from '../../../../editor/index.ts'
+import { describeSave } from './describe-save.ts'
+
+const SAVED_AT = new Date(2031, 3, 9, 21, 7).getTime()
+
+test.each<[SaveState, number | null, string]>([
+  ['idle', null, 'editor.footer.localNotSaved'],
+  ['idle', SAVED_AT, 'editor.footer.localSavedAt 21:07'],
+  ['dirty', SAVED_AT, 'editor.footer.localNotSaved'],
+  ['saving', SAVED_AT, 'editor.footer.saving'],
+  ['saved', SAVED_AT, 'editor.footer.localSavedAt 21:07'],
+  ['error', SAVED_AT, 'editor.footer.saveFailed editor.footer.recoveryRequired'],
+])('%s, saved at %s', (saveState, lastLocalSaveAt, expected) => {
+  const { text } = describeSave(
+    { saveState, lastLocalSaveAt, recoveryRequired: saveState === 'error' },
+    (key, values = {}) => [key, ...Object.values(values)].join(' '),
+    'en-US',
+  )
+  expect(text).toBe(expected)
+})

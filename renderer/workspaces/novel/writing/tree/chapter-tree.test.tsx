@@ -1,0 +1,90 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
+
+/** The titles of the rows in the order in which they were drawn. */
+const drawn = vi.hoisted(() => [] as string[])
+vi.mock('./row-end.tsx', () => ({ RowEnd: () => null }))
+vi.mock('../../../../shell/index.ts', async (importActual) => {
+  const shell = await importActual<typeof import('../../../../shell/index.ts')>()
+  const Tooltip = ({ content }: { content: string }) => {
+    drawn.push(content)
+    return null
+  }
+  return { ...shell, Tooltip }
+})
+const { arrangeChapters } = await import('./arrange-chapters.ts')
+const { ChapterTree } = await import('./chapter-tree.tsx')
+const { isVolumeOpen, toggleVolume } = await import('./expansion.ts')
+
+afterEach(cleanup)
+
+const volumes = ['Ebb', 'Flood'].map((title, orderIndex) => ({
+  id: title,
+  title,
+  orderIndex,
+  nodeType: 'volume',
+})) as OutlineNode[]
+const chapter = (title: string, orderIndex: number, volumeId: string) =>
+  ({ id: title, title, orderIndex, volumeId }) as ChapterSummary
+const arrangement = arrangeChapters(
+  [
+    chapter('Lamp', 1, 'Ebb'),
+    chapter('Lost letter', 2, 'deleted'),
+    chapter('Harbour', 3, 'Flood'),
+    chapter('Lamplight', 4, 'Ebb'),
+  ],
+  volumes.toReversed(),
+)
+
+const actions = {
+  onSelectChapter: vi.fn(),
+  onEditChapter: vi.fn(),
+  onDeleteChapter: vi.fn(),
+  onEditVolume: vi.fn(),
+}
+const tree = (selectedChapterId: string) => (
+  <ChapterTree
+    projectId="tides"
+    language="en-US"
+    arrangement={arrangement}
+    selectedChapterId={selectedChapterId}
+    actions={actions}
+    onCreateChapter={() => {}}
+    onCreateVolume={() => {}}
+    onCollapse={() => {}}
+  />
+)
+const NONE = '没有章节'
+const rows = () => screen.getAllByRole('listitem').map(({ textContent }) => textContent)
+
+test('the volume that is being written is open, and a search shows what it finds in the others', () => {
+  render(tree('Harbour'))
+  expect(rows()).toEqual(['Lost letter', 'Ebb2', 'Flood1', 'Harbour'])
+  const search = screen.getByRole('searchbox')
+  fireEvent.change(search, { target: { value: 'LAMP' } })
+  expect(rows()).toEqual(['Ebb2', 'Lamp', 'Lamplight', 'Flood', NONE])
+  fireEvent.click(screen.getByRole('button', { name: 'Flood' }))
+  expect(rows()).toEqual(['Ebb2', 'Lamp', 'Lamplight', 'Flood'])
+  fireEvent.change(search, { target: { value: ' lamp' } })
+  expect(rows()).toEqual(['Ebb', NONE, 'Flood', NONE])
+  fireEvent.change(search, { target: { value: ' ' } })
+  expect(rows()).toEqual(['Lost letter', 'Ebb2', 'Flood1', 'Harbour'])
+})
+
+test('another choice draws two rows anew, however many there are', () => {
+  const { rerender } = render(tree('Lamp'))
+  drawn.length = 0
+  rerender(tree('Lamplight'))
+  expect(drawn).toEqual(['第 1 章', '第 4 章'])
+})
+
+test('the first volume that the author opens or closes leaves the others as they are', () => {
+  const ids = ['Ebb', 'Flood', 'Neap']
+  const open = (expansion: Parameters<typeof isVolumeOpen>[0], current?: string) =>
+    [...ids, 'New'].filter((id) => isVolumeOpen(expansion, id, current))
+  expect(open(undefined, 'Ebb')).toEqual(['Ebb'])
+  expect(open(toggleVolume(undefined, 'Flood', ids, 'Ebb'), 'Neap')).toEqual(['Ebb', 'Flood', 'New'])
+  expect(open(undefined)).toEqual([...ids, 'New'])
+  expect(open(toggleVolume(undefined, 'Flood', ids, undefined))).toEqual(['Ebb', 'Neap', 'New'])
+})
