@@ -90,6 +90,10 @@ export function decode(buffer: Buffer): unknown {
     at += size
     return size === 8 ? Number(buffer.readBigUInt64BE(at - 8)) : buffer.readUIntBE(at - size, size)
   }
+  const skipText = () => {
+    const length = count(buffer.readUInt8(at++) & 31)
+    at += length
+  }
   const item = (): unknown => {
     const first = buffer.readUInt8(at++)
     const major = first >> 5
@@ -107,7 +111,9 @@ export function decode(buffer: Buffer): unknown {
       const map: Record<string, unknown> = {}
       while (buffer[at] !== END) {
         const name = String(item())
-        map[name] = item()
+        // A page's large message comes here a second time, as text: reading that would hold up everything else.
+        if (name === 'postData') skipText()
+        else map[name] = item()
       }
       at++
       return map

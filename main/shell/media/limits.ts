@@ -20,3 +20,6 @@ export const MAX_SIDECAR_BYTES = 4096
 /** How long a picture that nothing refers to is kept. */
 export const UNREFERENCED_IMAGE_MS = 24 * HOUR_MS
 export const STAGED_IMAGE_MS = 24 * HOUR_MS
+
+/** How long the thread that decodes pictures waits for another one. */
+export const PICTURE_THREAD_IDLE_MS = 30_000

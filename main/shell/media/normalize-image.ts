@@ -1,13 +1,7 @@
 import { MAX_ASSISTANT_IMAGE_BYTES, MAX_IMAGE_IMPORT_BYTES } from '../../../shared/media/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { ASSISTANT_IMAGE_BOX, MAX_ASSISTANT_INPUT_PIXELS } from './limits.ts'
-import { pictureLibrary } from './picture-library.ts'
-
-export interface NormalizedImage {
-  bytes: Uint8Array
-  width: number
-  height: number
-}
+import { readPictureFacts, type RenderedPicture, renderPicture } from './picture-thread.ts'
 
 const refusal = (reason: 'IMAGE_TOO_LARGE' | 'IMAGE_FORMAT_UNSUPPORTED') =>
   new AppIpcError('VALIDATION_FAILED', reason)
@@ -18,30 +12,24 @@ const FORMATS: readonly string[] = ['png', 'jpeg', 'webp']
  * The form in which a message keeps a picture: upright, WebP, and small enough that no picture can make a
  * request to a model large. What is too large to decode is refused before any of it is decoded.
  */
-export async function normalizeAssistantImage(bytes: Uint8Array): Promise<NormalizedImage> {
+export async function normalizeAssistantImage(bytes: Uint8Array): Promise<RenderedPicture> {
   if (bytes.length === 0 || bytes.length > MAX_IMAGE_IMPORT_BYTES) throw refusal('IMAGE_TOO_LARGE')
   // The decoder would take the first frame for the whole picture.
   if (hasPngAnimation(bytes)) throw refusal('IMAGE_FORMAT_UNSUPPORTED')
 
-  const open = await pictureLibrary()
-  const { format, width, height, pages } = await open(bytes, { limitInputPixels: false })
-    .metadata()
-    .catch(() => {
-      throw refusal('IMAGE_FORMAT_UNSUPPORTED')
-    })
+  const { format, width, height, pages } = await readPictureFacts(bytes).catch(() => {
+    throw refusal('IMAGE_FORMAT_UNSUPPORTED')
+  })
   if (!FORMATS.includes(format) || (pages ?? 1) !== 1) throw refusal('IMAGE_FORMAT_UNSUPPORTED')
   if (width * height > MAX_ASSISTANT_INPUT_PIXELS) throw refusal('IMAGE_TOO_LARGE')
 
-  const { data, info } = await open(bytes, {
-    limitInputPixels: MAX_ASSISTANT_INPUT_PIXELS,
-    failOn: 'warning',
+  const stored = await renderPicture(bytes, {
+    decode: { limitInputPixels: MAX_ASSISTANT_INPUT_PIXELS, failOn: 'warning' },
+    resize: { ...ASSISTANT_IMAGE_BOX, fit: 'inside', withoutEnlargement: true },
+    webp: { quality: 90, effort: 4 },
   })
-    .autoOrient()
-    .resize({ ...ASSISTANT_IMAGE_BOX, fit: 'inside', withoutEnlargement: true })
-    .webp({ quality: 90, effort: 4 })
-    .toBuffer({ resolveWithObject: true })
-  if (data.length > MAX_ASSISTANT_IMAGE_BYTES) throw refusal('IMAGE_TOO_LARGE')
-  return { bytes: data, width: info.width, height: info.height }
+  if (stored.bytes.length > MAX_ASSISTANT_IMAGE_BYTES) throw refusal('IMAGE_TOO_LARGE')
+  return stored
 }
 
 const PNG_SIGNATURE = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10])

@@ -16,7 +16,7 @@ import {
   getLocalStagedFilePath,
   imageTypeOf,
 } from './media-paths.ts'
-import { pictureLibrary } from './picture-library.ts'
+import { readPictureFacts } from './picture-thread.ts'
 
 const refusal = (message: string) => new AppIpcError('VALIDATION_FAILED', message)
 const unsupported = () => refusal('Unsupported image format.')
@@ -40,23 +40,15 @@ export async function stageUploadedImage(
     throw refusal('Image file is too large. Maximum size is 15 MB.')
   }
   const bytes = await readFile(picked)
-  if (!(await isPicture(bytes))) throw unsupported()
+  // Names lie: a document called "cover.png" would stay a broken picture on the shelf for good.
+  await readPictureFacts(bytes).catch(() => {
+    throw unsupported()
+  })
 
   const token = env.uuid().replaceAll('-', '')
   await writeDurableFile(getLocalStagedFilePath(token, extension, paths), bytes)
   const rendererUrl = mediaUrl('staged', token + extension)
   return { token, purpose, origin: 'upload', rendererUrl, mimeType, createdAt: env.now() }
-}
-
-/** Names lie: a document called "cover.png" would stay a broken picture on the shelf for good. */
-async function isPicture(bytes: Uint8Array): Promise<boolean> {
-  const open = await pictureLibrary()
-  return open(bytes, { limitInputPixels: false })
-    .metadata()
-    .then(
-      () => true,
-      () => false,
-    )
 }
 
 export interface StagedFile {

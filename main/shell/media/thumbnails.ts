@@ -3,7 +3,7 @@ import { access, readFile, rm } from 'node:fs/promises'
 import { isThumbnailVariant } from '../../../shared/media/index.ts'
 import { warnErrorMetadata, writeDurableFile } from '../../runtime/index.ts'
 import { MAX_COVER_PIXELS, THUMBNAIL_SIDE } from './limits.ts'
-import { pictureLibrary } from './picture-library.ts'
+import { renderPicture } from './picture-thread.ts'
 
 const SUFFIX = '.thumbnail.webp'
 
@@ -40,12 +40,12 @@ export async function generateThumbnail({
 
 /** A damaged picture may still show most of itself, as it does in the page. */
 async function defaultResize(path: string): Promise<Uint8Array> {
-  const open = await pictureLibrary()
-  return open(await readFile(path), { limitInputPixels: MAX_COVER_PIXELS, failOn: 'none' })
-    .autoOrient()
-    .resize({ width: THUMBNAIL_SIDE, height: THUMBNAIL_SIDE, fit: 'outside', withoutEnlargement: true })
-    .webp({ quality: 82 })
-    .toBuffer()
+  const { bytes } = await renderPicture(await readFile(path), {
+    decode: { limitInputPixels: MAX_COVER_PIXELS, failOn: 'none' },
+    resize: { width: THUMBNAIL_SIDE, height: THUMBNAIL_SIDE, fit: 'outside', withoutEnlargement: true },
+    webp: { quality: 82 },
+  })
+  return bytes
 }
 
 /** One thumbnail is made at a time, so a shelf of new covers leaves the machine to the author. */
