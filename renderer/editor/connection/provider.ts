@@ -106,7 +106,9 @@ export function createIpcCollabProvider(
       outbox = outboxOf(chapterId, api)
       outbox.attach(editor)
       const onUpdate = (update: Uint8Array, origin: unknown) => {
-        if (origin !== IPC_PROVIDER_ORIGIN) outbox.add(update)
+        // Without an origin it is the binding that tidies up after what others wrote; it deletes characters
+        // that were typed into a text which this author has just deleted, and they are not its to delete.
+        if (origin !== IPC_PROVIDER_ORIGIN && origin !== null) outbox.add(update)
       }
       doc.on('update', onUpdate)
       const stops = [
