@@ -30,6 +30,8 @@ export interface HeadlessEditor {
   edit(change: () => void): void
   /** Takes in what someone else wrote. */
   receive(update: Uint8Array): void
+  /** Hears of every update that is this editor's own doing and has to be saved. */
+  onUpdate(listener: (update: Uint8Array) => void): void
   content(): string
   plainText(): string
 }
@@ -65,9 +67,10 @@ export function openHeadlessEditor(state?: Uint8Array): HeadlessEditor {
       tags,
     )
   })
+  const received = Symbol('received')
   const edit = (change: () => void) => editor.update(change, { discrete: true })
   const receive = (update: Uint8Array) => {
-    Y.applyUpdate(doc, update)
+    Y.applyUpdate(doc, update, received)
     edit(nothing)
   }
   if (state) receive(state)
@@ -75,6 +78,12 @@ export function openHeadlessEditor(state?: Uint8Array): HeadlessEditor {
     doc,
     edit,
     receive,
+    onUpdate: (listener) => {
+      doc.on('update', (update: Uint8Array, origin: unknown) => {
+        // Without an origin it is the binding that tidies up after an update, and it deletes what others typed.
+        if (origin !== received && origin !== null) listener(update)
+      })
+    },
     content: () => JSON.stringify(editor.getEditorState()),
     plainText: () => editor.getEditorState().read(() => $getRoot().getTextContent()),
   }

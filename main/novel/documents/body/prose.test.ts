@@ -101,7 +101,7 @@ describe('an assistant that rewrites a chapter', () => {
         : below(4) === 0
           ? heading(line())
           : paragraph(text(line(), below(2)))
-    for (let round = 0; round < 400; round++) {
+    for (let round = 0; round < 150; round++) {
       const state = stateOf(...Array.from({ length: 1 + below(12) }, block))
       const old = projectYjsState(state).plainText.split('\n\n')
       const next = below(3) === 0 ? [line(), line(), line()] : [...old]

@@ -121,6 +121,9 @@ test('words typed into a text that someone else deletes meanwhile are there when
   deleting.edit(() => $getRoot().getAllTextNodes()[0]?.remove())
   await author.save(Y.encodeStateAsUpdate(typing.doc))
   await author.save(Y.encodeStateAsUpdate(deleting.doc))
+  // The editor that deleted the text will never show those words, but it must not delete them for everyone.
+  deleting.onUpdate((update) => void author.save(update))
+  deleting.receive(Y.encodeStateAsUpdate(typing.doc))
   const expected = '(typed)\nand the rest of it'
   expect((await novel.service.getLiveBody(chapterId)).plainText).toBe(expected)
   const next = openHeadlessEditor((await open('2')).stateUpdate)

@@ -142,7 +142,7 @@ export class ChapterDurability {
       if (isMissing(error)) return 'missing'
       throw error
     }
-    const decoded = decodeRecord(bytes)
+    const decoded = decodeRecord(bytes, staged.clientUpdateId)
     if ('update' in decoded) return decoded.update
     warnMetadata('[chapter-durability] a damaged record was set aside', {
       ids: { clientUpdateId: staged.clientUpdateId, reason: decoded.reason },
@@ -274,7 +274,7 @@ export class ChapterDurability {
     const paths = [...this.#spent]
     this.#spent.clear()
     this.#removal = this.#removal.then(async () => {
-      for (const path of paths) await unlink(path).catch(() => {})
+      await Promise.allSettled(paths.map((path) => unlink(path)))
     })
     return this.#removal
   }

@@ -34,8 +34,8 @@ export function encodeRecord({ chapterId, clientUpdateId, updateBytes }: Spooled
   return Buffer.concat([header, metadata, updateBytes])
 }
 
-/** The update of a whole record, or what is wrong with a damaged one. */
-export function decodeRecord(bytes: Buffer): DecodedRecord {
+/** The update of a whole record, or what is wrong with a damaged one. `name` is the id that its file is named for. */
+export function decodeRecord(bytes: Buffer, name: string): DecodedRecord {
   if (bytes.length < HEADER_BYTES) return { reason: 'truncated-header' }
   if (!bytes.subarray(0, 4).equals(MAGIC)) return { reason: 'bad-magic' }
   const version = bytes.readUInt32BE(4)
@@ -49,6 +49,7 @@ export function decodeRecord(bytes: Buffer): DecodedRecord {
   if (sha256(updateBytes) !== metadata.checksum) return { reason: 'checksum-mismatch' }
   const { chapterId, clientUpdateId } = metadata
   if (!isId(chapterId) || !isId(clientUpdateId)) return { reason: 'missing-ids' }
+  if (clientUpdateId !== name) return { reason: 'other-name' }
   // A checksum only tells that the bytes are those that were sent.
   if (!isApplicable(updateBytes)) return { reason: 'no-update' }
   return { update: { chapterId, clientUpdateId, updateBytes } }

@@ -35,16 +35,17 @@ describe('a damaged record', () => {
     ['byte-length-mismatch', whole.subarray(0, -1)],
     ['checksum-mismatch', withByte(whole.length - 1, (whole.at(-1) ?? 0) ^ 1)],
     ['missing-ids', withMetadata(metadata.replace('"chapterId":"c"', '"chapterId":""'))],
+    ['other-name', encodeRecord({ ...update, clientUpdateId: 'v' })],
     ['no-update', encodeRecord({ ...update, updateBytes: new Uint8Array([9, 9]) })],
   ])('is known as %s', (reason, bytes) => {
-    expect(decodeRecord(bytes)).toEqual({ reason })
+    expect(decodeRecord(bytes, 'u')).toEqual({ reason })
   })
 
   test('is never taken for another one, wherever a bit has flipped', () => {
-    expect(decodeRecord(whole)).toEqual({ update })
+    expect(decodeRecord(whole, 'u')).toEqual({ update })
     for (let bit = 0; bit < whole.length * 8; bit += 5) {
       const flipped = withByte(bit >> 3, (whole[bit >> 3] ?? 0) ^ (1 << (bit & 7)))
-      const decoded = decodeRecord(flipped)
+      const decoded = decodeRecord(flipped, 'u')
       if ('update' in decoded) expect(decoded.update.updateBytes).toEqual(update.updateBytes)
     }
   })

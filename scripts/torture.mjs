@@ -1,0 +1,31 @@
+// `npm run torture`: kills the program two hundred times while three writers are at work, damages what it left on
+// the disk, fills the disk, and counts the flushes behind each acknowledgement. A number changes how often it kills.
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { compile } from './compile.mjs'
+import { main, setUp } from './setup.mjs'
+
+await main(async () => {
+  setUp()
+  const folder = join(import.meta.dirname, 'torture')
+  const victim = await compile(join(folder, 'victim.ts'))
+  const proofs = await import(pathToFileURL(await compile(join(folder, 'index.ts'))).href)
+  const kills = Number(process.argv[2] ?? 200)
+
+  const saved = await proofs.proveThatKillingLosesNothing(victim, kills)
+  console.log(`Killed ${kills} times: all ${saved} characters that were saved are there, once.`)
+  const damaged = await proofs.proveThatDamageIsSetAside(victim, 500)
+  console.log(`500 files, ${damaged} of them damaged: those are kept, the others are in the text.`)
+  const isTold = await proofs.proveThatAFullDiskIsTold(victim)
+  console.log(
+    isTold
+      ? 'Full disk: the author is told, and what was saved is there.'
+      : 'Full disk: NOT PROVED, only root can make a small one.',
+  )
+  const counted = await proofs.countFlushes(victim, 200)
+  console.log(
+    counted
+      ? `${counted.keys} keys were acknowledged after ${counted.flushes} flushes of the database.`
+      : 'Flushes: NOT COUNTED, strace is missing.',
+  )
+})
