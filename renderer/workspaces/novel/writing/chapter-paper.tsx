@@ -56,18 +56,10 @@ export function ChapterPaper({
   const [isAsked, setAsked] = useState(false)
   const footerReveal = isAsked || durability.saveState === 'error' ? FOOTER_PX : pulledOut
 
-  const showSaved = async () => {
+  useCommandHandler('writing.saveDraft', () => {
     setAsked(true)
-    await durability.handleSaveDraftManually()
-    setAsked(true)
-  }
-  useCommandHandler('writing.saveDraft', () => void showSaved())
-  // The answer has been read once the author writes on.
-  const [lastState, setLastState] = useState(durability.saveState)
-  if (lastState !== durability.saveState) {
-    setLastState(durability.saveState)
-    if (durability.saveState === 'saving') setAsked(false)
-  }
+    void durability.handleSaveDraftManually()
+  })
 
   return (
     <section
@@ -105,6 +97,8 @@ export function ChapterPaper({
           view.isFocusParagraph &&
             '[&_[data-chapter-prose]>*]:opacity-45 [&_[data-chapter-prose]>[data-is-written]]:opacity-100',
         )}
+        // Whoever writes on has read the answer.
+        onKeyDown={() => setAsked(false)}
       >
         <ChapterEditor
           key={chapterId}

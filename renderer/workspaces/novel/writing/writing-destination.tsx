@@ -48,6 +48,8 @@ export function WritingDestination({ project }: { project: ProjectRecord }) {
       actions={useLasting({
         onSelectChapter: (chapterId) => {
           shown.select(chapterId)
+          // A chapter that opens takes the caret by itself.
+          if (chapterId === shown.id) document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
           setNavigatorOpen(false)
         },
         onEditChapter: outline.openChapter,
