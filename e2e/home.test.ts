@@ -10,7 +10,8 @@ afterAll(() => computer.dispose())
 
 const button = (name: string) => program.page.getByRole('button', { name, exact: true })
 const ideaSheet = () => program.page.getByRole('textbox', { name: 'Story idea' })
-const novel = (title: string) => program.page.getByRole('listitem').filter({ hasText: title })
+const novel = (title: string) =>
+  program.page.getByRole('main').getByRole('listitem').filter({ hasText: title })
 
 test('an idea of somebody who looks around becomes a novel on their own shelf, and stays there', async () => {
   await button('Look around first').click()
@@ -39,6 +40,23 @@ test('an idea of somebody who looks around becomes a novel on their own shelf, a
   expect(await novel('Letters from the Tide').count()).toBe(0)
   await program.signIn('lin')
   await novel('Letters from the Tide').waitFor()
+})
+
+test('the card goes on in the chapter that was open last', async () => {
+  await program.ask(async (api) => {
+    const [project] = await api.listProjects()
+    const chapters = []
+    for (const title of ['The Lamp', 'The Keeper']) {
+      chapters.push(await api.createChapter({ projectId: project!.id, title }))
+    }
+    await api.updateProjectOpenState({ projectId: project!.id, lastOpenChapterId: chapters[0]!.id })
+  })
+  await program.page.reload()
+  await program.page.getByRole('heading', { name: 'The Lamp' }).waitFor()
+  await button('Keep writing').click()
+  await program.page.waitForURL(/#\/projects\//)
+  await program.page.getByRole('heading', { name: 'The Lamp', level: 2 }).waitFor()
+  await program.page.getByRole('link', { name: 'Home' }).click()
 })
 
 test('a deleted novel leaves the shelf', async () => {

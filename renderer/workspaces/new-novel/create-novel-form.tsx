@@ -1,7 +1,13 @@
 import { useEffect, useState } from 'react'
 import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
-import { NumberInput, Selector, TextInput } from '../../kit/index.ts'
-import { BookCover, PROJECT_LANGUAGE_OPTIONS, StatusMessage, useTranslation } from '../../shell/index.ts'
+import { NumberInput, TextInput } from '../../kit/index.ts'
+import {
+  BookCover,
+  PROJECT_LANGUAGE_OPTIONS,
+  Selector,
+  StatusMessage,
+  useTranslation,
+} from '../../shell/index.ts'
 import { ImagePickerPreview } from './cover-picker/image-picker-preview.tsx'
 import type { StagedImageChoice } from './cover-picker/use-staged-image.ts'
 import { GenreChoice } from './genre-choice.tsx'

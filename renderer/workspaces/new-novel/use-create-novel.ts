@@ -1,7 +1,6 @@
 import { useRef } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import { quillVane, useAction, useAppStore } from '../../shell/index.ts'
-import { useOpenNovel } from '../home/open-novel.ts'
+import { quillVane, useAction, useAppStore, useProjectNavigation } from '../../shell/index.ts'
 import type { NovelForm } from './novel-form.ts'
 
 /**
@@ -9,7 +8,7 @@ import type { NovelForm } from './novel-form.ts'
  * next attempt takes it over instead of making another.
  */
 export function useCreateNovel() {
-  const openNovel = useOpenNovel()
+  const { openProject } = useProjectNavigation()
   const created = useRef<ProjectRecord>(undefined)
   const cover = useCoverCommit()
 
@@ -21,7 +20,7 @@ export function useCreateNovel() {
     if (coverToken && !(await cover.run(projectId, coverToken))) return undefined
     const project = await quillVane.updateProjectStatus(projectId, 'writing')
     const [firstChapter] = await quillVane.listChapters({ projectId })
-    openNovel?.({ projectId, destination: 'writing', chapterId: firstChapter?.id ?? null })
+    openProject({ projectId, destination: 'writing', chapterId: firstChapter?.id ?? null })
     return project
   }, 'dashboard.createNovel.createFailed')
   return { ...creation, error: creation.error ?? cover.error }

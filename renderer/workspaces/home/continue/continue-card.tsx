@@ -1,9 +1,8 @@
 import { PenLine } from 'lucide-react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
-import { BookCover, cn, useTranslation } from '../../../shell/index.ts'
+import { BookCover, cn, useProjectNavigation, useTranslation } from '../../../shell/index.ts'
 import { formatFriendlyDate } from '../dates.ts'
-import { useOpenNovel } from '../open-novel.ts'
 import type { Clock } from '../use-clock.ts'
 import { rememberParagraph } from './resume.ts'
 import { type Resume, useResume } from './use-resume.ts'
@@ -46,10 +45,10 @@ interface StoppedHereProps {
 
 function StoppedHere({ project, resume, clock }: StoppedHereProps) {
   const { t, lang } = useTranslation()
-  const openNovel = useOpenNovel()
+  const { openProject } = useProjectNavigation()
   const handleHeroContinue = () => {
     if (resume) rememberParagraph(project.id, resume.target)
-    openNovel?.({
+    openProject({
       projectId: project.id,
       destination: resume ? 'writing' : 'work_home',
       chapterId: resume?.target.chapterId ?? null,
@@ -71,15 +70,13 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
         lang={project.language}
       />
       <div className="mt-4.5 flex items-center gap-4">
-        {openNovel && (
-          <Button
-            variant="primary"
-            size="lg"
-            icon={PenLine}
-            label={t(resume ? 'dashboard.continue.label' : 'dashboard.continue.open')}
-            onClick={handleHeroContinue}
-          />
-        )}
+        <Button
+          variant="primary"
+          size="lg"
+          icon={PenLine}
+          label={t(resume ? 'dashboard.continue.label' : 'dashboard.continue.open')}
+          onClick={handleHeroContinue}
+        />
         {resume && (
           <Text type="supporting">
             {t('dashboard.continue.stoppedAt', {

@@ -2,9 +2,14 @@ import { Plus } from 'lucide-react'
 import { memo, useCallback, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
-import { BookCover, quillVane, useAction, useTranslation } from '../../../shell/index.ts'
+import {
+  BookCover,
+  quillVane,
+  useAction,
+  useProjectNavigation,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { formatFriendlyDate } from '../dates.ts'
-import { useOpenNovel } from '../open-novel.ts'
 import type { Clock } from '../use-clock.ts'
 import { useIsPainted } from '../use-is-painted.ts'
 import { ProjectActions } from './project-actions.tsx'
@@ -78,36 +83,28 @@ interface ShelfBookProps {
 
 const ShelfBook = memo(function ShelfBook({ project, clock, hasActions, onDelete }: ShelfBookProps) {
   const { t, lang } = useTranslation()
-  const openNovel = useOpenNovel()
+  const { openProject } = useProjectNavigation()
   const { id, title, genre, coverUrl, language, status, stats } = project
   const lastEdited = formatFriendlyDate(stats.lastUpdatedAt, t, lang, clock)
-  const book = (
-    <>
-      <span aria-hidden="true">
-        <BookCover title={title} genre={genre} coverUrl={coverUrl} lang={language} size="shelf" />
-      </span>
-      <span lang={language} className="manuscript mt-3 block truncate leading-5 font-semibold">
-        {title}
-      </span>
-      <Text type="supporting" display="block">
-        {`${formatStatusText(status, t)} · ${lastEdited}`}
-      </Text>
-    </>
-  )
+
   return (
     // Far down the shelf nothing is laid out or painted before it comes into view.
     <li className="group relative min-w-0 [contain-intrinsic-height:auto_260px] [content-visibility:auto]">
-      {openNovel ? (
-        <button
-          type="button"
-          className="block w-full text-start -outline-offset-2"
-          onClick={() => openNovel({ projectId: id })}
-        >
-          {book}
-        </button>
-      ) : (
-        book
-      )}
+      <button
+        type="button"
+        className="block w-full text-start -outline-offset-2"
+        onClick={() => openProject({ projectId: id })}
+      >
+        <span aria-hidden="true">
+          <BookCover title={title} genre={genre} coverUrl={coverUrl} lang={language} size="shelf" />
+        </span>
+        <span lang={language} className="manuscript mt-3 block truncate leading-5 font-semibold">
+          {title}
+        </span>
+        <Text type="supporting" display="block">
+          {`${formatStatusText(status, t)} · ${lastEdited}`}
+        </Text>
+      </button>
       <div className="absolute end-2 top-2 rounded-(--radius-element) bg-(--color-background-popover) opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-aria-expanded:opacity-100">
         {hasActions && <ProjectActions title={title} onDelete={() => onDelete(project)} />}
       </div>
