@@ -24,7 +24,8 @@ export interface ClickableCardProps extends CardProps {
 const styles = stylex.create({
   surface: { position: 'relative', cursor: 'default', textAlign: 'start' },
   bordered: { borderColor: { default: color.border, ':hover': color.borderEmphasized } },
-  disabled: { color: color.textDisabled },
+  // Its words may say why, so they stay readable.
+  disabled: { backgroundColor: color.backgroundMuted, color: color.textSecondary },
   // Seen by nobody, and still there for the keyboard and for assistive technology.
   control: {
     position: 'absolute',

@@ -131,6 +131,11 @@ export function useOptionListKeys(
       // The space bar types into a search field; without one it is a second Enter.
       if (event.key === ' ' && hasSearch) return
       const key = event.key === ' ' ? 'Enter' : event.key
+      // The press that opened the list may last, and chooses nothing.
+      if (key === 'Enter' && event.repeat) {
+        event.preventDefault()
+        return
+      }
       if (isOpen) handleOpenKey(event, key)
       else handleClosedKey(event, key)
     },
