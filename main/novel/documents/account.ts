@@ -33,6 +33,8 @@ export function requireChapterDocumentService(): ChapterDocumentService {
   return service
 }
 
+export const tryGetChapterDocumentService = (): ChapterDocumentService | undefined => service
+
 export const getChapterCollabRegistry = (): ChapterCollabRegistry => registry
 
 export function getChapterDurability(db: LocalDatabase, accountDataRoot: string): ChapterDurability {

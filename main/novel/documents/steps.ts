@@ -4,16 +4,19 @@ import {
   getChapterCollabRegistry,
   getChapterDocumentService,
   getChapterDurability,
+  tryGetChapterDocumentService,
   tryGetChapterDurability,
 } from './account.ts'
 import { registerChapterYjsCollabHandlers } from './connections/handlers.ts'
 import { installChapterTombstoneClosure } from './connections/protocol.ts'
 
+let uninstallTombstoneClosure = () => {}
+
 /** What the chapter documents do when an account is mounted and when it leaves. */
 export const chapterDocumentSteps = {
   registerChapterYjsCollabHandlers,
   installChapterTombstoneClosure: (database) => {
-    installChapterTombstoneClosure({
+    uninstallTombstoneClosure = installChapterTombstoneClosure({
       docService: getChapterDocumentService(database),
       registry: getChapterCollabRegistry(),
     })
@@ -21,24 +24,31 @@ export const chapterDocumentSteps = {
   replayChapterSpool: (database, paths) =>
     getChapterDurability(database, paths.accountDataRoot).replayPendingUpdates(),
   flushChapterRecoverySpool,
-  disposeChapterDocumentServices,
+  disposeChapterDocumentServices: () => {
+    uninstallTombstoneClosure()
+    disposeChapterDocumentServices()
+  },
 } satisfies Subsystem
 
-/** Commits every edit that is still in the spool, or says in time that some are left. They stay there. */
+/**
+ * Commits every edit that is still in the spool, or says in time that some are left; they stay there. Then the
+ * stored texts catch up, so that the next start shows today's words.
+ */
 async function flushChapterRecoverySpool(timeoutMs: number): Promise<void> {
-  const spool = tryGetChapterDurability()
-  if (!spool) return
   let timer: NodeJS.Timeout | undefined
   const timeout = new Promise<never>((_resolve, reject) => {
     timer = setTimeout(() => reject(new Error('CHAPTER_SPOOL_FLUSH_TIMEOUT')), timeoutMs).unref()
   })
-  const flush = async () => {
-    await spool.replayPendingUpdates()
-    if ((await spool.countPendingRecords()) > 0) throw new Error('CHAPTER_SPOOL_NOT_DRAINED')
-  }
   try {
     await Promise.race([flush(), timeout])
   } finally {
     clearTimeout(timer)
   }
+}
+
+async function flush(): Promise<void> {
+  const spool = tryGetChapterDurability()
+  await spool?.replayPendingUpdates()
+  if (spool && (await spool.countPendingRecords()) > 0) throw new Error('CHAPTER_SPOOL_NOT_DRAINED')
+  await tryGetChapterDocumentService()?.flushAll()
 }

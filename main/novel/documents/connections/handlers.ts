@@ -1,23 +1,16 @@
 import { z } from 'zod'
-import type { ChapterSyncStatus } from '../../../../shared/sync/chapter-sync-status.ts'
 import { parseIpcInput, registerAllowedIpcHandler } from '../../../ipc/index.ts'
-import {
-  accountRuntime,
-  type Connection,
-  type DatabaseAccessor,
-  localDataPaths,
-} from '../../../runtime/index.ts'
-import { getAppPreferences } from '../../../shell/index.ts'
+import { accountRuntime, type DatabaseAccessor, localDataPaths } from '../../../runtime/index.ts'
 import {
   getChapterCollabRegistry,
   getChapterDocumentService,
   getChapterDurability,
   projectOfChapter,
 } from '../account.ts'
-import { getChapterSyncTimes } from '../journal/sync-state.ts'
 import { SAFE_ID } from '../spool/durability.ts'
 import { ChapterConnectQueue } from './connect-queue.ts'
 import { handleCommitUpdate, handleConnect, handleDisconnect, handleStageUpdate } from './protocol.ts'
+import { buildChapterSyncStatus } from './sync-status.ts'
 
 const chapter = z.object({ chapterId: z.string().min(1) })
 const fromEditor = chapter.extend({ connectionToken: z.string().min(1) })
@@ -63,27 +56,7 @@ export function registerChapterYjsCollabHandlers(getDatabase: DatabaseAccessor):
   })
   registerAllowedIpcHandler('chapterGetSyncStatus', (_event, input) => {
     const { chapterId } = parseIpcInput(chapter, input)
-    return getDatabase().read((connection) =>
-      readSyncStatus(connection, chapterId, accountRuntime.userId !== null),
-    )
+    const isSignedIn = accountRuntime.userId !== null
+    return getDatabase().read((connection) => buildChapterSyncStatus(connection, chapterId, isSignedIn))
   })
-}
-
-/** How far a chapter has come on its way to the cloud, as far as this device can tell by itself. */
-function readSyncStatus(connection: Connection, chapterId: string, loggedIn: boolean): ChapterSyncStatus {
-  const { cloudSyncEnabled } = getAppPreferences(connection)
-  const times = getChapterSyncTimes(connection, chapterId)
-  return {
-    chapterId,
-    syncFailure: null,
-    cloudSyncEnabled,
-    loggedIn,
-    lastLocalSaveAt: times.lastLocalEditAt,
-    lastSyncedAt: times.lastPushedAt,
-    pendingPushCount: times.pendingPushCount,
-    cloudSyncMode: cloudSyncEnabled ? 'on' : 'off',
-    cloudLifecycle: !loggedIn ? 'signed_out' : cloudSyncEnabled ? 'active' : 'available_off',
-    blockedReason: loggedIn ? null : 'signed_out',
-    retentionExpiresAt: null,
-  }
 }

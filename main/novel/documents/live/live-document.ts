@@ -11,6 +11,8 @@ export class LiveChapterDocument {
   readonly doc: Y.Doc
   /** The size of the whole state, as last seen and grown by every update since. */
   encodedBytes: number
+  /** It was loaded with updates that the stored text does not show. */
+  readonly isAheadOfStore: boolean
   #highestSeq: number
   /** Committed by someone else's transaction and not in the document yet. */
   readonly #awaited = new Set<number>()
@@ -20,12 +22,13 @@ export class LiveChapterDocument {
   constructor(
     chapterId: string,
     doc: Y.Doc,
-    { lastAppliedLocalSeq, encodedBytes }: { lastAppliedLocalSeq: number; encodedBytes: number },
+    loaded: { lastAppliedLocalSeq: number; encodedBytes: number; isAheadOfStore: boolean },
   ) {
     this.chapterId = chapterId
     this.doc = doc
-    this.encodedBytes = encodedBytes
-    this.#highestSeq = lastAppliedLocalSeq
+    this.encodedBytes = loaded.encodedBytes
+    this.isAheadOfStore = loaded.isAheadOfStore
+    this.#highestSeq = loaded.lastAppliedLocalSeq
     const root = bodyOf(doc)
     doc.on('afterTransaction', ({ changed }: Y.Transaction) => {
       for (const type of changed.keys()) this.#forgetWords(root, type)

@@ -33,6 +33,7 @@ export async function loadLiveDocFromDb(
   }
   return new LiveChapterDocument(chapterId, doc, {
     lastAppliedLocalSeq: stored.journal.at(-1)?.localSeq ?? stored.checkpointSeq,
+    isAheadOfStore: stored.journal.length > 0,
     encodedBytes: updates.reduce((sum, update) => sum + update.byteLength, 0),
   })
 }

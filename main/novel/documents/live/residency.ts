@@ -216,6 +216,10 @@ export abstract class ChapterDocumentResidency {
     return this.#entries.get(chapterId)?.live
   }
 
+  protected dirtyChapterIds(): string[] {
+    return [...this.#entries].filter(([, { dirty }]) => dirty).map(([chapterId]) => chapterId)
+  }
+
   protected isDirty(chapterId: string): boolean {
     return this.#entries.get(chapterId)?.dirty === true
   }
@@ -240,6 +244,8 @@ export abstract class ChapterDocumentResidency {
             throw new Error(DISPOSED)
           }
           entry.live = live
+          // Whoever wrote last may have had no time left to store the text.
+          entry.dirty = live.isAheadOfStore
           return live
         },
         (error: unknown) => {

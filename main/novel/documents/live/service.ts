@@ -139,8 +139,8 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
   }
 
   /** Writes updates that were left over, in their order and in one transaction: all of them, or none. */
-  async mutateChapterAtOnce(chapterId: string, mutations: readonly ChapterMutation[]): Promise<void> {
-    await this.#withLease(chapterId, () =>
+  mutateChapterAtOnce(chapterId: string, mutations: readonly ChapterMutation[]): Promise<ChapterCommitAck[]> {
+    return this.#withLease(chapterId, () =>
       this.runOnQueue(chapterId, (live) => this.#commitAll(live, mutations)),
     )
   }
@@ -148,15 +148,15 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
   /** `mutateChapter` for a task that runs on the chapter's queue already. */
   async commitOnQueue(live: LiveChapterDocument, mutation: ChapterMutation): Promise<ChapterCommitAck> {
     if (mutation.needsBase && !live.holdsBaseOf(mutation.updateBytes)) throw new EarlierUpdateMissingError()
-    const [row] = await this.#commitAll(live, [mutation])
-    if (!row) throw new Error('A commit answers every update.')
-    return { bodyRevision: row.bodyRevision, journaledAt: row.journaledAt }
+    const [ack] = await this.#commitAll(live, [mutation])
+    if (!ack) throw new Error('A commit answers every update.')
+    return ack
   }
 
   async #commitAll(
     live: LiveChapterDocument,
     mutations: readonly ChapterMutation[],
-  ): Promise<ChapterCommitRow[]> {
+  ): Promise<ChapterCommitAck[]> {
     const { chapterId } = live
     const now = this.env.now()
     const commits = mutations.map((mutation) => ({
@@ -180,7 +180,7 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
       await this.#applyCommitted(this.liveDocument(chapterId) ?? live, mutation.updateBytes, row.localSeq)
       this.#afterCommit(live, mutation, row)
     }
-    return rows
+    return rows.map(({ bodyRevision, journaledAt }) => ({ bodyRevision, journaledAt }))
   }
 
   /**
@@ -310,6 +310,16 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
       this.clearDirty(chapterId)
       this.#scheduler.didSucceed(chapterId)
     })
+  }
+
+  /** Stores every text that lags behind, before the program ends. A failure costs nothing but that lag. */
+  async flushAll(): Promise<void> {
+    for (const chapterId of this.dirtyChapterIds()) {
+      const options = { ...this.pendingCheckpointTags(chapterId), accounting: true }
+      await this.checkpointWithLease(chapterId, options).catch((error: unknown) =>
+        warnErrorMetadata('[chapter-documents] a text could not be stored', error, { ids: { chapterId } }),
+      )
+    }
   }
 
   /** What the next debounced checkpoint would count the waiting words to. */

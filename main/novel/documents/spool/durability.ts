@@ -20,6 +20,7 @@ export const SAFE_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,127}$/
 const REPLAY_SLICE_MS = 12
 const REPLAY_BATCH = 50
 const REMOVAL_DELAY_MS = 1000
+const REMEMBERED_ANSWERS = 1000
 
 export interface StagedCommit extends SpooledUpdate {
   editingSessionId?: string
@@ -32,7 +33,7 @@ export interface ChapterDurabilityDeps {
   resolveProjectId: (chapterId: string) => string | undefined
   commit: (update: StagedCommit) => Promise<ChapterCommitAck>
   /** The same for several updates of one chapter: all or none. */
-  commitAtOnce: (chapterId: string, updates: readonly SpooledUpdate[]) => Promise<void>
+  commitAtOnce: (chapterId: string, updates: readonly SpooledUpdate[]) => Promise<ChapterCommitAck[]>
   /** The answer to an update that is in the journal already. */
   readCommittedAck: (chapterId: string, clientUpdateId: string) => ChapterCommitAck | undefined
 }
@@ -75,6 +76,11 @@ export class ChapterDurability {
   readonly #deps: ChapterDurabilityDeps
   /** Spares the usual commit, which follows at once, the way to the disk. */
   readonly #staged = new Map<string, SpooledUpdate>()
+  /**
+   * The latest answers, oldest first. An editor may ask again when the cloud has the update and the journal has
+   * forgotten it.
+   */
+  readonly #answers = new Map<string, ChapterCommitAck>()
   /** Files that the journal has made superfluous. */
   readonly #spent = new Set<string>()
   #removal: Promise<void> = Promise.resolve()
@@ -117,7 +123,7 @@ export class ChapterDurability {
     }
     try {
       const ack = await this.#deps.commit({ ...update, editingSessionId, needsBase: true })
-      this.#deleteRecord(staged)
+      this.#finish(staged, chapterId, ack)
       return ack
     } catch (error) {
       if (!(error instanceof EarlierUpdateMissingError)) throw error
@@ -128,7 +134,9 @@ export class ChapterDurability {
   }
 
   #readCommitted(chapterId: string, clientUpdateId: string): ChapterCommitAck {
-    const ack = this.#deps.readCommittedAck(chapterId, clientUpdateId)
+    const ack =
+      this.#deps.readCommittedAck(chapterId, clientUpdateId) ??
+      this.#answers.get(`${chapterId}/${clientUpdateId}`)
     if (!ack) throw new ChapterSpoolUnwritableError()
     return ack
   }
@@ -181,15 +189,18 @@ export class ChapterDurability {
   async #replay(projectId: string, updates: readonly SpooledUpdate[], result: ReplayResult): Promise<void> {
     const [first, another] = updates
     if (!first) return
+    let acks: ChapterCommitAck[]
     try {
-      await this.#deps.commitAtOnce(first.chapterId, updates)
+      acks = await this.#deps.commitAtOnce(first.chapterId, updates)
     } catch (error) {
       // One that is refused must not hold up the others.
       if (another) for (const update of updates) await this.#replay(projectId, [update], result)
       else this.#keepRefused(projectId, first, error, result)
       return
     }
-    for (const { clientUpdateId } of updates) this.#deleteRecord({ projectId, clientUpdateId })
+    for (const [index, { clientUpdateId }] of updates.entries()) {
+      this.#finish({ projectId, clientUpdateId }, first.chapterId, acks[index])
+    }
     result.replayed += updates.length
     if (!result.chapters.includes(first.chapterId)) result.chapters.push(first.chapterId)
   }
@@ -256,6 +267,13 @@ export class ChapterDurability {
         ids: { clientUpdateId: staged.clientUpdateId },
       })
     }
+  }
+
+  #finish(staged: StagedUpdate, chapterId: string, ack: ChapterCommitAck | undefined): void {
+    if (ack) this.#answers.set(`${chapterId}/${staged.clientUpdateId}`, ack)
+    const [oldest] = this.#answers.keys()
+    if (oldest !== undefined && this.#answers.size > REMEMBERED_ANSWERS) this.#answers.delete(oldest)
+    this.#deleteRecord(staged)
   }
 
   /**

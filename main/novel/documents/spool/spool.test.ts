@@ -97,7 +97,10 @@ describe('the spool', () => {
     })
     expect(records()).toEqual([])
     expect(await textNow()).toBe(editor.text)
-    expect(await novel.spool.commitStagedUpdate(staged)).toMatchObject({ bodyRevision: 5 })
+    const ack = await novel.spool.commitStagedUpdate(staged)
+    // The cloud has it all, and the journal forgets; the editor may still ask again.
+    novel.database.read((connection) => connection.exec('DELETE FROM chapter_yjs_journal'))
+    expect(await novel.spool.commitStagedUpdate(staged)).toMatchObject({ journaledAt: ack.journaledAt })
   })
 
   test('sets damaged records aside and replays the good ones of the chapter that is asked for', async () => {
@@ -122,6 +125,12 @@ describe('the spool', () => {
     )
     await chapterDocumentSteps.flushChapterRecoverySpool(1000)
     expect(records('deleted')).toEqual([`${clientUpdateId}.update`])
+  })
+
+  test('leaves the whole text stored when the program ends', async () => {
+    await stage(editor.write('The last words'))
+    await chapterDocumentSteps.flushChapterRecoverySpool(1000)
+    expect(novel.sql('SELECT plain_text FROM chapters WHERE id = ?', chapterId)).toBe(editor.text)
   })
 
   test('hands a predecessor over first, although its own commit had failed', async () => {
