@@ -48,11 +48,6 @@ export { buildChapterSyncStatus, setChapterSyncFailureReader } from './connectio
 export type { ChapterCollabRegistry } from './connections/registry.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
 export type { LiveChapterDocument } from './live/live-document.ts'
-export type {
-  ChapterDocumentService,
-  CheckpointOptions,
-  LiveChapterBody,
-  ProseCommitter,
-  ProseEditInput,
-} from './live/service.ts'
+export type { CheckpointOptions, LiveChapterBody, ProseCommitter, ProseEditInput } from './live/contract.ts'
+export type { ChapterDocumentService } from './live/service.ts'
 export { chapterDocumentSteps } from './steps.ts'

@@ -26,6 +26,14 @@ export interface JournalRow {
   createdAt: number
 }
 
+/** The name of an update already stands for another one. */
+export class JournalMismatchError extends Error {
+  override name = 'JournalMismatchError'
+  constructor() {
+    super('journal id/payload mismatch')
+  }
+}
+
 /** Adds an update at the end of its chapter's journal. Runs, like everything here, in the caller's transaction. */
 export function appendJournal(
   connection: Connection,
@@ -39,7 +47,7 @@ export function appendJournal(
   if (known) {
     // An answer of "already written" for another chapter's update would let its author's words vanish.
     const isSame = known.chapterId === entry.chapterId && known.updateHash === entry.updateHash
-    if (!isSame) throw new Error('journal id/payload mismatch')
+    if (!isSame) throw new JournalMismatchError()
     return { localSeq: known.localSeq, inserted: false }
   }
   const { nextLocalSeq: localSeq } = getSyncState(connection, entry.chapterId)

@@ -1,6 +1,6 @@
 import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
 import { exceedsJournalBounds, measureChapterJournal } from '../journal/bounds.ts'
-import { appendJournal, type JournalOrigin } from '../journal/journal.ts'
+import { appendJournal, JournalMismatchError, type JournalOrigin } from '../journal/journal.ts'
 import { bumpBodyRevision, getBodyRevision } from '../journal/revision.ts'
 import { COMMIT_BACKOFFS_MS, JOURNAL_MEASURE_INTERVAL } from '../limits.ts'
 import { statement } from '../statement.ts'
@@ -131,9 +131,14 @@ export function findProseBaselineConflict(error: unknown): ProseBaselineConflict
   return causesOf(error).find((link) => link instanceof ProseBaselineConflict)
 }
 
-/** Whether a write failed because there is no such chapter any more. */
-export const isChapterGone = (error: unknown): boolean =>
-  causesOf(error).some((link) => link instanceof ChapterDeletedError || link instanceof ChapterMissingError)
+/** Why an update can never be written, however often it is tried; nothing when it may succeed later. */
+export function permanentRefusalOf(error: unknown): 'chapter-gone' | 'other-update' | undefined {
+  for (const link of causesOf(error)) {
+    if (link instanceof ChapterDeletedError || link instanceof ChapterMissingError) return 'chapter-gone'
+    if (link instanceof JournalMismatchError) return 'other-update'
+  }
+  return undefined
+}
 
 const MAX_CAUSES = 5
 

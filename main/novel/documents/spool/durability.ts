@@ -6,8 +6,8 @@ import * as Y from 'yjs'
 import type { ChapterCommitAck } from '../../../../shared/document/index.ts'
 import { systemEnv, warnErrorMetadata, warnMetadata } from '../../../runtime/index.ts'
 import { isApplicable } from '../body/states.ts'
-import { isChapterGone } from '../live/commit.ts'
-import { EarlierUpdateMissingError } from '../live/service.ts'
+import { permanentRefusalOf } from '../live/commit.ts'
+import { EarlierUpdateMissingError } from '../live/contract.ts'
 import { isMissing, writeRecordFile } from './files.ts'
 import { decodeRecord, encodeRecord, type SpooledUpdate } from './record.ts'
 
@@ -98,9 +98,8 @@ export class ChapterDurability {
     const { clientUpdateId } = update
     const path = this.#recordPath({ projectId, clientUpdateId })
     if (!isApplicable(update.updateBytes)) throw new Error('The bytes are no update of a chapter.')
-    const known = this.#staged.get(clientUpdateId)
-    if (known && known.chapterId !== update.chapterId)
-      throw new Error('The update belongs to another chapter.')
+    const owner = this.#staged.get(clientUpdateId)?.chapterId ?? update.chapterId
+    if (owner !== update.chapterId) throw new Error('The update belongs to another chapter.')
     try {
       await writeRecordFile(path, encodeRecord(update))
     } catch (error) {
@@ -207,9 +206,11 @@ export class ChapterDurability {
 
   #keepRefused(projectId: string, update: SpooledUpdate, error: unknown, result: ReplayResult): void {
     const { chapterId, clientUpdateId } = update
-    if (isChapterGone(error)) {
+    const refusal = permanentRefusalOf(error)
+    if (refusal) {
       // It can never be committed, and a spool that never empties would hold up every switch and update.
-      this.#setAside({ projectId, clientUpdateId }, DELETED_DIR)
+      this.#setAside({ projectId, clientUpdateId }, refusal === 'chapter-gone' ? DELETED_DIR : CORRUPT_DIR)
+      if (refusal === 'other-update') result.corrupt += 1
       return
     }
     warnErrorMetadata('[chapter-durability] a record could not be committed', error, {
@@ -221,7 +222,7 @@ export class ChapterDurability {
   /** A record that cannot be read just now is left for another time. */
   #tryReadRecord(staged: StagedUpdate): SpooledUpdate | 'missing' | 'damaged' {
     try {
-      return this.#readRecord(staged)
+      return this.#staged.get(staged.clientUpdateId) ?? this.#readRecord(staged)
     } catch {
       return 'missing'
     }
