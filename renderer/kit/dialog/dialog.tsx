@@ -55,6 +55,8 @@ const styles = stylex.create({
     width: layout.dialogWidthSm,
   },
   inWindow: {
+    // Until it is shown it would lie in the page, and a field that asks for the focus would scroll there.
+    display: { default: 'none', ':is([open])': 'flex' },
     animationDuration: duration.medium,
     animationName: { default: enter, [STILL]: 'none' },
     animationTimingFunction: layout.easeStandard,

@@ -41,13 +41,15 @@ export function CreateNovelForm({ form, setForm, cover, idea, isDisabled }: Crea
           onClear={cover.clear}
           className="aspect-17/24 h-auto rounded-[3px] @min-[560px]:h-auto"
           emptyVisual={
-            <BookCover
-              size="shelf"
-              title={form.title.trim()}
-              seed={coverTitle}
-              genre={form.genre}
-              lang={form.language}
-            />
+            <span aria-hidden="true">
+              <BookCover
+                size="shelf"
+                title={form.title.trim()}
+                seed={coverTitle}
+                genre={form.genre}
+                lang={form.language}
+              />
+            </span>
           }
         />
         {cover.errorKey && <StatusMessage tone="error">{t(cover.errorKey)}</StatusMessage>}
@@ -70,7 +72,6 @@ export function CreateNovelForm({ form, setForm, cover, idea, isDisabled }: Crea
           autoComplete="off"
           hasSpellCheck={false}
           hasAutoFocus
-          data-autofocus=""
           isDisabled={isDisabled}
           onChange={(title) => change({ title })}
         />
