@@ -25,13 +25,13 @@ test('an idea of somebody who looks around becomes a novel on their own shelf, a
   await title.fill('Letters from the Tide')
   await program.page.getByRole('radio', { name: 'Suspense and thriller' }).check()
   await title.press('Enter')
-  await novel('Letters from the Tide')
-    .getByText(/Writing · today/)
-    .waitFor()
+  await button('Write the first chapter').waitFor()
 
   await program.quit()
   program = await computer.start()
-  await novel('Letters from the Tide').waitFor()
+  await novel('Letters from the Tide')
+    .getByText(/Writing · today/)
+    .waitFor()
   await program.page.getByText('A lighthouse that answers letters').waitFor()
 
   await program.signIn('shen')

@@ -43,9 +43,12 @@ test('a picture from the disk becomes the cover of a new novel, and stays it', a
   await button('Cover').locator('img').waitFor()
   await program.page.getByRole('textbox', { name: 'Title' }).fill('Letters from the Tide')
   await button('Create').click()
+  await button('Write the first chapter').waitFor()
+  await button('Bookshelf').click()
 
   const widthOf = () =>
     program.page
+      .getByRole('main')
       .getByRole('listitem')
       .filter({ hasText: 'Letters from the Tide' })
       .locator('img')
