@@ -105,7 +105,7 @@ const ShelfBook = memo(function ShelfBook({ project, clock, hasActions, onDelete
           {`${formatStatusText(status, t)} · ${lastEdited}`}
         </Text>
       </button>
-      <div className="absolute end-2 top-2 rounded-(--radius-element) bg-(--color-background-popover) opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-aria-expanded:opacity-100">
+      <div className="absolute end-2 top-2 rounded-(--radius-element) bg-(--color-background-popover) opacity-0 group-focus-within:opacity-100 has-aria-expanded:opacity-100 [.group:hover>&]:opacity-100">
         {hasActions && <ProjectActions title={title} onDelete={() => onDelete(project)} />}
       </div>
     </li>
