@@ -1,8 +1,9 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { mergeRegister } from 'lexical'
 import { type ReactNode, type RefObject, useEffect, useState } from 'react'
-import { useAppStore, useTranslation } from '../shell/index.ts'
 import { BODY_BINDING } from '../../shared/document/index.ts'
+import { Button } from '../kit/index.ts'
+import { cn, ErrorState, getLanguage, useAppStore, useTranslation } from '../shell/index.ts'
 import type { ChapterSaveStatus } from './connection/outbox.ts'
 import { PROSE_SCROLL_CLASS } from './frame/use-footer-drawer.ts'
 import { type ChapterEditorHandle, SelectionReplacePlugin } from './place/editor-handle.tsx'
@@ -13,6 +14,7 @@ import { ChapterDocumentPlugin } from './prose/document-plugin.tsx'
 import { ChapterEditorRoot } from './prose/editor-root.tsx'
 import { ChapterEditorSurface } from './prose/editor-surface.tsx'
 import { registerPlainProse } from './prose/plain-prose.ts'
+import './marks.css'
 
 export interface ChapterEditorProps {
   chapterId: string
@@ -31,7 +33,7 @@ export interface ChapterEditorProps {
   children?: ReactNode
 }
 
-/** One chapter, ready to be written in. Give it the chapter's id as key: another chapter is another editor. */
+/** One chapter, ready to be written in. */
 export function ChapterEditor({
   chapterId,
   manuscriptLanguage,
@@ -46,22 +48,35 @@ export function ChapterEditor({
   children,
 }: ChapterEditorProps) {
   const { t } = useTranslation()
-  const [isDeleted, setDeleted] = useState(false)
+  const [deletedId, setDeletedId] = useState<string>()
+  const [unopenedId, setUnopenedId] = useState<string>()
+  const [attempt, setAttempt] = useState(0)
   return (
     <div
-      className={`${PROSE_SCROLL_CLASS} h-full overflow-x-hidden overflow-y-auto`}
+      className={cn(PROSE_SCROLL_CLASS, 'h-full overflow-x-hidden overflow-y-auto')}
       lang={manuscriptLanguage}
     >
-      <ChapterEditorRoot namespace={BODY_BINDING} editorState={null}>
+      {unopenedId === chapterId && (
+        <div className="mx-auto w-[min(var(--prose-column,640px),100%-48px)] pt-8" lang={getLanguage()}>
+          <ErrorState
+            action={<Button label={t('editor.openAgain')} onClick={() => setAttempt((count) => count + 1)} />}
+          >
+            {t('editor.openFailed')}
+          </ErrorState>
+        </div>
+      )}
+      {/* What an editor shows belongs to one document: another chapter is another editor. */}
+      <ChapterEditorRoot key={`${chapterId} ${attempt}`} namespace={BODY_BINDING} editorState={null}>
         <ChapterEditorSurface fontFamily={fontFamily} fontSize={fontSize} label={t('editor.prose')} />
         <ProseBehaviours />
-        <CollabConnectionPlugin disabled={isDisabled || isDeleted} />
+        <CollabConnectionPlugin disabled={isDisabled || deletedId === chapterId} />
         <ChapterDocumentPlugin
           chapterId={chapterId}
           onStatusChange={onSaveStatus}
           onSaved={onLocalSave}
+          onConnectionChange={(isConnected) => setUnopenedId(isConnected ? undefined : chapterId)}
           onDeleted={() => {
-            setDeleted(true)
+            setDeletedId(chapterId)
             useAppStore.getState().notifyRemoteChapterClosure(chapterId)
           }}
         />

@@ -22,4 +22,4 @@ export {
   type ChapterSelection,
   useChapterLiveSnapshot,
 } from './workspace/use-chapter-live-snapshot.ts'
-export { getNextChapterIdAfterDelete, useChapterActions } from './workspace/use-chapter-actions.ts'
+export { getNextChapterIdAfterDelete } from './workspace/next-chapter.ts'

@@ -17,7 +17,10 @@ export type ChapterProvider = Provider & {
   on<Type extends keyof ProviderEvents>(type: Type, listener: (event: ProviderEvents[Type]) => void): void
 }
 
-export type ChapterProviderOptions = Omit<OutboxEditor, 'doc' | 'connect'>
+export interface ChapterProviderOptions extends Omit<OutboxEditor, 'doc' | 'connect'> {
+  /** False when the chapter could not be opened, or no longer be written in. */
+  onConnectionChange?: (isConnected: boolean) => void
+}
 
 const nothing = () => {}
 
@@ -34,6 +37,10 @@ export function createIpcCollabProvider(
   /** Taken anew at every connection, since one that is empty ends with its editor. */
   let outbox: ChapterOutbox
   const listeners = new Map<string, Set<(event: never) => void>>()
+  const tell = (isConnected: boolean) => {
+    emit('status', { status: isConnected ? 'connected' : 'disconnected' })
+    options.onConnectionChange?.(isConnected)
+  }
   const emit = <Type extends keyof ProviderEvents>(type: Type, event: ProviderEvents[Type]) => {
     for (const listener of listeners.get(type) ?? []) (listener as (event: unknown) => void)(event)
   }
@@ -54,7 +61,7 @@ export function createIpcCollabProvider(
       answer = await api.connectChapterYjs({ chapterId })
     } catch (error) {
       console.error(`[chapter-provider] chapter ${chapterId} could not be opened`, error)
-      if (own === epoch) emit('status', { status: 'disconnected' })
+      if (own === epoch) tell(false)
       return undefined
     }
     const { connectionToken, stateUpdate } = answer
@@ -66,10 +73,18 @@ export function createIpcCollabProvider(
     // One update for all of it: the editor draws the chapter once.
     receive(Y.mergeUpdates([stateUpdate, ...heldBack, ...outbox.unsaved]))
     heldBack = undefined
-    emit('status', { status: 'connected' })
+    // Not before: whoever listens makes the document encode again all that it takes in.
+    doc.on('update', onUpdate)
+    tell(true)
     emit('sync', true)
     outbox.connected(connectionToken)
     return connectionToken
+  }
+
+  const onUpdate = (update: Uint8Array, origin: unknown) => {
+    // Without an origin it is the binding that tidies up after what others wrote; it deletes characters that
+    // were typed into a text which this author has just deleted, and they are not its to delete.
+    if (origin !== IPC_PROVIDER_ORIGIN && origin !== null) outbox.add(update)
   }
 
   const connect = () => {
@@ -105,12 +120,6 @@ export function createIpcCollabProvider(
       handshake = undefined
       outbox = outboxOf(chapterId, api)
       outbox.attach(editor)
-      const onUpdate = (update: Uint8Array, origin: unknown) => {
-        // Without an origin it is the binding that tidies up after what others wrote; it deletes characters
-        // that were typed into a text which this author has just deleted, and they are not its to delete.
-        if (origin !== IPC_PROVIDER_ORIGIN && origin !== null) outbox.add(update)
-      }
-      doc.on('update', onUpdate)
       const stops = [
         () => doc.off('update', onUpdate),
         api.onChapterYjsDocEvent((event) => {

@@ -6,16 +6,18 @@ import {
   $isElementNode,
   $isRangeSelection,
   $isTextNode,
+  $onUpdate,
   type BaseSelection,
   COMMAND_PRIORITY_LOW,
+  COMPOSITION_END_COMMAND,
   type EditorState,
-  type LexicalEditor,
   type LexicalNode,
   mergeRegister,
   type NodeKey,
   SELECTION_CHANGE_COMMAND,
 } from 'lexical'
 import { useEffect, useRef } from 'react'
+import { changedBlocks } from '../prose/changed-blocks.ts'
 import {
   type BlockReader,
   type CaretBlockIndex,
@@ -58,35 +60,27 @@ export function SelectionReportPlugin(props: SelectionReportPluginProps) {
       if (editor.isComposing()) return
       latest.current.onSelectionChange(editor.getEditorState().read(() => $reportSelection(cache)))
     }
+    /** The state that a command belongs to is there only when its update is over. */
+    const reportLater = () => {
+      $onUpdate(report)
+      return false
+    }
     countAgain(editor.getEditorState())
     return mergeRegister(
-      editor.registerUpdateListener(({ dirtyElements, dirtyLeaves, editorState }) => {
-        if (dirtyElements.size === 0 && dirtyLeaves.size === 0) return
-        editorState.read(() => {
-          for (const key of [...dirtyLeaves, ...dirtyElements.keys()]) {
-            const block = $getNodeByKey(key)?.getTopLevelElement()
-            if (block) cache.dirty.add(block.getKey())
-          }
-        })
-        // A change of the root's own children, not of something inside them.
-        if (dirtyElements.get('root') === true) blockKeys.delete(cache)
+      editor.registerUpdateListener(({ dirtyElements, editorState, prevEditorState }) => {
+        if (!dirtyElements.has('root')) return
+        const blocks = changedBlocks(prevEditorState, editorState, dirtyElements.keys())
+        if (!blocks) blockKeys.delete(cache)
+        for (const key of blocks?.map((block) => block.getKey()) ?? dirtyElements.keys()) cache.dirty.add(key)
         countAgain(editorState)
       }),
-      editor.registerCommand(
-        SELECTION_CHANGE_COMMAND,
-        () => {
-          afterUpdate(editor, report)
-          return false
-        },
-        COMMAND_PRIORITY_LOW,
-      ),
+      editor.registerCommand(SELECTION_CHANGE_COMMAND, reportLater, COMMAND_PRIORITY_LOW),
+      // Nothing is reported while an author composes.
+      editor.registerCommand(COMPOSITION_END_COMMAND, reportLater, COMMAND_PRIORITY_LOW),
     )
   }, [editor])
   return null
 }
-
-/** The state that a command belongs to is there only when its update is over. */
-const afterUpdate = (editor: LexicalEditor, then: () => void) => editor.update(() => {}, { onUpdate: then })
 
 function $reportSelection(cache: CaretBlockIndex): SelectionReport {
   const selection = $getSelection()

@@ -7,6 +7,15 @@ import { useEffect, useRef } from 'react'
 export function CollabConnectionPlugin({ disabled = false }: { disabled?: boolean }) {
   const [editor] = useLexicalComposerContext()
   const isConnected = useRef(false)
+  useEffect(
+    () =>
+      editor.registerEditableListener((isEditable) => {
+        // At once, and not with React's next drawing: the browser would set and paint the whole chapter twice.
+        const root = editor.getRootElement()
+        if (root) root.contentEditable = String(isEditable)
+      }),
+    [editor],
+  )
   useEffect(() => {
     editor.setEditable(isConnected.current && !disabled)
     return editor.registerCommand(

@@ -21,6 +21,7 @@ export function ChapterDocumentPlugin({ chapterId, ...callbacks }: ChapterDocume
       onStatusChange: (status) => latest.current.onStatusChange?.(status),
       onPendingChange: (hasPending) => latest.current.onPendingChange?.(hasPending),
       onSaved: (journaledAt) => latest.current.onSaved?.(journaledAt),
+      onConnectionChange: (isConnected) => latest.current.onConnectionChange?.(isConnected),
       onDeleted: () => latest.current.onDeleted?.(),
     })
     return bindDocument(editor, doc, provider)
