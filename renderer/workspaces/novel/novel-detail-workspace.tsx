@@ -39,7 +39,8 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   }
   if (load.status === 'loading') {
     return (
-      <div className="grid h-full animate-[appear_0s_150ms_both] place-items-center">
+      // Most novels are open before anybody could read this.
+      <div className="grid h-full place-items-center transition-opacity delay-150 duration-0 starting:opacity-0">
         <LoadingState>{t('novel.workspace.loading')}</LoadingState>
       </div>
     )

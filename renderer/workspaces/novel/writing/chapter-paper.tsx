@@ -1,4 +1,4 @@
-import { type CSSProperties, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
 import {
   ChapterEditor,
@@ -6,13 +6,7 @@ import {
   useChapterLiveSnapshot,
   useFooterDrawer,
 } from '../../../editor/index.ts'
-import {
-  cn,
-  manuscriptCountsWords,
-  StatusMessage,
-  useCommandHandler,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { cn, manuscriptCountsWords, useCommandHandler } from '../../../shell/index.ts'
 import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
 import { ChapterFooter } from './footer/chapter-footer.tsx'
 import { ChapterHeader } from './header/chapter-header.tsx'
@@ -25,7 +19,8 @@ interface ChapterPaperProps {
   /** Absent until the novel's chapters have been read; its text does not wait for that. */
   chapter: ChapterSummary | undefined
   volumeTitle: string | undefined
-  isDeleted: boolean
+  /** What the author has to know about the chapter, above its text. */
+  notice: ReactNode
   view: WritingView
   onViewChange: (change: Partial<WritingView>) => void
   onShowChapters: (() => void) | undefined
@@ -40,13 +35,12 @@ export function ChapterPaper({
   chapterId,
   chapter,
   volumeTitle,
-  isDeleted,
+  notice,
   view,
   onViewChange,
   onShowChapters,
   onEditChapter,
 }: ChapterPaperProps) {
-  const { t } = useTranslation()
   const { id: projectId, language } = project
   const [paper, setPaper] = useState<HTMLElement | null>(null)
   const live = useChapterLiveSnapshot(chapter)
@@ -85,11 +79,7 @@ export function ChapterPaper({
           onEditChapter={onEditChapter}
         />
       )}
-      {isDeleted && (
-        <StatusMessage tone="warning" className="mx-(--prose-margin) mt-4">
-          {t('editor.chapter.deletedRemotely')}
-        </StatusMessage>
-      )}
+      <div className="px-(--prose-margin) not-empty:pt-4">{notice}</div>
       <div
         className={cn(
           // The title, the prose and the footer share one column, which a scroll bar would push aside.

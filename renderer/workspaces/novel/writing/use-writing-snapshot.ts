@@ -16,8 +16,10 @@ export interface WritingSnapshot {
   chapters: readonly ChapterSummary[]
   /** Where writing goes on when nobody has chosen. */
   resumeChapterId: string | undefined
-  /** Whether all of this is there, and nothing newer on its way. */
+  isLoaded: boolean
+  /** Loaded, and nothing newer on its way. */
   isCurrent: boolean
+  /** Of the latest attempt; what an earlier one has brought stays. */
   error: unknown
   refresh: () => Promise<void>
 }
@@ -42,6 +44,7 @@ export function useWritingSnapshot(projectId: string): WritingSnapshot {
     arrangement,
     chapters: useMemo(() => chaptersInOrder(arrangement), [arrangement]),
     resumeChapterId: value?.currentChapter?.id ?? value?.chapters[0]?.id,
+    isLoaded: value !== undefined,
     isCurrent: value !== undefined && !isLoading && error === undefined,
     error,
     refresh,

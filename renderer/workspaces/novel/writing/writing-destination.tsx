@@ -2,14 +2,21 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { WritingFrame, WritingNavigator } from '../../../editor/index.ts'
 import { Button } from '../../../kit/index.ts'
-import { ErrorState, useCommandHandler, useMainContentWidth, useTranslation } from '../../../shell/index.ts'
+import {
+  ErrorState,
+  StatusMessage,
+  useCommandHandler,
+  useMainContentWidth,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { ChapterPaper } from './chapter-paper.tsx'
+import { KeptTextNotice } from './kept-text-notice.tsx'
 import type { TreeRowActions } from './tree/chapter-list.tsx'
 import { ChapterTree } from './tree/chapter-tree.tsx'
 import { useChapterDeletion } from './use-chapter-deletion.tsx'
 import { useOutlineDialogs } from './use-outline-dialogs.tsx'
 import { useShownChapter } from './use-shown-chapter.ts'
-import { useWritingSnapshot } from './use-writing-snapshot.ts'
+import { useWritingSnapshot, type WritingSnapshot } from './use-writing-snapshot.ts'
 import { useWritingView } from './use-writing-view.ts'
 
 /** The narrowest rail beside the narrowest column of prose. */
@@ -17,6 +24,7 @@ const TWO_COLUMNS_PX = 760
 
 /** The room in which an author spends the day: the chapters, and the one that is being written. */
 export function WritingDestination({ project }: { project: ProjectRecord }) {
+  const { t } = useTranslation()
   const { id: projectId, language } = project
   const snapshot = useWritingSnapshot(projectId)
   const shown = useShownChapter(projectId, snapshot)
@@ -79,7 +87,16 @@ export function WritingDestination({ project }: { project: ProjectRecord }) {
             volumeTitle={
               arrangement.volumes.find(({ volume }) => volume.id === shown.chapter?.volumeId)?.volume.title
             }
-            isDeleted={shown.isDeleted}
+            notice={
+              shown.isDeleted ? (
+                <StatusMessage tone="warning">{t('editor.chapter.deletedRemotely')}</StatusMessage>
+              ) : (
+                <>
+                  <LoadFailure snapshot={snapshot} />
+                  <KeptTextNotice />
+                </>
+              )
+            }
             view={view}
             onViewChange={setView}
             onShowChapters={
@@ -103,28 +120,34 @@ export function WritingDestination({ project }: { project: ProjectRecord }) {
 }
 
 interface NoChapterProps {
-  snapshot: ReturnType<typeof useWritingSnapshot>
+  snapshot: WritingSnapshot
   onCreateChapter: () => void
 }
 
-/** The empty sheet: of a novel that has no chapters, or whose chapters could not be read. */
+/** The empty sheet of a novel without chapters. */
 function NoChapter({ snapshot, onCreateChapter }: NoChapterProps) {
   const { t } = useTranslation()
-  const { chapters, isCurrent, error, refresh } = snapshot
   return (
     <section className="grid h-full place-items-center rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface)">
-      {error !== undefined && (
-        <ErrorState action={<Button label={t('common.retry')} clickAction={refresh} />}>
-          {t('editor.loadFailed')}
-        </ErrorState>
-      )}
-      {isCurrent && chapters.length === 0 && (
+      <LoadFailure snapshot={snapshot} />
+      {snapshot.isLoaded && snapshot.chapters.length === 0 && (
         <div className="flex flex-col items-center gap-4">
           <p className="text-(--color-text-secondary)">{t('editor.empty.title')}</p>
           <Button variant="primary" label={t('editor.empty.create')} onClick={onCreateChapter} />
         </div>
       )}
     </section>
+  )
+}
+
+/** Only while nothing could be read yet: a later failure takes away nothing that is on the screen. */
+function LoadFailure({ snapshot: { isLoaded, error, refresh } }: { snapshot: WritingSnapshot }) {
+  const { t } = useTranslation()
+  if (isLoaded || error === undefined) return null
+  return (
+    <ErrorState action={<Button label={t('common.retry')} clickAction={refresh} />}>
+      {t('editor.loadFailed')}
+    </ErrorState>
   )
 }
 

@@ -85,4 +85,7 @@ export const novel = {
   'editor.footer.saveFailed': 'Not saved. {error}',
   'editor.footer.localSavedAt': 'Saved here {time}',
   'editor.footer.localNotSaved': 'Not saved yet',
+  'editor.kept.message': 'A chapter was deleted before it was saved. Its text is still here: “{text}…”',
+  'editor.kept.copy': 'Copy text',
+  'editor.kept.discard': 'Discard',
 } satisfies Record<keyof typeof source, string>

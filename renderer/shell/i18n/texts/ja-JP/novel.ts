@@ -85,4 +85,7 @@ export const novel = {
   'editor.footer.saveFailed': '保存できませんでした。{error}',
   'editor.footer.localSavedAt': '{time} この端末に保存',
   'editor.footer.localNotSaved': 'まだ保存されていません',
+  'editor.kept.message': '保存する前に章が削除されました。本文は残っています：「{text}…」',
+  'editor.kept.copy': '本文をコピー',
+  'editor.kept.discard': '破棄',
 } satisfies Record<keyof typeof source, string>

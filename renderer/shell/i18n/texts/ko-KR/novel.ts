@@ -85,4 +85,7 @@ export const novel = {
   'editor.footer.saveFailed': '저장하지 못했습니다. {error}',
   'editor.footer.localSavedAt': '{time} 이 기기에 저장됨',
   'editor.footer.localNotSaved': '아직 저장 안 됨',
+  'editor.kept.message': '저장하기 전에 회차가 삭제되었습니다. 본문은 남아 있습니다: ‘{text}…’',
+  'editor.kept.copy': '본문 복사',
+  'editor.kept.discard': '버리기',
 } satisfies Record<keyof typeof source, string>

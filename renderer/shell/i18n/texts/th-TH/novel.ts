@@ -85,4 +85,7 @@ export const novel = {
   'editor.footer.saveFailed': 'บันทึกไม่สำเร็จ {error}',
   'editor.footer.localSavedAt': 'บันทึกในเครื่อง {time}',
   'editor.footer.localNotSaved': 'ยังไม่ได้บันทึก',
+  'editor.kept.message': 'มีตอนหนึ่งถูกลบก่อนบันทึก เนื้อหายังอยู่: “{text}…”',
+  'editor.kept.copy': 'คัดลอก',
+  'editor.kept.discard': 'ทิ้ง',
 } satisfies Record<keyof typeof source, string>

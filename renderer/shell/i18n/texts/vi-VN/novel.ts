@@ -85,4 +85,7 @@ export const novel = {
   'editor.footer.saveFailed': 'Chưa lưu được. {error}',
   'editor.footer.localSavedAt': 'Đã lưu trên máy {time}',
   'editor.footer.localNotSaved': 'Chưa lưu',
+  'editor.kept.message': 'Một chương đã bị xóa trước khi được lưu. Nội dung vẫn còn: “{text}…”',
+  'editor.kept.copy': 'Sao chép',
+  'editor.kept.discard': 'Bỏ',
 } satisfies Record<keyof typeof source, string>

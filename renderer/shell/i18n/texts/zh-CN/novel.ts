@@ -83,4 +83,7 @@ export const novel = {
   'editor.footer.saveFailed': '没有存上。{error}',
   'editor.footer.localSavedAt': '{time} 已存到本机',
   'editor.footer.localNotSaved': '还没有保存',
+  'editor.kept.message': '有一章在保存前被删除，它的文字还留着：「{text}…」',
+  'editor.kept.copy': '复制文字',
+  'editor.kept.discard': '丢弃',
 }

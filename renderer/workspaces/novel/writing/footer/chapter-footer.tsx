@@ -3,12 +3,7 @@ import { useSyncExternalStore } from 'react'
 import type { ProjectLanguage } from '../../../../../shared/novel/index.ts'
 import type { ChapterDurability, NumberStore } from '../../../../editor/index.ts'
 import { Icon, Spinner } from '../../../../kit/index.ts'
-import {
-  manuscriptCountsWords,
-  StatusMessage,
-  type StatusTone,
-  useTranslation,
-} from '../../../../shell/index.ts'
+import { cn, manuscriptCountsWords, StatusMessage, useTranslation } from '../../../../shell/index.ts'
 import { describeSave } from './describe-save.ts'
 import { useDraftedToday } from './use-drafted-today.ts'
 
@@ -21,6 +16,8 @@ interface ChapterFooterProps {
 }
 
 const WORDS_A_MINUTE = 220
+/** Gives way on a narrow paper. */
+const OPTIONAL = 'hidden @min-[760px]/paper:inline'
 
 /** How long the chapter is, and whether what was typed is safe. */
 export function ChapterFooter({
@@ -36,15 +33,25 @@ export function ChapterFooter({
   const today = useDraftedToday(projectId, durability.lastLocalSaveAt)
   const inWords = manuscriptCountsWords(language)
   const save = describeSave(durability, t, lang)
+  const look =
+    'flex h-14 items-center border-t border-(--color-border) bg-(--color-background-surface) px-(--prose-margin) text-(length:--text-supporting-size) text-(--color-text-secondary)'
+  // Nothing else matters then, and what to do about it takes two lines.
+  if (save.tone === 'error') {
+    return (
+      <footer className={look}>
+        <StatusMessage tone="error">{save.text}</StatusMessage>
+      </footer>
+    )
+  }
   return (
-    <footer className="flex h-14 items-center justify-between gap-4 border-t border-(--color-border) bg-(--color-background-surface) px-(--prose-margin) text-(length:--text-supporting-size) whitespace-nowrap text-(--color-text-secondary) tabular-nums">
+    <footer className={cn(look, 'justify-between gap-4 whitespace-nowrap tabular-nums')}>
       <div className="flex gap-4">
         <span>
           {t(inWords ? 'editor.footer.currentWordsWords' : 'editor.footer.currentWords', {
             count: count.toLocaleString(lang),
           })}
         </span>
-        <span className="hidden @min-[760px]/paper:inline">
+        <span className={OPTIONAL}>
           {t('editor.footer.estimatedReading', { count: Math.ceil(count / WORDS_A_MINUTE) || 1 })}
         </span>
         {today !== undefined && (
@@ -55,24 +62,16 @@ export function ChapterFooter({
           </span>
         )}
       </div>
-      <div className="flex min-w-0 items-center gap-4">
-        <SaveState tone={save.tone}>{save.text}</SaveState>
-        <span className="hidden @min-[760px]/paper:inline">
+      <div className="flex gap-4">
+        <span className="flex items-center gap-1.5">
+          {save.tone === 'working' && <Spinner size="sm" shade="subtle" />}
+          {save.tone === 'success' && <Icon icon={Check} size="sm" />}
+          {save.text}
+        </span>
+        <span className={OPTIONAL}>
           {t('editor.footer.cursorPosition', { count: caret.toLocaleString(lang) })}
         </span>
       </div>
     </footer>
-  )
-}
-
-/** Quiet while all is well; a failure stands out and is read aloud. */
-function SaveState({ tone, children }: { tone: StatusTone; children: string }) {
-  if (tone === 'error') return <StatusMessage tone="error">{children}</StatusMessage>
-  return (
-    <span className="flex items-center gap-1.5">
-      {tone === 'working' && <Spinner size="sm" shade="subtle" />}
-      {tone === 'success' && <Icon icon={Check} size="sm" />}
-      {children}
-    </span>
   )
 }
