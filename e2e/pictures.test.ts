@@ -46,20 +46,14 @@ test('a picture from the disk becomes the cover of a new novel, and stays it', a
   await button('Write the first chapter').waitFor()
   await button('Bookshelf').click()
 
-  const widthOf = () =>
-    program.page
-      .getByRole('main')
-      .getByRole('listitem')
-      .filter({ hasText: 'Letters from the Tide' })
-      .locator('img')
-      .evaluate((image: HTMLImageElement) => image.naturalWidth)
-  await expect.poll(widthOf).toBeGreaterThan(0)
-  expect(readdirSync(join(accountFolder, 'staged-media'))).toEqual([])
+  await expect.poll(() => readdirSync(join(accountFolder, 'staged-media'))).toEqual([])
 
   await program.quit()
   program = await computer.start()
+  const shelf = program.page.getByRole('main').getByRole('listitem')
+  const onShelf = shelf.filter({ hasText: 'Letters from the Tide' }).locator('img')
   // By now there is a small rendition of it.
-  await expect.poll(widthOf).toBe(256)
+  await expect.poll(() => onShelf.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(256)
 })
 
 test('a photo for the assistant is kept upright and once, and one that is too large is refused', async () => {

@@ -41,7 +41,7 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
         <Text
           maxLines={1}
           weight={isUnread ? 'semibold' : 'normal'}
-          className={isAuthorsTitle(item) ? 'manuscript' : undefined}
+          className={isAuthorsTitle(item) ? 'manuscript leading-6' : undefined}
         >
           {titleOf(item)}
         </Text>
