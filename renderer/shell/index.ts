@@ -8,7 +8,7 @@ export { getLanguage, type Language, LANGUAGES, toContentLocale } from './i18n/l
 export { loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
 export { type Translate, useTranslation } from './i18n/use-translation.ts'
 export { AccountAccessGate } from './account/account-access-gate.tsx'
-export { accountStorage, captureAccountStorage } from './account/account-storage.ts'
+export { accountStorage, captureAccountStorage, selectAccountStorage } from './account/account-storage.ts'
 export { AuthForm } from './account/auth-form.tsx'
 export { AuthModal } from './account/auth-modal.tsx'
 export { requireSignedInAccount, useAuthStore } from './account/auth-store.ts'

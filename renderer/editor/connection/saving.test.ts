@@ -1,0 +1,256 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/document/index.ts'
+import { flushEditorsForUpdate, selectAccountStorage } from '../../shell/index.ts'
+import type { ChapterApi } from './chapter-api.ts'
+import { readKeptTexts } from './kept-text.ts'
+import type { ChapterSaveStatus } from './outbox.ts'
+import { createIpcCollabProvider } from './provider.ts'
+
+/** Answers as the real one does, from memory, and fails on demand. */
+class MainProcess {
+  static #count = 0
+  /** A page has one outbox for a chapter, so every test has a chapter of its own. */
+  readonly chapterId = `chapter ${++MainProcess.#count}`
+  readonly doc = new Y.Doc()
+  readonly connections = new Set<string>()
+  readonly staged = new Map<string, Uint8Array>()
+  /** The ids of what was committed, in that order. */
+  readonly journal: string[] = []
+  readonly calls: string[] = []
+  isDeleted = false
+  /** Says how a call fails; undefined lets it through. */
+  fault: (call: string) => Error | undefined = () => undefined
+  push: (update: Uint8Array) => void = () => {}
+  close: () => void = () => {}
+
+  constructor(text = '') {
+    this.write(text)
+  }
+
+  get text(): string {
+    return readBody(bodyOf(this.doc)).plainText
+  }
+
+  write(text: string): Uint8Array {
+    const before = Y.encodeStateVector(this.doc)
+    insertNodes(bodyOf(this.doc), bodyOf(this.doc).length, [paragraphOf(text)])
+    return Y.encodeStateAsUpdate(this.doc, before)
+  }
+
+  #answer<Result>(call: string, answer: () => Result): Promise<Result> {
+    this.calls.push(call)
+    const fault = this.fault(call)
+    return fault ? Promise.reject(fault) : Promise.resolve().then(answer)
+  }
+
+  readonly api: ChapterApi = {
+    connectChapterYjs: () =>
+      this.#answer('connect', () => {
+        const connectionToken = `token ${this.calls.length}`
+        // A window has one connection to a chapter.
+        this.connections.clear()
+        this.connections.add(connectionToken)
+        return { connectionToken, stateUpdate: Y.encodeStateAsUpdate(this.doc) }
+      }),
+    stageChapterYjsUpdate: ({ connectionToken, clientUpdateId, updateBytes }) =>
+      this.#answer('stage', () => {
+        if (!this.connections.has(connectionToken)) throw coded('CHAPTER_CONNECTION_STALE')
+        this.staged.set(clientUpdateId, updateBytes)
+        return { clientUpdateId }
+      }),
+    commitChapterYjsUpdate: ({ clientUpdateId }) =>
+      this.#answer('commit', () => {
+        if (this.isDeleted) throw new Error('Chapter was deleted.')
+        this.journal.push(clientUpdateId)
+        Y.applyUpdate(this.doc, this.staged.get(clientUpdateId)!)
+        return { bodyRevision: this.journal.length, journaledAt: 1000 + this.journal.length }
+      }),
+    disconnectChapterYjs: ({ connectionToken }) =>
+      this.#answer('disconnect', () => void this.connections.delete(connectionToken)),
+    getChapter: () => Promise.resolve(this.isDeleted ? null : ({} as never)),
+    onChapterYjsDocEvent: (listener) => {
+      this.push = (updateBytes) => listener({ chapterId: this.chapterId, updateBytes })
+      return () => (this.push = () => {})
+    },
+    onChapterYjsDocClosed: (listener) => {
+      this.close = () => listener({ chapterId: this.chapterId, reason: 'deleted' })
+      return () => (this.close = () => {})
+    },
+  }
+}
+
+const coded = (code: string) => Object.assign(new Error(code), { code })
+
+/** An editor without its page: a copy of the chapter that is written in. */
+function open(main: MainProcess) {
+  const doc = new Y.Doc()
+  const body = bodyOf(doc)
+  const statuses: ChapterSaveStatus[] = []
+  const onSaved = vi.fn()
+  const onDeleted = vi.fn()
+  const provider = createIpcCollabProvider(main.chapterId, doc, main.api, {
+    onStatusChange: (status) => statuses.push(status),
+    onSaved,
+    onDeleted,
+  })
+  const isConnected = vi.fn()
+  provider.on('status', ({ status }) => isConnected(status === 'connected'))
+  void provider.connect()
+  return {
+    statuses,
+    onSaved,
+    onDeleted,
+    isConnected,
+    close: () => provider.disconnect(),
+    write: (text: string) =>
+      doc.transact(() => insertNodes(body, body.length, [paragraphOf(text)]), 'the author'),
+    get text() {
+      return readBody(body).plainText
+    },
+  }
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(0)
+/** Longer than all attempts of one run together. */
+const RUN_MS = 5000
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  selectAccountStorage('lin')
+})
+afterEach(() => vi.useRealTimers())
+
+const flush = async () => {
+  const saved = flushEditorsForUpdate().then(
+    () => 'saved',
+    (error: Error) => error.message,
+  )
+  // The run that is going, and the one that is asked for.
+  await vi.advanceTimersByTimeAsync(2 * RUN_MS)
+  return await saved
+}
+
+test('a text is saved when its commit is acknowledged, not before', async () => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  await settle()
+  editor.write('夜')
+  expect(editor.statuses).toEqual(['saving'])
+  await settle()
+  expect(editor.statuses).toEqual(['saving', 'saved'])
+  expect(editor.onSaved).toHaveBeenCalledWith(1001)
+  expect(main.text).toBe('潮\n\n夜')
+})
+
+test('what others write is taken in and never sent back, also while the chapter opens', async () => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  main.push(main.write('其一'))
+  await settle()
+  main.push(main.write('其二'))
+  expect(editor.text).toBe('潮\n\n其一\n\n其二')
+  await settle()
+  expect(main.calls).toEqual(['connect'])
+})
+
+test('leaving while a chapter opens leaves no connection behind', async () => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  editor.close()
+  await settle()
+  expect([main.connections.size, editor.text, editor.isConnected.mock.calls]).toEqual([0, '', []])
+})
+
+test('a call is repeated a fixed number of times; later texts wait, and a new run saves them all', async () => {
+  const main = new MainProcess()
+  const editor = open(main)
+  await settle()
+  main.fault = (call) => (call === 'stage' ? new Error('busy') : undefined)
+  editor.write('甲')
+  editor.write('乙')
+  await vi.advanceTimersByTimeAsync(RUN_MS)
+  expect(main.calls.filter((call) => call === 'stage')).toHaveLength(4)
+  expect(editor.statuses.at(-1)).toBe('error')
+  main.fault = () => undefined
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([editor.statuses.at(-1), main.text.trim(), main.journal.length]).toEqual(['saved', '甲\n\n乙', 2])
+})
+
+test('a connection that is no longer known is made anew, and the text goes out through it once', async () => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  await settle()
+  main.connections.clear()
+  editor.write('夜')
+  await settle()
+  expect(main.calls).toEqual(['connect', 'stage', 'connect', 'stage', 'commit'])
+  expect([main.text, editor.statuses.at(-1)]).toEqual(['潮\n\n夜', 'saved'])
+})
+
+test('what a closed editor could not save goes out under its old id when everything has to be saved', async () => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  await settle()
+  // Staged, but never acknowledged.
+  main.fault = (call) => (call === 'commit' ? new Error('busy') : undefined)
+  editor.write('夜')
+  await settle()
+  editor.close()
+  expect(await flush()).toBe('EDITOR_SAVE_FAILED')
+  main.fault = () => undefined
+  expect(await flush()).toBe('saved')
+  expect([main.text, main.journal, main.connections.size]).toEqual(['潮\n\n夜', [...main.staged.keys()], 0])
+})
+
+test('an editor that opens shows what the one before could not save', async () => {
+  const main = new MainProcess('潮')
+  const first = open(main)
+  await settle()
+  main.fault = (call) => (call === 'stage' ? new Error('busy') : undefined)
+  first.write('夜')
+  first.close()
+  const second = open(main)
+  await settle()
+  expect(second.text).toBe('潮\n\n夜')
+  main.fault = () => undefined
+  expect(await flush()).toBe('saved')
+  expect([main.text, main.journal.length]).toEqual(['潮\n\n夜', 1])
+})
+
+test('a disk that takes nothing is left alone until a new connection, and then gets everything', async () => {
+  const main = new MainProcess()
+  const editor = open(main)
+  await settle()
+  main.fault = (call) => (call === 'stage' ? coded('CHAPTER_RECOVERY_REQUIRED') : undefined)
+  editor.write('甲')
+  await settle()
+  expect([editor.statuses.at(-1), main.calls]).toEqual(['recovery_required', ['connect', 'stage']])
+  main.fault = () => undefined
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([editor.statuses.at(-1), main.text.trim()]).toEqual(['saved', '甲'])
+  expect(main.calls).toEqual(['connect', 'stage', 'connect', 'stage', 'commit'])
+})
+
+test.each([
+  ['while it is open', (main: MainProcess) => main.close()],
+  ['unnoticed', () => {}],
+])('the text of a chapter that is deleted %s is kept, and holds nothing up', async (_, tell) => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  await settle()
+  main.isDeleted = true
+  main.fault = (call) => (call === 'stage' ? new Error('Chapter does not exist.') : undefined)
+  editor.write('夜')
+  tell(main)
+  await vi.advanceTimersByTimeAsync(RUN_MS)
+  expect(editor.onDeleted).toHaveBeenCalledOnce()
+  expect(editor.isConnected).toHaveBeenLastCalledWith(false)
+  expect(readKeptTexts()).toContainEqual({
+    chapterId: main.chapterId,
+    text: '潮\n\n夜',
+    keptAt: expect.any(Number),
+  })
+  expect(await flush()).toBe('saved')
+})
