@@ -1,16 +1,10 @@
 import { type CSSProperties, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
-import {
-  ChapterEditor,
-  useChapterDurability,
-  useChapterLiveSnapshot,
-  useFooterDrawer,
-} from '../../../editor/index.ts'
-import { cn, manuscriptCountsWords, useCommandHandler } from '../../../shell/index.ts'
-import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
+import { useChapterDurability, useChapterLiveSnapshot, useFooterDrawer } from '../../../editor/index.ts'
+import { manuscriptCountsWords, useCommandHandler } from '../../../shell/index.ts'
+import { ChapterProse } from './chapter-prose.tsx'
 import { ChapterFooter } from './footer/chapter-footer.tsx'
 import { ChapterHeader } from './header/chapter-header.tsx'
-import { PlacePlugin } from './place/place-plugin.tsx'
 import type { WritingView } from './use-writing-view.ts'
 
 interface ChapterPaperProps {
@@ -64,6 +58,8 @@ export function ChapterPaper({
           '--prose-margin': 'max(24px, (100% - var(--prose-column)) / 2)',
         } as CSSProperties
       }
+      // Whoever writes on has read the answer.
+      onKeyDown={() => setAsked(false)}
       data-immersive={view.isImmersive || undefined}
       className="@container/paper relative flex h-full flex-col overflow-hidden rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x"
     >
@@ -80,32 +76,17 @@ export function ChapterPaper({
         />
       )}
       <div className="px-(--prose-margin) not-empty:pt-4">{notice}</div>
-      <div
-        className={cn(
-          // The title, the prose and the footer share one column, which a scroll bar would push aside.
-          'min-h-0 grow [&>*]:[scrollbar-width:none]',
-          view.isFocusParagraph &&
-            '[&_[data-chapter-prose]>*]:opacity-45 [&_[data-chapter-prose]>[data-is-written]]:opacity-100',
-        )}
-        // Whoever writes on has read the answer.
-        onKeyDown={() => setAsked(false)}
-      >
-        <ChapterEditor
-          key={chapterId}
-          chapterId={chapterId}
-          manuscriptLanguage={language}
-          fontFamily={view.fontFamily}
-          fontSize={view.fontSize}
-          editorRef={live.editorRef}
-          onSaveStatus={durability.handleSaveStatus}
-          onLocalSave={durability.handleLocalSave}
-          onSelectionChange={live.handleSelectionChange}
-          onWordCountChange={handleWordCount}
-        >
-          <PlacePlugin projectId={projectId} chapterId={chapterId} />
-          {view.isFocusParagraph && <FocusParagraphPlugin />}
-        </ChapterEditor>
-      </div>
+      <ChapterProse
+        projectId={projectId}
+        chapterId={chapterId}
+        manuscriptLanguage={language}
+        view={view}
+        editorRef={live.editorRef}
+        onSaveStatus={durability.handleSaveStatus}
+        onLocalSave={durability.handleLocalSave}
+        onSelectionChange={live.handleSelectionChange}
+        onWordCountChange={handleWordCount}
+      />
       {footerReveal > 0 && (
         <div
           className="absolute inset-x-0 bottom-0"

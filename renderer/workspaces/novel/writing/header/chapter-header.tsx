@@ -1,5 +1,5 @@
 import { PanelLeftOpen } from 'lucide-react'
-import { useSyncExternalStore } from 'react'
+import { memo, useSyncExternalStore } from 'react'
 import type { ChapterSummary, ProjectLanguage } from '../../../../../shared/novel/index.ts'
 import type { NumberStore } from '../../../../editor/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
@@ -25,7 +25,7 @@ interface ChapterHeaderProps {
 const USUAL_WORD_COUNT = 3000
 
 /** What is being written, and the few things an author may want to change about the room. */
-export function ChapterHeader({
+export const ChapterHeader = memo(function ChapterHeader({
   chapter,
   volumeTitle,
   language,
@@ -75,7 +75,7 @@ export function ChapterHeader({
       </div>
     </header>
   )
-}
+})
 
 interface WordProgressProps {
   wordCount: NumberStore
