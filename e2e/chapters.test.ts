@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
 import * as Y from 'yjs'
+import type { QuillVaneApi } from '../bridge/api.ts'
 import { bodyOf, insertNodes, paragraphOf, readBody } from '../shared/document/index.ts'
 import { Computer, type Program } from './program.ts'
 
@@ -12,12 +14,25 @@ beforeAll(async () => {
 })
 afterAll(() => computer.dispose())
 
-/** Opens the chapter as an editor does. Bytes cross into the test as numbers. */
-const open = (chapterId: string) =>
-  program.ask(async (api, id) => {
-    const { connectionToken, stateUpdate } = await api.connectChapterYjs({ chapterId: id })
-    return { connectionToken, state: [...stateUpdate] }
-  }, chapterId)
+/** Calls the API object of one window; bytes cross as numbers. */
+function ask<Result, Argument>(
+  page: Page,
+  use: (api: QuillVaneApi, argument: Argument) => Promise<Result>,
+  argument: Argument,
+): Promise<Result> {
+  return page.evaluate(`(${String(use)})(window.quillVane, ${JSON.stringify(argument)})`) as Promise<Result>
+}
+
+/** Opens the chapter as an editor does. */
+const open = (page: Page, chapterId: string) =>
+  ask(
+    page,
+    async (api, id) => {
+      const { connectionToken, stateUpdate } = await api.connectChapterYjs({ chapterId: id })
+      return { connectionToken, state: [...stateUpdate] }
+    },
+    chapterId,
+  )
 
 /** An author's copy of the chapter, and what a new paragraph in it sends. */
 function authorOf(state: readonly number[]): (text: string) => number[] {
@@ -31,35 +46,42 @@ function authorOf(state: readonly number[]): (text: string) => number[] {
   }
 }
 
-test('whatever the program called saved is there after it was killed, once', async () => {
+test('what two windows had saved in one chapter is there after the program was killed, once', async () => {
   const chapterId = await program.ask(async (api) => {
     const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
     return (await api.createChapter({ projectId: id })).id
   })
-  const { connectionToken, state } = await open(chapterId)
+  expect(await computer.startAgain('--new-window')).toBe(0)
+  await expect.poll(() => program.windows.length).toBe(2)
+
   const saved: string[] = []
-  const write = async (name: string) => {
+  const write = async (page: Page, name: string) => {
+    const { connectionToken, state } = await open(page, chapterId)
     const author = authorOf(state)
     for (let paragraph = 0; ; paragraph++) {
       const text = `${name} wrote paragraph ${paragraph}.`
       const update = { chapterId, connectionToken, clientUpdateId: randomUUID(), bytes: author(text) }
-      await program.ask(async (api, { bytes, ...sent }) => {
+      const save = async (api: QuillVaneApi, { bytes, ...sent }: typeof update) => {
         await api.stageChapterYjsUpdate({ ...sent, updateBytes: Uint8Array.from(bytes) })
         await api.commitChapterYjsUpdate(sent)
-      }, update)
+      }
+      await ask(page, save, update)
       saved.push(text)
     }
   }
   // Both write until there is nobody left to write to.
-  const writers = ['Lin', 'Ada'].map((name) => write(name).catch(() => {}))
-  await expect.poll(() => saved.length).toBeGreaterThan(20)
+  const writers = program.windows.map((page, index) =>
+    write(page, ['Lin', 'Ada'][index] ?? '').catch(() => {}),
+  )
+  const savedBy = (name: string) => saved.filter((text) => text.startsWith(name)).length
+  await expect.poll(() => Math.min(savedBy('Lin'), savedBy('Ada')), { timeout: 30_000 }).toBeGreaterThan(10)
   await program.kill()
   await Promise.all(writers)
 
   program = await computer.start()
   const doc = new Y.Doc()
   const body = bodyOf(doc)
-  Y.applyUpdate(doc, Uint8Array.from((await open(chapterId)).state))
+  Y.applyUpdate(doc, Uint8Array.from((await open(program.page, chapterId)).state))
   const paragraphs = readBody(body).plainText.split('\n\n')
   for (const text of saved)
     expect(
