@@ -7,11 +7,12 @@ import {
   useRef,
   useState,
 } from 'react'
-import { useWindowedRows } from '../../../../kit/index.ts'
-import { useTranslation } from '../../../../shell/index.ts'
+import { ContextMenu, useWindowedRows } from '../../../../kit/index.ts'
+import { type Translate, useTranslation } from '../../../../shell/index.ts'
 import { type ChapterArrangement, filterChapters } from './arrange-chapters.ts'
 import { ChapterRow, type ChapterRowActions } from './chapter-row.tsx'
 import { type Expansion, isVolumeOpen, toggleVolume, useVolumeExpansion } from './expansion.ts'
+import { chapterMenu, volumeMenu } from './row-menus.ts'
 import { listRows, type TreeRow } from './tree-rows.ts'
 import { VolumeRow, type VolumeRowActions } from './volume-row.tsx'
 
@@ -46,6 +47,7 @@ export function ChapterList({
     rowHeight: ROW_HEIGHT,
     keep: [selectedRow],
   })
+  const [menuRow, setMenuRow] = useState<TreeRow>()
   useSelectedInView(listRef, selectedRow < 0 ? undefined : selectedChapterId)
 
   const renderRow = (row: TreeRow): ReactNode => {
@@ -79,21 +81,38 @@ export function ChapterList({
     )
   }
   return (
-    <ul ref={listRef} lang={language} className="pb-4">
-      {parts.map(({ from, to, isDrawn }) =>
-        isDrawn ? (
-          rows.slice(from, to).map((row, offset) => (
-            <li key={row.id} {...rowProps(from + offset)}>
-              {renderRow(row)}
-            </li>
-          ))
-        ) : (
-          <li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />
-        ),
-      )}
-    </ul>
+    <ContextMenu
+      items={menuRow ? menuOf(menuRow, actions, t) : []}
+      onContextMenu={(event) => {
+        const row = rows[rowIndexOf(event.target)]
+        if (!row || row.kind === 'empty') event.preventDefault()
+        else setMenuRow(row)
+      }}
+    >
+      <ul ref={listRef} lang={language} className="pb-4">
+        {parts.map(({ from, to, isDrawn }) =>
+          isDrawn ? (
+            rows.slice(from, to).map((row, offset) => (
+              <li key={row.id} {...rowProps(from + offset)}>
+                {renderRow(row)}
+              </li>
+            ))
+          ) : (
+            <li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />
+          ),
+        )}
+      </ul>
+    </ContextMenu>
   )
 }
+
+function rowIndexOf(target: EventTarget): number {
+  const row = target instanceof Element ? target.closest<HTMLElement>('[data-list-row]') : null
+  return Number(row?.dataset.listRow)
+}
+
+const menuOf = (row: TreeRow, actions: TreeRowActions, t: Translate) =>
+  row.kind === 'volume' ? volumeMenu(row.id, actions, t) : chapterMenu(row.id, actions, t)
 
 function useTreeRows({
   projectId,

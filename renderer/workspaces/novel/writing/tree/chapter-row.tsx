@@ -1,8 +1,9 @@
-import { Ellipsis, Pencil, Trash2 } from 'lucide-react'
+import { Ellipsis } from 'lucide-react'
 import { memo, useState } from 'react'
 import { DropdownMenu } from '../../../../kit/index.ts'
 import { cn, indexRow, Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { RowEnd } from './row-end.tsx'
+import { chapterMenu } from './row-menus.ts'
 
 export interface ChapterRowActions {
   onSelectChapter: (chapterId: string) => void
@@ -61,15 +62,7 @@ export const ChapterRow = memo(function ChapterRow({
               icon: Ellipsis,
               label: t('editor.tree.chapterActions', { title }),
             }}
-            items={[
-              { label: t('editor.tree.editChapter'), icon: Pencil, onClick: () => onEditChapter(id) },
-              {
-                label: t('editor.tree.deleteChapter'),
-                icon: Trash2,
-                variant: 'destructive',
-                onClick: () => onDeleteChapter(id),
-              },
-            ]}
+            items={chapterMenu(id, { onEditChapter, onDeleteChapter }, t)}
           />
         </RowEnd>
       )}

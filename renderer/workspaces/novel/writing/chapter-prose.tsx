@@ -1,0 +1,30 @@
+import { memo } from 'react'
+import { ChapterEditor, type ChapterEditorProps } from '../../../editor/index.ts'
+import { cn } from '../../../shell/index.ts'
+import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
+import { PlacePlugin } from './place/place-plugin.tsx'
+import type { WritingView } from './use-writing-view.ts'
+
+interface ChapterProseProps extends Omit<ChapterEditorProps, 'fontFamily' | 'fontSize' | 'children'> {
+  projectId: string
+  view: WritingView
+}
+
+/** The text on the paper. Every key changes how saving stands, and nothing of that may draw the editor anew. */
+export const ChapterProse = memo(function ChapterProse({ projectId, view, ...editor }: ChapterProseProps) {
+  return (
+    <div
+      className={cn(
+        // The title, the prose and the footer share one column, which a scroll bar would push aside.
+        'min-h-0 grow [&>*]:[scrollbar-width:none]',
+        view.isFocusParagraph &&
+          '[&_[data-chapter-prose]>*]:opacity-45 [&_[data-chapter-prose]>[data-is-written]]:opacity-100',
+      )}
+    >
+      <ChapterEditor key={editor.chapterId} {...editor} fontFamily={view.fontFamily} fontSize={view.fontSize}>
+        <PlacePlugin projectId={projectId} chapterId={editor.chapterId} />
+        {view.isFocusParagraph && <FocusParagraphPlugin />}
+      </ChapterEditor>
+    </div>
+  )
+})

@@ -1,0 +1,41 @@
+import { useState } from 'react'
+import { dropKeptText, readKeptTexts } from '../../../editor/index.ts'
+import { Button } from '../../../kit/index.ts'
+import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+
+const EXCERPT = 24
+
+/** Text that had no chapter left to be saved in, until the author has taken it or let it go. */
+export function KeptTextNotice() {
+  const { t } = useTranslation()
+  const [kept, setKept] = useState(readKeptTexts)
+  const latest = kept.at(-1)
+  if (!latest) return null
+  const { chapterId, text } = latest
+  return (
+    <StatusMessage
+      tone="warning"
+      action={
+        <>
+          <Button
+            variant="ghost"
+            size="sm"
+            label={t('editor.kept.copy')}
+            clickAction={() => navigator.clipboard.writeText(text)}
+          />
+          <Button
+            variant="ghost"
+            size="sm"
+            label={t('editor.kept.discard')}
+            onClick={() => {
+              dropKeptText(chapterId)
+              setKept(readKeptTexts())
+            }}
+          />
+        </>
+      }
+    >
+      {t('editor.kept.message', { text: text.trim().slice(0, EXCERPT) })}
+    </StatusMessage>
+  )
+}
