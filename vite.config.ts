@@ -5,10 +5,13 @@ import { defineConfig } from 'vite'
 import { stylexOptions } from './renderer/kit/stylex-options.ts'
 import { productThemePlugin } from './renderer/kit/theme/product/build-plugin.ts'
 
+/** The stylesheet that every page loads. Left alone, the kit's styles go to whichever comes first. */
+const cssInjectionTarget = (file: string) => /(^|\/)page-[^/]*\.css$/.test(file)
+
 // The pages. They are served by the main process at the root of a private origin.
 export default defineConfig({
   root: 'renderer',
-  plugins: [productThemePlugin(), stylex(stylexOptions), tailwind(), react()],
+  plugins: [productThemePlugin(), stylex({ ...stylexOptions, cssInjectionTarget }), tailwind(), react()],
   resolve: { dedupe: ['yjs', 'lexical', 'react', 'react-dom'] },
   build: {
     outDir: '../dist/pages',
