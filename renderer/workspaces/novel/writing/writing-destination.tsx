@@ -47,23 +47,25 @@ export function WritingDestination({ project }: { project: ProjectRecord }) {
     setView({ isFocusParagraph: !view.isFocusParagraph }),
   )
 
+  const rowActions = useLasting({
+    onSelectChapter: (chapterId) => {
+      shown.select(chapterId)
+      // A chapter that opens takes the caret by itself.
+      if (chapterId === shown.id) document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
+      setNavigatorOpen(false)
+    },
+    onEditChapter: outline.openChapter,
+    onDeleteChapter: deletion.askToDelete,
+    onEditVolume: outline.openVolume,
+  })
   const tree = (
     <ChapterTree
       projectId={projectId}
       language={language}
       arrangement={arrangement}
       selectedChapterId={shown.id}
-      actions={useLasting({
-        onSelectChapter: (chapterId) => {
-          shown.select(chapterId)
-          // A chapter that opens takes the caret by itself.
-          if (chapterId === shown.id) document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
-          setNavigatorOpen(false)
-        },
-        onEditChapter: outline.openChapter,
-        onDeleteChapter: deletion.askToDelete,
-        onEditVolume: outline.openVolume,
-      })}
+      isEmpty={snapshot.isLoaded && chapters.length === 0}
+      actions={rowActions}
       onCreateChapter={() => outline.openChapter()}
       onCreateVolume={() => outline.openVolume()}
       onCollapse={() => (isSmallScreen ? setNavigatorOpen(false) : setView({ isRailCollapsed: true }))}

@@ -18,10 +18,15 @@ export function findPlace(chapterId: string): number | undefined {
   return Number.parseInt(named, 10) || 0
 }
 
+/** The place that was stored last. */
+let stored = ''
+
 /** Keeps the place for this sitting and for the next. */
 export async function keepPlace(projectId: string, chapterId: string, paragraphIndex: number): Promise<void> {
-  if (places.get(chapterId) === paragraphIndex) return
   places.set(chapterId, paragraphIndex)
+  const place = `${chapterId} ${paragraphIndex}`
+  if (place === stored) return
+  stored = place
   await quillVane.updateProjectOpenState({
     projectId,
     lastCursorPosition: { chapterId, paragraphIndex, updatedAt: Date.now() },

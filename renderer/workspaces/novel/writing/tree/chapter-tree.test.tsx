@@ -49,6 +49,7 @@ const tree = (selectedChapterId: string) => (
     language="en-US"
     arrangement={arrangement}
     selectedChapterId={selectedChapterId}
+    isEmpty={false}
     actions={actions}
     onCreateChapter={() => {}}
     onCreateVolume={() => {}}

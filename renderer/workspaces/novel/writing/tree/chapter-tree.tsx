@@ -10,6 +10,8 @@ interface ChapterTreeProps {
   language: string
   arrangement: ChapterArrangement
   selectedChapterId: string | undefined
+  /** The novel is known to have no chapters. */
+  isEmpty: boolean
   actions: TreeRowActions
   onCreateChapter: () => void
   onCreateVolume: () => void
@@ -17,17 +19,22 @@ interface ChapterTreeProps {
 }
 
 /** The novel's chapters under their volumes: the author's way from one to another. */
-export function ChapterTree({ onCreateChapter, onCreateVolume, onCollapse, ...list }: ChapterTreeProps) {
+export function ChapterTree({
+  isEmpty,
+  onCreateChapter,
+  onCreateVolume,
+  onCollapse,
+  ...list
+}: ChapterTreeProps) {
   const { t } = useTranslation()
   const [query, setQuery] = useState('')
-  const { loose, volumes } = list.arrangement
-  const isEmpty = loose.length === 0 && volumes.every(({ chapters }) => chapters.length === 0)
   return (
     <nav
       aria-label={t('editor.tree.label')}
       className="group/tree flex h-full flex-col pt-2 shadow-[inset_-1px_0_var(--color-border)]"
     >
       <div className="flex items-center gap-1 px-3">
+        {/* As high as the field alone: what clears it must not move the rows below. */}
         <div className="h-7 min-w-0 grow">
           <SearchInput
             size="sm"
