@@ -53,7 +53,7 @@ const styles = stylex.create({
     fontVariantNumeric: 'tabular-nums',
     fontWeight: font.weightNormal,
   },
-  disabledText: { color: color.textDisabled },
+  disabledText: { color: color.textSecondary },
   area: { position: 'relative', width: '100%' },
   track: {
     width: '100%',
