@@ -59,7 +59,9 @@ async function timeClick(page, role, name, row) {
   await trigger.waitFor()
   return await trigger.evaluate((element, chosen) => {
     const isThere = () =>
-      [...document.querySelectorAll('nav li [aria-current]')].some(({ textContent }) => textContent === chosen)
+      [...document.querySelectorAll('nav li [aria-current]')].some(
+        ({ textContent }) => textContent === chosen,
+      )
     const afterPaint = () =>
       new Promise((resolve) => {
         requestAnimationFrame(() => {
