@@ -30,19 +30,14 @@ export function HomeDashboard({ home, onCreateProjectClick, onIdea }: HomeDashbo
       </div>
     )
   }
-  const { projects, progressByProjectId, stats } = snapshot
+  const { projects, stats } = snapshot
   // The novel that was opened last, unless the author is done with it.
   const current = projects.find(({ status }) => status !== 'finished' && status !== 'archived') ?? projects[0]
   if (!current) return <Invitation onCreateProjectClick={onCreateProjectClick} onIdea={onIdea} />
   return (
     <div className="@container mx-auto w-full max-w-[1168px] px-8 pt-17 pb-24">
       <div className="grid grid-cols-[minmax(0,1fr)_298px] gap-18 @max-[1000px]:gap-12">
-        <ContinueCard
-          key={current.id}
-          project={current}
-          latestChapterId={progressByProjectId[current.id]?.latestChapterId ?? null}
-          clock={clock}
-        />
+        <ContinueCard project={current} clock={clock} />
         <WritingProgress streakDays={stats.consecutiveWritingDays} clock={clock} />
       </div>
       <Bookshelf

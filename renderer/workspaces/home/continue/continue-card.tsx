@@ -9,14 +9,13 @@ import { type Resume, useResume } from './use-resume.ts'
 
 interface ContinueCardProps {
   project: ProjectRecord
-  latestChapterId: string | null
   clock: Clock
 }
 
 /** The novel on the desk, open at the lines where its author stopped. */
-export function ContinueCard({ project, latestChapterId, clock }: ContinueCardProps) {
+export function ContinueCard({ project, clock }: ContinueCardProps) {
   const { t } = useTranslation()
-  const { value: resume, isLoading } = useResume(project, latestChapterId)
+  const { value: resume, isLoading } = useResume(project.id)
   return (
     <section
       aria-label={t('dashboard.continue.label')}
@@ -31,7 +30,7 @@ export function ContinueCard({ project, latestChapterId, clock }: ContinueCardPr
         />
       </span>
       {(resume !== undefined || !isLoading) && (
-        <StoppedHere project={project} resume={resume ?? null} clock={clock} />
+        <StoppedHere project={project} resume={resume} clock={clock} />
       )}
     </section>
   )
@@ -39,7 +38,8 @@ export function ContinueCard({ project, latestChapterId, clock }: ContinueCardPr
 
 interface StoppedHereProps {
   project: ProjectRecord
-  resume: Resume | null
+  /** Undefined when it could not be read; the novel still opens. */
+  resume: Resume | null | undefined
   clock: Clock
 }
 
@@ -47,12 +47,13 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
   const { t, lang } = useTranslation()
   const { openProject } = useProjectNavigation()
   const handleHeroContinue = () => {
-    if (resume) rememberParagraph(project.id, resume.target)
-    openProject({
-      projectId: project.id,
-      destination: resume ? 'writing' : 'work_home',
-      chapterId: resume?.target.chapterId ?? null,
-    })
+    const projectId = project.id
+    if (!resume) {
+      openProject({ projectId, ...(resume === null && { destination: 'work_home', chapterId: null }) })
+      return
+    }
+    rememberParagraph(projectId, resume.target)
+    openProject({ projectId, destination: 'writing', chapterId: resume.target.chapterId })
   }
   const chapterNumber = resume && t('dashboard.continue.chapterOrder', { order: resume.chapterOrder })
   return (
@@ -60,7 +61,7 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
       <Text type="supporting" className="max-w-full truncate">
         {resume
           ? [resume.volumeTitle, chapterNumber].filter(Boolean).join(' · ')
-          : t('dashboard.continue.noChapter')}
+          : resume === null && t('dashboard.continue.noChapter')}
       </Text>
       <Heading level={1} lang={project.language} className="manuscript mt-1 line-clamp-2 wrap-anywhere">
         {resume ? resume.target.title || chapterNumber : project.title}
@@ -80,7 +81,7 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
         {resume && (
           <Text type="supporting">
             {t('dashboard.continue.stoppedAt', {
-              time: formatFriendlyDate(resume.stoppedAt, t, lang, clock),
+              time: formatFriendlyDate(resume.stoppedAt ?? project.stats.lastUpdatedAt, t, lang, clock),
             })}
           </Text>
         )}

@@ -1,5 +1,4 @@
-import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import { quillVane, type Read, useRead } from '../../../shell/index.ts'
+import { type ChangeSignal, quillVane, type Read, useRead } from '../../../shell/index.ts'
 import { lastLinesOf } from './last-lines.ts'
 import { type ResumeTarget, resolveHomeResume } from './resume.ts'
 
@@ -8,37 +7,31 @@ export interface Resume {
   chapterOrder: number
   volumeTitle: string | undefined
   lastLines: string[]
-  stoppedAt: number
+  /** Null where only the chapter is remembered. */
+  stoppedAt: number | null
 }
+
+const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener)]
 
 /** Where the author stopped in a novel; null for one without chapters. */
-export function useResume(project: ProjectRecord, latestChapterId: string | null): Read<Resume | null> {
-  const { id, stats } = project
-  return useRead(`resume:${id}:${latestChapterId}:${stats.lastUpdatedAt}`, () =>
-    readResume(project, latestChapterId),
-  )
+export function useResume(projectId: string): Read<Resume | null> {
+  return useRead(`resume:${projectId}`, () => readResume(projectId), { refetchOn: CHANGES })
 }
 
-async function readResume(project: ProjectRecord, latestChapterId: string | null): Promise<Resume | null> {
-  const openState = await quillVane.getProjectOpenState(project.id)
-  const [remembered, latest, volumes] = await Promise.all([
-    readChapter(openState?.lastOpenChapterId),
-    readChapter(latestChapterId),
-    quillVane.listOutlineNodes(project.id),
+async function readResume(projectId: string): Promise<Resume | null> {
+  const [openState, chapters, volumes] = await Promise.all([
+    quillVane.getProjectOpenState(projectId),
+    quillVane.listChapters({ projectId }),
+    quillVane.listOutlineNodes(projectId),
   ])
-  const chapters = [remembered, latest].filter((chapter) => chapter !== null)
   const target = resolveHomeResume(chapters, openState)
-  const chapter = chapters.find(({ id }) => id === target?.chapterId)
-  if (!target || !chapter) return null
+  const chapter = target && (await quillVane.getChapter({ id: target.chapterId }))
+  if (!chapter) return null
   return {
     target,
     chapterOrder: chapter.orderIndex,
     volumeTitle: volumes.find(({ id }) => id === chapter.volumeId)?.title,
     lastLines: lastLinesOf(chapter.content, target.paragraphIndex),
-    stoppedAt:
-      (target.paragraphIndex !== null && openState?.lastCursorPosition?.updatedAt) ||
-      project.stats.lastUpdatedAt,
+    stoppedAt: target.paragraphIndex === null ? null : (openState?.lastCursorPosition?.updatedAt ?? null),
   }
 }
-
-const readChapter = async (id: string | null | undefined) => (id ? await quillVane.getChapter({ id }) : null)
