@@ -9,6 +9,8 @@ const styles = { ...stylex(stylexOptions), configureServer: undefined }
 export default defineConfig({
   plugins: [styles, react()],
   test: {
+    // What is polled for is there in a moment, unless the machine has other things to do.
+    expect: { poll: { timeout: 10_000 } },
     reporters: [
       'default',
       {
@@ -44,6 +46,9 @@ export default defineConfig({
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
+          // After all others: each runs a browser, or the whole program.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

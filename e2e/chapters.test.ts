@@ -9,7 +9,7 @@ import { Computer, type Program } from './program.ts'
 const computer = new Computer()
 let program: Program
 beforeAll(async () => {
-  program = await computer.start()
+  program = await computer.startWithWindows()
   await program.signIn('lin')
 })
 afterAll(() => computer.dispose())
@@ -51,8 +51,7 @@ test('what two windows had saved in one chapter is there after the program was k
     const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
     return (await api.createChapter({ projectId: id })).id
   })
-  expect(await computer.startAgain('--new-window')).toBe(0)
-  await expect.poll(() => program.windows.length).toBe(2)
+  await program.openWindow()
 
   const saved: string[] = []
   const write = async (page: Page, name: string) => {
@@ -78,7 +77,7 @@ test('what two windows had saved in one chapter is there after the program was k
   await program.kill()
   await Promise.all(writers)
 
-  program = await computer.start()
+  program = await computer.startWithWindows()
   const doc = new Y.Doc()
   const body = bodyOf(doc)
   Y.applyUpdate(doc, Uint8Array.from((await open(program.page, chapterId)).state))

@@ -5,16 +5,20 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { compile } from '../scripts/compile.mjs'
+import { startLocalBackend } from '../scripts/local-backend.mjs'
 import type { QuillVaneApi } from '../bridge/api.ts'
 import { signInInBrowser } from '../backend/test-browser.ts'
 
 const root = join(import.meta.dirname, '..')
+const START = ['--headless', '--devtools-port=0']
 
 /** A computer for the program to run on: a profile, a local backend's accounts, and a system browser that only notes where it was sent. */
 export class Computer {
   readonly folder = mkdtempSync(join(tmpdir(), 'larkspindle-'))
   readonly #opened = join(this.folder, 'opened')
   readonly #programs: ChildProcess[] = []
+  #backend: Awaited<ReturnType<typeof startLocalBackend>> | undefined
 
   constructor() {
     const bin = join(this.folder, 'bin')
@@ -33,9 +37,9 @@ export class Computer {
     return readFileSync(this.#opened, 'utf8').trim().split('\n').at(-1)
   }
 
-  #spawn(args: readonly string[], env: Record<string, string>): ChildProcess {
+  #spawn(args: readonly string[], env: Record<string, string>, script = 'scripts/start.mjs'): ChildProcess {
     const home = join(this.folder, 'home')
-    const program = spawn(process.execPath, ['scripts/start.mjs', `--data-dir=${this.dataFolder}`, ...args], {
+    const program = spawn(process.execPath, [script, `--data-dir=${this.dataFolder}`, ...args], {
       cwd: root,
       stdio: ['ignore', 'pipe', 'inherit'],
       env: {
@@ -54,7 +58,16 @@ export class Computer {
 
   /** Starts the program as an author would, without a display, and waits until its first window has painted. */
   async start(env: Record<string, string> = {}): Promise<Program> {
-    const child = this.#spawn(['--headless', '--devtools-port=0'], env)
+    return this.#connect(this.#spawn(START, env))
+  }
+
+  /** Starts the program so that `Program.openWindow` works. */
+  async startWithWindows(): Promise<Program> {
+    this.#backend ??= await startLocalBackend({ folder: join(this.folder, 'backend') })
+    return this.#connect(this.#spawn(START, this.#backend.addresses, await compile('e2e/several-windows.ts')))
+  }
+
+  async #connect(child: ChildProcess): Promise<Program> {
     let mainPid = 0
     for await (const line of createInterface(child.stdout!)) {
       mainPid ||= Number(/close-guard-ready pid=(\d+)/.exec(line)?.[1] ?? 0)
@@ -77,6 +90,7 @@ export class Computer {
         await once(program, 'exit')
       }
     }
+    await this.#backend?.stop()
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
   }
 }
@@ -109,6 +123,21 @@ export class Program {
     const [page] = this.windows
     if (!page) throw new Error('The program has no window')
     return page
+  }
+
+  /** Opens a further window and answers its page; only after `startWithWindows`. */
+  async openWindow(): Promise<Page> {
+    const before = this.windows
+    process.kill(this.mainPid, 'SIGUSR2')
+    for (;;) {
+      const opened = this.windows.find((page) => !before.includes(page))
+      if (opened) {
+        // Until its page has asked for whom it is, it gets no answers.
+        await opened.waitForFunction('window.quillVane?.listProjects().then(() => true, () => false)')
+        return opened
+      }
+      await new Promise((resolve) => setTimeout(resolve, 50))
+    }
   }
 
   /** Calls the page's API object; `use` runs in the page and sees nothing of the test but `argument`. */

@@ -5,7 +5,7 @@ import { Computer, type Program } from './program.ts'
 const computer = new Computer()
 let program: Program
 beforeAll(async () => {
-  program = await computer.start()
+  program = await computer.startWithWindows()
   await program.signIn('lin')
   await program.ask((api) => api.createProject({ title: 'Tides', language: 'en-US' }))
   await program.page.reload()
@@ -49,7 +49,7 @@ test('an author plans, writes, and goes on where they stopped after a restart', 
   await expect.poll(() => button('Bookshelf').count()).toBe(0)
 
   await program.quit()
-  program = await computer.start()
+  program = await computer.startWithWindows()
   await openNovel(program.page)
   await shown('After the ebb')
   await expect.poll(() => prose().textContent()).toBe('First.Second.Third.')
@@ -60,9 +60,7 @@ test('an author plans, writes, and goes on where they stopped after a restart', 
 })
 
 test('a chapter that is deleted in one window can still be read and copied in the other', async () => {
-  expect(await computer.startAgain('--new-window')).toBe(0)
-  await expect.poll(() => program.windows.length).toBe(2)
-  const other = program.windows.find((page) => page !== program.page)!
+  const other = await program.openWindow()
   await openNovel(other)
   await expect.poll(() => prose(other).textContent()).toContain('Second. Here.')
 

@@ -1,0 +1,111 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { becomeOnlyInstance, createDesktopHost } from '../../desktop/index.ts'
+import { connectNovelPorts } from '../novel/index.ts'
+import { MEDIA_SCHEME } from '../../shared/media/index.ts'
+import { configureDataProfile, localDataPaths, logErrorMetadata } from '../runtime/index.ts'
+import {
+  type AccountServices,
+  answerMediaRequest,
+  createPageFiles,
+  openAccountServices,
+  registerSignInLinks,
+  takeSecondStart,
+  TokenRefreshScheduler,
+} from '../shell/index.ts'
+import { MainProcess } from './bootstrap.ts'
+import { readStartOptions } from './options.ts'
+import { showStartFailure } from './start-failure.ts'
+
+/** Where the pages live; it never changes, because they keep unsaved notes in the storage of this origin. */
+const PAGE_ORIGIN = 'https://larkspindle.invalid'
+const CONTENT_POLICY = [
+  "default-src 'none'",
+  "script-src 'self'",
+  "worker-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "font-src 'self'",
+  `img-src 'self' data: blob: ${MEDIA_SCHEME}:`,
+  `media-src 'self' blob: ${MEDIA_SCHEME}:`,
+  "connect-src 'self'",
+].join('; ')
+
+/** Where the built program lies, whichever of its files this module ended up in. */
+const built = join(import.meta.dirname, '..')
+const isPackaged = process.env.LARKSPINDLE_PACKAGED === '1'
+
+/** Starts the program, or hands the arguments to the one that runs already and ends. */
+export async function startProgram(args: readonly string[]): Promise<MainProcess> {
+  const options = readStartOptions(args)
+  const profileFolder = configureDataProfile(isPackaged, options.dataFolder)
+  const profile = options.dataFolder ? [`--data-dir=${profileFolder}`] : []
+  let account: AccountServices | undefined
+  const startedAgain = (later: readonly string[]) => {
+    if (account) void takeSecondStart(later, host, account.browser)
+  }
+  if (!(await becomeOnlyInstance(profileFolder, args, startedAgain))) process.exit(0)
+
+  const paths = localDataPaths()
+  mkdirSync(paths.appDataRoot, { recursive: true, mode: 0o700 })
+  mkdirSync(paths.sessionDataRoot, { recursive: true, mode: 0o700 })
+
+  const host = createDesktopHost({
+    name: 'Larkspindle',
+    origin: PAGE_ORIGIN,
+    mediaScheme: MEDIA_SCHEME,
+    source: {
+      page: createPageFiles(join(built, 'pages')),
+      media: answerMediaRequest,
+    },
+    bridgeScript: readFileSync(join(built, 'bridge', 'bridge.js'), 'utf8'),
+    dataFolder: paths.sessionDataRoot,
+    // Beside the profile, not in it: a copy of the data must not carry the key to it.
+    secretsFolder: `${profileFolder}-secrets`,
+    headless: options.isHeadless,
+    devtoolsPort: options.devtoolsPort,
+    background: { light: '#EBEDE9', dark: '#101516' },
+    permissions: ['microphone', 'clipboard-read', 'clipboard-write'],
+    contentPolicy: CONTENT_POLICY,
+    // Run from source, a link goes the way of `npm start`, to the profile that asked for it.
+    command: isPackaged
+      ? undefined
+      : [process.execPath, join(built, '..', 'scripts', 'start.mjs'), ...profile],
+  })
+  connectNovelPorts({
+    application: {
+      version: readVersion(),
+      openFolder: (folder) => host.openOutside(folder),
+      chooseFile: async (extensions, windowId) => {
+        const over = host.windows.find(({ id }) => id === windowId)
+        return (await host.chooseFiles({ extensions }, over)).at(0)
+      },
+    },
+  })
+  try {
+    account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
+    const main = new MainProcess({
+      host,
+      account,
+      pageOrigin: PAGE_ORIGIN,
+      exit: (status) => process.exit(status),
+    })
+    void registerSignInLinks(host, false)
+    await main.start()
+    new TokenRefreshScheduler(account.auth).start()
+    await host.windows[0]?.painted
+    if (host.devtoolsAddress) console.log(`devtools ${host.devtoolsAddress}`)
+    return main
+  } catch (error) {
+    logErrorMetadata('[main] The program could not start', error)
+    await showStartFailure(host, error)
+    await host.close()
+    return process.exit(1)
+  }
+}
+
+function readVersion(): string {
+  const { version } = JSON.parse(readFileSync(join(built, '..', 'package.json'), 'utf8')) as {
+    version: string
+  }
+  return version
+}
