@@ -68,7 +68,7 @@ export function Section() {
         <DropdownMenu button={{ label: 'Unavailable', isDisabled: true }} items={chapterActions} />
         <DropdownMenu
           button={{ label: 'Chapters' }}
-          items={Array.from({ length: 200 }, (_, index) => ({ label: `Chapter ${index + 1}`, icon: Pencil }))}
+          items={Array.from({ length: 200 }, (_, index) => ({ label: `Chapter ${index + 1}` }))}
         />
       </Row>
       <Row name="Choices">
