@@ -130,13 +130,11 @@ export class Program {
     const before = this.windows
     process.kill(this.mainPid, 'SIGUSR2')
     for (;;) {
-      const opened = this.windows.find((page) => !before.includes(page))
-      if (opened) {
-        // Until its page has asked for whom it is, it gets no answers.
-        await opened.waitForFunction('window.quillVane?.listProjects().then(() => true, () => false)')
-        return opened
-      }
       await new Promise((resolve) => setTimeout(resolve, 50))
+      const opened = this.windows.find((page) => !before.includes(page))
+      // Until its page has asked for whom it is, it gets no answers.
+      const isAnswered = 'window.quillVane?.listProjects().then(() => true)'
+      if (opened && (await opened.evaluate(isAnswered).catch(() => false))) return opened
     }
   }
 
