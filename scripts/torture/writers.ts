@@ -17,38 +17,45 @@ export class Typist {
   readonly #ledger: Ledger
   readonly #chapterId: string
   readonly #windowId: string
-  readonly #editor: HeadlessEditor
-  readonly #connectionToken: string
+  #editor: HeadlessEditor = openHeadlessEditor()
+  #connectionToken = ''
+  /** What others write while the chapter is being opened. */
+  #heldBack: Uint8Array[] | undefined
+  #isLost = false
   #saving: Promise<void> = Promise.resolve()
   #unsent: Uint8Array[] = []
 
   static async sitDown(victim: Victim, ledger: Ledger, chapterId: string, windowId: string): Promise<Typist> {
-    const early: Uint8Array[] = []
-    let take = (update: Uint8Array): void => void early.push(update)
-    victim.listen(windowId, (channel, payload) => {
-      if (channel === 'chapterYjsDocEvent') take((payload as ChapterDocumentEvent).updateBytes)
-    })
-    const handshake = await victim.request(windowId, 'chapterYjsConnect', { chapterId })
-    const typist = new Typist(victim, ledger, chapterId, windowId, handshake)
-    take = (update) => typist.#receive(update)
-    for (const update of early) typist.#receive(update)
+    const typist = new Typist(victim, ledger, chapterId, windowId)
+    await typist.#open()
     return typist
   }
 
-  private constructor(
-    victim: Victim,
-    ledger: Ledger,
-    chapterId: string,
-    windowId: string,
-    { connectionToken, stateUpdate }: { connectionToken: string; stateUpdate: Uint8Array },
-  ) {
+  private constructor(victim: Victim, ledger: Ledger, chapterId: string, windowId: string) {
     this.#victim = victim
     this.#ledger = ledger
     this.#chapterId = chapterId
     this.#windowId = windowId
-    this.#connectionToken = connectionToken
-    this.#editor = openHeadlessEditor(stateUpdate)
+    victim.listen(windowId, (channel, payload) => {
+      if (channel !== 'chapterYjsDocEvent') return
+      const { updateBytes } = payload as ChapterDocumentEvent
+      if (this.#heldBack) this.#heldBack.push(updateBytes)
+      else this.#receive(updateBytes)
+    })
+  }
+
+  async #open(): Promise<void> {
+    this.#heldBack = []
+    const handshake = await this.#victim.request(this.#windowId, 'chapterYjsConnect', {
+      chapterId: this.#chapterId,
+    })
+    this.#connectionToken = handshake.connectionToken
+    this.#editor = openHeadlessEditor(handshake.stateUpdate)
     this.#editor.onUpdate((update) => this.#unsent.push(update))
+    this.#isLost = false
+    const heldBack = this.#heldBack
+    this.#heldBack = undefined
+    for (const update of heldBack) this.#receive(update)
   }
 
   get text(): string {
@@ -57,6 +64,10 @@ export class Typist {
 
   async type(until: AbortSignal): Promise<void> {
     while (!until.aborted) {
+      if (this.#isLost) {
+        await this.saved()
+        await this.#open()
+      }
       this.pressKey()
       // A refused save ends the typing; one that is never answered does not.
       await Promise.race([this.#saving, delay(chance(PAUSE_MS))])
@@ -95,9 +106,7 @@ export class Typist {
   }
 
   #receive(update: Uint8Array): void {
-    this.#editor.receive(update)
-    // An editor that tidies up after an update has to save that as well.
-    if (this.#unsent.length > 0) this.#save(() => {})
+    if (!this.#editor.receive(update)) this.#isLost = true
   }
 
   #save(onStaged: () => void): void {

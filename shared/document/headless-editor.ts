@@ -3,8 +3,9 @@ import { createBinding, type Provider, syncLexicalUpdateToYjs, syncYjsChangesToL
 import { $getRoot } from 'lexical'
 import * as Y from 'yjs'
 import { BODY_BINDING } from './kinds.ts'
+import { isWhole } from './mend-body.ts'
 import { CHAPTER_YJS_NODES } from './nodes.ts'
-import { bodyOf } from './read-body.ts'
+import { bodyOf, readBody } from './read-body.ts'
 
 const nothing = () => {}
 
@@ -28,9 +29,12 @@ export interface HeadlessEditor {
   doc: Y.Doc
   /** Runs one edit to its end, as if an author had made it. */
   edit(change: () => void): void
-  /** Takes in what someone else wrote. */
-  receive(update: Uint8Array): void
-  /** Hears of every update that is this editor's own doing and has to be saved. */
+  /**
+   * Takes in what someone else wrote. False when the editor cannot go on with the document after that: the
+   * chapter has to be opened anew.
+   */
+  receive(update: Uint8Array): boolean
+  /** Hears of every update that is the author's own and has to be saved. */
   onUpdate(listener: (update: Uint8Array) => void): void
   content(): string
   plainText(): string
@@ -51,6 +55,8 @@ export function openHeadlessEditor(state?: Uint8Array): HeadlessEditor {
     },
   })
   const binding = createBinding(editor, provider, BODY_BINDING, doc, new Map([[BODY_BINDING, doc]]))
+  /** While it takes an update in, the binding tidies up, and deletes what it does not understand. */
+  let isReceiving = false
   root.observeDeep((events, transaction) => {
     if (transaction.origin !== binding) syncYjsChangesToLexical(binding, provider, events, false)
   })
@@ -67,11 +73,14 @@ export function openHeadlessEditor(state?: Uint8Array): HeadlessEditor {
       tags,
     )
   })
-  const received = Symbol('received')
   const edit = (change: () => void) => editor.update(change, { discrete: true })
+  const plainText = () => editor.getEditorState().read(() => $getRoot().getTextContent())
   const receive = (update: Uint8Array) => {
-    Y.applyUpdate(doc, update, received)
+    isReceiving = true
+    Y.applyUpdate(doc, update)
     edit(nothing)
+    isReceiving = false
+    return isWhole(root) && readBody(root).plainText === plainText()
   }
   if (state) receive(state)
   return {
@@ -79,12 +88,11 @@ export function openHeadlessEditor(state?: Uint8Array): HeadlessEditor {
     edit,
     receive,
     onUpdate: (listener) => {
-      doc.on('update', (update: Uint8Array, origin: unknown) => {
-        // Without an origin it is the binding that tidies up after an update, and it deletes what others typed.
-        if (origin !== received && origin !== null) listener(update)
+      doc.on('update', (update: Uint8Array) => {
+        if (!isReceiving) listener(update)
       })
     },
     content: () => JSON.stringify(editor.getEditorState()),
-    plainText: () => editor.getEditorState().read(() => $getRoot().getTextContent()),
+    plainText,
   }
 }

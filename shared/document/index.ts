@@ -1,7 +1,7 @@
 // The layout of a chapter body in its document, read and written without an editor. What editors register
 // stands in `nodes.ts`, apart from this door, because the main process never loads an editor.
 export { BODY_BINDING, BODY_ROOT, UnknownNodeKindError } from './kinds.ts'
-export { adoptStrayText, findStrayText } from './mend-body.ts'
+export { isWhole, mendBody } from './mend-body.ts'
 export {
   type BodyNode,
   bodyOf,

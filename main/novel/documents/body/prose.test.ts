@@ -1,6 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { bodyOf, insertNodes, readBody, type SerializedNode } from '../../../../shared/document/index.ts'
+import {
+  bodyOf,
+  insertNodes,
+  isWhole,
+  readBody,
+  type SerializedNode,
+} from '../../../../shared/document/index.ts'
 import { appendProse, applyProseDelta, replaceProse } from './prose.ts'
 import { documentOf, emptyChapterYjsState, projectYjsState } from './states.ts'
 
@@ -95,12 +101,16 @@ describe('an assistant that rewrites a chapter', () => {
     const below = (limit: number) => (seed = (seed * 48271) % 2147483647) % limit
     const words = ['', 'one', 'two', '𠮷𠮷', '𠮷𠯷', 'three four', 'three five', 'x']
     const line = () => `${words[below(words.length)]}${below(3) ? '' : words[below(words.length)]}`
+    const filled = (format = 0) => {
+      const words = line()
+      return words === '' ? [] : [text(words, format)]
+    }
     const block = () =>
       below(5) === 0
-        ? list([text(line())], [text(line())])
+        ? list(filled(), filled())
         : below(4) === 0
-          ? heading(line())
-          : paragraph(text(line(), below(2)))
+          ? { ...heading(''), children: filled() }
+          : paragraph(...filled(below(2)))
     for (let round = 0; round < 150; round++) {
       const state = stateOf(...Array.from({ length: 1 + below(12) }, block))
       const old = projectYjsState(state).plainText.split('\n\n')
@@ -110,6 +120,7 @@ describe('an assistant that rewrites a chapter', () => {
       const prose = next.join('\n')
       const delta = applyProseDelta(state, (body) => replaceProse(body, prose))
       const doc = documentOf(state, ...(delta.length ? [delta] : []))
+      expect(isWhole(bodyOf(doc)), `round ${round}`).toBe(true)
       expect(readBody(bodyOf(doc)).plainText, `round ${round}`).toBe(prose.replaceAll('\n', '\n\n'))
       if (prose === old.join('\n')) expect(delta.length).toBe(0)
     }

@@ -1,5 +1,12 @@
 import * as Y from 'yjs'
-import { bodyOf, insertNodes, nodesOf, paragraphOf, textOfBlock } from '../../../../shared/document/index.ts'
+import {
+  bodyOf,
+  insertNodes,
+  mendBody,
+  nodesOf,
+  paragraphOf,
+  textOfBlock,
+} from '../../../../shared/document/index.ts'
 import { alignLines } from './align-lines.ts'
 import { documentOf } from './states.ts'
 
@@ -48,6 +55,7 @@ export function replaceProse(body: Y.XmlText, text: string): void {
     endOfLines = line
   }
   replaceRun(body, blocks, [0, endOfBlocks], lines.slice(0, endOfLines))
+  mendBody(body)
 }
 
 /** A block that holds text and no other blocks. */

@@ -1,5 +1,5 @@
 import * as Y from 'yjs'
-import { bodyOf, type ChapterProjection, findStrayText, readBody } from '../../../../shared/document/index.ts'
+import { bodyOf, type ChapterProjection, isWhole, readBody } from '../../../../shared/document/index.ts'
 import { localWordCount } from '../../../../shared/text/index.ts'
 
 /**
@@ -72,9 +72,9 @@ export class LiveChapterDocument {
     return true
   }
 
-  /** Whether an editor that opened the document as it is would lose text. */
-  get hasStrayText(): boolean {
-    return findStrayText(bodyOf(this.doc)).length > 0
+  /** Whether an editor may open the document as it is. */
+  get isWhole(): boolean {
+    return isWhole(bodyOf(this.doc))
   }
 
   encodeState(): Uint8Array {

@@ -1,5 +1,5 @@
 import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../../runtime/index.ts'
-import { adoptStrayText, type ChapterCommitAck } from '../../../../shared/document/index.ts'
+import { type ChapterCommitAck, mendBody } from '../../../../shared/document/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceProse } from '../body/prose.ts'
 import { writeCheckpoint } from '../journal/checkpoint.ts'
@@ -128,8 +128,8 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
    * written before is in the document, and what comes after has to reach the editor in another way.
    */
   async openOnQueue(live: LiveChapterDocument, onReady: () => void): Promise<Uint8Array> {
-    if (live.hasStrayText) {
-      const updateBytes = applyProseDelta(live.encodeState(), adoptStrayText)
+    if (!live.isWhole) {
+      const updateBytes = applyProseDelta(live.encodeState(), mendBody)
       await this.commitOnQueue(live, { source: 'local', clientUpdateId: this.env.uuid(), updateBytes })
     }
     onReady()
