@@ -89,7 +89,7 @@ test('the document holds what the editor shows, whatever an author does', async 
       () => $selectSomewhere(below).insertParagraph(),
       () => $selectSomewhere(below).insertRawText('一\n二'),
       () => $selectSomewhere(below).removeText(),
-      () => void block()?.remove(),
+      () => block()?.remove(),
       () => void block()?.insertBefore($createParagraphNode().append($createTextNode('新'))),
       () => void block()?.replace($createParagraphNode().append($createTextNode('换'))),
       // Moves a block, and writes in another one at the same time.

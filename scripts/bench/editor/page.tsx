@@ -1,10 +1,12 @@
 // First, because the editor looks for the bridge while it is loaded.
 import { state } from './main-process.ts'
+import { LexicalCollaboration } from '@lexical/react/LexicalCollaborationContext'
+import { CollaborationPlugin } from '@lexical/react/LexicalCollaborationPlugin'
 import { LexicalComposer } from '@lexical/react/LexicalComposer'
 import { ContentEditable } from '@lexical/react/LexicalContentEditable'
 import { LexicalErrorBoundary } from '@lexical/react/LexicalErrorBoundary'
 import { RichTextPlugin } from '@lexical/react/LexicalRichTextPlugin'
-import type { CSSProperties, ReactNode } from 'react'
+import type { ComponentProps, CSSProperties, ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import * as Y from 'yjs'
@@ -27,7 +29,7 @@ let root: Root | undefined
 const chapters = new Map<number, ReturnType<typeof chapterOf>>()
 
 /** How our editor is set. The bare one gets the same look, so that the browser has the same to draw. */
-const look = { scroller: '', lang: '', prose: '', font: {} as CSSProperties }
+const look = { scroller: '', lang: '', prose: '', paragraph: '', font: {} as CSSProperties }
 
 function rememberLook(prose: HTMLElement): void {
   const scroller = prose.closest<HTMLElement>('[lang]')
@@ -35,18 +37,20 @@ function rememberLook(prose: HTMLElement): void {
   look.scroller = scroller?.className ?? ''
   look.lang = scroller?.lang ?? ''
   look.prose = prose.className
+  look.paragraph = prose.querySelector('p')?.className ?? ''
   look.font = { fontFamily, fontSize, lineHeight }
 }
 
-function Bare({ content }: { content: string }) {
+/** The library alone, with a text of its own or with a document as its plugin binds it. */
+function Bare({ content, update }: { content?: string; update?: Uint8Array }) {
   return (
     <div className={look.scroller} lang={look.lang}>
       <LexicalComposer
         initialConfig={{
           namespace: 'bare',
           nodes: CHAPTER_YJS_NODES,
-          editorState: content,
-          theme: { paragraph: 'mb-[0.6em]' },
+          editorState: content ?? null,
+          theme: { paragraph: look.paragraph },
           onError: (error) => {
             throw error
           },
@@ -56,9 +60,44 @@ function Bare({ content }: { content: string }) {
           ErrorBoundary={LexicalErrorBoundary}
           contentEditable={<ContentEditable spellCheck={false} className={look.prose} style={look.font} />}
         />
+        {update && (
+          <LexicalCollaboration>
+            <CollaborationPlugin id="bare" providerFactory={providerOf(update)} shouldBootstrap={false} />
+          </LexicalCollaboration>
+        )}
       </LexicalComposer>
     </div>
   )
+}
+
+const factories = new WeakMap<Uint8Array, ProviderFactory>()
+type ProviderFactory = ComponentProps<typeof CollaborationPlugin>['providerFactory']
+
+/** A provider that has the document already. */
+function providerOf(update: Uint8Array): ProviderFactory {
+  const nothing = () => {}
+  const known = factories.get(update)
+  if (known) return known
+  const factory: ProviderFactory = (id, documents) => {
+    const doc = new Y.Doc()
+    documents.set(id, doc)
+    return {
+      awareness: {
+        getLocalState: () => null,
+        getStates: () => new Map(),
+        on: nothing,
+        off: nothing,
+        setLocalState: nothing,
+        setLocalStateField: nothing,
+      },
+      connect: () => void Promise.resolve().then(() => Y.applyUpdate(doc, update, 'main')),
+      disconnect: nothing,
+      on: nothing,
+      off: nothing,
+    }
+  }
+  factories.set(update, factory)
+  return factory
 }
 
 const page = {
@@ -66,33 +105,28 @@ const page = {
     chapters.set(characters, chapterOf(characters))
   },
   /** Milliseconds until the chapter is on the screen with a caret in it. */
-  async open(kind: 'ours' | 'bare', characters: number): Promise<number> {
+  async open(kind: 'ours' | 'bound' | 'unbound', characters: number): Promise<number> {
+    const place = document.getElementById('root')!
     root?.unmount()
-    document.getElementById('root')!.replaceChildren()
+    place.replaceChildren()
     const { update, content } = chapters.get(characters)!
     state.update = update
-    root = createRoot(document.getElementById('root')!)
+    root = createRoot(place)
     const drawn: ReactNode =
-      kind === 'bare' ? (
-        <Bare content={content} />
-      ) : (
+      kind === 'ours' ? (
         <ChapterEditor chapterId={`${characters}`} manuscriptLanguage="zh-CN" />
+      ) : (
+        <Bare {...(kind === 'unbound' ? { content } : { update })} />
       )
     await nextFrame()
     const start = performance.now()
     // As a click does it.
     flushSync(() => root?.render(drawn))
-    for (;;) {
-      const prose = document.querySelector<HTMLElement>('[contenteditable="true"]')
-      if (prose?.querySelector('p span')) {
-        if (document.activeElement !== prose) prose.focus()
-        if (kind === 'ours') rememberLook(prose)
-        await nextFrame()
-        await nextTask()
-        return performance.now() - start
-      }
-      await nextTask()
-    }
+    const prose = await textOf(place)
+    prose.focus()
+    if (kind === 'ours') rememberLook(prose)
+    await nextTask()
+    return performance.now() - start
   },
   /** Milliseconds from each of some keys to the frame that shows its character. */
   async type(keys: number): Promise<number[]> {
@@ -112,6 +146,20 @@ const page = {
     return times
   },
 }
+
+/** Resolves with the editor as soon as its text is in the page, before that is drawn. */
+const textOf = (place: HTMLElement) =>
+  new Promise<HTMLElement>((resolve) => {
+    const look = () => {
+      const prose = place.querySelector<HTMLElement>('[contenteditable="true"]')
+      if (!prose?.querySelector('p span')) return
+      observer.disconnect()
+      resolve(prose)
+    }
+    const observer = new MutationObserver(look)
+    observer.observe(place, { childList: true, subtree: true, attributes: true })
+    look()
+  })
 
 /** Resolves at the start of a frame, before it is drawn. */
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
