@@ -43,7 +43,7 @@ function findFaults(block: Y.XmlText): Fault[] {
     if (item.content instanceof Y.ContentString) {
       if (!run) {
         faults.push({ block, position, kind: 'no properties' })
-        run = { at: position, look: PLAIN, isEmpty: true }
+        run = { at: position, look: PLAIN, isEmpty: false }
       }
       if (run.isEmpty && run.look !== undefined && run.look === lookBefore) needless(run.at)
       run.isEmpty = false

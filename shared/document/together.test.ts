@@ -5,9 +5,7 @@ import { type HeadlessEditor, openHeadlessEditor } from './headless-editor.ts'
 import { bodyOf, insertNodes, isWhole, mendBody, paragraphOf, readBody } from './index.ts'
 
 test('authors who type and delete in the same words keep every character that nobody deleted', () => {
-  const seeds = Number(process.env.SEEDS ?? 40)
-  const first = Number(process.env.FIRST ?? 1)
-  for (let seed = first; seed < first + seeds; seed++) writeTogether(seed)
+  for (let seed = 1; seed <= 40; seed++) writeTogether(seed)
 })
 
 /** Every key types a character of its own. Updates reach the others late, in one go, or when they open the chapter anew. */
