@@ -51,6 +51,7 @@ export function ChapterEditor({
   const [deletedId, setDeletedId] = useState<string>()
   const [unopenedId, setUnopenedId] = useState<string>()
   const [attempt, setAttempt] = useState(0)
+  const openAgain = () => setAttempt((count) => count + 1)
   return (
     <div
       className={cn(PROSE_SCROLL_CLASS, 'h-full overflow-x-hidden overflow-y-auto')}
@@ -58,9 +59,7 @@ export function ChapterEditor({
     >
       {unopenedId === chapterId && (
         <div className="mx-auto w-[min(var(--prose-column,640px),100%-48px)] pt-8" lang={getLanguage()}>
-          <ErrorState
-            action={<Button label={t('editor.openAgain')} onClick={() => setAttempt((count) => count + 1)} />}
-          >
+          <ErrorState action={<Button label={t('editor.openAgain')} onClick={openAgain} />}>
             {t('editor.openFailed')}
           </ErrorState>
         </div>
@@ -72,6 +71,7 @@ export function ChapterEditor({
         <CollabConnectionPlugin disabled={isDisabled || deletedId === chapterId} />
         <ChapterDocumentPlugin
           chapterId={chapterId}
+          onLost={openAgain}
           onStatusChange={onSaveStatus}
           onSaved={onLocalSave}
           onConnectionChange={(isConnected) => setUnopenedId(isConnected ? undefined : chapterId)}

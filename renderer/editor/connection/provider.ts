@@ -4,7 +4,7 @@ import { quillVane } from '../../shell/index.ts'
 import type { ChapterApi } from './chapter-api.ts'
 import { type ChapterOutbox, type OutboxEditor, outboxOf } from './outbox.ts'
 
-/** Marks what came from the main process, so that it is never sent back there. */
+/** Marks what came from the main process: it is no step of the author's history. */
 export const IPC_PROVIDER_ORIGIN = Symbol('main process')
 
 export interface ProviderEvents {
@@ -44,7 +44,16 @@ export function createIpcCollabProvider(
   const emit = <Type extends keyof ProviderEvents>(type: Type, event: ProviderEvents[Type]) => {
     for (const listener of listeners.get(type) ?? []) (listener as (event: unknown) => void)(event)
   }
-  const receive = (update: Uint8Array) => Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
+  /** While it takes an update in, the binding tidies up after others, and deletes what it does not understand. */
+  let isReceiving = false
+  const receive = (update: Uint8Array) => {
+    isReceiving = true
+    try {
+      Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
+    } finally {
+      isReceiving = false
+    }
+  }
 
   /** Raised whenever the editor comes or goes: a handshake that answers an earlier one is given back. */
   let epoch = 0
@@ -81,10 +90,8 @@ export function createIpcCollabProvider(
     return connectionToken
   }
 
-  const onUpdate = (update: Uint8Array, origin: unknown) => {
-    // Without an origin it is the binding that tidies up after what others wrote; it deletes characters that
-    // were typed into a text which this author has just deleted, and they are not its to delete.
-    if (origin !== IPC_PROVIDER_ORIGIN && origin !== null) outbox.add(update)
+  const onUpdate = (update: Uint8Array) => {
+    if (!isReceiving) outbox.add(update)
   }
 
   const connect = () => {

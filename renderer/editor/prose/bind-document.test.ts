@@ -11,34 +11,40 @@ import {
 } from 'lexical'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/document/index.ts'
+import { bodyOf, insertNodes, mendBody, paragraphOf, readBody } from '../../../shared/document/index.ts'
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
-import type { ChapterProvider } from '../connection/provider.ts'
+import { type ChapterProvider, IPC_PROVIDER_ORIGIN } from '../connection/provider.ts'
 import { bindDocument } from './bind-document.ts'
 
 const nothing = () => {}
-const unconnected = {
-  awareness: {},
-  connect: nothing,
-  disconnect: nothing,
-  on: nothing,
-  off: nothing,
-} as unknown as ChapterProvider
 
-function openEditor() {
+/** An editor whose main process is the test. */
+function openEditor(state?: Uint8Array) {
   const doc = new Y.Doc()
+  let sayConnected: (event: { status: 'connected' }) => void = nothing
+  let isLost = false
+  const provider = {
+    awareness: {},
+    connect: nothing,
+    disconnect: nothing,
+    on: (_: string, listener: typeof sayConnected) => (sayConnected = listener),
+    off: nothing,
+  } as unknown as ChapterProvider
   const editor = createHeadlessEditor({
     nodes: CHAPTER_YJS_NODES,
     onError: (error) => {
       throw error
     },
   })
-  bindDocument(editor, doc, unconnected)
+  bindDocument(editor, doc, provider, () => (isLost = true))
   const edit = (change: () => void) => editor.update(change, { discrete: true })
   const receive = (update: Uint8Array) => {
-    Y.applyUpdate(doc, update, 'main')
+    Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
     edit(nothing)
+    return !isLost
   }
+  if (state) receive(state)
+  sayConnected({ status: 'connected' })
   return {
     doc,
     editor,
@@ -123,7 +129,7 @@ test('opening a chapter adds nothing to it', () => {
   const { doc, edit, receive } = openEditor()
   const updates: Uint8Array[] = []
   doc.on('update', (update, origin) => {
-    if (origin !== 'main') updates.push(update)
+    if (origin !== IPC_PROVIDER_ORIGIN) updates.push(update)
   })
   receive(Y.encodeStateAsUpdate(source))
   edit(() => $getRoot().selectEnd())
@@ -145,4 +151,39 @@ test('the caret stays where it is in the text when someone writes before it', ()
     selection?.insertText('。')
   })
   expect(readBody(bodyOf(doc)).plainText).toBe('夜里，她推开窗。')
+})
+
+test('an editor goes on only with a document that it shows as it is', async () => {
+  const main = new Y.Doc()
+  const body = bodyOf(main)
+  insertNodes(body, 0, [paragraphOf('潮水退到第三根桩以下')])
+  const below = numbersFrom(7)
+  const open = () => {
+    mendBody(body)
+    const editor = openEditor(Y.encodeStateAsUpdate(main))
+    return { ...editor, seen: Y.encodeStateVector(main) }
+  }
+  const authors = [open(), open()]
+  let lost = 0
+  for (let step = 0; step < 400; step++) {
+    const at = below(2)
+    const author = authors[at]!
+    const { doc, edit, editor } = author
+    if (below(4) === 0) {
+      // Both have been in the same words since they last heard of each other.
+      Y.applyUpdate(main, Y.encodeStateAsUpdate(doc, Y.encodeStateVector(main)))
+      const isFit = author.receive(Y.encodeStateAsUpdate(main, author.seen))
+      author.seen = Y.encodeStateVector(main)
+      if (!isFit) {
+        lost += 1
+        authors[at] = open()
+        continue
+      }
+    } else if (below(5) === 0) editor.dispatchCommand(UNDO_COMMAND, undefined)
+    else if (below(2) === 0) edit(() => $selectSomewhere(below).insertText('夜'))
+    else edit(() => $selectSomewhere(below).removeText())
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(author.shown(), `step ${step}`).toBe(author.written())
+  }
+  expect(lost).toBeGreaterThan(0)
 })

@@ -8,8 +8,10 @@ import {
   syncYjsChangesToLexical,
 } from '@lexical/yjs'
 import {
+  $getRoot,
   COLLABORATION_TAG,
   COMMAND_PRIORITY_EDITOR,
+  type EditorState,
   HISTORIC_TAG,
   type LexicalEditor,
   mergeRegister,
@@ -18,8 +20,8 @@ import {
   type UpdateListener,
 } from 'lexical'
 import * as Y from 'yjs'
-import { BODY_BINDING, bodyOf } from '../../../shared/document/index.ts'
-import type { ChapterProvider } from '../connection/provider.ts'
+import { BODY_BINDING, bodyOf, isWhole, readBody } from '../../../shared/document/index.ts'
+import { type ChapterProvider, IPC_PROVIDER_ORIGIN } from '../connection/provider.ts'
 import { changedBlocks } from './changed-blocks.ts'
 
 type EditorUpdate = Parameters<UpdateListener>[0]
@@ -104,27 +106,45 @@ const drawNoCursors = () => {}
 
 /**
  * Makes the editor show and change one chapter document, until the result is called. An editor is bound once
- * in its life: what it shows belongs to that document.
+ * in its life: what it shows belongs to that document. Where authors have changed the same words at the same
+ * time, an editor can lose count of the document; `onLost` then says that the chapter has to be opened anew.
  */
-export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: ChapterProvider): () => void {
+export function bindDocument(
+  editor: LexicalEditor,
+  doc: Y.Doc,
+  provider: ChapterProvider,
+  onLost: () => void,
+): () => void {
   const withCaret: Provider = { ...provider, awareness: ownCaret() }
   const binding = createBinding(editor, withCaret, BODY_BINDING, doc, new Map([[BODY_BINDING, doc]]))
   const body = bodyOf(doc)
   const undoManager = createUndoManager(binding, body)
   undoManagers.set(editor, undoManager)
 
+  let isOpen = false
+  /** Alone with a document an editor never loses count, so that only what comes after others is looked at. */
+  let isShared = false
   const onChange = (events: Y.YEvent<Y.Text>[], { origin }: Y.Transaction) => {
     if (origin === binding) return
+    isShared ||= isOpen && origin === IPC_PROVIDER_ORIGIN
     syncYjsChangesToLexical(binding, withCaret, events, origin instanceof Y.UndoManager, drawNoCursors)
   }
+  const hasLostCount = (state: EditorState) =>
+    !isWhole(body) || readBody(body).plainText !== state.read(() => $getRoot().getTextContent())
   const onStatus = ({ status }: { status: string }) => {
+    isOpen = true
     editor.dispatchCommand(CONNECTED_COMMAND, status === 'connected')
   }
   // oxlint-disable-next-line typescript/no-explicit-any -- the library's own type of these events
   body.observeDeep(onChange as (events: Y.YEvent<any>[], transaction: Y.Transaction) => void)
   provider.on('status', onStatus)
   const unregister = mergeRegister(
-    editor.registerUpdateListener((update) => writeToDocument(binding, withCaret, update)),
+    editor.registerUpdateListener((update) => {
+      writeToDocument(binding, withCaret, update)
+      const { tags, editorState } = update
+      const isFromDocument = tags.has(COLLABORATION_TAG) || tags.has(HISTORIC_TAG)
+      if (isShared && isFromDocument && hasLostCount(editorState)) onLost()
+    }),
     editor.registerCommand(
       UNDO_COMMAND,
       () => {

@@ -6,6 +6,8 @@ import { bindDocument } from './bind-document.ts'
 
 export interface ChapterDocumentPluginProps extends ChapterProviderOptions {
   chapterId: string
+  /** The chapter has to be opened anew, in another editor. */
+  onLost: () => void
 }
 
 /** Shows a chapter in its editor and saves what is written there. Another chapter needs another editor. */
@@ -24,7 +26,7 @@ export function ChapterDocumentPlugin({ chapterId, ...callbacks }: ChapterDocume
       onConnectionChange: (isConnected) => latest.current.onConnectionChange?.(isConnected),
       onDeleted: () => latest.current.onDeleted?.(),
     })
-    return bindDocument(editor, doc, provider)
+    return bindDocument(editor, doc, provider, () => latest.current.onLost())
   }, [editor, chapterId])
   return null
 }
