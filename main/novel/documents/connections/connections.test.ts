@@ -68,6 +68,17 @@ test('two windows and the assistant write in one chapter', async () => {
   for (const who of ['one', 'two', 'the assistant']) expect(plainText).toContain(`From ${who}`)
 })
 
+test('what is typed in one window into a paragraph that another one has deleted comes back', async () => {
+  const first = await open('1')
+  await first.save(first.replica.write('A paragraph'))
+  const second = await open('2')
+  await second.save(second.replica.remove(1))
+  await first.save(first.replica.type(' and more words'))
+  expect((await novel.service.getLiveBody(chapterId)).plainText).toBe(' and more words')
+  first.replica.receive(first.pushes[0]?.payload.updateBytes ?? new Uint8Array())
+  expect(first.replica.text).toBe(' and more words')
+})
+
 test('a window that opens a chapter again may no longer stage where it did, but commit what it had staged', async () => {
   const first = await open('1')
   const { clientUpdateId } = await first.stage(first.replica.write('In time'))

@@ -114,13 +114,25 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
     ).catch((error: unknown) => {
       throw findProseBaselineConflict(error) ?? error
     })
+    let orphaned = ''
     for (const [index, mutation] of mutations.entries()) {
       const row = rows[index]
       if (!row) continue
-      await this.#applyCommitted(this.liveDocument(chapterId) ?? live, mutation.updateBytes, row.localSeq)
+      const current = this.liveDocument(chapterId) ?? live
+      await this.#applyCommitted(current, mutation.updateBytes, row.localSeq)
       this.#afterCommit(live, mutation, row)
+      if (mutation.source === 'local' && row.inserted)
+        orphaned += current.orphanedTextOf(mutation.updateBytes)
     }
+    if (orphaned !== '') await this.#bringBack(live, orphaned)
     return rows.map(({ bodyRevision, journaledAt }) => ({ bodyRevision, journaledAt }))
+  }
+
+  /** Puts words whose block someone else has deleted at the end of the chapter, and shows them to every editor. */
+  async #bringBack(live: LiveChapterDocument, text: string): Promise<void> {
+    const updateBytes = applyProseDelta(live.encodeState(), (body) => appendProse(body, text))
+    await this.#commitAll(live, [{ source: 'local', clientUpdateId: this.env.uuid(), updateBytes }])
+    this.announce(live, updateBytes)
   }
 
   /**
