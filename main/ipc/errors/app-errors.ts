@@ -1,30 +1,20 @@
-interface Failure {
-  code: string
-  details?: unknown
+class CodedError extends Error {
+  readonly code: string
+  readonly details?: unknown
+
+  constructor(code: string, message: string, details?: unknown) {
+    super(message)
+    this.code = code
+    this.details = details
+  }
 }
 
 /** A failure that a page must be able to tell apart: a stable code with a token or a short English sentence. */
-export class AppIpcError extends Error implements Failure {
+export class AppIpcError extends CodedError {
   override name = 'AppIpcError'
-  readonly code: string
-  readonly details?: unknown
-
-  constructor(code: string, message: string, details?: unknown) {
-    super(message)
-    this.code = code
-    this.details = details
-  }
 }
 
 /** A refusal written for the author; its text reaches the page unchanged. */
-export class AuthorIpcError extends Error implements Failure {
+export class AuthorIpcError extends CodedError {
   override name = 'AuthorIpcError'
-  readonly code: string
-  readonly details?: unknown
-
-  constructor(code: string, message: string, details?: unknown) {
-    super(message)
-    this.code = code
-    this.details = details
-  }
 }

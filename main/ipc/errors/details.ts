@@ -22,6 +22,8 @@ function sanitizeDetailsValue(
   if (budget.remainingNodes <= 0) return '[truncated]'
   budget.remainingNodes -= 1
   if (typeof value === 'string') return sanitizeErrorText(value).slice(0, DETAILS_MAX_STRING_LENGTH)
+  // JSON knows no such number, and the backend's messages are full of them.
+  if (typeof value === 'bigint') return String(value)
   if (typeof value !== 'object' || value === null) return value
   if (depth >= DETAILS_MAX_DEPTH) return '[truncated]'
   if (ancestors.has(value)) return '[circular]'

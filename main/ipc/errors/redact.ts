@@ -1,13 +1,18 @@
 const TOKEN_CHARACTERS = /[A-Za-z0-9._~+/=-]/.source
 const BEARER = new RegExp(`bearer\\s+${TOKEN_CHARACTERS}+`, 'gi')
 const KEY_SHAPED = /\b(?:sk|pk|rk|api|key|tok)[-_][A-Za-z0-9._-]{8,}/gi
-// A name may carry a prefix ("x_api_key"), and a value ends only at white space, a quote or a comma:
-// one unusual character must not leave the rest of a secret standing.
+// A name may be the end of a longer one ("x_api_key", "accessToken") and may stand in JSON that was written as
+// a text. A value ends only at white space, a quote or a comma: one unusual character must not leave the rest
+// of a secret standing.
 const NAMED_SECRET =
-  /((?:\b|_)(?:api[_-]?key|access_token|refresh_token|client_secret|secret|token|password|passwd|authorization)["']?\s*[:=]\s*["']?)(?!\[redacted)[^\s"',]+/gi
+  /((?:api[_-]?key|secret|token|password|passwd|authorization)(?:\\*["'])?\s*[:=]\s*(?:\\*["'])?)(?!\[redacted)[^\s"',]+/gi
 
-const HOME_PATH =
-  /(?:\/(?:home|Users|root|var|tmp|opt|private|mnt|media|usr|etc|srv)(?=\/)|\b[A-Za-z]:\\|\\\\[\w.$-]+\\)[^\s"'<>|:*?]*/g
+const PATH_START =
+  /(?:\/(?:home|Users|root|var|tmp|opt|private|mnt|media|run|Volumes|usr|etc|srv)(?=\/)|\b[A-Za-z]:\\|\\\\[\w.$-]+\\)/
+    .source
+// System errors put the path into quotes, and then it may hold blanks: the title of a novel, say.
+const QUOTED_PATH = new RegExp(`(["'])${PATH_START}[^"'\\n]*\\1`, 'g')
+const BARE_PATH = new RegExp(`${PATH_START}[^\\s"'<>|:*?]*`, 'g')
 
 export function redactSecretText(text: string): string {
   return text
@@ -17,7 +22,7 @@ export function redactSecretText(text: string): string {
 }
 
 export function redactFilesystemPaths(text: string): string {
-  return text.replace(HOME_PATH, '[path]')
+  return text.replace(QUOTED_PATH, '$1[path]$1').replace(BARE_PATH, '[path]')
 }
 
 export function sanitizeErrorText(text: string): string {

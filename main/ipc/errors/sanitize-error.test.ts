@@ -73,8 +73,11 @@ test.each([
   ['use sk-live_12345678 now', 'use [redacted-api-key] now'],
   ['refresh_token=a!b§c, next', 'refresh_token=[redacted], next'],
   ['{"client_secret":"p@ss word"}', '{"client_secret":"[redacted] word"}'],
+  ['accessToken=abc&x', 'accessToken=[redacted]'],
+  [String.raw`body {\"x_api_key\":\"abc\"}`, String.raw`body {\"x_api_key\":\"[redacted]"}`],
   ['password: hunter2!', 'password: [redacted]'],
   ['ENOENT: /home/lin/novel/第一章.txt', 'ENOENT: [path]'],
+  ["ENOENT: open '/home/lin/My Novel/第一章.txt'", "ENOENT: open '[path]'"],
   ['C:\\Users\\Lin\\novel.txt is locked', '[path] is locked'],
   ['a token of thanks, and/or a secret garden', 'a token of thanks, and/or a secret garden'],
 ])('%j is shown as %j', (text, shown) => {
@@ -82,10 +85,11 @@ test.each([
 })
 
 test('details stay small and finite', () => {
-  const shared = { kept: true }
+  const shared = { kept: true, bytes: 5n }
   const circular: Record<string, unknown> = { one: shared, two: shared }
   circular.self = circular
-  expect(sanitizeErrorDetails(circular)).toEqual({ one: shared, two: shared, self: '[circular]' })
+  const kept = { kept: true, bytes: '5' }
+  expect(sanitizeErrorDetails(circular)).toEqual({ one: kept, two: kept, self: '[circular]' })
   const long = sanitizeErrorDetails(Array.from({ length: 21 }, (_, index) => index)) as unknown[]
   expect(long.at(-1)).toBe('[truncated 1 items]')
   const wide = Array.from({ length: 20 }, () =>

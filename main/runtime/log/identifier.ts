@@ -1,5 +1,6 @@
 const MAX_IDENTIFIER_LENGTH = 128
-const SAFE_IDENTIFIER = /^[\p{L}\p{N}_.:@#$<>/-]+$/u
+/** Latin letters only: a whole sentence of an author's Chinese has no blank in it. No path and no address either. */
+const SAFE_IDENTIFIER = /^[\w.:#$-][\w.:#$/-]*$/
 const SECRET_SHAPED =
   /^(?:sk|pk|rk|api|key|tok)[-_][A-Za-z0-9._-]{8,}$|^bearer\b|^[A-Za-z0-9+/_-]{40,}={0,2}$/i
 const JWT_SHAPED = /^[A-Za-z0-9_-]{8,}\.[A-Za-z0-9_-]{8,}\.[A-Za-z0-9_-]*$/
