@@ -29,6 +29,7 @@ export {
 export { statement } from './database/statement.ts'
 export { runInTransaction } from './database/transaction.ts'
 export { LocalDataWriteError } from './database/write-queue.ts'
+export { assistantRuntimeLanguage, dialogLanguage, type NarrativeLanguage } from './language.ts'
 export { flushFolder, writeDurableFile, writeDurableFileSync } from './files/durable-file.ts'
 export {
   AssistantQuitCoordinator,

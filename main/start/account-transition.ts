@@ -4,6 +4,7 @@ import { parseIpcInput, registerAllowedIpcHandler } from '../ipc/index.ts'
 import {
   ACCOUNT_SWITCH_DEADLINE_MS,
   accountRuntime,
+  dialogLanguage,
   logErrorMetadata,
   PAGE_READY_MS,
   type RuntimeLifecycle,
@@ -11,7 +12,6 @@ import {
   systemEnv,
 } from '../runtime/index.ts'
 import type { AppWindow, AppWindows, AuthService } from '../shell/index.ts'
-import { dialogLanguage } from './language.ts'
 import { hasReadyPage, markPageReady } from './page-readiness.ts'
 
 const LEASE_POLL_MS = 50
@@ -41,7 +41,7 @@ export interface TransitionSteps {
 export class AccountTransition {
   readonly #steps: TransitionSteps
   readonly #acknowledgements = new Map<string, Acknowledgement>()
-  #isPending = false
+  #pending: Promise<void> | undefined
 
   constructor(steps: TransitionSteps) {
     this.#steps = steps
@@ -49,28 +49,35 @@ export class AccountTransition {
 
   /** While a switch is under way neither a window closes nor does the program quit. */
   get isPending(): boolean {
-    return this.#isPending
+    return this.#pending !== undefined
+  }
+
+  /** Resolves when no switch is under way, whether it succeeded or not. */
+  async whenSettled(): Promise<void> {
+    while (this.#pending) await this.#pending
   }
 
   install(): void {
     this.#registerHandlers()
     const { auth } = this.#steps
-    auth.onAuthStateChanged((userId) => void this.#switchTo(userId))
+    auth.onAuthStateChanged((userId) => this.#switchTo(userId))
     // Whoever signed in or out while the first account was being mounted was not heard.
-    void this.#switchTo(auth.getCurrentUserId())
+    this.#switchTo(auth.getCurrentUserId())
   }
 
-  async #switchTo(userId: string | null): Promise<void> {
+  #switchTo(userId: string | null): void {
     if (!accountRuntime.beginChange(userId)) return
-    this.#isPending = true
-    try {
-      await accountRuntime.withoutContext(() => this.#finish())
-    } catch (error) {
-      logErrorMetadata('[account-runtime] Account transition stopped', error)
-      await this.#showFailure()
-    } finally {
-      this.#isPending = false
-    }
+    const switching = accountRuntime
+      .withoutContext(() => this.#finish())
+      .catch(async (error: unknown) => {
+        logErrorMetadata('[account-runtime] Account transition stopped', error)
+        await this.#showFailure()
+      })
+      .finally(() => {
+        // The next switch can begin while the windows still reload for this one.
+        if (this.#pending === switching) this.#pending = undefined
+      })
+    this.#pending = switching
   }
 
   async #finish(): Promise<void> {
@@ -100,24 +107,32 @@ export class AccountTransition {
 
   /**
    * A page that is ready is waited for without a deadline: it answers when its editors are saved, and after
-   * a failed save it leaves it to the author to try again.
+   * a failed save it leaves it to the author to try again. One that is still loading, or that takes the place
+   * of one that was lost, has to say in time that it is there, and then hears of the request.
    */
   #flush(window: AppWindow): Promise<void> {
     const { id } = window.host
     return new Promise((resolve, reject) => {
       const requestId = systemEnv.uuid()
       let timer: NodeJS.Timeout | undefined
+      let stopWatchingPage = () => {}
       const ready = () => clearTimeout(timer)
+      const watchPage = () => {
+        ready()
+        if (!hasReadyPage(window)) timer = setTimeout(() => finish(false), PAGE_READY_MS)
+        stopWatchingPage = window.currentPage().onGone(watchPage)
+      }
       const finish = (saved: boolean) => {
         ready()
-        stopWatching()
+        stopWatchingPage()
+        stopWatchingWindow()
         this.#acknowledgements.delete(id)
         if (saved) resolve()
         else reject(new Error('ACCOUNT_EDITOR_SAVE_FAILED'))
       }
-      const stopWatching = window.host.onClosed(() => finish(false))
+      const stopWatchingWindow = window.host.onClosed(() => finish(false))
       this.#acknowledgements.set(id, { requestId, finish, ready })
-      if (!hasReadyPage(window)) timer = setTimeout(() => finish(false), PAGE_READY_MS)
+      watchPage()
       window.currentPage().push('authAccountChanging', { requestId })
     })
   }

@@ -1,13 +1,13 @@
 import type { DesktopHost } from '../../desktop/index.ts'
 import {
   type AssistantQuitCoordinator,
+  dialogLanguage,
   QUIT_QUIESCE_DEADLINE_MS,
   type RuntimeLifecycle,
 } from '../runtime/index.ts'
 import type { AppWindow, AppWindows } from '../shell/index.ts'
 import type { AccountTransition } from './account-transition.ts'
 import type { EditorSaves } from './editor-saves.ts'
-import { dialogLanguage } from './language.ts'
 
 /** How long editors may take to save when the system ends the program: it will not wait for long. */
 const SYSTEM_END_SAVE_MS = 2000
@@ -16,7 +16,7 @@ interface Parts {
   host: DesktopHost
   windows: AppWindows
   editors: EditorSaves
-  transition: () => AccountTransition | undefined
+  transition: Pick<AccountTransition, 'isPending' | 'whenSettled'>
   lifecycle: () => RuntimeLifecycle | undefined
   /** Ends the process. */
   exit: (status: number) => void
@@ -26,6 +26,7 @@ interface Parts {
 export class Application {
   readonly #parts: Parts
   #quitCoordinator: AssistantQuitCoordinator | undefined
+  #asking: Promise<boolean> | undefined
   #ending: Promise<void> | undefined
 
   constructor(parts: Parts) {
@@ -46,34 +47,42 @@ export class Application {
   }
 
   async #mayClose(window: AppWindow): Promise<boolean> {
-    if (this.#quitCoordinator?.getState() === 'quitting') return true
-    if (this.#parts.transition()?.isPending) return false
-    if (!(await this.#saveEditors([window]))) return false
-    const { proceed } = (await this.#quitCoordinator?.requestQuit('window-close')) ?? { proceed: true }
-    if (!proceed) this.#parts.editors.resume([window])
-    return proceed
+    return this.#isQuitting || this.#mayEnd([window], 'window-close')
   }
 
-  /** Listens to whatever can end the program; called once, when the first account is mounted. */
+  /** Listens to whatever can end the program; called once, before there is a window that could close. */
   registerWindowLifecycle(): void {
-    const { host } = this.#parts
-    host.onAllWindowsClosed(() => void this.quit())
+    const { host, transition } = this.#parts
+    // A browser that died for good takes the windows with it even while nothing may quit.
+    host.onAllWindowsClosed(() => void transition.whenSettled().then(() => this.quit()))
     host.onSystemEnd(() => void this.#endNow())
   }
 
-  /** Quits unless the author has a reason not to. */
+  /** Quits unless the author has a reason not to. Whoever asks again meanwhile gets the same answer. */
   async quit(): Promise<void> {
-    const { windows, editors, transition } = this.#parts
-    const coordinator = this.#quitCoordinator
-    if (coordinator && coordinator.getState() !== 'quitting') {
-      if (transition()?.isPending || !(await this.#saveEditors(windows.all))) return
-      const { proceed } = await coordinator.requestQuit('before-quit')
-      if (!proceed) {
-        editors.resume(windows.all)
-        return
-      }
+    if (!this.#isQuitting) {
+      this.#asking ??= this.#mayEnd(this.#parts.windows.all, 'before-quit').finally(() => {
+        this.#asking = undefined
+      })
+      if (!(await this.#asking)) return
     }
     await this.#end()
+  }
+
+  /** The shutdown is done: nobody is asked any more. */
+  get #isQuitting(): boolean {
+    return this.#quitCoordinator?.getState() === 'quitting'
+  }
+
+  /** Saves what the windows hold and asks whoever has a say; windows that stay take input again. */
+  async #mayEnd(windows: readonly AppWindow[], boundary: 'window-close' | 'before-quit'): Promise<boolean> {
+    const { transition, editors } = this.#parts
+    if (transition.isPending || !(await this.#saveEditors(windows))) return false
+    // While the editors saved, somebody may have signed out.
+    const mayEnd =
+      !transition.isPending && ((await this.#quitCoordinator?.requestQuit(boundary))?.proceed ?? true)
+    if (!mayEnd && !this.#isQuitting) editors.resume(windows)
+    return mayEnd
   }
 
   /** The system does not ask and does not wait: save, shut down in order, go. */

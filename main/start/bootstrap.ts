@@ -5,6 +5,7 @@ import {
   type DatabaseAccessor,
   fillSlots,
   HANDLER_REGISTRARS,
+  logMetadata,
   resetAccountCaches,
   runtimeAdmissionGate,
   runtimeShutdownRegistry,
@@ -18,6 +19,7 @@ import { AccountTransition } from './account-transition.ts'
 import { Application } from './application.ts'
 import { EditorSaves } from './editor-saves.ts'
 import { initializeLocalRuntime, type LocalRuntime } from './local-runtime.ts'
+import { NoWindowError } from './start-failure.ts'
 
 export interface Startup {
   host: DesktopHost
@@ -37,14 +39,18 @@ export class MainProcess {
   readonly #windows: AppWindows
   readonly #editors = new EditorSaves()
   readonly #transition: AccountTransition
-  readonly #firstMount = withResolvers()
+  /** Says that an account is mounted; until then every request waits. */
+  #openGate = () => {}
   /** The mounted account; the only reference to it. */
   #runtime: LocalRuntime | undefined
 
   constructor(startup: Startup) {
     this.#startup = startup
     const { host, account, pageOrigin, exit } = startup
-    this.#windows = new AppWindows(host, pageOrigin, this.#firstMount.promise)
+    const isMounted = new Promise<void>((resolve) => {
+      this.#openGate = resolve
+    })
+    this.#windows = new AppWindows(host, pageOrigin, isMounted)
     this.#transition = new AccountTransition({
       host,
       windows: this.#windows,
@@ -57,7 +63,7 @@ export class MainProcess {
       host,
       windows: this.#windows,
       editors: this.#editors,
-      transition: () => this.#transition,
+      transition: this.#transition,
       lifecycle: () => this.#runtime?.runtimeLifecycle,
       exit,
     })
@@ -72,13 +78,15 @@ export class MainProcess {
 
   /** The browser starts while the account's database opens; its first page waits for the answers. */
   async start(): Promise<void> {
-    const window = this.application.openWindow()
+    this.application.registerWindowLifecycle()
+    const window = this.application.openWindow().catch((error: unknown) => {
+      throw new NoWindowError(error instanceof Error ? error.message : String(error))
+    })
+    // It may fail long before the account is mounted, which is when it is heard.
+    window.catch(() => {})
     try {
       await this.#mountFirst()
-      this.#firstMount.resolve()
-    } catch (error) {
-      this.#firstMount.reject(error)
-      throw error
+      this.#openGate()
     } finally {
       await window
     }
@@ -89,13 +97,14 @@ export class MainProcess {
     const { auth } = account
     // The stored sign-in cannot be read before the key to it is there.
     await host.secrets.opened
+    if (host.secrets.keptIn === 'file')
+      logMetadata('[auth] The master key is kept in a file, not in a key store of the system')
     await auth.ensureAuthStateLoaded()
     const userId = auth.getCurrentUserId()
     accountRuntime.select(userId)
     this.#installReadyPrelude()
     await accountRuntime.run(() => this.#mountRuntime(userId))
     accountRuntime.run(() => this.#activateRuntime())
-    this.application.registerWindowLifecycle()
     installAuthSessionGuards(this.#startup.account)
     this.#transition.install()
   }
@@ -107,6 +116,7 @@ export class MainProcess {
     const runtime = await initializeLocalRuntime(paths, {
       slots,
       host,
+      saveEditors: () => this.#editors.prepare(this.#windows.all),
       quit: () => void this.application.quit(),
     })
     this.#runtime = runtime
@@ -172,13 +182,4 @@ export class MainProcess {
     if (!this.#runtime) throw new Error('Local data storage is not initialized.')
     return this.#runtime
   }
-}
-
-function withResolvers() {
-  let resolve!: () => void
-  let reject!: (error: unknown) => void
-  const promise = new Promise<void>((...settle) => {
-    ;[resolve, reject] = settle
-  })
-  return { promise, resolve, reject }
 }

@@ -7,7 +7,8 @@ import { hasReadyPage } from './page-readiness.ts'
 const readyInput = z.strictObject({ requestId: z.uuid(), saved: z.boolean() })
 
 interface SaveRequest {
-  waitingFor: Set<Page>
+  /** The pages that have not answered, each with the function that stops watching it. */
+  waitingFor: Map<Page, () => void>
   settle(saved: boolean): void
 }
 
@@ -36,16 +37,17 @@ export class EditorSaves {
         new Promise((resolve) => {
           const settle = (saved: boolean) => {
             clearTimeout(timer)
+            for (const stopWatching of waitingFor.values()) stopWatching()
             this.#open.delete(requestId)
             resolve(saved)
           }
           const timer = setTimeout(() => settle(false), budgetMs)
-          this.#open.set(requestId, { waitingFor: new Set(pages), settle })
-          for (const page of pages) {
-            // What a page that has gone had not saved cannot be saved any more.
-            page.onGone(() => this.#takeAnswer(requestId, page, true))
-            page.push('updatePrepareEditors', { requestId, phase: 'prepare' })
-          }
+          // What a page that has gone had not saved cannot be saved any more.
+          const waitingFor = new Map(
+            pages.map((page) => [page, page.onGone(() => this.#takeAnswer(requestId, page, true))]),
+          )
+          this.#open.set(requestId, { waitingFor, settle })
+          for (const page of pages) page.push('updatePrepareEditors', { requestId, phase: 'prepare' })
         }),
     )
   }
@@ -58,7 +60,10 @@ export class EditorSaves {
 
   #takeAnswer(requestId: string, page: Page, saved: boolean): void {
     const request = this.#open.get(requestId)
-    if (!request?.waitingFor.delete(page)) return
+    const stopWatching = request?.waitingFor.get(page)
+    if (!request || !stopWatching) return
+    stopWatching()
+    request.waitingFor.delete(page)
     if (!saved) request.settle(false)
     else if (request.waitingFor.size === 0) request.settle(true)
   }

@@ -33,6 +33,8 @@ export class LocalDataUnavailableError extends Error {
 interface Surroundings {
   slots: Slots
   host: DesktopHost
+  /** Asks every window to save what its editors hold. */
+  saveEditors: () => Promise<unknown>
   /** Asks the application to quit. */
   quit: () => void
 }
@@ -79,7 +81,7 @@ export async function initializeLocalRuntime(
 function createQuitCoordinator(
   database: LocalDatabase,
   lifecycle: RuntimeLifecycle,
-  { slots, host, quit }: Surroundings,
+  { slots, host, saveEditors, quit }: Surroundings,
 ): AssistantQuitCoordinator {
   return new AssistantQuitCoordinator({
     getActiveRunCount: () => slots.countActiveRuns(database).active,
@@ -94,6 +96,7 @@ function createQuitCoordinator(
       return (['quit', 'wait'] as const)[answer] ?? 'cancel'
     },
     prepareForExit: (input) => lifecycle.prepareForExit({ ...input, reason: 'quit' }),
+    saveEditors,
     quit,
     shutdownDeadlineMs: QUIT_QUIESCE_DEADLINE_MS,
     scheduleIdleCheck: scheduleQuitIdleCheck,

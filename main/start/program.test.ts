@@ -97,9 +97,12 @@ beforeAll(async () => {
     environment: backend.addresses,
   })
   main = new MainProcess({ host, account, pageOrigin: 'https://memory.invalid', exit })
-  await main.start()
+  const started = main.start()
+  // The first page is there before the account is, and asks at once.
+  await new Promise((resolve) => setImmediate(resolve))
   pages = [new PageInWindow(host.windows[0]!)]
   await pages[0]!.enter()
+  await started
   playing = setInterval(() => void Promise.all(pages.map((page) => page.answerPushes())).catch(() => {}), 5)
 })
 afterAll(async () => {

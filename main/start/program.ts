@@ -15,7 +15,7 @@ import {
 } from '../shell/index.ts'
 import { MainProcess } from './bootstrap.ts'
 import { readStartOptions } from './options.ts'
-import { showStartFailure } from './start-failure.ts'
+import { NoWindowError, showStartFailure } from './start-failure.ts'
 
 /** Where the pages live; it never changes, because they keep unsaved notes in the storage of this origin. */
 const PAGE_ORIGIN = 'https://larkspindle.invalid'
@@ -81,6 +81,10 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       },
     },
   })
+  // Work in the background may fail with nobody waiting for it; an author at work must not lose the program.
+  process.on('unhandledRejection', (error) =>
+    logErrorMetadata('[main] Something failed that nobody waited for', error),
+  )
   try {
     account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
     const main = new MainProcess({
@@ -97,7 +101,9 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
     return main
   } catch (error) {
     logErrorMetadata('[main] The program could not start', error)
-    await showStartFailure(host, error)
+    if (error instanceof NoWindowError) console.error(error.message)
+    // Without a display nobody could answer.
+    else if (!options.isHeadless) await showStartFailure(host, error)
     await host.close()
     return process.exit(1)
   }

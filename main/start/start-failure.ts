@@ -1,5 +1,5 @@
 import type { DesktopHost } from '../../desktop/index.ts'
-import { dialogLanguage } from './language.ts'
+import { dialogLanguage } from '../runtime/index.ts'
 import { LocalDataUnavailableError } from './local-runtime.ts'
 
 const TEXTS = {
@@ -17,6 +17,11 @@ const TEXTS = {
     detail: 'Please start the app again. If this keeps happening, back up the data folder and contact us.',
     buttons: ['Quit'],
   },
+}
+
+/** No window can be shown. The reason is the desktop's own and meant for whoever sits at the terminal. */
+export class NoWindowError extends Error {
+  override name = 'NoWindowError'
 }
 
 /** The last thing that a program which cannot start does: it says so, also where nobody sees a terminal. */

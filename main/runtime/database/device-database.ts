@@ -8,14 +8,19 @@ const paired = new WeakMap<Database.Database, Database.Database>()
 export function openDeviceDatabase(path: string): Database.Database {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
   const connection = new Database(path)
-  connection.exec(`
-    CREATE TABLE IF NOT EXISTS user_settings (
-      key TEXT PRIMARY KEY,
-      value_json TEXT NOT NULL,
-      updated_at INTEGER NOT NULL
-    )
-  `)
-  return connection
+  try {
+    connection.exec(`
+      CREATE TABLE IF NOT EXISTS user_settings (
+        key TEXT PRIMARY KEY,
+        value_json TEXT NOT NULL,
+        updated_at INTEGER NOT NULL
+      )
+    `)
+    return connection
+  } catch (error) {
+    connection.close()
+    throw error
+  }
 }
 
 /** From now on device preferences read and written through `account` go to the device database. */

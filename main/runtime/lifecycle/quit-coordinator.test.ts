@@ -7,6 +7,7 @@ function coordinator(runs: number, answer: () => Promise<QuitAnswer> = async () 
     getActiveRunCount: () => work.runs,
     getAffectedSessionCount: () => 2,
     showMessageBox: vi.fn(answer),
+    saveEditors: vi.fn(async () => true),
     prepareForExit: vi.fn(async () => ({ status: 'timed_out', phase: 'close_database' }) as const),
     quit: vi.fn(),
     scheduleIdleCheck: vi.fn(() => () => {}),
@@ -42,7 +43,10 @@ test('quitting anyway shuts down and quits by itself, even when the shutdown did
 })
 
 test('waiting keeps the program open until the last run has ended, without asking again', async () => {
-  const { work, quitter, quit, showMessageBox } = coordinator(1, async () => 'wait')
+  const { work, quitter, quit, showMessageBox, saveEditors, prepareForExit } = coordinator(
+    1,
+    async () => 'wait',
+  )
   await quitter.requestQuit('before-quit')
   expect(await quitter.requestQuit('window-close')).toEqual({ proceed: false })
   quitter.onRunsChanged()
@@ -51,10 +55,11 @@ test('waiting keeps the program open until the last run has ended, without askin
   quitter.onRunsChanged()
   expect(await quitter.requestQuit('window-close')).toEqual({ proceed: true })
   expect([quit.mock.calls.length, showMessageBox.mock.calls.length]).toEqual([1, 1])
+  // The author wrote on while waiting.
+  expect(saveEditors).toHaveBeenCalledBefore(prepareForExit)
 })
 
 test('neither a closed database nor a question that cannot be asked keeps the program from quitting', async () => {
-  const { quitter } = coordinator(0)
   const closed = new AssistantQuitCoordinator({
     ...coordinator(0),
     getActiveRunCount: () => {
@@ -65,7 +70,11 @@ test('neither a closed database nor a question that cannot be asked keeps the pr
   const mute = coordinator(1, () => Promise.reject(new Error('no window')))
   await mute.quitter.requestQuit('before-quit')
   expect(mute.quit).toHaveBeenCalledOnce()
-  expect(quitter.getState()).toBe('idle')
+  const stuck = coordinator(1, async () => 'quit')
+  stuck.prepareForExit.mockRejectedValue(new Error('broken'))
+  stuck.saveEditors.mockRejectedValue(new Error('broken'))
+  await stuck.quitter.requestQuit('window-close')
+  expect(stuck.quit).toHaveBeenCalledOnce()
 })
 
 test('the question speaks the language of the desktop and counts sessions', () => {

@@ -1,3 +1,4 @@
+import { dialogLanguage } from '../language.ts'
 import { QUIT_IDLE_CHECK_MS, QUIT_QUIESCE_DEADLINE_MS } from './limits.ts'
 import type { PrepareForExitInput, PrepareForExitResult } from './runtime-lifecycle.ts'
 
@@ -11,6 +12,8 @@ export interface QuitCoordinatorDeps {
   getAffectedSessionCount?(): number
   showMessageBox(input: { affectedSessionCount: number }): Promise<QuitAnswer>
   prepareForExit(input: Omit<PrepareForExitInput, 'reason'>): Promise<PrepareForExitResult>
+  /** Asked before a shutdown that comes later than the question: the author has written on meanwhile. */
+  saveEditors?(): Promise<unknown>
   /** Asks the application to quit. */
   quit(): void
   shutdownDeadlineMs?: number
@@ -117,15 +120,15 @@ export class AssistantQuitCoordinator {
 
   /** Whatever the shutdown answers, the quit goes on; the lifecycle has logged what failed. */
   async runShutdown({ quitAfterwards }: { quitAfterwards: boolean }): Promise<void> {
-    try {
-      await this.#deps.prepareForExit({
-        activeWorkPolicy: 'cancel',
-        deadlineMs: this.#deps.shutdownDeadlineMs ?? QUIT_QUIESCE_DEADLINE_MS,
-      })
-    } finally {
-      this.#state = 'quitting'
-      if (quitAfterwards) this.#deps.quit()
-    }
+    const goOn = () => {}
+    if (quitAfterwards) await this.#deps.saveEditors?.().catch(goOn)
+    const shutdown = this.#deps.prepareForExit({
+      activeWorkPolicy: 'cancel',
+      deadlineMs: this.#deps.shutdownDeadlineMs ?? QUIT_QUIESCE_DEADLINE_MS,
+    })
+    await shutdown.catch(goOn)
+    this.#state = 'quitting'
+    if (quitAfterwards) this.#deps.quit()
   }
 }
 
@@ -153,6 +156,6 @@ const QUIT_DIALOG = {
 
 /** The buttons stand in the order quit, wait, cancel. */
 export function assistantQuitDialogCopy(locale: string, affectedSessionCount: number) {
-  const copy = QUIT_DIALOG[locale.toLowerCase().startsWith('en') ? 'en-US' : 'zh-CN']
+  const copy = QUIT_DIALOG[dialogLanguage(locale)]
   return { ...copy, message: copy.message.replace('{count}', String(affectedSessionCount)) }
 }

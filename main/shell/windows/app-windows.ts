@@ -24,18 +24,14 @@ export interface AppWindow {
 export class AppWindows {
   readonly #host: DesktopHost
   readonly #pageOrigin: string
-  /** Settles when there is somebody to answer; the first window is opened before. */
-  #isMounted: Promise<void> | undefined
+  /** Resolves when there is somebody to answer; the first window is opened before. */
+  readonly #isMounted: Promise<void>
   readonly #open = new Map<string, AppWindow>()
 
   constructor(host: DesktopHost, pageOrigin: string, isMounted: Promise<void>) {
     this.#host = host
     this.#pageOrigin = pageOrigin
-    this.#isMounted = isMounted.finally(() => {
-      this.#isMounted = undefined
-    })
-    // Whoever mounts the account hears of the failure; here it only means that nobody answers.
-    this.#isMounted.catch(() => {})
+    this.#isMounted = isMounted
     setPushTargets(() => this.all.map((window) => window.currentPage()))
   }
 
@@ -54,7 +50,12 @@ export class AppWindows {
     const window: AppWindow = { host, currentPage: pagesOf(host) }
     this.#open.set(host.id, window)
     host.onClosed(() => this.#open.delete(host.id))
-    host.onRequest((request) => answerRequest({ ...request, page: window.currentPage() }, this.#pageOrigin))
+    host.onRequest(async (request) => {
+      // Asked for at once: after any wait another page may have taken its place.
+      const page = window.currentPage()
+      await this.#isMounted
+      return answerRequest({ ...request, page }, this.#pageOrigin)
+    })
     host.onOutsideLink((url) => void this.#openOutside(url))
     host.onShortcut((chord) => void host.zoom(nextZoom(host.zoomFactor, chord)))
     logMetadata('[main] browser-window-close-guard-ready', { numbers: { pid: process.pid } })

@@ -1,0 +1,69 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHost, type MemoryHost } from '../../desktop/index.ts'
+import { AssistantQuitCoordinator, type RuntimeLifecycle } from '../runtime/index.ts'
+import { AppWindows } from '../shell/index.ts'
+import { Application } from './application.ts'
+import { EditorSaves } from './editor-saves.ts'
+
+let host: MemoryHost
+let application: Application
+let endSwitch: () => void
+const exit = vi.fn()
+const transition = { isPending: false, whenSettled: () => Promise.resolve() }
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  exit.mockReset()
+  host = createMemoryHost()
+  application = new Application({
+    host,
+    windows: new AppWindows(host, 'https://memory.invalid', Promise.resolve()),
+    editors: new EditorSaves(),
+    transition,
+    lifecycle: () => undefined,
+    exit,
+  })
+  application.registerWindowLifecycle()
+})
+
+function beginSwitch() {
+  const settled = new Promise<void>((resolve) => {
+    endSwitch = () => {
+      transition.isPending = false
+      resolve()
+    }
+  })
+  Object.assign(transition, { isPending: true, whenSettled: () => settled })
+}
+
+test('a window closed before an account is mounted ends the program', async () => {
+  await application.openWindow()
+  expect(await host.windows[0]!.closeByAuthor()).toBe(true)
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+})
+
+test('during an account switch nothing closes, and a program that lost its windows ends afterwards', async () => {
+  await application.openWindow()
+  beginSwitch()
+  await application.quit()
+  expect(await host.windows[0]!.closeByAuthor()).toBe(false)
+  await host.windows[0]!.close()
+  await new Promise((resolve) => setImmediate(resolve))
+  expect(exit).not.toHaveBeenCalled()
+  endSwitch()
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+})
+
+test('who asks to quit while the first question stands gets its answer', async () => {
+  await application.openWindow()
+  const prepareForExit = vi.fn<RuntimeLifecycle['prepareForExit']>(async () => ({ status: 'closed' }))
+  const coordinator = new AssistantQuitCoordinator({
+    getActiveRunCount: () => 0,
+    showMessageBox: async () => 'cancel',
+    prepareForExit,
+    quit: () => {},
+  })
+  application.setQuitCoordinator(coordinator)
+  await Promise.all([application.quit(), application.quit()])
+  expect([prepareForExit.mock.calls.length, exit.mock.calls.length]).toEqual([1, 1])
+})
