@@ -84,3 +84,9 @@ test('the theme stands before any script has run, and a theme inside it begins a
   expect(accent).not.toBe(bare[3])
   expect(category).toBe(bare[2])
 })
+
+test('a theme decides what components draw from variables', async () => {
+  await gallery.show({ section: 'theme' })
+  const ring = gallery.page.locator('[data-velmor-theme="sage"]').getByRole('status')
+  expect(await ring.boundingBox()).toMatchObject({ width: 24, height: 24 })
+})

@@ -1,13 +1,17 @@
 import * as stylex from '@stylexjs/stylex'
 import { useState, type ReactNode } from 'react'
-import { defineTheme, Theme, tokenDefaults, type TokenName } from '../../kit/index.ts'
+import { defineTheme, Spinner, Theme, tokenDefaults, type TokenName } from '../../kit/index.ts'
 import { color, duration, font, layout, radius, shadow, spacing, text } from '../../kit/tokens.stylex.ts'
 
 export const title = 'Theme'
 
 export function Section() {
   const [sage] = useState(() =>
-    defineTheme({ name: 'sage', color: { accent: '#4E7C4F', neutralStyle: 'warm' } }),
+    defineTheme({
+      name: 'sage',
+      color: { accent: '#4E7C4F', neutralStyle: 'warm' },
+      components: { spinner: { base: { width: '20px' } } },
+    }),
   )
   return (
     <div {...stylex.props(styles.groups)}>
@@ -67,6 +71,7 @@ export function Section() {
             <span {...stylex.props(styles.accentFill)}>Accent</span>
             <span {...stylex.props(styles.accentText)}>Accent text</span>
             <span {...stylex.props(styles.note)}>Secondary text</span>
+            <Spinner />
           </div>
         </Theme>
       </Group>

@@ -31,7 +31,7 @@ export interface TextAreaProps
 
 const styles = stylex.create({
   box: {
-    '--_textarea-inline-padding': `var(--velmor-text-area-padding-inline, ${spacing[2]})`,
+    '--_textarea-inline-padding': spacing[2],
     display: 'block',
     height: 'auto',
     minHeight: spacing[0],

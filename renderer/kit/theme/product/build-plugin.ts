@@ -16,8 +16,8 @@ const BUNDLED = [
 ]
 
 /**
- * Writes the product theme into the page stylesheet while the pages are built, in place of
- * `@product-theme;`, and its name into each page; puts the licences of its faces and icons beside them. So a page has its colours and sizes before any script runs.
+ * Gives the pages the product theme while they are built, so that they have its colours and sizes before any
+ * script runs: its styles in place of `@product-theme;`, its name on the root, and the licences beside them.
  * Stands before Tailwind, which reads the token names from the same text.
  */
 export function productThemePlugin(): Plugin {

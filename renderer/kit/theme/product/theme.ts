@@ -34,7 +34,7 @@ export const productTheme: ThemeDefinition = {
       switch: { base: { '--color-background-gray': 'var(--color-border-emphasized)' } },
       // Its words line up with those of the text inputs above and below.
       'text-area': {
-        base: { '--velmor-text-area-padding-inline': 'calc(var(--spacing-2) + var(--spacing-0-5))' },
+        base: { '--_textarea-inline-padding': 'calc(var(--spacing-2) + var(--spacing-0-5))' },
       },
       'text-area-control': {
         'textVariant:code': { fontFamily: 'var(--font-family-code)' },
