@@ -8,7 +8,7 @@ export { LayerDepthProvider, useLayerDepth, useLayerDismissal } from './layers/d
 export { isImeKeyEvent, isTextComposing, isTopmostLayer } from './layers/stack.ts'
 export { useScrollLock } from './layers/scroll-lock.ts'
 export { useKeepLayerOpenProps } from './layers/keep-open.ts'
-export { getInteractionModality, useInteractionModalityTracking } from './layers/modality.ts'
+export { getInteractionModality, useInteractionModalityTracking } from './interaction/modality.ts'
 export { getDialogDirection, resolveDialogPositionOffsets } from './layers/position.ts'
 export { Button, type ButtonProps, type ButtonVariant } from './button/button.tsx'
 export { useInteractiveRole } from './button/interactive-role.ts'
@@ -140,7 +140,7 @@ export { DropdownMenu, type DropdownMenuProps } from './controls/dropdown/dropdo
 export { DropdownMenuSubMenu, type DropdownMenuSubMenuProps } from './controls/dropdown/dropdown-sub-menu.tsx'
 export { renderDropdownItems } from './controls/dropdown/render-dropdown-items.tsx'
 export { resolveMenuWidth } from './controls/dropdown/resolve-menu-width.ts'
-export { useFocusReturnVisibility } from './controls/dropdown/use-focus-return-visibility.ts'
+export { useFocusReturnVisibility } from './controls/presentation/use-focus-return-visibility.ts'
 export { useMenuHover, type MenuHoverOptions } from './controls/dropdown/use-menu-hover.ts'
 export { useMenuOverflow } from './controls/dropdown/use-menu-overflow.ts'
 export { DropdownMenuDivider } from './controls/menu/dropdown-menu-divider.tsx'
@@ -195,17 +195,17 @@ export {
   type OptionData,
   type OptionEntry,
   type SelectableOption,
-} from './controls/selector/options.ts'
+} from './controls/options/options.ts'
 export { PanelSearchInput, type PanelSearchInputProps } from './controls/selector/panel-search-input.tsx'
 export {
   DefaultOption,
   SelectorOption,
   SelectorRowLayoutContext,
   type SelectorOptionProps,
-} from './controls/selector/selector-option.tsx'
+} from './controls/options/selector-option.tsx'
 export { Selector, type SelectorProps } from './controls/selector/selector.tsx'
 export { useCombobox, type ComboboxOptions } from './controls/selector/use-combobox.ts'
-export { useHighlightedOptionScroll } from './controls/selector/use-highlighted-option-scroll.ts'
+export { useHighlightedOptionScroll } from './controls/options/use-highlighted-option-scroll.ts'
 export { useSelectedItemOffset } from './controls/selector/use-selected-item-offset.ts'
 export { useSelectorPresentation } from './controls/selector/use-selector-presentation.ts'
 export {

@@ -7,7 +7,7 @@ import { useTranslator } from '../../messages/provider.tsx'
 import { spacing } from '../../tokens.stylex.ts'
 import type { DropdownMenuPresentationProps } from './dropdown-menu.tsx'
 import { renderDropdownItems } from './render-dropdown-items.tsx'
-import { useFocusReturnVisibility } from './use-focus-return-visibility.ts'
+import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 import { useMenuPopover } from './use-menu-popover.tsx'
 
 /** The menu in a layer beside its trigger. */

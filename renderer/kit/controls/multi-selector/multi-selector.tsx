@@ -8,9 +8,9 @@ import { useAnnounce } from '../../tooltip/use-announce.ts'
 import { CheckboxInput } from '../checkbox/checkbox-input.tsx'
 import { InputClearButton } from '../field/input-clear-button.tsx'
 import type { ListPresentation } from '../presentation/use-adaptive-presentation.ts'
-import { EmptyList } from '../selector/empty-list.tsx'
-import { getLineOptions, getOptionLines, type OptionLine } from '../selector/option-lines.ts'
-import { OptionList } from '../selector/option-list.tsx'
+import { EmptyList } from '../options/empty-list.tsx'
+import { getLineOptions, getOptionLines, type OptionLine } from '../options/option-lines.ts'
+import { OptionList } from '../options/option-list.tsx'
 import {
   filterOptionsByQuery,
   getSelectableOptions,
@@ -18,10 +18,10 @@ import {
   type OptionData,
   type OptionEntry,
   type SelectableOption,
-} from '../selector/options.ts'
+} from '../options/options.ts'
 import { SelectorFrame, type SelectorFieldProps } from '../selector/selector-frame.tsx'
-import { DefaultOption } from '../selector/selector-option.tsx'
-import { useHighlightedOptionScroll } from '../selector/use-highlighted-option-scroll.ts'
+import { DefaultOption } from '../options/selector-option.tsx'
+import { useHighlightedOptionScroll } from '../options/use-highlighted-option-scroll.ts'
 import { useSelectorPresentation } from '../selector/use-selector-presentation.ts'
 import { describeAll, SELECT_ALL, selectedFirst, toggleAll } from './selection.ts'
 import { SelectionSummary, type TriggerDisplay } from './selection-summary.tsx'

@@ -2,7 +2,7 @@ import * as stylex from '@stylexjs/stylex'
 import type { ReactNode } from 'react'
 import { useTranslator } from '../../messages/provider.tsx'
 import { color, font, spacing } from '../../tokens.stylex.ts'
-import { optionText, type SelectableOption } from '../selector/options.ts'
+import { optionText, type SelectableOption } from '../options/options.ts'
 import { selectorValueStyles } from '../selector/selector-value-styles.ts'
 import { Badge } from '../token/badge.tsx'
 

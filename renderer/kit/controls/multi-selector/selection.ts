@@ -1,4 +1,4 @@
-import { isOptionDisabled, type SelectableOption } from '../selector/options.ts'
+import { isOptionDisabled, type SelectableOption } from '../options/options.ts'
 
 /** The value of the row that stands for all others. No page has an option of this name. */
 export const SELECT_ALL = '__qvl_select_all__'

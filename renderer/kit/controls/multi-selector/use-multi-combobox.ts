@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { isPrintableCharacter } from '../../keyboard/keys.ts'
-import { isOptionDisabled, optionText } from '../selector/options.ts'
-import { useOptionListKeys, type OptionListKeysOptions } from '../selector/use-option-list-keys.ts'
+import { isOptionDisabled, optionText } from '../options/options.ts'
+import { useOptionListKeys, type OptionListKeysOptions } from '../options/use-option-list-keys.ts'
 
 export interface MultiComboboxOptions extends OptionListKeysOptions {
   onToggle: (value: string) => void

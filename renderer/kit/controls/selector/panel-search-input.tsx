@@ -11,7 +11,7 @@ import {
 import { mergeProps, type KitStyles } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
-import { getInteractionModality } from '../../layers/modality.ts'
+import { getInteractionModality } from '../../interaction/modality.ts'
 import { color, focus, radius, spacing, text } from '../../tokens.stylex.ts'
 import { InputClearButton } from '../field/input-clear-button.tsx'
 import { useComposedText } from '../text-input/use-composed-text.ts'

@@ -8,9 +8,9 @@ import { spacing } from '../../tokens.stylex.ts'
 import { useSize } from '../../hooks/size.ts'
 import { CheckIndicator } from '../indicator/check-indicator.tsx'
 import type { ListPresentation } from '../presentation/use-adaptive-presentation.ts'
-import { EmptyList } from './empty-list.tsx'
-import { getOptionLines } from './option-lines.ts'
-import { OptionList } from './option-list.tsx'
+import { EmptyList } from '../options/empty-list.tsx'
+import { getOptionLines } from '../options/option-lines.ts'
+import { OptionList } from '../options/option-list.tsx'
 import { selectorValueStyles } from './selector-value-styles.ts'
 import {
   filterOptionsByQuery,
@@ -20,11 +20,11 @@ import {
   type OptionData,
   type OptionEntry,
   type SelectableOption,
-} from './options.ts'
+} from '../options/options.ts'
 import { SelectorFrame, type SelectorFieldProps } from './selector-frame.tsx'
-import { DefaultOption } from './selector-option.tsx'
+import { DefaultOption } from '../options/selector-option.tsx'
 import { useCombobox } from './use-combobox.ts'
-import { useHighlightedOptionScroll } from './use-highlighted-option-scroll.ts'
+import { useHighlightedOptionScroll } from '../options/use-highlighted-option-scroll.ts'
 import { useSelectedItemOffset } from './use-selected-item-offset.ts'
 import { useSelectorPresentation } from './use-selector-presentation.ts'
 

@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import type { KeyboardEvent } from 'react'
 import { expect, test, vi } from 'vitest'
-import { getSelectableOptions } from './options.ts'
+import { getSelectableOptions } from '../options/options.ts'
 import { useCombobox, type ComboboxOptions } from './use-combobox.ts'
 
 const ITEMS = getSelectableOptions([

@@ -1,6 +1,6 @@
 import { isPrintableCharacter } from '../../keyboard/keys.ts'
-import { isOptionDisabled, type SelectableOption } from './options.ts'
-import { useOptionListKeys, type OptionListKeysOptions } from './use-option-list-keys.ts'
+import { isOptionDisabled, type SelectableOption } from '../options/options.ts'
+import { useOptionListKeys, type OptionListKeysOptions } from '../options/use-option-list-keys.ts'
 
 export interface ComboboxOptions extends OptionListKeysOptions {
   value?: string | null

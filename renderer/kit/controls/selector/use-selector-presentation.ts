@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState, type RefObject } from 'react'
 import { useLatest } from '../../hooks/latest.ts'
 import { usePopover, type PopoverOptions } from '../../popover/use-popover.tsx'
-import { useFocusReturnVisibility } from '../dropdown/use-focus-return-visibility.ts'
+import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 import { useAdaptivePresentation, type ListPresentation } from '../presentation/use-adaptive-presentation.ts'
 
 interface SelectorPresentationOptions {

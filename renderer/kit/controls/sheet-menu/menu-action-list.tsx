@@ -1,7 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import type { MouseEvent, ReactNode } from 'react'
 import { Icon, renderIconSlot } from '../../icon/icon.tsx'
-import { getInteractionModality } from '../../layers/modality.ts'
+import { getInteractionModality } from '../../interaction/modality.ts'
 import { ListItem } from '../../list/list-item.tsx'
 import { List } from '../../list/list.tsx'
 import { Heading } from '../../text/heading.tsx'

@@ -1,7 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import { useState, type KeyboardEvent } from 'react'
 import { mergeProps } from '../../hooks/merge-props.ts'
-import { getInteractionModality, useInteractionModalityTracking } from '../../layers/modality.ts'
+import { getInteractionModality, useInteractionModalityTracking } from '../../interaction/modality.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { Tooltip } from '../../tooltip/tooltip.tsx'

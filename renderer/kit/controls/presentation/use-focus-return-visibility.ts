@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react'
-import { getInteractionModality, useInteractionModalityTracking } from '../../layers/modality.ts'
+import { getInteractionModality, useInteractionModalityTracking } from '../../interaction/modality.ts'
 
 /**
  * Hides the focus ring of a trigger that gets focus back because a pointer closed its menu: the author did not
