@@ -87,6 +87,9 @@ test('a signal ends the program in order, and only once', async () => {
   await program.heard('painted')
   program.process.kill('SIGTERM')
   program.process.kill('SIGHUP')
+  // As Ctrl+C does: the terminal sends it, and then whoever started the program.
+  await program.heard('system end')
+  program.process.kill('SIGTERM')
   expect(await once(program.process, 'exit')).toEqual([0, null])
   expect(program.said.filter(([event]) => event === 'system end')).toHaveLength(1)
   expect(processesOf(folder)).toEqual([])

@@ -4,6 +4,8 @@ import type { Stop } from '../host.ts'
 import { Listeners } from '../listeners.ts'
 
 const SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
+/** Ctrl+C comes from the terminal, and again from each process between it and this one that passes it on. */
+const ECHO_MS = 1000
 
 /** Signals that tell this process to end. Without a listener they end it at once, as they do any process. */
 export class SystemEnd {
@@ -19,17 +21,18 @@ export class SystemEnd {
     }
   }
 
-  // Heard once: the same signal again ends a program that hangs while it ends.
   #hear(isWanted: boolean) {
     for (const signal of SIGNALS) {
       process.off(signal, this.#come)
-      if (isWanted) process.once(signal, this.#come)
+      if (isWanted) process.on(signal, this.#come)
     }
   }
 
   readonly #come = () => {
     if (this.#hasCome) return
     this.#hasCome = true
+    // From then on another signal ends a program that hangs while it ends.
+    setTimeout(() => this.#hear(false), ECHO_MS).unref()
     this.#listeners.call()
   }
 }
