@@ -11,6 +11,7 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
@@ -38,7 +39,9 @@ function installPackages() {
 function buildDatabaseAddon() {
   const folder = join(root, 'node_modules', 'better-sqlite3')
   const built = join(folder, 'build', 'Release', 'better_sqlite3.node')
-  if (existsSync(built)) return
+  if (existsSync(built) && canLoad(built)) return
+  // Never written over: an older Node may be running a program on it.
+  rmSync(built, { force: true })
   const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
   const cache = process.env.NATIVE_CACHE ?? join(homedir(), '.cache', 'larkspindle', 'addons')
   const name = `better-sqlite3-${version}-abi${process.versions.modules}-${process.platform}-${process.arch}.node`
@@ -62,6 +65,16 @@ function buildDatabaseAddon() {
   const temporary = `${kept}.${randomUUID()}`
   copyFileSync(built, temporary)
   renameSync(temporary, kept)
+}
+
+/** Another version of Node wants an addon of its own. */
+function canLoad(addon) {
+  try {
+    process.dlopen({ exports: {} }, addon)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** On other systems the desktop host looks in the usual places and says what is missing. */
