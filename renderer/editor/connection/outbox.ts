@@ -171,28 +171,38 @@ export class ChapterOutbox {
     this.#api.disconnectChapterYjs({ chapterId: this.chapterId, connectionToken }).catch(() => {})
   }
 
-  /** Stages strictly in the order of writing; a commit that fails does not hold up the later ones. */
+  /**
+   * Stages strictly in the order of writing. Each text is committed while the next one is staged, and a commit
+   * that fails does not hold up the others.
+   */
   async #saveAll(token: string): Promise<Outcome> {
+    const commits: Promise<void>[] = []
+    let outcome: Outcome = 'done'
     for (const entry of this.#entries.values()) {
       if (!entry.isStaged) {
-        const outcome = await this.#stage(entry, token)
-        if (!this.#entries.has(entry.clientUpdateId)) return 'done'
+        outcome = await this.#stage(entry, token)
+        if (!this.#entries.has(entry.clientUpdateId)) break
         entry.isStaged = outcome === 'done'
         entry.hasFailed = outcome !== 'done'
         this.#report()
-        if (outcome !== 'done') return outcome
+        if (outcome !== 'done') break
       }
-      const journaledAt = await this.#commit(entry, token)
-      if (!this.#entries.has(entry.clientUpdateId)) return 'done'
-      entry.hasFailed = journaledAt === undefined
-      if (journaledAt !== undefined) {
-        this.#lastJournaledAt = Math.max(this.#lastJournaledAt, journaledAt)
-        this.#entries.delete(entry.clientUpdateId)
-        this.#failedRuns = 0
-      }
-      this.#report()
+      commits.push(this.#finish(entry, token))
     }
-    return 'done'
+    await Promise.all(commits)
+    return outcome
+  }
+
+  async #finish(entry: Entry, token: string): Promise<void> {
+    const journaledAt = await this.#commit(entry, token)
+    if (!this.#entries.has(entry.clientUpdateId)) return
+    entry.hasFailed = journaledAt === undefined
+    if (journaledAt !== undefined) {
+      this.#lastJournaledAt = Math.max(this.#lastJournaledAt, journaledAt)
+      this.#entries.delete(entry.clientUpdateId)
+      this.#failedRuns = 0
+    }
+    this.#report()
   }
 
   async #stage({ clientUpdateId, bytes }: Entry, connectionToken: string): Promise<Outcome> {

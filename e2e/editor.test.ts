@@ -1,0 +1,133 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from './program.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.startWithWindows()
+  await program.signIn('lin')
+  await program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({ title: '潮汐', language: 'zh-CN' })
+    for (const title of ['输入', '断电', '两窗', '翻阅']) await api.createChapter({ projectId, title })
+  })
+  await program.page.reload()
+})
+afterAll(() => computer.dispose())
+
+const prose = (page = program.page) => page.getByRole('textbox', { name: 'Chapter prose' })
+const paragraphs = (page = program.page) => prose(page).getByRole('paragraph').allTextContents()
+
+/** Opens a chapter as an author does, and waits for its caret. */
+async function open(title: string, page = program.page) {
+  const row = page.getByRole('button', { name: new RegExp(`${title}$`) })
+  if (!(await row.isVisible())) await page.getByRole('link', { name: '潮汐' }).click()
+  await row.click()
+  await page.getByRole('heading', { name: title }).waitFor()
+  await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')
+}
+
+/** Composes as an input method does: the letters first, then the characters that the author chooses. */
+async function compose(letters: string, characters: string) {
+  const devtools = await program.page.context().newCDPSession(program.page)
+  for (let length = 1; length <= letters.length; length++) {
+    await devtools.send('Input.imeSetComposition', {
+      text: letters.slice(0, length),
+      selectionStart: length,
+      selectionEnd: length,
+    })
+  }
+  await devtools.send('Input.insertText', { text: characters })
+  await devtools.detach()
+}
+
+test('Chinese is written through an input method, and taken back one composition at a time', async () => {
+  await open('输入')
+  const { keyboard } = program.page
+  await compose('yese', '夜色')
+  await compose('jianshen', '渐深')
+  await keyboard.type('。')
+  await expect.poll(paragraphs).toEqual(['夜色渐深。'])
+  for (const left of ['夜色渐深', '夜色', '']) {
+    await keyboard.press('Control+z')
+    await expect.poll(paragraphs).toEqual([left])
+  }
+  await keyboard.press('Control+Shift+z')
+  await keyboard.press('Enter')
+  await compose('chao', '潮')
+  await expect.poll(paragraphs).toEqual(['夜色', '潮'])
+})
+
+test('every word that was called saved is there after the program was killed, once', async () => {
+  await open('断电')
+  const { keyboard, mouse } = program.page
+  // Past the end of the prose lies the footer, which says what is saved.
+  await prose().hover()
+  await mouse.wheel(0, 400)
+  await program.page.getByText(/saved/i).waitFor()
+
+  const typed = Array.from({ length: 500 }, (_, index) => `${index} `).join('')
+  const typing = keyboard.type(typed, { delay: 40 }).catch(() => {})
+  let saved = ''
+  const watching = (async () => {
+    for (;;) {
+      const seen = await program.page.evaluate(() => ({
+        text: document.querySelector('[data-chapter-prose]')?.textContent ?? '',
+        isSaved: /Saved here/.test(document.querySelector('footer')?.textContent ?? ''),
+      }))
+      if (seen.isSaved) saved = seen.text
+    }
+  })().catch(() => {})
+  await expect.poll(() => saved.length, { timeout: 30_000 }).toBeGreaterThan(100)
+  await program.kill()
+  await Promise.all([typing, watching])
+
+  program = await computer.startWithWindows()
+  await open('断电')
+  const [text = ''] = await paragraphs()
+  expect(typed.startsWith(text)).toBe(true)
+  expect(text.startsWith(saved)).toBe(true)
+})
+
+test('one chapter in two windows is one text, with the words of both', async () => {
+  await open('两窗')
+  await program.page.keyboard.type('潮水。')
+  const other = await program.openWindow()
+  await open('两窗', other)
+  await expect.poll(() => paragraphs(other)).toEqual(['潮水。'])
+
+  const write = async (page: Page, text: string) => {
+    await page.keyboard.press('Control+End')
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(text, { delay: 5 })
+  }
+  await Promise.all([write(program.page, 'The first window.'), write(other, 'The second window.')])
+  for (const page of program.windows) {
+    await open('输入', page)
+    await open('两窗', page)
+  }
+  await expect.poll(async () => (await paragraphs()).length).toBe(3)
+  const text = await paragraphs()
+  expect(text.toSorted()).toEqual(['The first window.', 'The second window.', '潮水。'])
+  expect(await paragraphs(other)).toEqual(text)
+})
+
+test('looking at a chapter writes nothing in it', async () => {
+  const accounts = join(computer.dataFolder, 'data', 'accounts')
+  const [account = ''] = readdirSync(accounts)
+  const database = new Database(join(accounts, account, 'app.sqlite'), { readonly: true })
+  const rows = () => database.prepare('SELECT count(*) FROM chapter_yjs_journal').pluck().get()
+  await open('翻阅')
+  const before = rows()
+  for (let time = 0; time < 5; time++) {
+    await open('输入')
+    await program.page.keyboard.press('ArrowRight')
+    await open('翻阅')
+    await program.page.keyboard.press('ArrowRight')
+  }
+  expect(rows()).toBe(before)
+  database.close()
+})
