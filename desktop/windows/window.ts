@@ -197,6 +197,7 @@ export class ChromiumWindow implements HostWindow {
     const { origin, bridgeScript, headless } = this.#settings
     const { size, smallest, shortcuts = [], mayClose } = this.#wanted
     const placed = headless ? resize(target, size) : center(target, size)
+    placed.catch(() => {}) // heard below, unless the window closes before that
     const settings = {
       origin,
       key: this.#key,

@@ -28,6 +28,7 @@ export class Application {
   #quitCoordinator: AssistantQuitCoordinator | undefined
   #asking: Promise<boolean> | undefined
   #ending: Promise<void> | undefined
+  #isEnding = false
 
   constructor(parts: Parts) {
     this.#parts = parts
@@ -36,6 +37,11 @@ export class Application {
   /** Each mounted account brings its own; between two accounts there is none, and nothing is asked. */
   setQuitCoordinator(coordinator: AssistantQuitCoordinator | undefined): void {
     this.#quitCoordinator = coordinator
+  }
+
+  /** It ends whatever happens now, so what fails on the way is no failure any more. */
+  get isEnding(): boolean {
+    return this.#isEnding
   }
 
   async openWindow(path?: string): Promise<AppWindow> {
@@ -87,6 +93,7 @@ export class Application {
 
   /** The system does not ask and does not wait: save, shut down in order, go. */
   async #endNow(): Promise<void> {
+    this.#isEnding = true
     const { windows, editors, lifecycle } = this.#parts
     await editors.prepare(windows.all, SYSTEM_END_SAVE_MS)
     await lifecycle()?.prepareForExit({
@@ -98,6 +105,7 @@ export class Application {
   }
 
   #end(): Promise<void> {
+    this.#isEnding = true
     this.#ending ??= this.#parts.host.close().finally(() => this.#parts.exit(0))
     return this.#ending
   }

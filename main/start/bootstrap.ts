@@ -76,9 +76,18 @@ export class MainProcess {
     return this.#runtime.requireLocalDatabase()
   }
 
-  /** The browser starts while the account's database opens; its first page waits for the answers. */
+  /** Resolves when the first window is open and answered, or when somebody ended the program before that. */
   async start(): Promise<void> {
     this.application.registerWindowLifecycle()
+    try {
+      await this.#openAndMount()
+    } catch (error) {
+      if (!this.application.isEnding) throw error
+    }
+  }
+
+  /** The browser starts while the account's database opens; its first page waits for the answers. */
+  async #openAndMount(): Promise<void> {
     const window = this.application.openWindow().catch((error: unknown) => {
       throw new NoWindowError(error instanceof Error ? error.message : String(error))
     })
