@@ -68,14 +68,6 @@ export function mayInvokeAccountChannel(account: AccountRuntimeBoundary, channel
 }
 
 /**
- * Whether an answer may still be delivered. A save that was let in during an account switch must hear that
- * it succeeded, or the switch would wait for it for ever.
- */
-function mayCompleteAccountChannel(account: AccountRuntimeBoundary, channel: string): boolean {
-  return mayInvokeAccountChannel(account, channel)
-}
-
-/**
  * Answers one request of a page, in a fixed order of checks: who asks, for which account, whether the
  * channel may be used now, and afterwards whether the account is still the same. A failure leaves as an
  * error whose message is the serialised record and nothing else.
@@ -109,7 +101,8 @@ async function answerTrusted({ channel, args, page }: IncomingRequest): Promise<
 
   const result = await account.run(() => handler({ page }, input))
   const isExempt = ruleOf(channel)?.changesIdentity === true
-  if (!isExempt && (account.generation !== generation || !mayCompleteAccountChannel(account, channel))) {
+  // A save that meets an account switch must hear that it succeeded, or the switch would wait for it for ever.
+  if (!isExempt && (account.generation !== generation || !mayInvokeAccountChannel(account, channel))) {
     throw new AppIpcError('UNAUTHENTICATED', 'UNAUTHENTICATED')
   }
   return result

@@ -52,11 +52,13 @@ export const HANDLER_REGISTRARS = [
   'registerVoiceHandlers',
 ] as const
 
+type Registrars = Record<(typeof HANDLER_REGISTRARS)[number], RegisterHandlers>
+
 /**
  * The steps that start-up, account switch and shutdown take in subjects they do not know. The core owns
  * the order, a subject the step; until a subject fills a slot it gives the neutral answer below.
  */
-export interface Slots extends Record<(typeof HANDLER_REGISTRARS)[number], RegisterHandlers> {
+export interface Slots extends Registrars {
   // While an account is being mounted
   installChapterTombstoneClosure: (database: LocalDatabase) => void
   /** Registered instead of the real ones while nobody is signed in. */
@@ -132,7 +134,6 @@ const nothing = () => {}
 const settled = async () => {}
 const none = () => 0
 
-type Registrars = Record<(typeof HANDLER_REGISTRARS)[number], RegisterHandlers>
 const noHandlers = Object.fromEntries(
   HANDLER_REGISTRARS.map((name) => [name, nothing]),
 ) as unknown as Registrars
