@@ -61,6 +61,19 @@ test('Chinese is written through an input method, and taken back one composition
   await expect.poll(paragraphs).toEqual(['夜色', '潮'])
 })
 
+test("the keys for a text's look are free for the program's commands", async () => {
+  await open('输入')
+  await program.page.evaluate(() => {
+    addEventListener('keydown', ({ key, defaultPrevented }) => {
+      if (key === 'i') document.body.dataset.isKeyFree = String(!defaultPrevented)
+    })
+  })
+  await program.page.keyboard.press('Control+i')
+  await expect.poll(() => program.page.locator('body').getAttribute('data-is-key-free')).toBe('true')
+  await program.page.keyboard.type('夜')
+  expect(await prose().locator('em, strong').count()).toBe(0)
+})
+
 test('every word that was called saved is there after the program was killed, once', async () => {
   await open('断电')
   const { keyboard, mouse } = program.page

@@ -7,14 +7,16 @@ import {
   $isRangeSelection,
   $setSelection,
 } from 'lexical'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { acceptRewrite } from '../workspace/accept-rewrite.ts'
 import { countWords, createCaretBlockIndex, resolveCaretWordIndex } from './caret-word-index.ts'
 import { buildContextWindow } from './context-window.ts'
+import type { ChapterEditorHandle } from './editor-handle.tsx'
 import { $resolveProseSelection } from './remembered-selection.ts'
 import { computeMentionOccurrences } from './rendered-text.ts'
 import { locateMentionText } from './reveal.ts'
 import { collectMatchesFromTexts } from './search.ts'
-import { $selectionBetween, $selectionTextNodeRange, $textSpans } from './text-range.ts'
+import { $selectionBetween, $selectionTextNodeRange, $textSpans, type SelectionToken } from './text-range.ts'
 
 /** Runs `read` inside a chapter of these paragraphs. */
 function inChapter<Result>(paragraphs: string[], read: () => Result): Result {
@@ -126,4 +128,18 @@ test.each([
   Element.prototype.scrollIntoView = () => {}
   expect(locateMentionText(root, text, start)).toBe(true)
   expect([...root.children].findIndex((block) => block.className !== '')).toBe(paragraph)
+})
+
+test('an accepted rewrite takes the place of its passage, never by the offsets of another chapter', () => {
+  const replaceSelectionText = vi.fn(() => 'replaced' as const)
+  const editor = { replaceSelectionText } as unknown as ChapterEditorHandle
+  const token = { chapterId: 'tide', selectedText: '潮' } as SelectionToken
+  const rewrite = { text: '浪', selectionText: '潮', token }
+  expect(acceptRewrite(editor, 'tide', rewrite)).toBe('accepted')
+  expect(acceptRewrite(editor, 'storm', rewrite)).toBe('accepted')
+  expect(replaceSelectionText.mock.calls).toEqual([
+    ['浪', '潮', token],
+    ['浪', '潮', undefined],
+  ])
+  expect(acceptRewrite(editor, 'tide', { ...rewrite, text: ' ' })).toBe('nothing')
 })

@@ -17,6 +17,7 @@ import {
   SELECTION_CHANGE_COMMAND,
 } from 'lexical'
 import { useEffect, useRef } from 'react'
+import { readChapterEditorChange } from '../prose/change.ts'
 import { changedBlocks } from '../prose/changed-blocks.ts'
 import {
   type BlockReader,
@@ -26,7 +27,7 @@ import {
   resolveCaretWordIndex,
 } from './caret-word-index.ts'
 import { type AnchorRect, getCurrentSelectionAnchorRect } from './editor-handle.tsx'
-import { $selectionTextNodeRange, type TextRange } from './text-range.ts'
+import type { TextRange } from './text-range.ts'
 
 export interface SelectionReport {
   text: string
@@ -83,13 +84,12 @@ export function SelectionReportPlugin(props: SelectionReportPluginProps) {
 }
 
 function $reportSelection(cache: CaretBlockIndex): SelectionReport {
-  const selection = $getSelection()
-  const text = $isRangeSelection(selection) ? selection.getTextContent() : ''
+  const { selectionText: text, range } = readChapterEditorChange()
   return {
     text,
     rect: text === '' ? undefined : getCurrentSelectionAnchorRect(),
-    caretWordIndex: $caretWordIndex(selection, cache),
-    range: text === '' ? undefined : $selectionTextNodeRange(selection),
+    caretWordIndex: $caretWordIndex($getSelection(), cache),
+    range,
   }
 }
 

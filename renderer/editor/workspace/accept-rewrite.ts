@@ -1,0 +1,25 @@
+import type { ChapterEditorHandle } from '../place/editor-handle.tsx'
+import type { SelectionToken } from '../place/text-range.ts'
+
+interface Rewrite {
+  text: string
+  /** What the author had selected when they asked for it. */
+  selectionText: string
+  token?: SelectionToken
+}
+
+/**
+ * Puts an accepted rewrite in the place of the passage it was made for. "reselect" means that the passage cannot
+ * be told any more and nothing was changed: the author has to select it again.
+ */
+export function acceptRewrite(
+  editor: ChapterEditorHandle | null,
+  chapterId: string,
+  { text, selectionText, token }: Rewrite,
+): 'accepted' | 'reselect' | 'nothing' {
+  if (!editor || text.trim() === '') return 'nothing'
+  // Offsets of another chapter would point anywhere.
+  const ownToken = token?.chapterId === chapterId ? token : undefined
+  const result = editor.replaceSelectionText(text, selectionText, ownToken)
+  return result === 'replaced' ? 'accepted' : 'reselect'
+}
