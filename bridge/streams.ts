@@ -32,22 +32,8 @@ type Unsubscribe = () => void
 
 /** The streamed members: each subscribes before its request is sent, so that no early event is missed. */
 export function createStreams({ invokeIpc, listen }: Connection) {
-  const subscribers = new Set<Handler>()
-  let isListening = false
-
-  /** One listener for the page's whole life serves every subscriber. */
-  function subscribe(subscriber: Handler): Unsubscribe {
-    if (!isListening) {
-      isListening = true
-      listen('aiAssistantStream', (event) => {
-        // One that ends itself, or starts another, must not disturb the others.
-        const current = [...subscribers]
-        for (const each of current) each(event as StreamEvent)
-      })
-    }
-    subscribers.add(subscriber)
-    return () => void subscribers.delete(subscriber)
-  }
+  const subscribe = (subscriber: Handler): Unsubscribe =>
+    listen('aiAssistantStream', (event) => subscriber(event as StreamEvent))
 
   /** Subscribes, asks, and hands back the answer with the way to end the subscription. */
   async function startStream(
