@@ -26,15 +26,23 @@ export async function run() {
       const blank = await timeBlankPage(blankProgram, join(computer.folder, 'blank'))
       rounds.push({ blank, ...(await timeBookshelf(computer.dataFolder)) })
     }
-    const median = (figure) =>
+    const median = (figureOf) =>
       rounds
         .slice(1)
-        .map((round) => round[figure])
+        .map(figureOf)
         .sort((one, other) => one - other)[ROUNDS >> 1]
     if (process.env.VERBOSE) console.error(rounds)
     return [
-      { name: 'home: start to bookshelf', ratio: median('bookshelf') / median('blank'), target: 2 },
-      { name: 'home: window to bookshelf', ratio: median('afterWindow') / WINDOW_LIMIT_MS, target: 1 },
+      {
+        name: 'home: start to bookshelf',
+        ratio: median(({ bookshelf, blank }) => bookshelf / blank),
+        target: 2,
+      },
+      {
+        name: 'home: window to bookshelf',
+        ratio: median(({ afterWindow }) => afterWindow / WINDOW_LIMIT_MS),
+        target: 1,
+      },
     ]
   } finally {
     await computer.dispose()
