@@ -12,6 +12,11 @@ export function objectUrl(storageKey: string): string {
   return mediaUrl('r2', encodeURIComponent(storageKey))
 }
 
+/** The signed-in author's own picture; `address` only tells one picture from the next. */
+export function profilePictureUrl(address: string): string {
+  return mediaUrl('profile', encodeURIComponent(address))
+}
+
 /** The small rendition of a cover or of an asset's picture, for places that draw it small. */
 export function thumbnailUrl(url: string): string {
   return /^quillvane-media:\/\/(project|asset|r2)\//.test(url) ? `${url}?variant=${THUMBNAIL}` : url

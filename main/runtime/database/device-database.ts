@@ -1,12 +1,28 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, renameSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
+import { systemEnv } from '../env.ts'
+import { warnErrorMetadata } from '../log/log.ts'
 
 const paired = new WeakMap<Database.Database, Database.Database>()
 
-/** Opens the small database of this device, whose settings every account and the signed-out state share. */
+/**
+ * Opens the small database of this device, whose settings every account and the signed-out state share. A
+ * damaged one is set aside and begun anew: a few preferences must not keep an author from their novels.
+ */
 export function openDeviceDatabase(path: string): Database.Database {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  try {
+    return openSettings(path)
+  } catch (error) {
+    if (!isDamage(error)) throw error
+    renameSync(path, `${path}.damaged-${systemEnv.now()}`)
+    warnErrorMetadata('[local-data] The damaged device preferences were set aside', error)
+    return openSettings(path)
+  }
+}
+
+function openSettings(path: string): Database.Database {
   const connection = new Database(path)
   try {
     connection.exec(`
@@ -21,6 +37,10 @@ export function openDeviceDatabase(path: string): Database.Database {
     connection.close()
     throw error
   }
+}
+
+function isDamage(error: unknown): boolean {
+  return error instanceof Database.SqliteError && /^SQLITE_(?:CORRUPT|NOTADB)/.test(error.code)
 }
 
 /** From now on device preferences read and written through `account` go to the device database. */

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -134,4 +134,16 @@ test('a file that is no database is reported, not thrown, and left as it was', (
     error: { code: 'LOCAL_DATA_UNAVAILABLE' },
   })
   expect(() => keys(database)).toThrow('Local database is unavailable.')
+})
+
+test('damaged preferences of the device are set aside and do not keep an author from their novels', () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  mkdirSync(join(folder, 'device'))
+  writeFileSync(
+    join(folder, 'device', 'preferences.sqlite'),
+    'these were preferences once, and long enough to be read',
+  )
+  expect(open().getLocalDataStatus().ok).toBe(true)
+  expect(warned).toHaveBeenCalledOnce()
+  expect(readdirSync(join(folder, 'device')).some((name) => name.includes('.damaged-'))).toBe(true)
 })

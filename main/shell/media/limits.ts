@@ -23,3 +23,6 @@ export const STAGED_IMAGE_MS = 24 * HOUR_MS
 
 /** How long the thread that decodes pictures waits for another one. */
 export const PICTURE_THREAD_IDLE_MS = 30_000
+
+export const PROFILE_PICTURE_BYTES = 2 * 1024 * 1024
+export const PROFILE_PICTURE_FETCH_MS = 10_000

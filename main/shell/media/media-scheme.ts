@@ -10,6 +10,7 @@ import {
   imageTypeOf,
 } from './media-paths.ts'
 import { decodeObjectKey, fillR2Cache, getLocalR2CachePath } from './object-cache.ts'
+import { answerProfilePicture } from './profile-picture.ts'
 import { resolveThumbnailServePath } from './thumbnails.ts'
 
 const refusal = (status: number, text: string): PageAnswer => ({
@@ -61,6 +62,7 @@ const HOSTS: Record<string, Host> = {
     if (folder !== 'images' || !filename) return INVALID_PATH
     return serveRendition(getLocalAssetImagePath(assetId, filename, paths), url)
   },
+  profile: () => answerProfilePicture(),
   r2: async (url, paths) => {
     const key = decodeObjectKey(url.pathname)
     if (key === null) return INVALID_PATH
