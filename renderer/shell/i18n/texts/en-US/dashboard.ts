@@ -9,7 +9,7 @@ export const dashboard = {
   'dashboard.goal.label': 'Today’s goal',
   'dashboard.goal.target': '/ {count} words',
   'dashboard.goal.today': 'today',
-  'dashboard.goal.finishAt': 'Done: {time}',
+  'dashboard.goal.finishAt': 'Finish {time}',
   'dashboard.goal.completed': 'Today’s goal is reached',
   'dashboard.stats.title': 'Words written this month',
   'dashboard.stats.total': '{count} words',

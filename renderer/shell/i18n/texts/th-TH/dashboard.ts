@@ -9,7 +9,7 @@ export const dashboard = {
   'dashboard.goal.label': 'เป้าหมายวันนี้',
   'dashboard.goal.target': '/ {count} คำ',
   'dashboard.goal.today': 'วันนี้',
-  'dashboard.goal.finishAt': 'เสร็จ {time}',
+  'dashboard.goal.finishAt': 'จะเสร็จ {time}',
   'dashboard.goal.completed': 'ถึงเป้าหมายวันนี้แล้ว',
   'dashboard.stats.title': 'จำนวนคำที่เขียนเดือนนี้',
   'dashboard.stats.total': '{count} คำ',

@@ -9,7 +9,7 @@ export const dashboard = {
   'dashboard.goal.label': 'Mục tiêu hôm nay',
   'dashboard.goal.target': '/ {count} từ',
   'dashboard.goal.today': 'hôm nay',
-  'dashboard.goal.finishAt': 'Xong: {time}',
+  'dashboard.goal.finishAt': 'Sẽ xong {time}',
   'dashboard.goal.completed': 'Đã đạt mục tiêu hôm nay',
   'dashboard.stats.title': 'Số từ viết trong tháng',
   'dashboard.stats.total': '{count} từ',
