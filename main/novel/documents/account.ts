@@ -1,4 +1,4 @@
-import { accountRuntime, type LocalDatabase } from '../../runtime/index.ts'
+import { accountRuntime, type LocalDatabase, statement } from '../../runtime/index.ts'
 import { upsertEditActivity } from '../goals/activity-log.ts'
 import { applyDailyWordDelta } from '../goals/daily-goals.ts'
 import { signalChapterYjsPush } from './connections/cloud-slots.ts'
@@ -6,7 +6,6 @@ import { ChapterCollabRegistry } from './connections/registry.ts'
 import { getBodyRevision } from './journal/revision.ts'
 import { ChapterDocumentService, type ChapterDocumentServiceOptions } from './live/service.ts'
 import { ChapterDurability } from './spool/durability.ts'
-import { statement } from './statement.ts'
 
 // What belongs to the mounted account. It is forgotten when that account's database has closed, so that the
 // next one builds its own.

@@ -1,6 +1,5 @@
-import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
+import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
 import { JOURNAL_MAX_BYTES, JOURNAL_MAX_ROWS, JOURNAL_TARGET_BYTES, JOURNAL_TARGET_ROWS } from '../limits.ts'
-import { statement } from '../statement.ts'
 import { deleteFoldedPushed } from './checkpoint.ts'
 import { getSyncState } from './sync-state.ts'
 

@@ -1,5 +1,4 @@
-import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
-import { statement } from '../statement.ts'
+import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
 import { storedRevision } from './revision.ts'
 import { upsertSyncState } from './sync-state.ts'
 

@@ -1,6 +1,5 @@
-import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
+import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
 import { bytesToU8 } from '../body/bytes.ts'
-import { statement } from '../statement.ts'
 import { getSyncState, upsertSyncState } from './sync-state.ts'
 
 export type JournalOrigin = 'local' | 'remote'

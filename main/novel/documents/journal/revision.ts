@@ -1,6 +1,5 @@
-import type { Connection } from '../../../runtime/index.ts'
+import { type Connection, statement } from '../../../runtime/index.ts'
 import { LARGE_CHAPTER_WORDS } from '../limits.ts'
-import { statement } from '../statement.ts'
 
 /**
  * The revision of a chapter body grows by one with every update that is journaled. It is the number in

@@ -1,5 +1,4 @@
-import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
-import { statement } from '../statement.ts'
+import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
 
 /** How far a chapter's journal has been folded into its stored state, and pulled from the cloud. */
 export interface ChapterSyncCursor {

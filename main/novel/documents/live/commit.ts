@@ -1,9 +1,8 @@
-import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
+import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
 import { exceedsJournalBounds, measureChapterJournal } from '../journal/bounds.ts'
 import { appendJournal, JournalMismatchError, type JournalOrigin } from '../journal/journal.ts'
 import { bumpBodyRevision, getBodyRevision } from '../journal/revision.ts'
 import { COMMIT_BACKOFFS_MS, JOURNAL_MEASURE_INTERVAL } from '../limits.ts'
-import { statement } from '../statement.ts'
 
 /** Who wrote: the author in an editor, the assistant, or another device. */
 export type ChapterUpdateSource = 'local' | 'ai' | 'remote'

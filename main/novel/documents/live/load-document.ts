@@ -1,9 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { type Connection, type LocalDatabase, warnMetadata } from '../../../runtime/index.ts'
+import { type Connection, type LocalDatabase, warnMetadata, statement } from '../../../runtime/index.ts'
 import { documentOf, seedYjsStateFromContent } from '../body/states.ts'
 import { listReplayJournal } from '../journal/journal.ts'
 import { getSyncState } from '../journal/sync-state.ts'
-import { statement } from '../statement.ts'
 import { ChapterMissingError } from './commit.ts'
 import { LiveChapterDocument } from './live-document.ts'
 

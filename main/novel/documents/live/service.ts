@@ -1,11 +1,10 @@
-import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../../runtime/index.ts'
+import { type Connection, type LocalDatabase, warnErrorMetadata, statement } from '../../../runtime/index.ts'
 import { type ChapterCommitAck, mendBody } from '../../../../shared/document/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceProse } from '../body/prose.ts'
 import { writeCheckpoint } from '../journal/checkpoint.ts'
 import { getBodyRevision } from '../journal/revision.ts'
 import { getSyncState } from '../journal/sync-state.ts'
-import { statement } from '../statement.ts'
 import { ChapterCheckpointScheduler, type CheckpointTags } from './checkpoint-scheduler.ts'
 import {
   assertBodyRevision,
