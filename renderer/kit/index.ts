@@ -136,7 +136,8 @@ export { Tab, type TabProps } from './controls/tabs/tab.tsx'
 export { TabList, type TabListProps } from './controls/tabs/tab-list.tsx'
 export { Divider, type DividerProps } from './controls/divider/divider.tsx'
 export { ContextMenu, type ContextMenuProps } from './controls/dropdown/context-menu.tsx'
-export { DropdownMenu, type DropdownMenuProps } from './controls/dropdown/dropdown-menu.tsx'
+export { DropdownMenu } from './controls/dropdown/dropdown-menu.tsx'
+export type { DropdownMenuProps } from './controls/dropdown/dropdown-menu-props.ts'
 export { DropdownMenuSubMenu, type DropdownMenuSubMenuProps } from './controls/dropdown/dropdown-sub-menu.tsx'
 export { renderDropdownItems } from './controls/dropdown/render-dropdown-items.tsx'
 export { resolveMenuWidth } from './controls/dropdown/resolve-menu-width.ts'
@@ -158,11 +159,8 @@ export {
   useAdaptivePresentation,
   type ListPresentation,
 } from './controls/presentation/use-adaptive-presentation.ts'
-export {
-  ProgressBar,
-  type ProgressBarProps,
-  type ProgressBarVariant,
-} from './controls/feedback/progress-bar.tsx'
+export type { ProgressBarVariant } from './controls/feedback/progress-bar-fill.ts'
+export { ProgressBar, type ProgressBarProps } from './controls/feedback/progress-bar.tsx'
 export { Progress } from './controls/feedback/progress.tsx'
 export { CheckboxInput, type CheckboxInputProps } from './controls/checkbox/checkbox-input.tsx'
 export { CheckboxListItem, type CheckboxListItemProps } from './controls/checkbox/checkbox-list-item.tsx'
@@ -258,4 +256,5 @@ export {
   CommandPaletteInput,
   type CommandPaletteInputProps,
 } from './controls/command-palette/command-palette-input.tsx'
-export { BottomSheet, type BottomSheetProps } from './controls/sheet/bottom-sheet.tsx'
+export type { BottomSheetProps } from './controls/sheet/bottom-sheet-props.ts'
+export { BottomSheet } from './controls/sheet/bottom-sheet.tsx'

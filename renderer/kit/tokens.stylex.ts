@@ -66,6 +66,12 @@ export const color = stylex.defineConsts({
   textYellow: 'var(--color-text-yellow)',
 })
 
+/** The answers to the pointer, as images: these lie over any fill. */
+export const overlay = stylex.defineConsts({
+  hovered: 'linear-gradient(var(--color-overlay-hover) 0 0)',
+  pressed: 'linear-gradient(var(--color-overlay-pressed) 0 0)',
+})
+
 export const spacing = stylex.defineConsts({
   0: 'var(--spacing-0)',
   '0_5': 'var(--spacing-0-5)',

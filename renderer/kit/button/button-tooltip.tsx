@@ -1,6 +1,6 @@
-import { useDeferredValue, useLayoutEffect, type ReactNode, type RefObject } from 'react'
+import { useDeferredValue, type ReactNode, type RefObject } from 'react'
+import { NameTooltip } from '../tooltip/name-tooltip.tsx'
 import { Tooltip } from '../tooltip/tooltip.tsx'
-import { useTooltip } from '../tooltip/use-tooltip.tsx'
 
 interface ButtonTooltipProps {
   anchorRef: RefObject<HTMLElement | null>
@@ -14,14 +14,4 @@ export function ButtonTooltip({ anchorRef, label, content }: ButtonTooltipProps)
   if (!isPainted) return null
   if (content === label) return <NameTooltip anchorRef={anchorRef} name={label} />
   return <Tooltip anchorRef={anchorRef} content={content} />
-}
-
-/** Shows the name of an icon to the eye only; as a description it would be read out a second time. */
-function NameTooltip({ anchorRef, name }: { anchorRef: RefObject<HTMLElement | null>; name: string }) {
-  const { ref, renderTooltip } = useTooltip()
-  useLayoutEffect(() => {
-    ref(anchorRef.current)
-    return () => ref(null)
-  }, [anchorRef, ref])
-  return renderTooltip(name)
 }

@@ -9,6 +9,7 @@ import {
   type Ref,
 } from 'react'
 import { focusOutlineProps } from '../focus/outline.ts'
+import { isShown } from '../hooks/is-shown.ts'
 import { mergeProps, type KitStyles, type StyledProps } from '../hooks/merge-props.ts'
 import { useMergedRefs } from '../hooks/merge-refs.ts'
 import { useSize, type ControlSize } from '../hooks/size.ts'
@@ -104,7 +105,7 @@ export function Button({
   })
   const isBusy = isLoading || isPending
   // The label repeated as a tooltip names the icon for the eye; it is no reason worth a Tab stop.
-  const hasReason = isDisabled && Boolean(tooltip) && tooltip !== label
+  const hasReason = isDisabled && isShown(tooltip) && tooltip !== label
   const isShownAsLabel = !isIconOnly && children === undefined
 
   const props = {
@@ -189,7 +190,7 @@ export function Button({
           {content}
         </EnvironmentLink>
       )}
-      {Boolean(tooltip) && <ButtonTooltip anchorRef={anchorRef} label={label} content={tooltip} />}
+      {isShown(tooltip) && <ButtonTooltip anchorRef={anchorRef} label={label} content={tooltip} />}
     </>
   )
 }

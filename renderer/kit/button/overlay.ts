@@ -1,8 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
-import { color } from '../tokens.stylex.ts'
+import { color, overlay } from '../tokens.stylex.ts'
 
-const hovered = `linear-gradient(${color.overlayHover}, ${color.overlayHover})`
-const pressed = `linear-gradient(${color.overlayPressed}, ${color.overlayPressed})`
 const tintHovered = `linear-gradient(rgb(from ${color.tintHover} r g b / .14) 0 0)`
 const tintPressed = `linear-gradient(rgb(from ${color.tintHover} r g b / .26) 0 0)`
 
@@ -18,8 +16,8 @@ export const overlayStyles = stylex.create({
   onSurface: {
     backgroundImage: {
       default: 'none',
-      ':hover': { default: 'none', '@media (hover: hover)': hovered },
-      ':active': { default: pressed, '@media (hover: hover)': pressed },
+      ':hover': { default: 'none', '@media (hover: hover)': overlay.hovered },
+      ':active': { default: overlay.pressed, '@media (hover: hover)': overlay.pressed },
     },
   },
   onColor: {
@@ -36,8 +34,8 @@ export const overlayStyles = stylex.create({
       ':active': { default: color.overlayPressed, '@media (hover: hover)': color.overlayPressed },
     },
   },
-  hovered: { backgroundImage: hovered },
-  pressed: { backgroundImage: pressed },
+  hovered: { backgroundImage: overlay.hovered },
+  pressed: { backgroundImage: overlay.pressed },
   hoveredOnColor: { backgroundImage: tintHovered },
   pressedOnColor: { backgroundImage: tintPressed },
 })

@@ -2,9 +2,9 @@ import * as stylex from '@stylexjs/stylex'
 import { useId, useMemo, type HTMLAttributes, type Ref } from 'react'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { useMergedRefs } from '../hooks/merge-refs.ts'
-import { resolveDialogPositionOffsets, toCssLength, type DialogPosition } from '../layers/position.ts'
+import { resolveDialogPositionOffsets, type DialogPosition } from '../layers/position.ts'
 import { uniformContainer } from '../layout/container.ts'
-import type { SpacingStep } from '../layout/spacing.ts'
+import { toCssLength, type Length, type SpacingStep } from '../layout/spacing.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { color, duration, layout, radius, shadow, spacing } from '../tokens.stylex.ts'
 import { DialogContext } from './dialog-context.ts'
@@ -22,8 +22,8 @@ export interface DialogProps extends StyledProps, Omit<HTMLAttributes<HTMLElemen
   isInline?: boolean
   purpose?: DialogPurpose
   /** Numbers are CSS pixels. */
-  width?: number | string
-  maxHeight?: number | string
+  width?: Length
+  maxHeight?: Length
   /** Away from the middle of the window. */
   position?: DialogPosition
   /** Absent, the theme's padding of dialogs. */

@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { useId, type HTMLAttributes, type ReactNode, type Ref } from 'react'
+import { isShown } from '../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { useTranslator } from '../messages/provider.tsx'
 import { Text } from '../text/text.tsx'
@@ -123,7 +124,7 @@ export function Spinner({
   const boxSize = `var(--_spinner-box-size, ${frame}px)`
   const box = { width: boxSize, height: boxSize }
 
-  const hasLabel = label !== undefined && label !== null
+  const hasLabel = isShown(label)
   const textLabel = typeof label === 'string' ? label : undefined
   const isNamedByLabel = textLabel !== undefined && ariaLabel === undefined
   const name = isNamedByLabel

@@ -1,21 +1,6 @@
 import type { RefObject } from 'react'
 import { useClickableContainer } from '../list/clickable-container.ts'
-
-/** Input types that a press should put the caret into; all others are pressed instead. */
-const FOCUS_INPUT_TYPES: ReadonlySet<string> = new Set([
-  'date',
-  'datetime-local',
-  'email',
-  'month',
-  'number',
-  'password',
-  'search',
-  'tel',
-  'text',
-  'time',
-  'url',
-  'week',
-])
+import { isTextField } from './text-field.ts'
 
 /** Anything that can take focus; an editor's handle may stand in for an element. */
 interface Focusable {
@@ -36,11 +21,9 @@ export function useInputContainer({ containerRef, inputRef, disabled = false }: 
 
 function activate(control: Focusable | null) {
   if (!control) return
-  if (!(control instanceof HTMLElement)) control.focus()
-  else if (isPopupTrigger(control)) control.click()
-  else if (control instanceof HTMLInputElement && FOCUS_INPUT_TYPES.has(control.type)) control.focus()
-  else if (control instanceof HTMLTextAreaElement) control.focus()
-  else control.click()
+  const isPressed = control instanceof HTMLElement && (isPopupTrigger(control) || !isTextField(control))
+  if (isPressed) control.click()
+  else control.focus()
 }
 
 /** A search field that lists suggestions opens them by typing; a button opens its popup by a press. */

@@ -1,3 +1,5 @@
+import { isTextField } from '../input/text-field.ts'
+
 type KeyPress = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey'>
 
 export const ARROW_KEYS: ReadonlySet<string> = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'])
@@ -18,21 +20,6 @@ export function isApplePlatform(): boolean {
   return /Mac|iPhone|iPad|iPod/.test(navigator.platform)
 }
 
-const TEXT_INPUT_TYPES: ReadonlySet<string> = new Set([
-  'date',
-  'datetime-local',
-  'email',
-  'month',
-  'number',
-  'password',
-  'search',
-  'tel',
-  'text',
-  'time',
-  'url',
-  'week',
-])
-
 /** Whether a navigation key belongs to the text caret of the element in which it was pressed. */
 export function shouldDeferToCaret(target: EventTarget | null, key: string): boolean {
   if (!(target instanceof Element)) return false
@@ -48,9 +35,4 @@ export function shouldDeferToCaret(target: EventTarget | null, key: string): boo
   if (key === 'ArrowLeft' || key === 'ArrowUp' || key === 'Home') return selectionStart > 0
   if (key === 'ArrowRight' || key === 'ArrowDown' || key === 'End') return selectionStart < value.length
   return false
-}
-
-function isTextField(element: Element): element is HTMLInputElement | HTMLTextAreaElement {
-  if (element instanceof HTMLTextAreaElement) return true
-  return element instanceof HTMLInputElement && TEXT_INPUT_TYPES.has(element.type)
 }

@@ -14,13 +14,13 @@ import {
 import { createPortal } from 'react-dom'
 import { useLatest } from '../hooks/latest.ts'
 import type { StyledProps } from '../hooks/merge-props.ts'
+import { toCssLength, type Length } from '../layout/spacing.ts'
 import { color, font, spacing, text } from '../tokens.stylex.ts'
 import { linkAnchor } from './anchor.ts'
 import { readPortalWritingContext, resolveLayerPortalTarget } from './portal.ts'
 import {
   getPositionArea,
   getPositionTryFallbacks,
-  toCssLength,
   type LayerAlignment,
   type LayerPlacement,
 } from './position.ts'
@@ -48,12 +48,12 @@ export interface AnchoredLayerProps extends LayerElementProps {
   /** "custom" gives the anchor link alone; the caller positions the layer by `style`. */
   positioning?: 'anchor' | 'custom'
   /** The gap to the anchor. */
-  offset?: number | string
+  offset?: Length
 }
 
 export interface FixedLayerProps extends LayerElementProps {
-  x: number | string
-  y: number | string
+  x: Length
+  y: Length
 }
 
 export interface Layer<Props> {
@@ -212,7 +212,7 @@ function placeBeside(
   }
 }
 
-function placeAt(x: number | string = 0, y: number | string = 0): CSSProperties {
+function placeAt(x: Length = 0, y: Length = 0): CSSProperties {
   return { left: toCssLength(x), top: toCssLength(y) }
 }
 

@@ -1,3 +1,5 @@
+import { toCssLength, type Length } from '../layout/spacing.ts'
+
 // Where a floating element stands beside its anchor, in the words of CSS anchor positioning: the browser
 // places it, tries the other places when the first does not fit, and follows when the page scrolls.
 
@@ -40,16 +42,11 @@ export function getPositionTryFallbacks(placement: LayerPlacement, alignment: La
   return alignment === 'center' ? `${flips}, ${SIDES[placement].centred}` : flips
 }
 
-/** A number counts in CSS pixels; a text is a length already. */
-export function toCssLength(length: number | string): string {
-  return typeof length === 'number' ? `${length}px` : length
-}
-
 export interface DialogPosition {
-  top?: number | string
-  bottom?: number | string
-  start?: number | string
-  end?: number | string
+  top?: Length
+  bottom?: Length
+  start?: Length
+  end?: Length
 }
 
 /** The insets that put a dialog at a place of the window; what is not given is free. */
@@ -62,7 +59,7 @@ export function resolveDialogPositionOffsets({ top, bottom, start, end }: Dialog
   }
 }
 
-function formatPosition(length: number | string | undefined): string {
+function formatPosition(length: Length | undefined): string {
   return length === undefined ? 'auto' : toCssLength(length)
 }
 

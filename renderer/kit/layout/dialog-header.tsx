@@ -2,6 +2,7 @@ import * as stylex from '@stylexjs/stylex'
 import { useEffect, useRef, type ReactNode } from 'react'
 import { Button } from '../button/button.tsx'
 import { useDialogContext } from '../dialog/dialog-context.ts'
+import { isShown } from '../hooks/is-shown.ts'
 import { mergeProps } from '../hooks/merge-props.ts'
 import { Icon } from '../icon/icon.tsx'
 import { useTranslator } from '../messages/provider.tsx'
@@ -66,25 +67,22 @@ export function DialogHeader({
   }, [takesFocus])
 
   const closeLabel = translate('@velmor.dialog.close')
-  const hasEnd = endContent !== undefined && endContent !== null
   const { className: closeIconClass } = themeProps('dialog-header-close-icon')
   return (
     <LayoutHeader {...attributes}>
       <div {...mergeProps(themeProps('dialog-header'), stylex.props(styles.row))}>
-        {startContent !== undefined && startContent !== null && (
-          <div {...stylex.props(styles.side)}>{startContent}</div>
-        )}
+        {isShown(startContent) && <div {...stylex.props(styles.side)}>{startContent}</div>}
         <div {...mergeProps(themeProps('dialog-header-title-block'), stylex.props(styles.titleBlock))}>
           <Heading ref={titleRef} level={2} id={dialog?.titleId} tabIndex={-1} xstyle={styles.title}>
             {title}
           </Heading>
-          {subtitle !== undefined && subtitle !== null && (
+          {isShown(subtitle) && (
             <Text type="body" size="sm" color="secondary">
               {subtitle}
             </Text>
           )}
         </div>
-        {(hasEnd || onOpenChange) && (
+        {(isShown(endContent) || onOpenChange) && (
           <div
             {...stylex.props(
               styles.side,

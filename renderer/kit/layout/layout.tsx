@@ -5,7 +5,7 @@ import { themeProps } from '../theme/theme-props.ts'
 import { spacing } from '../tokens.stylex.ts'
 import { supportsInternalContentWidthAlignment } from './content-width.ts'
 import { Area, LayoutDividerContext, LayoutSlotsContext } from './layout-context.tsx'
-import { spacingVar, type Length, type SpacingStep } from './spacing.ts'
+import { spacingVar, toCssLength, type Length, type SpacingStep } from './spacing.ts'
 
 export interface LayoutProps extends StyledProps {
   header?: ReactNode
@@ -128,7 +128,7 @@ export function Layout({
     [hasHeader, hasFooter, hasStart, hasEnd],
   )
 
-  const width = typeof contentWidth === 'number' ? `${contentWidth}px` : contentWidth
+  const width = contentWidth === undefined ? undefined : toCssLength(contentWidth)
   const isAlignedInside = width !== undefined && supportsInternalContentWidthAlignment(width)
   const isHeldInside = isAlignedInside && !(hasStart && hasEnd)
   const isFilling = height === 'fill'

@@ -19,13 +19,15 @@ export interface BoxSize {
   minHeight?: Length
 }
 
-const toLength = (length: Length) => (typeof length === 'number' ? `${length}px` : length)
+export function toCssLength(length: Length): string {
+  return typeof length === 'number' ? `${length}px` : length
+}
 
 /** The size properties of a box as inline declarations; absent ones leave no trace. */
 export function getBoxSize({ width, height, maxWidth, minHeight }: BoxSize): Record<string, string> {
   const sizes = Object.entries({ width, height, maxWidth, minHeight })
   return Object.fromEntries(
-    sizes.flatMap(([name, length]) => (length === undefined ? [] : [[name, toLength(length)]])),
+    sizes.flatMap(([name, length]) => (length === undefined ? [] : [[name, toCssLength(length)]])),
   )
 }
 
@@ -39,9 +41,9 @@ const sizeStyles = stylex.create({
 /** The same as kit styles, for boxes whose caller may still change them by `xstyle` or `style`. */
 export function getBoxSizeStyles({ width, height, maxWidth, minHeight }: BoxSize): KitStyles {
   return [
-    width !== undefined && sizeStyles.width(toLength(width)),
-    height !== undefined && sizeStyles.height(toLength(height)),
-    maxWidth !== undefined && sizeStyles.maxWidth(toLength(maxWidth)),
-    minHeight !== undefined && sizeStyles.minHeight(toLength(minHeight)),
+    width !== undefined && sizeStyles.width(toCssLength(width)),
+    height !== undefined && sizeStyles.height(toCssLength(height)),
+    maxWidth !== undefined && sizeStyles.maxWidth(toCssLength(maxWidth)),
+    minHeight !== undefined && sizeStyles.minHeight(toCssLength(minHeight)),
   ]
 }

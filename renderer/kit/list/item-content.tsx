@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import type { ReactNode } from 'react'
+import { isShown } from '../hooks/is-shown.ts'
 import { color, spacing, text } from '../tokens.stylex.ts'
 
 export interface ItemContentProps {
@@ -55,8 +56,4 @@ export function ItemContent({
 /** What stands at the end of a row, in the quiet colour. */
 export function ItemEnd({ children }: { children: ReactNode }) {
   return isShown(children) && <span {...stylex.props(styles.side, styles.quiet)}>{children}</span>
-}
-
-function isShown(content: ReactNode): boolean {
-  return content !== undefined && content !== null && typeof content !== 'boolean' && content !== ''
 }

@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { EnvironmentLink } from '../button/link.tsx'
 import { overlayStyles } from '../button/overlay.ts'
+import { isShown } from '../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { useMergedRefs } from '../hooks/merge-refs.ts'
 import { themeProps } from '../theme/theme-props.ts'
@@ -198,7 +199,7 @@ export function Item({
   }
   const isLink = href !== undefined && !isDisabled
   // A disabled row with a description can be reached, so that the reason can be read.
-  const hasReason = isDisabled && Boolean(description)
+  const hasReason = isDisabled && isShown(description)
 
   return (
     <Element

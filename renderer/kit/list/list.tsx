@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { useId, useMemo, type HTMLAttributes, type ReactNode, type Ref } from 'react'
+import { isShown } from '../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { color, layout, spacing } from '../tokens.stylex.ts'
@@ -42,7 +43,7 @@ export function List({
 }: ListProps) {
   const headerId = useId()
   const settings = useMemo(() => ({ density, hasDividers, listStyle }), [density, hasDividers, listStyle])
-  const hasHeader = header !== undefined && header !== null
+  const hasHeader = isShown(header)
   const isOrdered = listStyle === 'decimal'
   const firstNumber = start === undefined || start === 1 ? undefined : start
   const props = {

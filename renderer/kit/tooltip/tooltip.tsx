@@ -1,6 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import { useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react'
 import { focusOutlineProps } from '../focus/outline.ts'
+import { isShown } from '../hooks/is-shown.ts'
 import { boxlessWrapper, wrappedElement } from '../layers/wrapped-element.ts'
 import { color, layout, spacing } from '../tokens.stylex.ts'
 import { useTooltip, type TooltipOptions } from './use-tooltip.tsx'
@@ -43,7 +44,6 @@ export function Tooltip({
     onHide: () => onOpenChange?.(false),
   })
   const isText = typeof children === 'string' || typeof children === 'number'
-  const hasChildren = children !== undefined && children !== null && typeof children !== 'boolean'
 
   useLayoutEffect(() => {
     const trigger = anchorRef ? anchorRef.current : wrappedElement(wrapperRef.current)
@@ -62,7 +62,7 @@ export function Tooltip({
           {children}
         </span>
       )}
-      {hasChildren && !isText && (
+      {isShown(children) && !isText && (
         <span ref={wrapperRef} {...boxlessWrapper} {...stylex.props(styles.wrapper)}>
           {children}
         </span>

@@ -2,6 +2,7 @@ import * as stylex from '@stylexjs/stylex'
 import { useId, type MouseEvent, type ReactNode } from 'react'
 import { Button, type ButtonVariant } from '../../button/button.tsx'
 import { Dialog, type DialogProps } from '../../dialog/dialog.tsx'
+import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps } from '../../hooks/merge-props.ts'
 import { LayoutContent, LayoutFooter } from '../../layout/layout-slots.tsx'
 import { Layout } from '../../layout/layout.tsx'
@@ -12,7 +13,6 @@ import { Text } from '../../text/text.tsx'
 import { useMediaQuery } from '../../theme/root/media-query.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
-import { isShown } from '../field/field-ids.ts'
 
 export interface AlertDialogProps extends Omit<DialogProps, 'title' | 'purpose' | 'children'> {
   title: string

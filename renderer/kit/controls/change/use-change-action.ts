@@ -6,12 +6,15 @@ export interface ChangeActions<Value, Event> {
   changeAction?: (value: Value, event: Event) => void | Promise<void>
 }
 
+/** Runs work as a transition, in which the shown value holds until the work has ended. */
+export type StartWork = (work: () => Promise<void>) => void
+
 /** The value that a control shows, and how it reports a change of it. An `onChange` that prevents the event's
  * default holds the action back. */
 export function useChangeAction<Value, Event extends SyntheticEvent>(
   value: Value,
   { onChange, changeAction }: ChangeActions<Value, Event>,
-  start: (work: () => Promise<void>) => void = startTransition,
+  start: StartWork = startTransition,
 ) {
   const [shown, setShown] = useOptimistic(value)
   return {

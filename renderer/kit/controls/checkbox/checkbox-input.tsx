@@ -1,44 +1,29 @@
 import * as stylex from '@stylexjs/stylex'
-import {
-  useContext,
-  useId,
-  useLayoutEffect,
-  useRef,
-  type ChangeEvent,
-  type InputHTMLAttributes,
-  type ReactNode,
-  type Ref,
-} from 'react'
+import { useContext, type InputHTMLAttributes, type ReactNode } from 'react'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
-import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import type { ControlSize } from '../../hooks/size.ts'
 import type { IconSlot } from '../../icon/icon.tsx'
 import { Spinner } from '../../icon/spinner.tsx'
-import { useIndicatorFocusRing } from '../../input/indicator-focus-ring.ts'
-import { useResolvedRequired } from '../../input/resolved-required.ts'
-import type { InputStatus } from '../../input/use-input-status-icon.tsx'
 import { getBoxSizeStyles, type Length } from '../../layout/spacing.ts'
 import { themeProps } from '../../theme/theme-props.ts'
-import { fieldIds, joinIds } from '../field/field-ids.ts'
+import { useNativeCheck, type NativeCheckProps } from '../change/use-native-check.ts'
+import { joinIds } from '../field/field-ids.ts'
 import { FieldLabel } from '../field/field-label.tsx'
 import { FieldStatus } from '../field/field-status.tsx'
-import { useChangeAction, type ChangeActions } from '../change/use-change-action.ts'
-import { disabledControlProps, useDisabledMessage } from '../field/use-disabled-message.tsx'
 import { CheckboxIndicator } from '../indicator/checkbox-indicator.tsx'
-import { useRestoredCheck } from '../change/use-restored-check.ts'
 import { indicatorScope } from '../indicator/indicator-scope.stylex.ts'
 import { CheckboxListContext } from './checkbox-list-context.ts'
 import { choiceStyles, indicatorBoxSizes, spinnerStyles } from './choice-styles.ts'
 
 type NativeProps = Omit<
   InputHTMLAttributes<HTMLInputElement>,
+  | keyof NativeCheckProps
   | 'className'
   | 'style'
   | 'size'
   | 'width'
   | 'value'
   | 'checked'
-  | 'onChange'
   | 'type'
   | 'name'
   | 'disabled'
@@ -46,37 +31,26 @@ type NativeProps = Omit<
   | 'required'
 >
 
-export interface CheckboxInputProps
-  extends StyledProps, NativeProps, ChangeActions<boolean, ChangeEvent<HTMLInputElement>> {
+export interface CheckboxInputProps extends StyledProps, NativeProps, NativeCheckProps {
   label: ReactNode
   isLabelHidden?: boolean
-  description?: ReactNode
   value: boolean | 'indeterminate'
-  /** Busy on the owner's account. */
-  isLoading?: boolean
-  isDisabled?: boolean
-  /** Why it is disabled. The checkbox then stays reachable and tells. */
-  disabledMessage?: ReactNode
   isReadOnly?: boolean
-  isOptional?: boolean
-  isRequired?: boolean
-  htmlName?: string
   size?: ControlSize
   labelIcon?: IconSlot
-  status?: InputStatus
   width?: Length
-  ref?: Ref<HTMLInputElement>
 }
 
 /** A box to tick, alone with its label. */
 export function CheckboxInput({
+  id,
   label,
   isLabelHidden = false,
   description,
   value,
   onChange,
   changeAction,
-  isLoading = false,
+  isLoading,
   isDisabled = false,
   disabledMessage,
   isReadOnly = false,
@@ -93,49 +67,30 @@ export function CheckboxInput({
   className,
   style,
   ref,
-  id: ownId,
   'aria-describedby': describedBy,
   ...attributes
 }: CheckboxInputProps) {
   const list = useContext(CheckboxListContext)
-  const generatedId = useId()
-  const inputID = ownId ?? generatedId
-  const { descriptionID, statusID } = fieldIds(inputID, { description, status })
-  const isEffectivelyRequired = useResolvedRequired({ isRequired, isOptional })
-  const reason = useDisabledMessage({ isDisabled, disabledMessage })
-  const isReachable = reason.hasMessage || list?.hasDisabledMessage === true
-  const { shown, isPending, change } = useChangeAction<
-    CheckboxInputProps['value'],
-    ChangeEvent<HTMLInputElement>
-  >(value, {
-    onChange: (next, event) => onChange?.(next === true, event),
-    changeAction: changeAction && ((next, event) => changeAction(next === true, event)),
+  const { inputID, descriptionID, statusID, shown, isBusy, boxRef, reason, inputProps } = useNativeCheck({
+    id,
+    value,
+    onChange,
+    changeAction,
+    description,
+    isLoading,
+    isDisabled,
+    disabledMessage,
+    isReadOnly,
+    isReachable: list?.hasDisabledMessage,
+    isOptional,
+    isRequired,
+    htmlName,
+    status,
+    onFocus,
+    onBlur,
+    ref,
   })
-  const isBusy = isLoading || isPending
-  const isIndeterminate = shown === 'indeterminate'
-  const state = isIndeterminate ? 'indeterminate' : shown ? 'checked' : 'unchecked'
-
-  const inputRef = useRef<HTMLInputElement>(null)
-  const boxRef = useRef<HTMLSpanElement>(null)
-  const mergedRef = useMergedRefs<HTMLInputElement>(ref, inputRef, reason.positionRef)
-  const { focusProps } = useIndicatorFocusRing(boxRef, isDisabled)
-
-  const restoreCheck = useRestoredCheck(inputRef, shown === true)
-
-  useLayoutEffect(() => {
-    if (inputRef.current) inputRef.current.indeterminate = isIndeterminate
-  }, [isIndeterminate])
-
-  function handleChange(event: ChangeEvent<HTMLInputElement>) {
-    const { target } = event
-    const { checked } = target
-    // The browser has cleared the third state already; only the owner may.
-    target.indeterminate = isIndeterminate
-    // The owner's click handler has held the press back.
-    if (event.nativeEvent.defaultPrevented) return
-    if (!isDisabled && !isBusy && !isReadOnly) change(checked, event)
-    if (event.defaultPrevented) restoreCheck()
-  }
+  const state = shown === 'indeterminate' ? shown : shown ? 'checked' : 'unchecked'
 
   return (
     <div
@@ -162,28 +117,10 @@ export function CheckboxInput({
           </CheckboxIndicator>
           <input
             {...attributes}
-            ref={mergedRef}
-            id={inputID}
-            type="checkbox"
-            name={isDisabled ? undefined : htmlName}
-            checked={shown === true}
+            {...inputProps}
             readOnly={isReadOnly}
-            required={isRequired}
-            aria-required={isEffectivelyRequired || undefined}
             aria-readonly={isReadOnly || undefined}
-            aria-describedby={joinIds(describedBy, descriptionID, statusID, reason.describedBy)}
-            aria-invalid={status?.type === 'error' || undefined}
-            aria-busy={isBusy || undefined}
-            {...disabledControlProps(isDisabled, isReachable)}
-            onChange={handleChange}
-            onFocus={(event) => {
-              focusProps.onFocus(event)
-              onFocus?.(event)
-            }}
-            onBlur={(event) => {
-              focusProps.onBlur()
-              onBlur?.(event)
-            }}
+            aria-describedby={joinIds(describedBy, inputProps['aria-describedby'])}
             {...stylex.props(choiceStyles.input)}
           />
         </span>

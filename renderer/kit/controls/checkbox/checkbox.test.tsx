@@ -86,6 +86,19 @@ test('a list adds what is ticked at the end, removes what is not, and names what
   ])
 })
 
+test('the boxes of a disabled list stay in reach of the reason, and do nothing', () => {
+  const onChange = vi.fn()
+  render(
+    <CheckboxList label="Genres" value={[]} onChange={onChange} isDisabled disabledMessage="Sold already">
+      <CheckboxListItem label="First" value="a" />
+    </CheckboxList>,
+  )
+  const box = screen.getByRole<HTMLInputElement>('checkbox')
+  fireEvent.click(box)
+  expect([box.disabled, box.getAttribute('aria-disabled'), box.checked]).toEqual([false, 'true', false])
+  expect(onChange).not.toHaveBeenCalled()
+})
+
 test('an item that its list could not name is refused', () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   const list = (

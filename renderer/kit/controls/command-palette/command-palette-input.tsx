@@ -9,6 +9,7 @@ import {
   type Ref,
 } from 'react'
 import { useDialogContext } from '../../dialog/dialog-context.ts'
+import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps, type KitStyles } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
@@ -147,7 +148,7 @@ export function CommandPaletteInput({
         }}
         {...stylex.props(styles.input)}
       />
-      {(isBusy || Boolean(endContent)) && (
+      {(isBusy || isShown(endContent)) && (
         <span {...stylex.props(styles.end)}>
           {isBusy && (
             <span {...stylex.props(styles.busy)}>

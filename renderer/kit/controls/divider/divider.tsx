@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { useId, type HTMLAttributes, type ReactNode, type Ref } from 'react'
+import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, layout, spacing, text } from '../../tokens.stylex.ts'
@@ -51,7 +52,7 @@ export function Divider({
   ...attributes
 }: DividerProps) {
   const labelId = useId()
-  const hasLabel = label !== undefined && label !== null && label !== ''
+  const hasLabel = isShown(label)
   const isHorizontal = orientation === 'horizontal'
   const line = (
     <span

@@ -1,11 +1,11 @@
 import * as stylex from '@stylexjs/stylex'
 import { useEffect, useId, type KeyboardEvent, type ReactNode } from 'react'
 import { Icon, type IconSlot } from '../../icon/icon.tsx'
+import { rtlStyles } from '../../layout/rtl-styles.ts'
 import { spacing } from '../../tokens.stylex.ts'
 import { useDropdownMenu } from '../menu/menu-context.ts'
 import { MenuRow } from '../menu/menu-row.tsx'
 import { useMenuPopover } from './use-menu-popover.tsx'
-import { mirrorStyles } from './mirror-styles.ts'
 
 export interface DropdownMenuSubMenuProps {
   label: ReactNode
@@ -61,7 +61,7 @@ export function DropdownMenuSubMenu({
         aria-expanded={isOpen}
         icon={icon}
         label={<span id={labelId}>{label}</span>}
-        endContent={<Icon icon="chevronRight" size="sm" xstyle={mirrorStyles.mirrored} />}
+        endContent={<Icon icon="chevronRight" size="sm" xstyle={rtlStyles.mirrored} />}
         isDisabled={isDisabled}
         {...triggerProps}
         onKeyDown={(event) => {

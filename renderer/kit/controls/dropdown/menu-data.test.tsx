@@ -26,6 +26,7 @@ test('data becomes groups, separators, submenus and entries', () => {
       { type: 'divider' },
       { label: 'Move to', items: [{ label: 'First volume' }] },
       { label: 'Nowhere to move', items: [] },
+      { label: 'Earlier versions', endContent: 0 },
       unknown,
     ]),
   )
@@ -45,6 +46,7 @@ test('data becomes groups, separators, submenus and entries', () => {
     ['Unnamed', null],
     ['Move to', 'menu'],
     ['Nowhere to move', null],
+    ['Earlier versions0', null],
   ])
 })
 

@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import type { HTMLAttributes, ReactNode, Ref } from 'react'
+import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import type { HeadingLevel } from '../../text/text-styles.ts'
@@ -94,7 +95,7 @@ export function EmptyState({
         >
           {title}
         </Title>
-        {Boolean(description) && (
+        {isShown(description) && (
           <div
             {...mergeProps(
               themeProps('empty-state-description', variant),
@@ -105,7 +106,7 @@ export function EmptyState({
           </div>
         )}
       </div>
-      {Boolean(actions) && (
+      {isShown(actions) && (
         <div {...stylex.props(styles.actions, isCompact && styles.compactActions)}>{actions}</div>
       )}
     </div>

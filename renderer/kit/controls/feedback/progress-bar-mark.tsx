@@ -1,10 +1,11 @@
 import * as stylex from '@stylexjs/stylex'
-import { lazy, Suspense, useRef } from 'react'
+import { useRef } from 'react'
 import { focusOutlineProps } from '../../focus/outline.ts'
 import { mergeProps } from '../../hooks/merge-props.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, radius, spacing } from '../../tokens.stylex.ts'
-import type { ProgressBarFill } from './progress-bar.tsx'
+import { NameTooltip } from '../../tooltip/name-tooltip.tsx'
+import { markOnFillStyles, type ProgressBarFill } from './progress-bar-fill.ts'
 
 interface ProgressBarMarkProps {
   label: string
@@ -14,9 +15,6 @@ interface ProgressBarMarkProps {
   /** The fill has come as far as the mark, which therefore lies on it. */
   isReached: boolean
 }
-
-// Few bars have marks.
-const ProgressBarMarkTooltip = lazy(() => import('./progress-bar-mark-tooltip.tsx'))
 
 const styles = stylex.create({
   mark: {
@@ -32,15 +30,6 @@ const styles = stylex.create({
   position: (position: string) => ({ insetInlineStart: position }),
   onTrack: { backgroundColor: color.iconSecondary },
   onDisabledTrack: { backgroundColor: color.iconDisabled },
-})
-
-const onFill = stylex.create({
-  accent: { backgroundColor: color.onAccent },
-  neutral: { backgroundColor: color.backgroundSurface },
-  success: { backgroundColor: color.onSuccess },
-  warning: { backgroundColor: color.onWarning },
-  error: { backgroundColor: color.onError },
-  disabled: { backgroundColor: color.backgroundSurface },
 })
 
 export function ProgressBarMark({ label, position, fill, isReached }: ProgressBarMarkProps) {
@@ -62,13 +51,15 @@ export function ProgressBarMark({ label, position, fill, isReached }: ProgressBa
           focusOutlineProps.focusVisible(
             styles.mark,
             styles.position(`${position}%`),
-            isReached ? onFill[fill] : fill === 'disabled' ? styles.onDisabledTrack : styles.onTrack,
+            isReached
+              ? markOnFillStyles[fill]
+              : fill === 'disabled'
+                ? styles.onDisabledTrack
+                : styles.onTrack,
           ),
         )}
       />
-      <Suspense fallback={null}>
-        <ProgressBarMarkTooltip anchorRef={anchorRef} content={label} />
-      </Suspense>
+      <NameTooltip anchorRef={anchorRef} name={label} />
     </>
   )
 }

@@ -1,14 +1,12 @@
 import * as stylex from '@stylexjs/stylex'
 import { useId, type HTMLAttributes, type ReactNode, type Ref } from 'react'
+import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { VisuallyHidden } from '../../text/visually-hidden.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, duration, font, radius, spacing, text } from '../../tokens.stylex.ts'
+import { fillStyles, type ProgressBarFill, type ProgressBarVariant } from './progress-bar-fill.ts'
 import { ProgressBarMark } from './progress-bar-mark.tsx'
-
-export type ProgressBarVariant = 'accent' | 'neutral' | 'success' | 'warning' | 'error'
-/** A disabled bar keeps its variant, but its fill and marks have this one. */
-export type ProgressBarFill = ProgressBarVariant | 'disabled'
 
 export interface ProgressBarProps
   extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
@@ -74,15 +72,6 @@ const styles = stylex.create({
   },
 })
 
-const fills = stylex.create({
-  accent: { backgroundColor: color.accent },
-  neutral: { backgroundColor: color.iconSecondary },
-  success: { backgroundColor: color.success },
-  warning: { backgroundColor: color.warning },
-  error: { backgroundColor: color.error },
-  disabled: { backgroundColor: color.iconDisabled },
-})
-
 const positive = (value: number) => (Number.isFinite(value) ? Math.max(value, 0) : 0)
 
 /** How far some work has come, or with `isIndeterminate` that it goes on. */
@@ -110,7 +99,7 @@ export function ProgressBar({
   const percentage = toPercentage(value)
   const words = formatValueLabel(current, limit)
   const isValueShown = hasValueLabel && !isIndeterminate
-  const isLabelShown = !isLabelHidden && label !== undefined && label !== null
+  const isLabelShown = !isLabelHidden && isShown(label)
   const fill: ProgressBarFill = isDisabled ? 'disabled' : variant
 
   const labelElement = isLabelShown ? (
@@ -161,7 +150,7 @@ export function ProgressBar({
               themeProps('progress-bar-fill', { variant: fill }, { legacyNames: ['progressbar-fill'] }),
               stylex.props(
                 styles.fill,
-                fills[fill],
+                fillStyles[fill],
                 isIndeterminate ? styles.running : styles.width(`${percentage}%`),
               ),
             )}

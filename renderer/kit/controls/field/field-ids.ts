@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { isShown } from '../../hooks/is-shown.ts'
 import type { InputStatusType } from '../../input/use-input-status-icon.tsx'
 
 export interface FieldStatusDescriptor {
@@ -34,11 +35,6 @@ export function fieldIds(inputID: string | undefined, texts: FieldTexts) {
 /** Several ids as one attribute; absent without any. */
 export function joinIds(...ids: (string | undefined)[]): string | undefined {
   return ids.filter(Boolean).join(' ') || undefined
-}
-
-/** Whether a piece of content draws anything. */
-export function isShown(content: ReactNode): boolean {
-  return content !== undefined && content !== null && typeof content !== 'boolean' && content !== ''
 }
 
 function suffixed(id: string | undefined, suffix: string) {

@@ -1,6 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import { useContext, type HTMLAttributes, type ReactNode, type Ref } from 'react'
 import { focusOutlineProps } from '../../focus/outline.ts'
+import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { Icon, renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { FormLayoutContext } from '../../input/form-layout-context.ts'
@@ -10,7 +11,6 @@ import { themeProps } from '../../theme/theme-props.ts'
 import { color, font, radius, spacing, text } from '../../tokens.stylex.ts'
 import { Tooltip } from '../../tooltip/tooltip.tsx'
 import { FieldDescription } from './field-description.tsx'
-import { isShown } from './field-ids.ts'
 
 export interface FieldLabelProps
   extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
@@ -100,7 +100,7 @@ export function FieldLabel({
           </span>
         )}
       </span>
-      {Boolean(labelTooltip) && !isLabelHidden && (
+      {isShown(labelTooltip) && !isLabelHidden && (
         <Tooltip content={labelTooltip} placement="above">
           {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard reads the text here */}
           <span tabIndex={0} {...focusOutlineProps.focusVisible(styles.more)}>

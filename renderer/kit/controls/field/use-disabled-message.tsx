@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { isShown } from '../../hooks/is-shown.ts'
 import { useTooltip } from '../../tooltip/use-tooltip.tsx'
 
 interface DisabledMessageOptions {
@@ -13,7 +14,7 @@ interface DisabledMessageOptions {
  * leaves its form, which would submit it otherwise.
  */
 export function useDisabledMessage({ isDisabled, disabledMessage }: DisabledMessageOptions) {
-  const hasMessage = isDisabled && Boolean(disabledMessage)
+  const hasMessage = isDisabled && isShown(disabledMessage)
   const tooltip = useTooltip({ placement: 'above', focusTrigger: 'always', isEnabled: hasMessage })
   return {
     hasMessage,

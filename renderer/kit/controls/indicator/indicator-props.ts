@@ -13,12 +13,3 @@ export interface IndicatorProps
   children?: ReactNode
   ref?: Ref<HTMLSpanElement>
 }
-
-/** The state and size that a theme may select on; an empty indicator leaves no trace. */
-export function indicatorThemeProperties({ state, size, isDisabled }: IndicatorProps) {
-  return {
-    size,
-    checked: state === 'unchecked' ? null : state,
-    disabled: isDisabled ? 'disabled' : null,
-  }
-}

@@ -1,9 +1,10 @@
 import * as stylex from '@stylexjs/stylex'
 import type { HTMLAttributes, PointerEvent, ReactNode, Ref } from 'react'
+import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
-import { color, focus, radius, size, spacing, text } from '../../tokens.stylex.ts'
+import { color, focus, overlay, radius, size, spacing, text } from '../../tokens.stylex.ts'
 import { useDropdownMenu } from './menu-context.ts'
 
 /** What every entry of a menu shows. */
@@ -24,8 +25,6 @@ interface MenuRowProps
   ref?: Ref<HTMLDivElement>
 }
 
-const PRESSED = `linear-gradient(${color.overlayPressed}, ${color.overlayPressed})`
-
 const styles = stylex.create({
   base: {
     display: 'flex',
@@ -44,7 +43,7 @@ const styles = stylex.create({
   // The pointer moves focus, so whatever is highlighted has it; the ring is for the keyboard alone.
   enabled: {
     backgroundColor: { default: 'transparent', ':focus': color.overlayHover },
-    backgroundImage: { default: 'none', ':active': PRESSED },
+    backgroundImage: { default: 'none', ':active': overlay.pressed },
     outlineOffset: `calc(${focus.width} * -1)`,
   },
   open: { backgroundColor: color.overlayHover },
@@ -134,12 +133,12 @@ export function MenuRow({
       })}
       <span {...stylex.props(styles.label, isDisabled && styles.disabled)}>
         {label}
-        {Boolean(description) && !isDisabled && (
+        {isShown(description) && !isDisabled && (
           <span {...stylex.props(styles.description)}>{description}</span>
         )}
       </span>
-      {isDisabled && Boolean(description) && <span {...stylex.props(styles.note)}>{description}</span>}
-      {Boolean(endContent) && <span {...stylex.props(styles.end)}>{endContent}</span>}
+      {isDisabled && isShown(description) && <span {...stylex.props(styles.note)}>{description}</span>}
+      {isShown(endContent) && <span {...stylex.props(styles.end)}>{endContent}</span>}
     </div>
   )
 }

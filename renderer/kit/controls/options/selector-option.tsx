@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { createContext, useContext, type ReactNode } from 'react'
+import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { ItemContent } from '../../list/item-content.tsx'
@@ -60,7 +61,7 @@ export function SelectorOption({
 /** A row as the kit draws it. The description of a disabled option is the reason, and stays readable. */
 export function DefaultOption({ option }: { option: OptionData }) {
   const { icon, label, value, description } = option
-  const hasReason = isOptionDisabled(option) && Boolean(description)
+  const hasReason = isOptionDisabled(option) && isShown(description)
   return (
     <SelectorOption
       icon={icon}

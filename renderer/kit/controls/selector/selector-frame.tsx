@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { type KeyboardEvent, type ReactNode, type RefObject } from 'react'
+import { isShown } from '../../hooks/is-shown.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
 import { Spinner } from '../../icon/spinner.tsx'
@@ -222,7 +223,7 @@ export function SelectorFrame({
         >
           {value}
         </button>
-        {(Boolean(endContent) || Boolean(statusIcon)) && (
+        {(isShown(endContent) || isShown(statusIcon)) && (
           <span {...stylex.props(styles.inFront)}>
             {endContent}
             {statusIcon}

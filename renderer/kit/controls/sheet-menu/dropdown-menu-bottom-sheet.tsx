@@ -6,12 +6,12 @@ import { focusOutlineStyles } from '../../focus/outline.ts'
 import { mergeProps } from '../../hooks/merge-props.ts'
 import { Icon } from '../../icon/icon.tsx'
 import { getInteractionModality } from '../../interaction/modality.ts'
+import { rtlStyles } from '../../layout/rtl-styles.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { Heading } from '../../text/heading.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
-import type { DropdownMenuPresentationProps } from '../dropdown/dropdown-menu.tsx'
-import { mirrorStyles } from '../dropdown/mirror-styles.ts'
+import type { DropdownMenuPresentationProps } from '../dropdown/dropdown-menu-props.ts'
 import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 import type { MenuSubmenuData } from '../menu/menu-items.ts'
 import { MenuBottomSheetActionList } from './menu-action-list.tsx'
@@ -141,7 +141,7 @@ function MenuView({ title, depth, onBack, children, ...attributes }: MenuViewPro
         {depth > 0 && (
           <Button
             label={translate('@velmor.dropdownMenu.back')}
-            icon={<Icon icon="chevronLeft" xstyle={mirrorStyles.mirrored} />}
+            icon={<Icon icon="chevronLeft" xstyle={rtlStyles.mirrored} />}
             isIconOnly
             size="sm"
             variant="ghost"

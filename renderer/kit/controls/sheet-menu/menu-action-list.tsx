@@ -2,12 +2,12 @@ import * as stylex from '@stylexjs/stylex'
 import type { MouseEvent, ReactNode } from 'react'
 import { Icon, renderIconSlot } from '../../icon/icon.tsx'
 import { getInteractionModality } from '../../interaction/modality.ts'
+import { rtlStyles } from '../../layout/rtl-styles.ts'
 import { ListItem } from '../../list/list-item.tsx'
 import { List } from '../../list/list.tsx'
 import { Heading } from '../../text/heading.tsx'
 import { spacing } from '../../tokens.stylex.ts'
 import { Divider } from '../divider/divider.tsx'
-import { mirrorStyles } from '../dropdown/mirror-styles.ts'
 import {
   isSubmenu,
   type MenuActionData,
@@ -37,7 +37,7 @@ export function MenuBottomSheetActionList({ items, onSelect, onOpenSubmenu }: Me
         description={isAction ? item.description : undefined}
         startContent={renderIconSlot(item.icon, { size: 'sm', color: isDestructive ? 'error' : 'secondary' })}
         endContent={
-          isAction ? item.endContent : <Icon icon="chevronRight" size="sm" xstyle={mirrorStyles.mirrored} />
+          isAction ? item.endContent : <Icon icon="chevronRight" size="sm" xstyle={rtlStyles.mirrored} />
         }
         isDisabled={item.isDisabled}
         onClick={({ currentTarget }: MouseEvent<HTMLElement>) => {

@@ -1,5 +1,6 @@
 import { Section } from '../../layout/section.tsx'
-import { BottomSheet, type BottomSheetProps } from '../sheet/bottom-sheet.tsx'
+import type { BottomSheetProps } from '../sheet/bottom-sheet-props.ts'
+import { BottomSheet } from '../sheet/bottom-sheet.tsx'
 
 /** A sheet as high as the menu or the list in it. */
 export function MenuBottomSheet({

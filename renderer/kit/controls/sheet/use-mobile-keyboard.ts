@@ -1,15 +1,12 @@
 import { useEffect, type RefObject } from 'react'
+import { isTextField } from '../../input/text-field.ts'
 
 /** Room between a field and the keyboard. */
 const CLEARANCE_PX = 16
 
 /** Whether typing into the element brings up a keyboard. */
 function isTextEntry(element: Element | null): element is HTMLElement {
-  if (element instanceof HTMLTextAreaElement) return !element.disabled && !element.readOnly
-  if (element instanceof HTMLInputElement) {
-    const isText = !/^(button|checkbox|color|file|hidden|image|radio|range|reset|submit)$/.test(element.type)
-    return isText && !element.disabled && !element.readOnly
-  }
+  if (isTextField(element)) return !element.disabled && !element.readOnly
   return element instanceof HTMLElement && element.isContentEditable
 }
 

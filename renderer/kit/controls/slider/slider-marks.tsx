@@ -1,4 +1,5 @@
 import * as stylex from '@stylexjs/stylex'
+import { rtlStyles } from '../../layout/rtl-styles.ts'
 import { percentOf, positionOf } from './geometry.ts'
 import { horizontalStyles, sliderStyles as styles, verticalStyles } from './slider-styles.ts'
 import type { SliderValues } from './values.ts'
@@ -23,8 +24,14 @@ export function SliderMarks({ marks, values: [low, high], min, max, isVertical }
     const position = positionOf(percentOf(value, min, max))
     const place = isVertical ? { bottom: position } : { insetInlineStart: position }
     const isFilled = high === undefined ? value <= low : value >= low && value <= high
-    const mark = stylex.props(styles.mark, axis.mark, axis.centred, isFilled && styles.filledMark)
-    const words = stylex.props(styles.markLabel, axis.markLabel)
+    const mark = stylex.props(
+      styles.mark,
+      axis.mark,
+      axis.centred,
+      !isVertical && rtlStyles.center,
+      isFilled && styles.filledMark,
+    )
+    const words = stylex.props(styles.markLabel, axis.markLabel, !isVertical && rtlStyles.centerInline)
     return (
       <span key={value} aria-hidden="true">
         <span {...mark} data-testid="slider-mark" data-mark-value={value} style={place} />

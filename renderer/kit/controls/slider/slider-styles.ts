@@ -1,9 +1,8 @@
 import * as stylex from '@stylexjs/stylex'
-import { color, duration, focus, layout, radius, spacing, text } from '../../tokens.stylex.ts'
+import { color, duration, focus, layout, overlay, radius, spacing, text } from '../../tokens.stylex.ts'
 
 const HOVERS = '@media (hover: hover)'
 const tinted = `color-mix(in srgb, ${color.accent}, ${color.tintHover} 15%)`
-const pressed = `linear-gradient(${color.overlayPressed}, ${color.overlayPressed})`
 
 export const sliderStyles = stylex.create({
   area: { position: 'relative', touchAction: 'none', userSelect: 'none' },
@@ -33,7 +32,7 @@ export const sliderStyles = stylex.create({
     transitionDuration: { default: duration.fast, '@media (prefers-reduced-motion: reduce)': '0s' },
     transitionTimingFunction: layout.easeStandard,
   },
-  dragged: { backgroundImage: pressed, cursor: 'grabbing' },
+  dragged: { backgroundImage: overlay.pressed, cursor: 'grabbing' },
   // Opaque underneath, so that the track does not show through.
   disabledThumb: {
     backgroundColor: color.backgroundSurface,
@@ -76,15 +75,9 @@ export const horizontalStyles = stylex.create({
   areaWithLabels: { marginBlockEnd: spacing[5] },
   rail: { insetInline: spacing[0], top: '50%', height: thick, transform: 'translateY(-50%)' },
   fill: { top: '50%', height: thick, transform: 'translateY(-50%)' },
-  centred: {
-    top: '50%',
-    transform: { default: 'translate(-50%, -50%)', ':dir(rtl)': 'translate(50%, -50%)' },
-  },
+  centred: { top: '50%' },
   mark: { width: spacing['0_5'], height: spacing[2] },
-  markLabel: {
-    top: `calc(50% + ${labelGap})`,
-    transform: { default: 'translateX(-50%)', ':dir(rtl)': 'translateX(50%)' },
-  },
+  markLabel: { top: `calc(50% + ${labelGap})` },
 })
 
 export const verticalStyles = stylex.create({

@@ -2,6 +2,7 @@ import * as stylex from '@stylexjs/stylex'
 import { useState, type KeyboardEvent } from 'react'
 import { mergeProps } from '../../hooks/merge-props.ts'
 import { getInteractionModality, useInteractionModalityTracking } from '../../interaction/modality.ts'
+import { rtlStyles } from '../../layout/rtl-styles.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { Tooltip } from '../../tooltip/tooltip.tsx'
@@ -103,6 +104,7 @@ export function SliderThumb({
         stylex.props(
           styles.thumb,
           axis.centred,
+          !isVertical && rtlStyles.center,
           isDragged && styles.dragged,
           isDisabled && styles.disabledThumb,
           hasRing && styles.ring,

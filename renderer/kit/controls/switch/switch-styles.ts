@@ -1,5 +1,5 @@
 import * as stylex from '@stylexjs/stylex'
-import { color, duration, font, layout, radius, spacing } from '../../tokens.stylex.ts'
+import { color, duration, font, layout, overlay, radius, spacing } from '../../tokens.stylex.ts'
 import { switchScope } from './switch-scope.stylex.ts'
 
 const FORCED = '@media (forced-colors: active)'
@@ -8,7 +8,6 @@ const HOVERS = '@media (hover: hover)'
 
 const offHovered = `color-mix(in srgb, ${color.backgroundGray}, ${color.tintHover} 5%)`
 const onHovered = `color-mix(in srgb, ${color.accent}, ${color.tintHover} 15%)`
-const pressedOverlay = `linear-gradient(${color.overlayPressed}, ${color.overlayPressed})`
 
 export const switchStyles = stylex.create({
   field: { display: 'flex', flexDirection: 'column', minWidth: 0, position: 'relative' },
@@ -45,7 +44,7 @@ export const switchStyles = stylex.create({
         [FORCED]: 'GrayText',
       },
     },
-    backgroundImage: { default: 'none', [stylex.when.ancestor(':active', switchScope)]: pressedOverlay },
+    backgroundImage: { default: 'none', [stylex.when.ancestor(':active', switchScope)]: overlay.pressed },
     forcedColorAdjust: 'none',
     transitionProperty: 'background-color',
     transitionDuration: { default: duration.fast, [STILL]: '0s' },

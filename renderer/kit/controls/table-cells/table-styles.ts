@@ -1,7 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
-import { color, font, layout, spacing, text } from '../../tokens.stylex.ts'
+import { color, font, layout, overlay, spacing, text } from '../../tokens.stylex.ts'
 
-const hovered = `linear-gradient(${color.overlayHover}, ${color.overlayHover})`
 // Rows of which not all are in the page say themselves whether they are even.
 const EVEN = ':is([data-parity="even"], :nth-child(even):not([data-parity]))'
 const SELECTED = ':is([data-state="selected"])'
@@ -28,7 +27,10 @@ export const rowStyles = stylex.create({
     backgroundColor: { default: 'transparent', [EVEN]: color.backgroundMuted, [SELECTED]: color.accentMuted },
   },
   hover: {
-    backgroundImage: { default: 'none', ':hover': { default: 'none', '@media (hover: hover)': hovered } },
+    backgroundImage: {
+      default: 'none',
+      ':hover': { default: 'none', '@media (hover: hover)': overlay.hovered },
+    },
   },
 })
 

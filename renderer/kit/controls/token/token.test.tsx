@@ -42,11 +42,11 @@ test('a link with a cross stays one link, and a disabled one leads nowhere', () 
 })
 
 test.each([
-  [0, '0'],
-  ['New', 'New'],
-  ['', null],
-  [<b key="new">New</b>, null],
-])('a badge that reads %s has the title %s', (label, title) => {
+  { label: 0, title: '0' },
+  { label: 'New', title: 'New' },
+  { label: '', title: null },
+  { label: <b>New</b>, title: null },
+])('a badge has the title $title', ({ label, title }) => {
   const { container } = render(<Badge label={label} />)
   expect(container.firstElementChild?.getAttribute('title')).toBe(title)
 })

@@ -1,5 +1,5 @@
-import { parseColor, type Rgba } from './parse.ts'
-import { toLinear } from './srgb.ts'
+import { parseColor } from './parse.ts'
+import { toLinear, type Rgba } from './srgb.ts'
 
 /** The least contrast of a boundary that a reader must see, such as the border of a field. */
 export const NON_TEXT_MIN_CONTRAST = 3

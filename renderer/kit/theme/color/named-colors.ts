@@ -1,4 +1,4 @@
-import type { Rgba } from './parse.ts'
+import type { Rgba } from './srgb.ts'
 
 const OPAQUE = {
   black: [0, 0, 0],

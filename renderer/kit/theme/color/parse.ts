@@ -1,7 +1,5 @@
 import { NAMED_COLORS } from './named-colors.ts'
-
-/** Channels from 0 to 255, not necessarily whole; opacity from 0 to 1. */
-export type Rgba = { r: number; g: number; b: number; a: number }
+import type { Rgba } from './srgb.ts'
 
 /** Reads a name, a hex text or an rgb() text; anything else gives undefined. */
 export function parseColor(text: string): Rgba | undefined {

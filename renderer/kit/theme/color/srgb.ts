@@ -1,3 +1,6 @@
+/** Channels from 0 to 255, not necessarily whole; opacity from 0 to 1. */
+export type Rgba = { r: number; g: number; b: number; a: number }
+
 /** An sRGB channel, 0 to 255, as linear light, 0 to 1. */
 export function toLinear(channel: number): number {
   const value = channel / 255
