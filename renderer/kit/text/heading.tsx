@@ -6,6 +6,7 @@ import {
   colorStyles,
   getLayoutStyles,
   levelStyles,
+  takeTextLayout,
   typeStyles,
   typeWeightStyles,
   weightStyles,
@@ -38,29 +39,24 @@ const isHeadingType = (type: string | undefined): type is HeadingType =>
   type === 'display-1' || type === 'display-2' || type === 'display-3'
 
 /** A section's title. */
-export function Heading({
-  level,
-  type,
-  weight,
-  accessibilityLevel = level,
-  color = 'primary',
-  display = 'block',
-  maxLines,
-  hasTruncateTooltip,
-  wordBreak,
-  textWrap,
-  justify,
-  hasCapsize,
-  hasStrikethrough,
-  xstyle,
-  className,
-  style,
-  ref,
-  children,
-  ...attributes
-}: HeadingProps) {
+export function Heading(props: HeadingProps) {
+  const { layout, others } = takeTextLayout(props)
+  const {
+    level,
+    type,
+    weight,
+    accessibilityLevel = level,
+    color = 'primary',
+    hasTruncateTooltip,
+    xstyle,
+    className,
+    style,
+    ref,
+    children,
+    ...attributes
+  } = others
   const Element = `h${level}` as const
-  const truncated = useTruncatedText({ maxLines, hasTruncateTooltip }, ref, style)
+  const truncated = useTruncatedText({ maxLines: layout.maxLines, hasTruncateTooltip }, ref, style)
   return (
     <>
       <Element
@@ -72,15 +68,7 @@ export function Heading({
             isHeadingType(type) ? typeStyles[type] : levelStyles[level],
             isHeadingType(type) && typeWeightStyles[type],
             weight && weightStyles[weight],
-            getLayoutStyles({
-              display,
-              maxLines,
-              wordBreak,
-              textWrap,
-              justify,
-              hasCapsize,
-              hasStrikethrough,
-            }),
+            getLayoutStyles({ ...layout, display: layout.display ?? 'block' }),
             xstyle,
           ),
           className,

@@ -133,6 +133,31 @@ export interface TextLayout {
   hasTabularNumbers?: boolean
 }
 
+/** Parts a component's properties into how its text is laid out, and all others. */
+export function takeTextLayout<Props extends TextLayout>({
+  display,
+  maxLines,
+  wordBreak,
+  textWrap,
+  justify,
+  hasCapsize,
+  hasStrikethrough,
+  hasTabularNumbers,
+  ...others
+}: Props) {
+  const layout: TextLayout = {
+    display,
+    maxLines,
+    wordBreak,
+    textWrap,
+    justify,
+    hasCapsize,
+    hasStrikethrough,
+    hasTabularNumbers,
+  }
+  return { layout, others }
+}
+
 export function getLayoutStyles({
   display = 'inline',
   maxLines = 0,

@@ -6,6 +6,7 @@ import {
   colorStyles,
   getLayoutStyles,
   sizeStyles,
+  takeTextLayout,
   typeStyles,
   typeWeightStyles,
   weightStyles,
@@ -43,31 +44,25 @@ const isType = (type: string): type is TextType => Object.hasOwn(typeStyles, typ
 const isColor = (color: string): color is TextColor => Object.hasOwn(colorStyles, color)
 
 /** A run of text in one of the kit's type roles. */
-export function Text({
-  type = 'body',
-  size,
-  color,
-  weight,
-  display,
-  maxLines,
-  hasTruncateTooltip,
-  wordBreak,
-  textWrap,
-  justify,
-  hasCapsize,
-  hasStrikethrough,
-  hasTabularNumbers,
-  as: Element = 'span',
-  xstyle,
-  className,
-  style,
-  ref,
-  children,
-  ...attributes
-}: TextProps) {
+export function Text(props: TextProps) {
+  const { layout, others } = takeTextLayout(props)
+  const {
+    type = 'body',
+    size,
+    color,
+    weight,
+    hasTruncateTooltip,
+    as: Element = 'span',
+    xstyle,
+    className,
+    style,
+    ref,
+    children,
+    ...attributes
+  } = others
   const styledType = isType(type) ? type : 'body'
   const resolvedColor = color ?? TYPE_COLORS[styledType] ?? 'primary'
-  const truncated = useTruncatedText({ maxLines, hasTruncateTooltip }, ref, style)
+  const truncated = useTruncatedText({ maxLines: layout.maxLines, hasTruncateTooltip }, ref, style)
   return (
     <>
       <Element
@@ -80,16 +75,7 @@ export function Text({
             size && sizeStyles[size],
             typeWeightStyles[styledType],
             weight && weightStyles[weight],
-            getLayoutStyles({
-              display,
-              maxLines,
-              wordBreak,
-              textWrap,
-              justify,
-              hasCapsize,
-              hasStrikethrough,
-              hasTabularNumbers,
-            }),
+            getLayoutStyles(layout),
             xstyle,
           ),
           className,

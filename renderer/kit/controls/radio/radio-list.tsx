@@ -1,38 +1,22 @@
 import * as stylex from '@stylexjs/stylex'
-import { useId, useMemo, type FocusEvent, type ReactNode, type Ref } from 'react'
-import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
+import { useId, useMemo, type FocusEvent, type ReactNode } from 'react'
+import { mergeProps } from '../../hooks/merge-props.ts'
 import type { ControlSize } from '../../hooks/size.ts'
 import { useResolvedRequired } from '../../input/resolved-required.ts'
-import type { InputStatus } from '../../input/use-input-status-icon.tsx'
 import { getInteractionModality, useInteractionModalityTracking } from '../../interaction/modality.ts'
-import type { Length } from '../../layout/spacing.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
-import { fieldIds, joinIds } from '../field/field-ids.ts'
-import { Field } from '../field/field.tsx'
-import { useDisabledMessage } from '../field/use-disabled-message.tsx'
+import { useGroupField, type GroupFieldProps } from '../field/use-group-field.tsx'
 import { RadioListContext } from './radio-list-context.ts'
 
-export interface RadioListProps extends StyledProps {
-  label: ReactNode
-  isLabelHidden?: boolean
-  labelTooltip?: ReactNode
-  description?: ReactNode
+export interface RadioListProps extends GroupFieldProps {
   /** The chosen item; the empty text while there is none. */
   value: string
   onChange: (value: string) => void
   orientation?: 'vertical' | 'horizontal'
-  isDisabled?: boolean
-  disabledMessage?: ReactNode
-  isRequired?: boolean
-  isOptional?: boolean
   size?: ControlSize
-  status?: InputStatus
-  width?: Length
   htmlName?: string
-  'data-testid'?: string
   children?: ReactNode
-  ref?: Ref<HTMLDivElement>
 }
 
 const styles = stylex.create({
@@ -42,85 +26,38 @@ const styles = stylex.create({
 
 /** One choice among a few, all of them in view. */
 export function RadioList({
-  ref,
-  label,
-  isLabelHidden,
-  labelTooltip,
-  description,
   value,
   onChange,
   orientation = 'vertical',
-  isDisabled = false,
-  disabledMessage,
-  isRequired,
-  isOptional = false,
   size = 'md',
-  status,
-  width,
   htmlName,
-  xstyle,
-  className,
-  style,
-  'data-testid': testId,
   children,
+  ...field
 }: RadioListProps) {
   useInteractionModalityTracking()
   const generatedName = useId()
-  const inputID = useId()
-  const labelID = useId()
   const name = htmlName ?? generatedName
-  const { descriptionID, statusID } = fieldIds(inputID, { description, status })
-  const isEffectivelyRequired = useResolvedRequired({ isRequired, isOptional })
-  const { hasMessage: hasDisabledMessage, ...reason } = useDisabledMessage({ isDisabled, disabledMessage })
+  const { labelID, describedBy, hasDisabledMessage, groupRef, renderField } = useGroupField(field)
+  const { isDisabled = false, isRequired = false, isOptional, status } = field
+  const isEffectivelyRequired = useResolvedRequired({ isRequired: field.isRequired, isOptional })
   const settings = useMemo(
-    () => ({
-      name,
-      value,
-      onChange,
-      isDisabled,
-      hasDisabledMessage,
-      isRequired: isRequired === true,
-      size,
-      status,
-    }),
+    () => ({ name, value, onChange, isDisabled, hasDisabledMessage, isRequired, size, status }),
     [name, value, onChange, isDisabled, hasDisabledMessage, isRequired, size, status],
   )
-  return (
-    <Field
-      ref={ref}
-      label={label}
-      isLabelHidden={isLabelHidden}
-      labelTooltip={labelTooltip}
-      description={description}
-      inputID={inputID}
-      labelID={labelID}
-      isGroupLabel
-      isDisabled={isDisabled}
-      isRequired={isRequired}
-      isOptional={isOptional}
-      status={status}
-      statusVariant="detached"
-      width={width}
-      xstyle={xstyle}
-      className={className}
-      style={style}
-      data-testid={testId}
+  return renderField(
+    <div
+      ref={groupRef}
+      role="radiogroup"
+      aria-labelledby={labelID}
+      aria-describedby={describedBy}
+      aria-invalid={status?.type === 'error' || undefined}
+      aria-required={isEffectivelyRequired || undefined}
+      aria-disabled={isDisabled || undefined}
+      onFocus={value === '' ? enterAtTheRightEnd : undefined}
+      {...mergeProps(themeProps('radio-list', { orientation, size }), stylex.props(styles[orientation]))}
     >
-      <div
-        ref={reason.ref}
-        role="radiogroup"
-        aria-labelledby={labelID}
-        aria-describedby={joinIds(descriptionID, statusID, reason.describedBy)}
-        aria-invalid={status?.type === 'error' || undefined}
-        aria-required={isEffectivelyRequired || undefined}
-        aria-disabled={isDisabled || undefined}
-        onFocus={value === '' ? enterAtTheRightEnd : undefined}
-        {...mergeProps(themeProps('radio-list', { orientation, size }), stylex.props(styles[orientation]))}
-      >
-        <RadioListContext value={settings}>{children}</RadioListContext>
-      </div>
-      {reason.messageElement}
-    </Field>
+      <RadioListContext value={settings}>{children}</RadioListContext>
+    </div>,
   )
 }
 
