@@ -7,6 +7,12 @@ export { useListFocus, type ListFocusOptions } from './focus/use-list-focus.ts'
 export { LayerDepthProvider, useLayerDepth, useLayerDismissal } from './layers/dismissal.ts'
 export { isImeKeyEvent, isTextComposing, isTopmostLayer } from './layers/stack.ts'
 export { useScrollLock } from './layers/scroll-lock.ts'
+export {
+  isActionTrigger,
+  useTouchTrigger,
+  type TouchTriggerMode,
+  type TouchTriggerOptions,
+} from './interaction/touch-trigger.ts'
 export { useKeepLayerOpenProps } from './layers/keep-open.ts'
 export { getInteractionModality, useInteractionModalityTracking } from './interaction/modality.ts'
 export { getDialogDirection, resolveDialogPositionOffsets } from './layers/position.ts'

@@ -14,6 +14,7 @@ import { overlayStyles } from '../button/overlay.ts'
 import { isShown } from '../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { useMergedRefs } from '../hooks/merge-refs.ts'
+import { bareControl } from '../input/bare-control.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { color, focus, font, radius, spacing, text } from '../tokens.stylex.ts'
 import { useClickableContainer } from './clickable-container.ts'
@@ -73,15 +74,8 @@ const styles = stylex.create({
     gap: spacing[2],
     flexGrow: 1,
     flexBasis: 0,
-    minWidth: 0,
-    padding: spacing[0],
-    borderStyle: 'none',
-    backgroundColor: 'transparent',
-    color: 'inherit',
-    font: 'inherit',
     textDecorationLine: 'none',
     cursor: 'default',
-    outlineStyle: 'none',
   },
 })
 
@@ -192,7 +186,7 @@ export function Item({
   )
   const controlProps = {
     ...controlAttributes,
-    ...stylex.props(styles.control),
+    ...stylex.props(bareControl.base, styles.control),
     ref: controlRef,
     'data-item-control': '',
     onClick: handleControlClick,

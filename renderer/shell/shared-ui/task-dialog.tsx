@@ -14,7 +14,7 @@ export interface TaskDialogProps extends Omit<DialogProps, 'title' | 'width' | '
   description?: ReactNode
   /** Before the title: an icon, a small cover. */
   startContent?: ReactNode
-  size?: 'sm' | 'md' | 'lg'
+  size?: 'sm' | 'md' | 'lg' | 'xl'
   /** Names the close button; without it there is none. */
   closeLabel?: string
   footer?: ReactNode

@@ -14,6 +14,7 @@ import { mergeProps, type KitStyles } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
 import { Spinner } from '../../icon/spinner.tsx'
+import { bareControl } from '../../input/bare-control.ts'
 import { useCommandPaletteContext } from '../../keyboard/command-palette-context.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
@@ -53,17 +54,11 @@ const styles = stylex.create({
   icon: { color: color.textSecondary },
   input: {
     flexGrow: 1,
-    minWidth: 0,
     height: '100%',
-    padding: spacing[0],
-    borderStyle: 'none',
-    outlineStyle: 'none',
-    backgroundColor: 'transparent',
     color: color.textPrimary,
     fontSize: { default: text.bodySize, '@media (pointer: coarse)': `max(1rem, ${text.bodySize})` },
     fontWeight: text.bodyWeight,
     lineHeight: text.bodyLeading,
-    '::placeholder': { color: color.textSecondary, opacity: 1 },
   },
   end: { display: 'flex', alignItems: 'center', gap: spacing[1], flexShrink: 0 },
   // A short search is over before it would show.
@@ -146,7 +141,7 @@ export function CommandPaletteInput({
           onKeyDown?.(event)
           if (!event.defaultPrevented) palette?.onKeyDown(event)
         }}
-        {...stylex.props(styles.input)}
+        {...stylex.props(bareControl.base, styles.input)}
       />
       {(isBusy || isShown(endContent)) && (
         <span {...stylex.props(styles.end)}>

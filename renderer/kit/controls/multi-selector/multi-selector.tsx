@@ -7,7 +7,6 @@ import { font, spacing } from '../../tokens.stylex.ts'
 import { useAnnounce } from '../../tooltip/use-announce.ts'
 import { CheckboxInput } from '../checkbox/checkbox-input.tsx'
 import { InputClearButton } from '../field/input-clear-button.tsx'
-import type { ListPresentation } from '../presentation/use-adaptive-presentation.ts'
 import { EmptyList } from '../options/empty-list.tsx'
 import { getLineOptions, getOptionLines, type OptionLine } from '../options/option-lines.ts'
 import { OptionList } from '../options/option-list.tsx'
@@ -16,10 +15,9 @@ import {
   getSelectableOptions,
   isOptionDisabled,
   type OptionData,
-  type OptionEntry,
   type SelectableOption,
 } from '../options/options.ts'
-import { SelectorFrame, type SelectorFieldProps } from '../selector/selector-frame.tsx'
+import { SelectorFrame, type OptionFieldProps } from '../selector/selector-frame.tsx'
 import { DefaultOption } from '../options/selector-option.tsx'
 import { useHighlightedOptionScroll } from '../options/use-highlighted-option-scroll.ts'
 import { useSelectorPresentation } from '../selector/use-selector-presentation.ts'
@@ -27,24 +25,17 @@ import { describeAll, SELECT_ALL, selectedFirst, toggleAll } from './selection.t
 import { SelectionSummary, type TriggerDisplay } from './selection-summary.tsx'
 import { useMultiCombobox } from './use-multi-combobox.ts'
 
-export interface MultiSelectorProps<Option extends OptionData = OptionData> extends SelectorFieldProps {
+export interface MultiSelectorProps<Option extends OptionData = OptionData> extends OptionFieldProps<Option> {
   value: readonly string[]
   onChange?: (values: string[]) => void
-  options: readonly OptionEntry<Option>[]
-  placeholder?: string
-  emptyText?: string
-  emptySearchText?: string
   hasClear?: boolean
   triggerDisplay?: TriggerDisplay
   maxBadges?: number
   /** Replaces the text of the trigger while something is chosen. */
   formatValue?: (options: readonly SelectableOption<Option>[]) => ReactNode
-  renderOption?: (option: SelectableOption<Option>) => ReactNode
-  indicatorPosition?: 'start' | 'end'
   /** Adds a row on top that chooses all others. */
   hasSelectAll?: boolean
   selectAllLabel?: string
-  presentation?: ListPresentation
 }
 
 const styles = stylex.create({

@@ -11,6 +11,7 @@ import {
 import { useLatest } from '../../hooks/latest.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
+import { bareControl } from '../../input/bare-control.ts'
 import { isImeKeyEvent } from '../../layers/stack.ts'
 import { useLocale, useTranslator } from '../../messages/provider.tsx'
 import { color, radius, spacing } from '../../tokens.stylex.ts'
@@ -196,7 +197,7 @@ export function NumberInput({
           commit()
           onBlur?.(event)
         }}
-        {...stylex.props(textInputStyles.input, styles.input)}
+        {...stylex.props(bareControl.base, textInputStyles.input, styles.input)}
       />
       {isReadOnly && (
         <span {...stylex.props(textInputStyles.note)}>{translate('@velmor.input.readOnly')}</span>

@@ -11,6 +11,7 @@ import {
 import { mergeProps, type KitStyles } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
+import { bareControl } from '../../input/bare-control.ts'
 import { getInteractionModality } from '../../interaction/modality.ts'
 import { color, focus, radius, spacing, text } from '../../tokens.stylex.ts'
 import { InputClearButton } from '../field/input-clear-button.tsx'
@@ -51,15 +52,9 @@ const styles = stylex.create({
   },
   input: {
     flexGrow: 1,
-    minWidth: 0,
-    padding: spacing[0],
-    borderStyle: 'none',
-    outlineStyle: 'none',
-    backgroundColor: 'transparent',
     color: color.textPrimary,
     fontSize: { default: text.labelSize, '@media (pointer: coarse)': `max(1rem, ${text.labelSize})` },
     lineHeight: text.labelLeading,
-    '::placeholder': { color: color.textSecondary, opacity: 1 },
   },
 })
 
@@ -124,7 +119,7 @@ export function PanelSearchInput({
             setIsReachedByKey(false)
             onBlur?.(event)
           }}
-          {...stylex.props(styles.input)}
+          {...stylex.props(bareControl.base, styles.input)}
         />
         {shown !== '' && <InputClearButton label={clearLabel} onClick={clear} />}
       </div>

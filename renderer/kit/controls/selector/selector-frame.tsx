@@ -4,11 +4,14 @@ import { isShown } from '../../hooks/is-shown.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
 import { Spinner } from '../../icon/spinner.tsx'
+import { bareControl } from '../../input/bare-control.ts'
 import type { LayerPlacement } from '../../layers/position.ts'
 import { isImeKeyEvent } from '../../layers/stack.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, duration, font, layout, spacing } from '../../tokens.stylex.ts'
+import type { OptionData, OptionEntry, SelectableOption } from '../options/options.ts'
+import type { ListPresentation } from '../presentation/use-adaptive-presentation.ts'
 import { useAnchorRoom } from '../presentation/use-anchor-room.ts'
 import { useInputField, type InputFieldProps } from '../text-input/use-input-field.tsx'
 import { PanelSearchInput } from './panel-search-input.tsx'
@@ -23,6 +26,19 @@ export interface SelectorFieldProps extends InputFieldProps {
   isLoading?: boolean
   hasSearch?: boolean
   searchPlaceholder?: string
+}
+
+/** What a selector also takes, and does with it what its own list needs. */
+export interface OptionFieldProps<Option extends OptionData> extends SelectorFieldProps {
+  options: readonly OptionEntry<Option>[]
+  /** Shown while nothing is chosen. */
+  placeholder?: string
+  emptyText?: string
+  emptySearchText?: string
+  renderOption?: (option: SelectableOption<Option>) => ReactNode
+  /** Where the mark of a chosen row stands. */
+  indicatorPosition?: 'start' | 'end'
+  presentation?: ListPresentation
 }
 
 interface SelectorFrameProps extends SelectorFieldProps {
@@ -75,13 +91,6 @@ const styles = stylex.create({
   },
   trigger: {
     flexGrow: 1,
-    minWidth: 0,
-    padding: spacing[0],
-    borderStyle: 'none',
-    outlineStyle: 'none',
-    backgroundColor: 'transparent',
-    color: 'inherit',
-    font: 'inherit',
     textAlign: 'start',
     cursor: 'default',
     // The whole box is the trigger.
@@ -219,7 +228,7 @@ export function SelectorFrame({
             onTriggerKeyDown(event)
           }}
           onFocus={surface.onTriggerFocus}
-          {...stylex.props(styles.trigger)}
+          {...stylex.props(bareControl.base, styles.trigger)}
         >
           {value}
         </button>

@@ -7,7 +7,6 @@ import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
 import { useSize } from '../../hooks/size.ts'
 import { CheckIndicator } from '../indicator/check-indicator.tsx'
-import type { ListPresentation } from '../presentation/use-adaptive-presentation.ts'
 import { EmptyList } from '../options/empty-list.tsx'
 import { getOptionLines } from '../options/option-lines.ts'
 import { OptionList } from '../options/option-list.tsx'
@@ -18,28 +17,18 @@ import {
   isOptionDisabled,
   optionText,
   type OptionData,
-  type OptionEntry,
   type SelectableOption,
 } from '../options/options.ts'
-import { SelectorFrame, type SelectorFieldProps } from './selector-frame.tsx'
+import { SelectorFrame, type OptionFieldProps } from './selector-frame.tsx'
 import { DefaultOption } from '../options/selector-option.tsx'
 import { useCombobox } from './use-combobox.ts'
 import { useHighlightedOptionScroll } from '../options/use-highlighted-option-scroll.ts'
 import { useSelectedItemOffset } from './use-selected-item-offset.ts'
 import { useSelectorPresentation } from './use-selector-presentation.ts'
 
-export interface SelectorProps<Option extends OptionData = OptionData> extends SelectorFieldProps {
+export interface SelectorProps<Option extends OptionData = OptionData> extends OptionFieldProps<Option> {
   value?: string | null
   onChange?: (value: string) => void
-  options: readonly OptionEntry<Option>[]
-  /** Shown while nothing is chosen. */
-  placeholder?: string
-  emptyText?: string
-  emptySearchText?: string
-  renderOption?: (option: SelectableOption<Option>) => ReactNode
-  /** Where the check mark of the chosen row stands. */
-  indicatorPosition?: 'start' | 'end'
-  presentation?: ListPresentation
 }
 
 const styles = stylex.create({

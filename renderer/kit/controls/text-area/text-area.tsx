@@ -4,6 +4,7 @@ import { mergeProps } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { Spinner } from '../../icon/spinner.tsx'
+import { bareControl } from '../../input/bare-control.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, font, spacing, text } from '../../tokens.stylex.ts'
@@ -41,14 +42,9 @@ const styles = stylex.create({
     display: 'block',
     boxSizing: 'border-box',
     width: '100%',
-    minWidth: 0,
     margin: spacing[0],
     paddingBlock: spacing[1],
     paddingInline: 'var(--_textarea-inline-padding)',
-    borderStyle: 'none',
-    outlineStyle: 'none',
-    backgroundColor: 'transparent',
-    color: 'inherit',
     fontFamily: font.familyBody,
     // Devices that zoom into smaller text when it is focused.
     fontSize: {
@@ -57,7 +53,6 @@ const styles = stylex.create({
     },
     lineHeight: text.bodyLeading,
     resize: 'vertical',
-    '::placeholder': { color: color.textSecondary, opacity: 1 },
   },
   large: { paddingBlock: spacing[2] },
   withStartIcon: { paddingInlineStart: `calc(var(--_textarea-inline-padding) + ${spacing[6]})` },
@@ -152,6 +147,7 @@ export function TextArea({
         {...mergeProps(
           themeProps('text-area-control'),
           stylex.props(
+            bareControl.base,
             styles.control,
             size === 'lg' && styles.large,
             startIcon !== undefined && styles.withStartIcon,

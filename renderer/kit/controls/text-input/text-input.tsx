@@ -2,8 +2,9 @@ import * as stylex from '@stylexjs/stylex'
 import type { InputHTMLAttributes, ReactNode, Ref, SyntheticEvent } from 'react'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
+import { bareControl } from '../../input/bare-control.ts'
 import { useTranslator } from '../../messages/provider.tsx'
-import { color, spacing, text } from '../../tokens.stylex.ts'
+import { color, text } from '../../tokens.stylex.ts'
 import { InputClearButton } from '../field/input-clear-button.tsx'
 import { useComposedText } from './use-composed-text.ts'
 import { useInputField, type InputFieldProps } from './use-input-field.tsx'
@@ -38,16 +39,8 @@ export const textInputStyles = stylex.create({
   input: {
     flexGrow: 1,
     flexBasis: 0,
-    minWidth: 0,
     width: '100%',
-    padding: spacing[0],
-    borderStyle: 'none',
-    outlineStyle: 'none',
-    backgroundColor: 'transparent',
-    color: 'inherit',
-    font: 'inherit',
     textOverflow: 'ellipsis',
-    '::placeholder': { color: color.textSecondary, opacity: 1 },
     '::-webkit-search-cancel-button': { display: 'none' },
   },
   note: {
@@ -101,7 +94,7 @@ export function TextInput({
           release()
           onCompositionEnd?.(event)
         }}
-        {...stylex.props(textInputStyles.input)}
+        {...stylex.props(bareControl.base, textInputStyles.input)}
       />
       {isReadOnly && (
         <span {...stylex.props(textInputStyles.note)}>{translate('@velmor.input.readOnly')}</span>

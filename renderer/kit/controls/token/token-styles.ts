@@ -22,16 +22,8 @@ export const tokenStyles = stylex.create({
   },
   disabled: { color: color.textDisabled },
   label: { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
-  // The token around it looks pressable, and wears its ring.
   control: {
     display: 'inline-flex',
-    minWidth: 0,
-    padding: spacing[0],
-    borderStyle: 'none',
-    outlineStyle: 'none',
-    backgroundColor: 'transparent',
-    color: 'inherit',
-    font: 'inherit',
     textDecorationLine: 'none',
     cursor: 'inherit',
   },

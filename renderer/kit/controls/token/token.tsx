@@ -7,6 +7,7 @@ import { focusOutlineProps } from '../../focus/outline.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon, renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
+import { bareControl } from '../../input/bare-control.ts'
 import { useClickableContainer } from '../../list/clickable-container.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { VisuallyHidden } from '../../text/visually-hidden.tsx'
@@ -115,7 +116,12 @@ export function Token({
       }}
     >
       {start}
-      <button type="button" disabled={isDisabled} onClick={onClick} {...stylex.props(styles.control)}>
+      <button
+        type="button"
+        disabled={isDisabled}
+        onClick={onClick}
+        {...stylex.props(bareControl.base, styles.control)}
+      >
         {words}
       </button>
       {end}
@@ -190,11 +196,11 @@ function LinkWithRemove({
     <span {...props} {...handlers} ref={mergedRef}>
       {start}
       {isDisabled ? (
-        <a {...DISABLED_LINK} {...stylex.props(styles.control)}>
+        <a {...DISABLED_LINK} {...stylex.props(bareControl.base, styles.control)}>
           {children}
         </a>
       ) : (
-        <EnvironmentLink ref={linkRef} href={href} {...stylex.props(styles.control)}>
+        <EnvironmentLink ref={linkRef} href={href} {...stylex.props(bareControl.base, styles.control)}>
           {children}
         </EnvironmentLink>
       )}

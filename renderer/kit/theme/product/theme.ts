@@ -17,6 +17,7 @@ export const productTheme: ThemeDefinition = {
     tokens: {
       ...colors,
       '--font-family-manuscript': buildFontFamily(MANUSCRIPT),
+      '--focus-outline-offset': '2px',
       '--radius-inner': '4px',
       '--radius-element': '6px',
       '--radius-container': '10px',

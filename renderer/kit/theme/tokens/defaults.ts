@@ -130,7 +130,7 @@ export const tokenDefaults = {
   '--focus-outline-color': 'var(--color-accent)',
   '--focus-outline-width': '2px',
   '--focus-outline-style': 'solid',
-  '--focus-outline-offset': '2px',
+  '--focus-outline-offset': '3px',
   '--input-focus': 'var(--color-accent)',
 
   // Shadows and scrims, only for what floats

@@ -121,7 +121,7 @@ export function ImagePickerPreview({
       {variant === 'banner' && actions}
       <TaskDialog
         isOpen={isFullViewOpen}
-        size="lg"
+        size="xl"
         title={label}
         closeLabel={t('common.close')}
         onOpenChange={setIsFullViewOpen}
