@@ -431,7 +431,8 @@ describe('in a narrow window', () => {
     await press('Enter')
     await expectFocus('Move to')
     await press('Escape')
-    await sheet('Move to').waitFor({ state: 'hidden' })
+    // On its way out the sheet has the name of the button already.
+    await gallery.page.getByRole('dialog').waitFor({ state: 'hidden' })
     await expectFocus('Adaptive menu')
     await press('Enter')
     await expectFocus('Rename chapter')
