@@ -11,18 +11,19 @@ const FRAME_MS = 1000 / 60
 const OPENING_MS = 120
 
 export async function run() {
-  const server = await servePages(await buildPage())
+  const server = await servePages(await buildPage(), new Map([['/page.html', PAGE]]))
   const browser = await launchBrowser()
 
   /** Opens the chapter several times in both editors, in turns, and types in each. */
   const measure = async (bare, characters, rounds, keys) => {
     const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
-    await page.goto(`${server.origin}/index.html`)
+    await page.goto(`${server.origin}/page.html`)
     await page.waitForFunction('window.page')
     await page.evaluate((count) => window.page.prepare(count), characters)
     const times = { ours: { open: [], key: [] }, [bare]: { open: [], key: [] } }
     for (let round = 0; round <= rounds; round++) {
-      for (const kind of ['ours', bare]) {
+      // Each profits from what the one before has left in the browser's caches.
+      for (const kind of round % 2 ? ['ours', bare] : [bare, 'ours']) {
         const opened = await page.evaluate(([...wanted]) => window.page.open(...wanted), [kind, characters])
         const typed = await page.evaluate((count) => window.page.type(count), keys)
         // The first round also compiles the code.
@@ -63,22 +64,39 @@ export async function run() {
   }
 }
 
-/** Built like the program's own pages, and kept apart from them. */
+/** Built like the program's own pages, from the same root, since that is where their styles are looked for. */
 async function buildPage() {
-  const { build } = await import('vite')
-  const source = join(root, 'scripts', 'bench', 'editor')
-  const outDir = join(root, 'dist', 'scripts', 'editor-page')
+  const { build, loadConfigFromFile } = await import('vite')
   const before = process.env.NODE_ENV
   process.env.NODE_ENV = 'production'
+  const file = join(root, 'vite.config.ts')
+  const { config } = await loadConfigFromFile({ command: 'build', mode: 'production' }, file)
+  const outDir = join(root, 'dist', 'scripts', 'editor-page')
   await build({
-    configFile: join(root, 'vite.config.ts'),
-    root: source,
+    ...config,
+    configFile: false,
+    root: join(root, 'renderer'),
     logLevel: 'error',
-    build: { outDir, emptyOutDir: true, rolldownOptions: { input: join(source, 'index.html') } },
+    build: {
+      ...config.build,
+      outDir,
+      cssCodeSplit: false,
+      rolldownOptions: {
+        input: join(root, 'scripts', 'bench', 'editor', 'page.tsx'),
+        output: { entryFileNames: '[name].js', assetFileNames: '[name][extname]' },
+      },
+    },
   })
   process.env.NODE_ENV = before
   return outDir
 }
+
+const PAGE = `<!doctype html>
+<html lang="zh-CN" data-velmor-theme="larkspindle">
+  <link rel="stylesheet" href="/style.css" />
+  <div id="root" style="height: 100vh"></div>
+  <script type="module" src="/page.js"></script>
+</html>`
 
 const median = (values) => quantile(values, 0.5)
 const quantile = (values, part) =>
