@@ -3,6 +3,7 @@ import { Button, Spinner } from '../../kit/index.ts'
 import { loadHomeSnapshot } from '../data/use-home-snapshot.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
+import { FullWindowDialog } from '../shared-ui/full-window-dialog.tsx'
 import { useAppModalsStore } from '../stores/app-modals-store.ts'
 import { selectAccountStorage } from './account-storage.ts'
 import { useAuthStore } from './auth-store.ts'
@@ -34,12 +35,11 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
     setRetry(undefined)
     try {
       await flushEditorsForUpdate()
+      history.replaceState(null, '', '#/')
+      await quillVane.accountEditorsSaved({ requestId, saved: true })
     } catch {
       setRetry(() => () => void save(requestId))
-      return
     }
-    history.replaceState(null, '', '#/')
-    await quillVane.accountEditorsSaved({ requestId, saved: true })
   }, [])
 
   useEffect(() => {
@@ -113,15 +113,13 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
           </Delayed>
         </div>
       )}
-      {isChanging && (
-        <div
-          role="status"
-          className="fixed inset-0 z-50 flex flex-col items-center justify-center gap-4 bg-(--color-background-body)"
-        >
+      {/* Above the dialogs that the author may have open, most likely the one in which they signed in. */}
+      <FullWindowDialog isOpen={isChanging} label={t('auth.switchingAccount')}>
+        <div role="status" className="m-auto flex flex-col items-center gap-4 p-8 text-center">
           <p>{t(retry ? 'auth.switchSaveFailed' : 'auth.switchingAccount')}</p>
           {retry && <Button variant="primary" label={t('auth.retrySave')} onClick={retry} />}
         </div>
-      )}
+      </FullWindowDialog>
     </>
   )
 }

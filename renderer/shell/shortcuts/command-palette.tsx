@@ -1,7 +1,14 @@
 import { useLocation } from '@tanstack/react-router'
 import { type KeyboardEvent, useEffect, useId, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { Dialog, Icon, isImeKeyEvent, Item, Kbd } from '../../kit/index.ts'
+import {
+  CommandPaletteContext,
+  CommandPaletteInput,
+  Dialog,
+  isImeKeyEvent,
+  Item,
+  Kbd,
+} from '../../kit/index.ts'
 import { translate } from '../i18n/translate.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
@@ -70,6 +77,20 @@ export function CommandList({ context }: { context: PaletteContext }) {
     act()
   }
 
+  const palette = {
+    search: query,
+    setSearch: (text: string) => {
+      setQuery(text)
+      setChosen(undefined)
+    },
+    isOpen: true,
+    listId,
+    highlightedIndex: commands.length > 0 ? highlighted : -1,
+    getItemId: optionId,
+    onKeyDown: handleKeyDown,
+    isBusy: false,
+  }
+
   return (
     <Dialog
       isOpen
@@ -80,28 +101,9 @@ export function CommandList({ context }: { context: PaletteContext }) {
       padding={0}
       onOpenChange={closeCommandPalette}
     >
-      <div className="flex items-center gap-2 border-b border-(--color-border) px-4">
-        <Icon icon="search" color="secondary" />
-        <input
-          data-autofocus
-          role="combobox"
-          aria-label={t('command.palette.placeholder')}
-          aria-expanded
-          aria-autocomplete="list"
-          aria-controls={listId}
-          aria-activedescendant={commands.length > 0 ? optionId(highlighted) : undefined}
-          autoComplete="off"
-          spellCheck={false}
-          placeholder={t('command.palette.placeholder')}
-          className="h-12 min-w-0 grow border-0 bg-transparent p-0 outline-none placeholder:text-(--color-text-secondary)"
-          value={query}
-          onChange={(event) => {
-            setQuery(event.target.value)
-            setChosen(undefined)
-          }}
-          onKeyDown={handleKeyDown}
-        />
-      </div>
+      <CommandPaletteContext value={palette}>
+        <CommandPaletteInput placeholder={t('command.palette.placeholder')} />
+      </CommandPaletteContext>
       <ul
         id={listId}
         role="listbox"

@@ -10,10 +10,12 @@ export function closeCommandPalette(): void {
   useCommandPaletteStore.setState({ isOpen: false })
 }
 
-/** Closes an open palette. Nothing happens over a dialog, which wants to be answered first. */
+/** An open dialog wants to be answered first: no key reaches the page behind it. */
+export const isDialogOpen = (): boolean => document.querySelector('dialog[open]') !== null
+
 export function toggleCommandPalette(): void {
   if (useCommandPaletteStore.getState().isOpen) closeCommandPalette()
-  else if (!document.querySelector('dialog[open]')) {
+  else if (!isDialogOpen()) {
     useCommandPaletteStore.setState({ isOpen: true, hasSelection: hasSelectedText() })
   }
 }

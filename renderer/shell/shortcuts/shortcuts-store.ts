@@ -4,7 +4,7 @@ import { isImeKeyEvent } from '../../kit/index.ts'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
 import { eventToChord } from './chord.ts'
 import { effectiveBinding } from './commands.ts'
-import { toggleCommandPalette } from './palette-store.ts'
+import { isDialogOpen, toggleCommandPalette } from './palette-store.ts'
 
 interface KeyboardShortcuts {
   /** One handler per command, in the order in which the commands were first registered. */
@@ -48,7 +48,7 @@ const PALETTE_CHORD = 'Mod+K'
 export function useGlobalShortcuts(): void {
   useEffect(() => {
     const handle = (event: KeyboardEvent) => {
-      if (useKeyboardShortcutsStore.getState().dispatch(event)) return
+      if (!isDialogOpen() && useKeyboardShortcutsStore.getState().dispatch(event)) return
       if (event.defaultPrevented || isImeKeyEvent(event) || eventToChord(event) !== PALETTE_CHORD) return
       event.preventDefault()
       toggleCommandPalette()

@@ -46,6 +46,20 @@ test('a key runs the command that is bound to it, also in a text field', () => {
   expect(press(field, SAVE)).toBe(false)
 })
 
+test('behind an open dialog no key does anything', () => {
+  const save = vi.fn()
+  renderHook(() => useGlobalShortcuts())
+  renderHook(() => useCommandHandler('writing.saveDraft', save))
+  const dialog = document.createElement('dialog')
+  document.body.append(dialog)
+  dialog.showModal()
+  press(dialog, SAVE)
+  expect(save).not.toHaveBeenCalled()
+  dialog.remove()
+  press(field, SAVE)
+  expect(save).toHaveBeenCalledOnce()
+})
+
 test('the author may move a command to another key, or take its key away', () => {
   const save = vi.fn()
   renderHook(() => useGlobalShortcuts())

@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
-import { Button, Dialog } from '../../kit/index.ts'
+import { Button } from '../../kit/index.ts'
 import { cancelActiveOAuthLogin, useAuthStore } from '../account/auth-store.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
+import { FullWindowDialog } from '../shared-ui/full-window-dialog.tsx'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
 import { LoginStep } from './login-step.tsx'
 
@@ -22,13 +23,7 @@ export function OnboardingFlow() {
   }, [isDue, isAuthenticated])
 
   return (
-    <Dialog
-      isOpen={isDue && !isAuthenticated}
-      purpose="required"
-      aria-label={t('onboarding.login.greeting')}
-      padding={0}
-      className="h-dvh max-h-none w-dvw max-w-none rounded-none bg-(--color-background-surface)"
-    >
+    <FullWindowDialog isOpen={isDue && !isAuthenticated} label={t('onboarding.login.greeting')}>
       <Button
         variant="ghost"
         className="absolute end-4 top-4"
@@ -36,7 +31,7 @@ export function OnboardingFlow() {
         onClick={lookAround}
       />
       <LoginStep onAuthenticated={() => {}} onSkipLogin={lookAround} />
-    </Dialog>
+    </FullWindowDialog>
   )
 }
 

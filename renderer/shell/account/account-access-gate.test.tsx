@@ -1,0 +1,81 @@
+import { act, cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+
+type Change = (change: { requestId: string }) => void
+
+/** The main process: whose page this is, who is signed in, and the word that the account changes. */
+const main = vi.hoisted(() => ({
+  ready: async () => ({ userId: 'lin' as string | null, requestId: null as string | null, generation: 1 }),
+  session: { user: { id: 'lin' } } as object | null,
+  change: (() => {}) as Change,
+  accountEditorsSaved: vi.fn(async (_answer: object) => {}),
+}))
+vi.mock('../quill-vane.ts', () => ({
+  quillVane: {
+    accountRendererReady: () => main.ready(),
+    authGetSession: async () => main.session,
+    accountEditorsSaved: (answer: object) => main.accountEditorsSaved(answer),
+    onAccountChanging: (listener: Change) => ((main.change = listener), () => {}),
+    onSignInRequired: () => () => {},
+    getHomeDashboardSnapshot: async () => ({}),
+  },
+}))
+const { AccountAccessGate } = await import('./account-access-gate.tsx')
+const { registerEditorSave } = await import('./editor-saves.ts')
+const { useAuthStore } = await import('./auth-store.ts')
+
+const signedOut = useAuthStore.getState()
+const ready = main.ready
+beforeEach(() => {
+  main.ready = ready
+  main.session = { user: { id: 'lin' } }
+  main.accountEditorsSaved.mockReset()
+  useAuthStore.setState(signedOut, true)
+})
+afterEach(cleanup)
+
+const enter = () => act(async () => void render(<AccountAccessGate>The shelf</AccountAccessGate>))
+const change = (requestId: string) => act(async () => main.change({ requestId }))
+const isShown = () => screen.queryByText('The shelf') !== null
+
+test.each([
+  ['the account that the page is for', 'lin', { user: { id: 'lin' } }, true],
+  ['nobody, on a page for nobody', null, null, true],
+  ['somebody else', 'lin', { user: { id: 'shen' } }, false],
+  ['nobody, on a page for an account', 'lin', null, false],
+])('%s is signed in', async (_name, userId, session, shows) => {
+  main.ready = async () => ({ ...(await ready()), userId })
+  main.session = session
+  await enter()
+  expect(isShown()).toBe(shows)
+})
+
+test('the page stays as it is until everything on it is saved and the main process knows', async () => {
+  let save = () => Promise.reject<void>(new Error('The disk is full'))
+  const leave = registerEditorSave(() => save())
+  await enter()
+  await change('switch')
+  expect(isShown()).toBe(true)
+  const retry = screen.getByRole('button', { name: '再保存一次' })
+  expect(main.accountEditorsSaved).not.toHaveBeenCalled()
+
+  save = async () => {}
+  main.accountEditorsSaved.mockRejectedValueOnce(new Error('Nobody listens'))
+  await userEvent.click(retry)
+  await userEvent.click(await screen.findByRole('button', { name: '再保存一次' }))
+  expect(main.accountEditorsSaved.mock.calls).toEqual(Array(2).fill([{ requestId: 'switch', saved: true }]))
+  expect(screen.queryByRole('button')).toBeNull()
+  leave()
+})
+
+test('a change that comes before the page knows whose it is waits, and is answered once', async () => {
+  let answer = () => {}
+  main.ready = () => new Promise((resolve) => (answer = () => resolve(ready())))
+  await enter()
+  await change('early')
+  expect(main.accountEditorsSaved).not.toHaveBeenCalled()
+  await act(async () => answer())
+  await change('early')
+  expect(main.accountEditorsSaved).toHaveBeenCalledExactlyOnceWith({ requestId: 'early', saved: true })
+})
