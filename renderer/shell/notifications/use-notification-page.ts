@@ -18,14 +18,18 @@ interface Notifications {
 export function useNotificationPage(limit: number, cursor: NotificationCursor | null = null): Notifications {
   const key = `notifications:${limit}:${cursor ? `${cursor.occurredAt}:${cursor.id}` : ''}`
   const read = useRead(key, () => quillVane.listNotifications({ limit, cursor }), { refetchOn: CHANGES })
-  const { refresh } = read
   const page = useLastValue(read.value)
   const [hasFailed, setHasFailed] = useState(false)
   const isMounted = useIsMounted()
 
+  const { refresh: readAgain } = read
+  const refresh = useCallback(() => {
+    setHasFailed(false)
+    return readAgain()
+  }, [readAgain])
+
   const mutate = useCallback(
     async (action: 'read' | 'clear', ids?: string[]) => {
-      setHasFailed(false)
       try {
         await quillVane.updateNotifications({ action, ids })
       } catch {

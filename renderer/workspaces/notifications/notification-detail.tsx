@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Button, Heading } from '../../kit/index.ts'
 import {
   type ChangeSignal,
+  ErrorState,
   formatNotificationTime,
   isAuthorsTitle,
   outcomeKeys,
@@ -22,11 +23,11 @@ const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onNotification
 export function NotificationDetail({ id, onClose }: { id: string; onClose: () => void }) {
   const { t, lang } = useTranslation()
   const titleOf = useNotificationTitle()
-  const { value: detail, isLoading } = useRead(
-    `notification:${id}`,
-    () => quillVane.getNotificationDetail({ id }),
-    { refetchOn: CHANGES },
-  )
+  const {
+    value: detail,
+    error,
+    refresh,
+  } = useRead(`notification:${id}`, () => quillVane.getNotificationDetail({ id }), { refetchOn: CHANGES })
   const notification = detail?.notification
   useReadReceipt(notification)
   const openSource = useNotificationSource(notification?.target ?? null)
@@ -42,7 +43,14 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
   }, 'notifications.clearFailed')
 
   if (!notification) {
-    if (isLoading || detail === undefined) return null
+    if (error !== undefined) {
+      return (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+          {t('notifications.loadFailed')}
+        </ErrorState>
+      )
+    }
+    if (detail === undefined) return null
     return <p className="text-(--color-text-secondary)">{t('notifications.unavailable')}</p>
   }
   const isUnavailable = isGone || detail.unavailable
