@@ -46,7 +46,7 @@ test('a novel is made once, however often a later step has to be tried', async (
   const title = await screen.findByRole('textbox', { name: '书名' })
   fireEvent.change(title, { target: { value: '潮间带来信' } })
   fireEvent.submit(title)
-  await screen.findByText('作品没有创建成功，请重试。')
+  await screen.findByText('无法创建作品，请稍后重试。')
   expect(onClose).not.toHaveBeenCalled()
 
   fireEvent.change(title, { target: { value: '潮间带' } })

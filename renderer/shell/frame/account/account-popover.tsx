@@ -51,7 +51,7 @@ export function AccountPopover({
             {displayName}
           </Heading>
           <p className="truncate text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
-            {email || t('nav.localSandbox')}
+            {email || t(onLogout ? 'nav.localSandbox' : 'nav.signedOut')}
           </p>
         </div>
         <Button

@@ -2,12 +2,12 @@ import type { editor as source } from '../zh-CN/editor.ts'
 
 export const editor = {
   'editor.prose': 'Chapter prose',
-  'editor.openFailed': 'This chapter could not be opened.',
+  'editor.openFailed': 'Unable to open this chapter.',
   'editor.openAgain': 'Open again',
   'editor.chapter.deletedRemotely':
     'This chapter was deleted elsewhere. Its text is no longer saved here, but you can still copy it.',
   'editor.chapter.deleteConfirm': 'Delete the chapter “{title}”?',
-  'editor.chapter.deleteFailed': 'The chapter could not be deleted. Please try again.',
+  'editor.chapter.deleteFailed': 'Unable to delete the chapter. Please try again.',
   'editor.footer.recoveryRequired':
     'The disk cannot be written to. What you wrote last is still in this window: free some space and keep the window open.',
   'editor.tree.resizeSidebar': 'Width of the chapter list',

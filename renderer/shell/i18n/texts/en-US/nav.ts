@@ -9,6 +9,7 @@ export const nav = {
   'nav.author': 'Author',
   'nav.localAuthor': 'Author',
   'nav.localSandbox': 'On this computer',
+  'nav.signedOut': 'Not signed in',
   'nav.expandSidebar': 'Show sidebar',
   'nav.collapseSidebar': 'Hide sidebar',
   'nav.resizeSidebar': 'Sidebar width',

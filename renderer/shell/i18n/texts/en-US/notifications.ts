@@ -3,7 +3,7 @@ export const notifications = {
   'notifications.empty': 'No notifications yet.',
   'notifications.loading': 'Loading notifications…',
   'notifications.loadFailed': 'Unable to load notifications.',
-  'notifications.retry': 'Try again',
+  'notifications.retry': 'Retry',
   'notifications.viewAll': 'See all notifications',
   'notifications.unread': 'Unread',
   'notifications.batchStarted': 'Started {time}',

@@ -2,13 +2,13 @@ import type { auth as source } from '../zh-CN/auth.ts'
 
 export const auth = {
   'auth.loginTitle': 'Larkspindleにサインイン',
-  'auth.loginSubtitle': 'サインインすると、小説はこのパソコンのあなたのアカウントに保存されます。',
+  'auth.loginSubtitle': 'サインインすると、作品はこのコンピューターのあなたのアカウントに保存されます。',
   'auth.googleLogin': 'Googleで続ける',
   'auth.appleLogin': 'Appleで続ける',
   'auth.googlePending': 'ブラウザーでGoogleのサインインを完了してください',
   'auth.applePending': 'ブラウザーでAppleのサインインを完了してください',
   'auth.cancelLogin': 'サインインをやめる',
-  'auth.checkingSession': 'サインイン状態を確認中',
+  'auth.checkingSession': 'サインイン状態を確認中…',
   'auth.linkRequiredTitle': 'このメールアドレスにはアカウントがあります',
   'auth.linkRequiredBody':
     '{email} は別の方法で登録されています。元の方法でサインインし、設定で連携してください。',
@@ -16,9 +16,9 @@ export const auth = {
   'auth.error.cancelled': 'サインインをキャンセルしました。',
   'auth.error.timeout': 'サインインが時間切れになりました。もう一度お試しください。',
   'auth.error.network': 'サインインサービスに接続できません。通信環境をご確認ください。',
-  'auth.error.failed': 'サインインできませんでした。もう一度お試しください。',
-  'auth.error.logoutFailed': 'サインアウトできませんでした。もう一度お試しください。',
-  'auth.switchingAccount': 'アカウントを切り替えています',
+  'auth.error.failed': 'サインインできませんでした。しばらくしてからもう一度お試しください。',
+  'auth.error.logoutFailed': 'サインアウトできませんでした。しばらくしてからもう一度お試しください。',
+  'auth.switchingAccount': 'アカウントを切り替えています…',
   'auth.switchSaveFailed': 'まだ保存されていない文章があるため、切り替えを待っています。',
   'auth.retrySave': 'もう一度保存',
   'auth.logout': 'サインアウト',

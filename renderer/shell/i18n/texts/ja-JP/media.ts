@@ -3,7 +3,7 @@ export const media = {
   'reference.imagePicker.remove': '画像を外す',
   'reference.imagePicker.empty': '画像はまだありません',
   'media.cover': '表紙',
-  'media.chooseFailed': '画像を取り込めませんでした。もう一度お試しください。',
+  'media.chooseFailed': '画像を取り込めませんでした。しばらくしてからもう一度お試しください。',
   'media.unsupported': 'このファイルは使えません。PNG、JPG、WebPの画像を選んでください。',
   'media.fileTooLarge': '画像が大きすぎます。上限は15 MBです。',
   'media.imageTooLarge': '画像が大きすぎます。上限は10 MB、2000万画素です。',

@@ -9,6 +9,7 @@ export const nav = {
   'nav.author': '作者',
   'nav.localAuthor': '作者',
   'nav.localSandbox': 'このコンピューター',
+  'nav.signedOut': 'サインインしていません',
   'nav.expandSidebar': 'サイドバーを表示',
   'nav.collapseSidebar': 'サイドバーを隠す',
   'nav.resizeSidebar': 'サイドバーの幅',

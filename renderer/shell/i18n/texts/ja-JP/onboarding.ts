@@ -4,6 +4,7 @@ export const onboarding = {
   'onboarding.skip': 'スキップ',
   'onboarding.login.kicker': 'Larkspindleへようこそ',
   'onboarding.login.greeting': '本を書き始めましょう',
-  'onboarding.login.subtitle': 'サインインすると、作品はこのパソコンのあなたのアカウントに保存されます。',
+  'onboarding.login.subtitle':
+    'サインインすると、作品はこのコンピューターのあなたのアカウントに保存されます。',
   'onboarding.login.localOnly': '先に見てみる',
 } satisfies Record<keyof typeof source, string>

@@ -9,6 +9,7 @@ export const nav = {
   'nav.author': '작가',
   'nav.localAuthor': '작가',
   'nav.localSandbox': '이 컴퓨터',
+  'nav.signedOut': '로그인하지 않음',
   'nav.expandSidebar': '사이드바 펼치기',
   'nav.collapseSidebar': '사이드바 접기',
   'nav.resizeSidebar': '사이드바 너비',

@@ -3,7 +3,7 @@ export const media = {
   'reference.imagePicker.remove': 'นำรูปภาพออก',
   'reference.imagePicker.empty': 'ยังไม่มีรูปภาพ',
   'media.cover': 'ปก',
-  'media.chooseFailed': 'ไม่สามารถนำรูปภาพเข้ามาได้ โปรดลองอีกครั้ง',
+  'media.chooseFailed': 'ไม่สามารถนำรูปภาพเข้ามาได้ โปรดลองอีกครั้งในภายหลัง',
   'media.unsupported': 'ใช้ไฟล์นี้ไม่ได้ โปรดเลือกรูปภาพ PNG, JPG หรือ WebP',
   'media.fileTooLarge': 'รูปภาพใหญ่เกินไป ขนาดสูงสุดคือ 15 MB',
   'media.imageTooLarge': 'รูปภาพใหญ่เกินไป ขนาดสูงสุดคือ 10 MB และ 20 ล้านพิกเซล',

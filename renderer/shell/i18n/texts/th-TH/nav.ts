@@ -9,6 +9,7 @@ export const nav = {
   'nav.author': 'ผู้เขียน',
   'nav.localAuthor': 'ผู้เขียน',
   'nav.localSandbox': 'ในคอมพิวเตอร์เครื่องนี้',
+  'nav.signedOut': 'ยังไม่ได้ลงชื่อเข้าใช้',
   'nav.expandSidebar': 'แสดงแถบข้าง',
   'nav.collapseSidebar': 'ซ่อนแถบข้าง',
   'nav.resizeSidebar': 'ความกว้างของแถบข้าง',

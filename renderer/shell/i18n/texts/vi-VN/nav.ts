@@ -9,6 +9,7 @@ export const nav = {
   'nav.author': 'Tác giả',
   'nav.localAuthor': 'Tác giả',
   'nav.localSandbox': 'Trên máy này',
+  'nav.signedOut': 'Chưa đăng nhập',
   'nav.expandSidebar': 'Mở thanh bên',
   'nav.collapseSidebar': 'Ẩn thanh bên',
   'nav.resizeSidebar': 'Độ rộng thanh bên',

@@ -3,9 +3,9 @@ export const media = {
   'reference.imagePicker.remove': '移除图片',
   'reference.imagePicker.empty': '还没有图片',
   'media.cover': '封面',
-  'media.chooseFailed': '图片没有取到，请重试。',
-  'media.unsupported': '这个文件用不了。请选 PNG、JPG 或 WebP 图片。',
+  'media.chooseFailed': '无法使用这张图片，请稍后重试。',
+  'media.unsupported': '无法使用这个文件。请选择 PNG、JPG 或 WebP 图片。',
   'media.fileTooLarge': '图片太大了，最多 15 MB。',
   'media.imageTooLarge': '图片太大了，最多 10 MB、2000 万像素。',
-  'media.coverFailed': '封面没有存上。请重试，或先移除图片。',
+  'media.coverFailed': '无法保存封面。请重试，或先移除图片。',
 }

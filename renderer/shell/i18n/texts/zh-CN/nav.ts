@@ -7,6 +7,7 @@ export const nav = {
   'nav.author': '作者',
   'nav.localAuthor': '作者',
   'nav.localSandbox': '在这台电脑上',
+  'nav.signedOut': '未登录',
   'nav.expandSidebar': '展开侧栏',
   'nav.collapseSidebar': '收起侧栏',
   'nav.resizeSidebar': '调整侧栏宽度',

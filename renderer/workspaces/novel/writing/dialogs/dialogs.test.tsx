@@ -21,7 +21,7 @@ test('a new chapter names a volume only when its author has chosen one', async (
   fill('章节名', ' The lamp ')
   save.mockRejectedValueOnce(new Error('UNKNOWN'))
   press('创建')
-  await screen.findByText('章节没有创建成功，请重试。')
+  await screen.findByText('无法创建章节，请稍后重试。')
   expect(onClose).not.toHaveBeenCalled()
   press('创建')
   await waitFor(() => expect(onClose).toHaveBeenCalled())
