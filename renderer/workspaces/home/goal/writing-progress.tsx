@@ -1,6 +1,6 @@
 import type { WritingMonth, WritingStatsOverview } from '../../../../shared/novel/index.ts'
-import { Text } from '../../../kit/index.ts'
-import { displayNetWordCount, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { Button, Text } from '../../../kit/index.ts'
+import { displayNetWordCount, ErrorState, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import { calendarParts } from '../dates.ts'
 import type { Clock } from '../use-clock.ts'
 import { formatEstimatedFinishTime, minutesToFinish } from './finish-time.ts'
@@ -14,9 +14,16 @@ interface WritingProgressProps {
 
 /** Today's goal and the month, over all novels. */
 export function WritingProgress({ streakDays, clock }: WritingProgressProps) {
-  const { value: progress } = useProgress(clock)
+  const { t } = useTranslation()
+  const { value: progress, error, refresh } = useProgress(clock)
   return (
-    <div className="flex flex-col gap-4">
+    // Its own height from the start, or the shelf below would jump when the answer comes.
+    <div className="flex min-h-[279px] flex-col gap-4">
+      {!progress && error !== undefined && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+          {t('dashboard.goal.loadFailed')}
+        </ErrorState>
+      )}
       {progress && (
         <>
           <TodaysGoal today={progress.today} now={clock.now} />

@@ -89,10 +89,10 @@ const ShelfBook = memo(function ShelfBook({ project, clock, hasActions, onDelete
 
   return (
     // Far down the shelf nothing is laid out or painted before it comes into view.
-    <li className="group relative min-w-0 [contain-intrinsic-height:auto_260px] [content-visibility:auto]">
+    <li className="group relative min-w-0 [contain-intrinsic-height:auto_260px] [content-visibility:auto] [overflow-clip-margin:8px]">
       <button
         type="button"
-        className="block w-full text-start -outline-offset-2"
+        className="block w-full rounded-[3px] text-start outline-offset-4"
         onClick={() => openProject({ projectId: id })}
       >
         <span aria-hidden="true">

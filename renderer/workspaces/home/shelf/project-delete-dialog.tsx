@@ -1,6 +1,10 @@
+import { useRouter } from '@tanstack/react-router'
 import { useState } from 'react'
 import { CheckboxInput } from '../../../kit/index.ts'
 import { ConfirmDialog, useTranslation } from '../../../shell/index.ts'
+
+/** The author's assets. As plain text, because that route may not be there yet. */
+const ASSETS_PATH: string = '/assets'
 
 interface ProjectDeleteDialogProps {
   projectTitle: string
@@ -19,6 +23,7 @@ export function ProjectDeleteDialog({
 }: ProjectDeleteDialogProps) {
   const { t } = useTranslation()
   const [withAssets, setWithAssets] = useState(false)
+  const canHaveAssets = ASSETS_PATH in useRouter().routesByPath
   return (
     <ConfirmDialog
       open
@@ -31,13 +36,15 @@ export function ProjectDeleteDialog({
       onCancel={onCancel}
       onConfirm={() => onConfirm(withAssets)}
     >
-      <CheckboxInput
-        label={t('project.delete.withAssetsLabel')}
-        description={t('project.delete.withAssetsDescription')}
-        value={withAssets}
-        isDisabled={isDeleting}
-        onChange={setWithAssets}
-      />
+      {canHaveAssets && (
+        <CheckboxInput
+          label={t('project.delete.withAssetsLabel')}
+          description={t('project.delete.withAssetsDescription')}
+          value={withAssets}
+          isDisabled={isDeleting}
+          onChange={setWithAssets}
+        />
+      )}
     </ConfirmDialog>
   )
 }
