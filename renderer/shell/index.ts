@@ -9,19 +9,13 @@ export { loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
 export { type Translate, useTranslation } from './i18n/use-translation.ts'
 export { AccountAccessGate } from './account/account-access-gate.tsx'
 export { accountStorage, captureAccountStorage, selectAccountStorage } from './account/account-storage.ts'
-export { AuthForm } from './account/auth-form.tsx'
 export { AuthModal } from './account/auth-modal.tsx'
 export { requireSignedInAccount, useAuthStore } from './account/auth-store.ts'
 export { flushEditorsForUpdate, registerEditorSave } from './account/editor-saves.ts'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
-export { type Action, useAction } from './data/use-action.ts'
-export { type ChangeSignal, type Read, setReadValue, useRead } from './data/use-read.ts'
-export {
-  actionErrorKey,
-  authorFacingText,
-  describeIpcError,
-  type IpcErrorDescription,
-} from './errors/describe-error.ts'
+export { useAction } from './data/use-action.ts'
+export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
+export { actionErrorKey, authorFacingText, describeIpcError } from './errors/describe-error.ts'
 export { pictureErrorKey } from './media/picture-error.ts'
 export { NotificationRow } from './notifications/notification-row.tsx'
 export { outcomeKeys, reasonKeys } from './notifications/outcomes.ts'
@@ -32,63 +26,51 @@ export {
   useNotificationTitle,
 } from './notifications/use-notification-title.ts'
 export { useAppModalsStore } from './stores/app-modals-store.ts'
-export { type FailedWrites, useAppPreferencesStore } from './stores/app-preferences-store.ts'
-export { type SkillTakedown, useAppStore } from './stores/app-store.ts'
+export { useAppPreferencesStore } from './stores/app-preferences-store.ts'
+export { useAppStore } from './stores/app-store.ts'
 export { followCloudSyncSwitch } from './stores/cloud-sync-switch.ts'
-export { selectRecentProjects, SIDEBAR_RECENT_PROJECT_LIMIT } from './stores/recent-projects.ts'
-export { useCanGoForward } from './stores/use-can-go-forward.ts'
-export { eventToChord, formatChord, isMac, type KeyChord } from './shortcuts/chord.ts'
+export { eventToChord, formatChord, isMac } from './shortcuts/chord.ts'
 export { CommandPalette } from './shortcuts/command-palette.tsx'
 export {
   COMMAND_DEFAULTS,
   COMMAND_SCOPES,
-  type CommandDefinition,
   COMMANDS,
-  type CommandScope,
   effectiveBinding,
   SCOPE_LABEL_KEYS,
 } from './shortcuts/commands.ts'
 export { useGlobalShortcuts } from './shortcuts/shortcuts-store.ts'
 export { useCommandHandler, useRegisteredCommand } from './shortcuts/use-command-handler.ts'
 export { OnboardingFlow } from './tours/onboarding-flow.tsx'
-export { type GenreOption, genreOptions } from './novel/genre-options.ts'
+export { genreOptions } from './novel/genre-options.ts'
 export { manuscriptCountsWords } from './novel/manuscript-counts-words.ts'
 export { displayNetWordCount } from './novel/net-word-count.ts'
 export { PROJECT_LANGUAGE_OPTIONS } from './novel/project-language-options.ts'
-export { BookCover, type BookCoverProps, type BookCoverSize } from './shared-ui/book-cover/book-cover.tsx'
-export { getGenreGradient } from './shared-ui/book-cover/genre-looks.ts'
+export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
 export { indexRow } from './shared-ui/index-row.ts'
 export { ConfirmDialog } from './shared-ui/confirm-dialog.tsx'
 export { ErrorState } from './shared-ui/error-state.tsx'
 export { LoadingState } from './shared-ui/loading-state.tsx'
-export { Modal, type ModalProps } from './shared-ui/modal.tsx'
-export { pageItems } from './shared-ui/page-items.ts'
-export { Pagination, type PaginationProps, WorkspacePagination } from './shared-ui/pagination.tsx'
+export { Modal } from './shared-ui/modal.tsx'
+export { Pagination, WorkspacePagination } from './shared-ui/pagination.tsx'
 export { SceneTransition } from './shared-ui/scene-transition.tsx'
-export { SearchInput, type SearchInputProps } from './shared-ui/search-input.tsx'
+export { SearchInput } from './shared-ui/search-input.tsx'
 export { renderOption, Selector } from './shared-ui/selector.tsx'
 export { StatusMessage, type StatusTone } from './shared-ui/status-message.tsx'
-export { type TabItem, Tabs, TabsList, TabsPanel } from './shared-ui/tabs.tsx'
-export { TaskDialog, type TaskDialogProps } from './shared-ui/task-dialog.tsx'
-export { Textarea, type TextareaProps } from './shared-ui/textarea.tsx'
+export { Tabs, TabsList, TabsPanel } from './shared-ui/tabs.tsx'
+export { TaskDialog } from './shared-ui/task-dialog.tsx'
+export { Textarea } from './shared-ui/textarea.tsx'
 export { Tooltip, type TooltipProps } from './shared-ui/tooltip.tsx'
 export { TooltipSurface } from './shared-ui/tooltip-surface.tsx'
-export { type AccountView, useAccountStore } from './account/account-store.ts'
+export { useAccountStore } from './account/account-store.ts'
 export { useHomeSnapshot } from './data/use-home-snapshot.ts'
 export { AppFrame } from './frame/app-frame.tsx'
-export { formatBytes } from './frame/account/storage-usage.ts'
 export {
-  type GuideIntent,
   useGuideNavigation,
   useGuideNavigationStore,
   useGuideViewIntent,
 } from './frame/navigation/guide-navigation.ts'
-export { type ProjectArtifact, useOpenProjectArtifact } from './frame/navigation/open-project-artifact.ts'
-export {
-  PROJECT_PATH,
-  type ProjectTarget,
-  useProjectNavigation,
-} from './frame/navigation/use-project-navigation.ts'
+export { useOpenProjectArtifact } from './frame/navigation/open-project-artifact.ts'
+export { PROJECT_PATH, useProjectNavigation } from './frame/navigation/use-project-navigation.ts'
 export { useMainContentWidth } from './frame/panes/main-content-width.ts'
 export { usePaneWidthsStore } from './frame/panes/pane-widths.ts'
 export { PaneResizeHandle } from './frame/panes/pane-resize-handle.tsx'

@@ -53,6 +53,8 @@ export const useAccountStore = create<AccountState>()((set, get) => {
     },
 
     async reloadIdentities() {
+      // What is loading brings the identities with it.
+      if (get().view.status !== 'ready') return
       const asked = ++generation
       const identities = await quillVane.listLinkedIdentities().catch(() => null)
       const { view } = get()

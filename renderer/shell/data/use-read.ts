@@ -61,13 +61,6 @@ function unlessSame(known: unknown, answer: unknown): unknown {
   return JSON.stringify(known) === JSON.stringify(answer) ? known : answer
 }
 
-/** Puts an answer that came another way, such as a write's result, where every reader of `key` sees it. */
-export function setReadValue(key: string, value: unknown): void {
-  const entry = entryOf(key)
-  entry.latest += 1
-  change(entry, { value, error: undefined, isLoading: false })
-}
-
 /**
  * An answer of the main process, shared by everyone who names the same `key`: the last one at once, a fresh
  * one behind it, and again whenever one of `refetchOn` speaks. `key` must say all that `fetchValue` depends on.
