@@ -21,7 +21,16 @@ export function readKeptTexts(storage = captureAccountStorage()): KeptText[] {
 
 export function keepText(chapterId: string, text: string, storage = captureAccountStorage()): void {
   const others = readKeptTexts(storage).filter((kept) => kept.chapterId !== chapterId)
-  storage.setItem(KEY, JSON.stringify([...others, { chapterId, text, keptAt: Date.now() }]))
+  const kept = [...others, { chapterId, text, keptAt: Date.now() }]
+  // Where there is no room for all, the oldest give way.
+  for (; kept.length > 0; kept.shift()) {
+    try {
+      storage.setItem(KEY, JSON.stringify(kept))
+      return
+    } catch (error) {
+      console.error('[kept-text] there is no room for all texts of deleted chapters', error)
+    }
+  }
 }
 
 export function dropKeptText(chapterId: string, storage = captureAccountStorage()): void {

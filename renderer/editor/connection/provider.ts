@@ -65,30 +65,36 @@ export function createIpcCollabProvider(
 
   async function shakeHands(own: number): Promise<string | undefined> {
     heldBack ??= []
-    let answer
+    let connectionToken: string | undefined
     try {
-      answer = await api.connectChapterYjs({ chapterId })
+      const answer = await api.connectChapterYjs({ chapterId })
+      connectionToken = answer.connectionToken
+      if (own === epoch) {
+        show(answer.stateUpdate)
+        token = connectionToken
+        tell(true)
+        emit('sync', true)
+        outbox.connected(connectionToken)
+        return connectionToken
+      }
     } catch (error) {
       console.error(`[chapter-provider] chapter ${chapterId} could not be opened`, error)
       if (own === epoch) tell(false)
-      return undefined
     }
-    const { connectionToken, stateUpdate } = answer
-    if (own !== epoch) {
-      api.disconnectChapterYjs({ chapterId, connectionToken }).catch(nothing)
-      return undefined
-    }
-    token = connectionToken
+    if (connectionToken !== undefined) giveBack(connectionToken)
+    return undefined
+  }
+
+  function show(state: Uint8Array): void {
     // One update for all of it: the editor draws the chapter once.
-    receive(Y.mergeUpdates([stateUpdate, ...heldBack, ...outbox.unsaved]))
+    receive(Y.mergeUpdates([state, ...(heldBack ?? []), ...outbox.unsaved]))
     heldBack = undefined
     // Not before: whoever listens makes the document encode again all that it takes in.
     doc.on('update', onUpdate)
-    tell(true)
-    emit('sync', true)
-    outbox.connected(connectionToken)
-    return connectionToken
   }
+
+  const giveBack = (connectionToken: string) =>
+    void api.disconnectChapterYjs({ chapterId, connectionToken }).catch(nothing)
 
   const onUpdate = (update: Uint8Array) => {
     if (!isReceiving) outbox.add(update)
@@ -154,9 +160,7 @@ export function createIpcCollabProvider(
       token = undefined
       // Saving goes on under the old token, which is good until the goodbye.
       void outbox.detach(editor, connectionToken).then(() => {
-        if (connectionToken !== undefined) {
-          api.disconnectChapterYjs({ chapterId, connectionToken }).catch(nothing)
-        }
+        if (connectionToken !== undefined) giveBack(connectionToken)
       })
     },
     on(type: string, listener: (event: never) => void) {

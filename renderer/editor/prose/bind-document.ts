@@ -12,6 +12,7 @@ import {
   COLLABORATION_TAG,
   COMMAND_PRIORITY_EDITOR,
   type EditorState,
+  type ElementNode,
   HISTORIC_TAG,
   type LexicalEditor,
   mergeRegister,
@@ -35,32 +36,22 @@ const NO_ELEMENTS: EditorUpdate['dirtyElements'] = new Map()
  */
 function writeToDocument(binding: Binding, provider: Provider, update: EditorUpdate): void {
   const { prevEditorState, editorState, dirtyElements, dirtyLeaves, normalizedNodes, tags } = update
-  const isWritten = tags.has(COLLABORATION_TAG) || tags.has(HISTORIC_TAG)
-  const blocks =
-    isWritten || !dirtyElements.has('root')
-      ? undefined
-      : changedBlocks(prevEditorState, editorState, dirtyElements.keys())?.map(
-          (block) => [block, binding.collabNodeMap.get(block.getKey())] as const,
-        )
-  const isEnough = blocks?.every(([, bound]) => isBoundBlock(binding, bound))
+  const touched = isFromDocument(update) ? undefined : findTouchedBlocks(binding, update)
   binding.doc.transact(() => {
-    if (blocks && isEnough) {
+    editorState.read(() => {
       const before = prevEditorState._nodeMap
-      editorState.read(() => {
-        for (const [block, bound] of blocks) {
-          if (!isBoundBlock(binding, bound)) continue
-          bound.syncPropertiesFromLexical(binding, block, before)
-          bound.syncChildrenFromLexical(binding, block, before, dirtyElements, dirtyLeaves)
-        }
-      })
-    }
+      for (const [block, bound] of touched ?? []) {
+        bound.syncPropertiesFromLexical(binding, block, before)
+        bound.syncChildrenFromLexical(binding, block, before, dirtyElements, dirtyLeaves)
+      }
+    })
     // It also notes where the caret is.
     syncLexicalUpdateToYjs(
       binding,
       provider,
       prevEditorState,
       editorState,
-      isEnough ? NO_ELEMENTS : dirtyElements,
+      touched ? NO_ELEMENTS : dirtyElements,
       dirtyLeaves,
       normalizedNodes,
       tags,
@@ -68,9 +59,25 @@ function writeToDocument(binding: Binding, provider: Provider, update: EditorUpd
   }, binding)
 }
 
-/** The library keeps the class to itself; the root is of it. */
-const isBoundBlock = (binding: Binding, bound: unknown): bound is BoundBlock =>
-  bound instanceof binding.root.constructor
+/** What others wrote, or what the history took back, came from the document itself. */
+const isFromDocument = ({ tags }: EditorUpdate) => tags.has(COLLABORATION_TAG) || tags.has(HISTORIC_TAG)
+
+/** Each block with its counterpart in the document; undefined when that is not enough to tell what happened. */
+function findTouchedBlocks(
+  binding: Binding,
+  { prevEditorState, editorState, dirtyElements }: EditorUpdate,
+): [ElementNode, BoundBlock][] | undefined {
+  const blocks = changedBlocks(prevEditorState, editorState, dirtyElements.keys())
+  if (!blocks) return undefined
+  const touched: [ElementNode, BoundBlock][] = []
+  for (const block of blocks) {
+    const bound = binding.collabNodeMap.get(block.getKey())
+    // The library keeps the class to itself; the root is of it.
+    if (!(bound instanceof binding.root.constructor)) return undefined
+    touched.push([block, bound as BoundBlock])
+  }
+  return touched
+}
 
 /**
  * Remembers the caret by the characters around it, so that it stays among them when others write before it or
@@ -141,9 +148,7 @@ export function bindDocument(
   const unregister = mergeRegister(
     editor.registerUpdateListener((update) => {
       writeToDocument(binding, withCaret, update)
-      const { tags, editorState } = update
-      const isFromDocument = tags.has(COLLABORATION_TAG) || tags.has(HISTORIC_TAG)
-      if (isShared && isFromDocument && hasLostCount(editorState)) onLost()
+      if (isShared && isFromDocument(update) && hasLostCount(update.editorState)) onLost()
     }),
     editor.registerCommand(
       UNDO_COMMAND,
