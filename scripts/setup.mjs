@@ -60,7 +60,7 @@ function buildDatabaseAddon() {
     if (missing.length) installDebianPackages(missing.map(([, debian]) => debian))
   }
   say('Compiling the SQLite addon (once, about two minutes)')
-  run('npm', ['run', 'build-release'], { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] })
+  run('npm', ['run', 'build-release'], { cwd: folder, ...QUIET })
   mkdirSync(cache, { recursive: true })
   const temporary = `${kept}.${randomUUID()}`
   copyFileSync(built, temporary)
@@ -98,16 +98,16 @@ function installDebianPackages(packages) {
     throw new SetUpError(`Larkspindle needs ${packages.join(', ')}. Install it with:\n\n  sudo ${command}\n`)
   }
   say(`Installing ${packages.join(', ')}`)
-  const quiet = {
-    stdio: ['ignore', 'ignore', 'inherit'],
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  }
-  run('apt-get', ['update'], quiet)
-  run('apt-get', command.split(' ').slice(1), quiet)
+  const quietly = { ...QUIET, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  run('apt-get', ['update'], quietly)
+  run('apt-get', command.split(' ').slice(1), quietly)
 }
 
 /** A failure that the person at the terminal can mend; its message says how. */
 export class SetUpError extends Error {}
+
+/** For programs that have much to say when all goes well: what they said is shown when it does not. */
+const QUIET = { stdio: ['ignore', 'pipe', 'pipe'], encoding: 'utf8', maxBuffer: 64 * 1024 * 1024 }
 
 export function run(program, args, options = {}) {
   const windowsScript = process.platform === 'win32' && program === 'npm'
@@ -118,7 +118,9 @@ export function run(program, args, options = {}) {
     ...options,
   })
   if (result.error) throw result.error
-  if (result.status !== 0) throw new SetUpError(`'${program} ${args.join(' ')}' failed.`)
+  if (result.status === 0) return
+  if (result.stdout || result.stderr) console.error(`${result.stdout}\n${result.stderr}`)
+  throw new SetUpError(`'${program} ${args.join(' ')}' failed.`)
 }
 
 function findOnPath(program) {
