@@ -9,7 +9,7 @@ import {
   REDO_COMMAND,
   UNDO_COMMAND,
 } from 'lexical'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { bodyOf, insertNodes, mendBody, paragraphOf, readBody } from '../../../shared/document/index.ts'
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
@@ -41,7 +41,6 @@ function openEditor(state?: Uint8Array) {
   const receive = (update: Uint8Array) => {
     Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
     edit(nothing)
-    return !isLost
   }
   if (state) receive(state)
   sayConnected({ status: 'connected' })
@@ -50,6 +49,7 @@ function openEditor(state?: Uint8Array) {
     editor,
     edit,
     receive,
+    isLost: () => isLost,
     shown: () => JSON.stringify(editor.getEditorState()),
     written: () => readBody(bodyOf(doc)).content,
   }
@@ -153,6 +153,37 @@ test('the caret stays where it is in the text when someone writes before it', ()
   expect(readBody(bodyOf(doc)).plainText).toBe('夜里，她推开窗。')
 })
 
+test('an undo takes back a few seconds of typing, and never more than a paragraph', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { editor, edit } = openEditor()
+  const paragraphs = () =>
+    editor.getEditorState().read(() =>
+      $getRoot()
+        .getChildren()
+        .map((block) => block.getTextContent().length),
+    )
+  edit(() => $getRoot().append($createParagraphNode().append($createTextNode('夜'))))
+  const type = (keys: number) => {
+    for (let key = 0; key < keys; key++) {
+      vi.setSystemTime(Date.now() + 100)
+      edit(() => $getRoot().selectEnd().insertText('夜'))
+    }
+  }
+  type(99)
+  const undo = () => {
+    editor.dispatchCommand(UNDO_COMMAND, undefined)
+    edit(nothing)
+  }
+  undo()
+  expect(paragraphs()[0]).toBeGreaterThan(60)
+  const left = paragraphs()[0]!
+  edit(() => void $getRoot().selectEnd().insertParagraph())
+  type(10)
+  undo()
+  expect(paragraphs()).toEqual([left])
+  vi.useRealTimers()
+})
+
 test('an editor goes on only with a document that it shows as it is', async () => {
   const main = new Y.Doc()
   const body = bodyOf(main)
@@ -172,18 +203,17 @@ test('an editor goes on only with a document that it shows as it is', async () =
     if (below(4) === 0) {
       // Both have been in the same words since they last heard of each other.
       Y.applyUpdate(main, Y.encodeStateAsUpdate(doc, Y.encodeStateVector(main)))
-      const isFit = author.receive(Y.encodeStateAsUpdate(main, author.seen))
+      author.receive(Y.encodeStateAsUpdate(main, author.seen))
       author.seen = Y.encodeStateVector(main)
-      if (!isFit) {
-        lost += 1
-        authors[at] = open()
-        continue
-      }
     } else if (below(5) === 0) editor.dispatchCommand(UNDO_COMMAND, undefined)
     else if (below(2) === 0) edit(() => $selectSomewhere(below).insertText('夜'))
     else edit(() => $selectSomewhere(below).removeText())
     await new Promise((resolve) => setTimeout(resolve))
-    expect(author.shown(), `step ${step}`).toBe(author.written())
+    if (author.isLost()) {
+      lost += 1
+      Y.applyUpdate(main, Y.encodeStateAsUpdate(doc, Y.encodeStateVector(main)))
+      authors[at] = open()
+    } else expect(author.shown(), `step ${step}`).toBe(author.written())
   }
   expect(lost).toBeGreaterThan(0)
 })

@@ -24,6 +24,7 @@ import * as Y from 'yjs'
 import { BODY_BINDING, bodyOf, isWhole, readBody } from '../../../shared/document/index.ts'
 import { type ChapterProvider, IPC_PROVIDER_ORIGIN } from '../connection/provider.ts'
 import { changedBlocks } from './changed-blocks.ts'
+import { divideHistory } from './history-steps.ts'
 
 type EditorUpdate = Parameters<UpdateListener>[0]
 type BoundBlock = Binding['root']
@@ -34,9 +35,16 @@ const NO_ELEMENTS: EditorUpdate['dirtyElements'] = new Map()
  * Writes what an author did into the document. The library compares every block of the chapter at every key;
  * while none comes, goes or moves, it is enough to compare those that were touched.
  */
-function writeToDocument(binding: Binding, provider: Provider, update: EditorUpdate): void {
+function writeToDocument(
+  binding: Binding,
+  provider: Provider,
+  update: EditorUpdate,
+  beginStep: (areBlocksChanged: boolean) => void,
+): void {
   const { prevEditorState, editorState, dirtyElements, dirtyLeaves, normalizedNodes, tags } = update
-  const touched = isFromDocument(update) ? undefined : findTouchedBlocks(binding, update)
+  const isOurs = !isFromDocument(update)
+  const touched = isOurs ? findTouchedBlocks(binding, update) : undefined
+  if (isOurs && dirtyElements.has('root')) beginStep(!touched)
   binding.doc.transact(() => {
     editorState.read(() => {
       const before = prevEditorState._nodeMap
@@ -127,6 +135,7 @@ export function bindDocument(
   const body = bodyOf(doc)
   const undoManager = createUndoManager(binding, body)
   undoManagers.set(editor, undoManager)
+  const beginStep = divideHistory(undoManager)
 
   let isOpen = false
   /** Alone with a document an editor never loses count, so that only what comes after others is looked at. */
@@ -147,7 +156,7 @@ export function bindDocument(
   provider.on('status', onStatus)
   const unregister = mergeRegister(
     editor.registerUpdateListener((update) => {
-      writeToDocument(binding, withCaret, update)
+      writeToDocument(binding, withCaret, update, beginStep)
       if (isShared && isFromDocument(update) && hasLostCount(update.editorState)) onLost()
     }),
     editor.registerCommand(

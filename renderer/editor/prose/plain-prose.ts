@@ -17,6 +17,7 @@ import {
   type NodeKey,
   PASTE_COMMAND,
 } from 'lexical'
+import { undoManagerOf } from './bind-document.ts'
 
 /** Keeps a chapter what it is, paragraphs of unformatted text, whatever is typed, pasted or dropped. */
 export function registerPlainProse(editor: LexicalEditor): () => void {
@@ -35,6 +36,8 @@ export function registerPlainProse(editor: LexicalEditor): () => void {
       (event) => {
         const text = 'clipboardData' in event ? event.clipboardData?.getData('text/plain') : undefined
         event.preventDefault()
+        // What is pasted is a step of its own, also where it adds no paragraph.
+        undoManagerOf(editor)?.stopCapturing()
         if (text) editor.update(() => $insertProse(text))
         return true
       },
