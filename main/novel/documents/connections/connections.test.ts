@@ -4,9 +4,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { openHeadlessEditor } from '../../../../shared/document/headless-editor.ts'
 import type { PushKey } from '../../../../shared/requests/index.ts'
+import { deleteChaptersInTransaction } from '../../chapters/index.ts'
 import { projectOfChapter } from '../account.ts'
 import { NovelOnDisk, Replica } from '../novel-on-disk.ts'
-import { signalChapterTombstone } from './cloud-slots.ts'
 import {
   handleCommitUpdate,
   handleConnect,
@@ -79,6 +79,23 @@ test('what is typed in one window into a paragraph that another one has deleted 
   expect(first.replica.text).toBe(' and more words')
 })
 
+test('words typed into a deleted paragraph come back although the disk was full when they should have', async () => {
+  const first = await open('1')
+  await first.save(first.replica.write('A paragraph'))
+  const second = await open('2')
+  await second.save(second.replica.remove(1))
+  const { clientUpdateId } = await first.stage(first.replica.type(' and more words'))
+  novel.database.read((connection) =>
+    connection.exec(`CREATE TEMP TRIGGER full BEFORE INSERT ON main.chapter_yjs_journal
+      WHEN new.id <> '${clientUpdateId}' BEGIN SELECT raise(ABORT, 'disk full'); END`),
+  )
+  await expect(first.commit(clientUpdateId)).rejects.toThrow()
+  novel.restart()
+  await novel.spool.replayPendingUpdates()
+  await novel.spool.replayPendingUpdates()
+  expect((await novel.service.getLiveBody(chapterId)).plainText).toBe(' and more words')
+})
+
 test('a window that opens a chapter again may no longer stage where it did, but commit what it had staged', async () => {
   const first = await open('1')
   const { clientUpdateId } = await first.stage(first.replica.write('In time'))
@@ -98,14 +115,21 @@ test('a window that opens a chapter again may no longer stage where it did, but 
   expect(novel.service.leaseTokens(chapterId)).toEqual([])
 })
 
-test('a chapter that another device deletes closes in every window', async () => {
+test('a deleted chapter closes in every window, and one whose deletion fails stays open', async () => {
   const editor = await open('1')
-  const uninstall = installChapterTombstoneClosure({
-    docService: novel.service,
-    registry: novel.registry,
-    schedule: (task) => task(),
+  const uninstall = installChapterTombstoneClosure({ docService: novel.service, registry: novel.registry })
+  const remove = (andThen = () => {}) =>
+    novel.database.writeTransaction((connection) => {
+      deleteChaptersInTransaction(connection, [chapterId])
+      andThen()
+    })
+  const failing = remove(() => {
+    throw new Error('refused')
   })
-  signalChapterTombstone({ chapterId, projectId: novel.projectId })
+  await expect(failing).rejects.toThrow()
+  expect(editor.pushes).toEqual([])
+  await editor.save(editor.replica.write('Still here'))
+  await remove()
   uninstall()
   expect(editor.pushes).toEqual([
     { channel: 'chapterYjsDocClosed', payload: { chapterId, reason: 'deleted' } },
@@ -114,6 +138,8 @@ test('a chapter that another device deletes closes in every window', async () =>
     code: 'CHAPTER_CONNECTION_STALE',
   })
   expect(novel.service.isResident(chapterId)).toBe(false)
+  await expect(open('1')).rejects.toThrow('Chapter was deleted')
+  expect(novel.service.leaseTokens(chapterId)).toEqual([])
 })
 
 test('words typed into a text that someone else deletes meanwhile are there when the chapter opens again', async () => {

@@ -94,8 +94,8 @@ export function handleDisconnect(
 }
 
 /**
- * Closes a chapter everywhere once another device has deleted it. The news comes from inside a database
- * write, so the work waits until that is over; it touches no database itself.
+ * Closes a chapter everywhere once it has been deleted, here or on another device. The news comes from inside
+ * the write that deletes it, so the work waits until that is over, and is not done when the write was taken back.
  */
 export function installChapterTombstoneClosure({
   docService,
@@ -108,6 +108,7 @@ export function installChapterTombstoneClosure({
 }): () => void {
   setChapterTombstoneHandler(({ chapterId }) =>
     schedule(() => {
+      if (docService.isLiveChapter(chapterId)) return
       registry.closeChapter(chapterId, 'deleted')
       docService.discardChapter(chapterId)
     }),

@@ -1,4 +1,5 @@
 import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
+import { isLiveChapter } from './journal.ts'
 import { storedRevision } from './revision.ts'
 import { upsertSyncState } from './sync-state.ts'
 
@@ -21,10 +22,7 @@ export function writeCheckpoint(
   { chapterId, yjsState, content, plainText, wordCount, targetSeq }: ChapterCheckpoint,
   env: Env = systemEnv,
 ): void {
-  const isLive = statement(connection, 'SELECT 1 FROM chapters WHERE id = ? AND deleted_at IS NULL').get(
-    chapterId,
-  )
-  if (isLive) {
+  if (isLiveChapter(connection, chapterId)) {
     const revision = storedRevision(connection, chapterId, { wordCount, checkpointSeq: targetSeq })
     statement(
       connection,

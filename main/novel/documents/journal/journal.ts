@@ -33,6 +33,12 @@ export class JournalMismatchError extends Error {
   }
 }
 
+/** Whether the chapter is there and not deleted: nobody writes in any other. */
+export function isLiveChapter(connection: Connection, chapterId: string): boolean {
+  const find = statement(connection, 'SELECT 1 FROM chapters WHERE id = ? AND deleted_at IS NULL')
+  return find.get(chapterId) !== undefined
+}
+
 /** Adds an update at the end of its chapter's journal. Runs, like everything here, in the caller's transaction. */
 export function appendJournal(
   connection: Connection,

@@ -1,6 +1,6 @@
-import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
+import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
 import { exceedsJournalBounds, measureChapterJournal } from '../journal/bounds.ts'
-import { appendJournal, JournalMismatchError, type JournalOrigin } from '../journal/journal.ts'
+import { appendJournal, isLiveChapter, JournalMismatchError, type JournalOrigin } from '../journal/journal.ts'
 import { bumpBodyRevision, getBodyRevision } from '../journal/revision.ts'
 import { COMMIT_BACKOFFS_MS, JOURNAL_MEASURE_INTERVAL } from '../limits.ts'
 
@@ -58,23 +58,28 @@ export interface ChapterCommitRow {
 }
 
 /** Journals one update. Runs inside the caller's transaction, which decides whether it stays. */
-export function commitChapterUpdateRows(connection: Connection, commit: ChapterCommit): ChapterCommitRow {
+export function commitChapterUpdateRows(
+  connection: Connection,
+  commit: ChapterCommit,
+  env: Env = systemEnv,
+): ChapterCommitRow {
   const { chapterId, source, expectedBodyRevision, now } = commit
-  const isLive = statement(connection, 'SELECT deleted_at IS NULL FROM chapters WHERE id = ?')
-    .pluck()
-    .get(chapterId)
-  if (!isLive) throw new ChapterDeletedError()
+  if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
   assertBodyRevision(connection, chapterId, expectedBodyRevision)
   const origin: JournalOrigin = source === 'remote' ? 'remote' : 'local'
-  const { localSeq, inserted } = appendJournal(connection, {
-    id: commit.clientUpdateId,
-    chapterId,
-    updateBytes: commit.updateBytes,
-    updateHash: commit.updateHash,
-    origin,
-    syncedAt: source === 'remote' ? now : null,
-    createdAt: now,
-  })
+  const { localSeq, inserted } = appendJournal(
+    connection,
+    {
+      id: commit.clientUpdateId,
+      chapterId,
+      updateBytes: commit.updateBytes,
+      updateHash: commit.updateHash,
+      origin,
+      syncedAt: source === 'remote' ? now : null,
+      createdAt: now,
+    },
+    env,
+  )
   if (!inserted) {
     const bodyRevision = getBodyRevision(connection, chapterId)
     return { bodyRevision, journaledAt: now, localSeq, inserted, journalOverflow: false }

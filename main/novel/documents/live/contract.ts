@@ -1,4 +1,4 @@
-import type { Connection } from '../../../runtime/index.ts'
+import type { Connection, Env } from '../../../runtime/index.ts'
 import type { CheckpointTags } from './checkpoint-scheduler.ts'
 import type { ChapterCommitRow, ChapterUpdateSource } from './commit.ts'
 
@@ -47,10 +47,11 @@ export interface CheckpointOptions extends CheckpointTags {
 
 /** What a checkpoint tells about the author's work, inside its own transaction. */
 export interface WritingAccounts {
-  applyDailyWordDelta(connection: Connection, projectId: string, delta: number): void
+  applyDailyWordDelta(connection: Connection, projectId: string, delta: number, env: Env): void
   upsertEditActivity(
     connection: Connection,
     edit: { projectId: string; chapterId: string; editingSessionId: string; aiTagged: boolean },
+    env: Env,
   ): void
 }
 

@@ -72,21 +72,6 @@ export class LiveChapterDocument {
     return true
   }
 
-  /**
-   * The characters of an applied update that nobody will ever see, because the block they were typed into is
-   * gone. Its author does not know yet: what one window deletes is not pushed to the others.
-   */
-  orphanedTextOf(updateBytes: Uint8Array): string {
-    let text = ''
-    for (const struct of Y.decodeUpdate(updateBytes).structs) {
-      if (!(struct instanceof Y.Item) || !(struct.content instanceof Y.ContentString)) continue
-      const { store } = this.doc
-      if (Y.getState(store, struct.id.client) <= struct.id.clock) continue
-      if ((Y.getItem(store, struct.id) as Y.AbstractStruct) instanceof Y.GC) text += struct.content.str
-    }
-    return text
-  }
-
   /** Whether an editor may open the document as it is. */
   get isWhole(): boolean {
     return isWhole(bodyOf(this.doc))

@@ -3,11 +3,13 @@ import { type ChapterCommitAck, mendBody } from '../../../../shared/document/ind
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceProse } from '../body/prose.ts'
 import { writeCheckpoint } from '../journal/checkpoint.ts'
+import { isLiveChapter } from '../journal/journal.ts'
 import { getBodyRevision } from '../journal/revision.ts'
 import { getSyncState } from '../journal/sync-state.ts'
 import { ChapterCheckpointScheduler, type CheckpointTags } from './checkpoint-scheduler.ts'
 import {
   assertBodyRevision,
+  ChapterDeletedError,
   type ChapterCommitRow,
   commitChapterUpdateRows,
   findProseBaselineConflict,
@@ -23,6 +25,7 @@ import {
   type ProseEditInput,
   type WritingAccounts,
 } from './contract.ts'
+import { bringBackHomelessText } from './homeless-text.ts'
 import { ChapterJournalBounds } from './journal-trimmer.ts'
 import type { LiveChapterDocument } from './live-document.ts'
 import { loadLiveDocFromDb } from './load-document.ts'
@@ -98,7 +101,8 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
   ): Promise<ChapterCommitAck[]> {
     const { chapterId } = live
     const now = this.env.now()
-    const commits = mutations.map((mutation) => ({
+    const broughtBack = this.#bringBack(live, mutations)
+    const commits = [...mutations, ...broughtBack].map((mutation) => ({
       ...mutation,
       chapterId,
       updateHash: sha256(mutation.updateBytes),
@@ -107,31 +111,29 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
     const rows = await withCommitRetry(
       () =>
         this.#db.writeTransaction((connection) =>
-          commits.map((commit) => commitChapterUpdateRows(connection, commit)),
+          commits.map((commit) => commitChapterUpdateRows(connection, commit, this.env)),
         ),
       this.env,
     ).catch((error: unknown) => {
       throw findProseBaselineConflict(error) ?? error
     })
-    let orphaned = ''
-    for (const [index, mutation] of mutations.entries()) {
+    for (const [index, commit] of commits.entries()) {
       const row = rows[index]
       if (!row) continue
-      const current = this.liveDocument(chapterId) ?? live
-      await this.#applyCommitted(current, mutation.updateBytes, row.localSeq)
-      this.#afterCommit(live, mutation, row)
-      if (mutation.source === 'local' && row.inserted)
-        orphaned += current.orphanedTextOf(mutation.updateBytes)
+      await this.#applyCommitted(this.liveDocument(chapterId) ?? live, commit.updateBytes, row.localSeq)
+      this.#afterCommit(live, commit, row)
     }
-    if (orphaned !== '') await this.#bringBack(live, orphaned)
-    return rows.map(({ bodyRevision, journaledAt }) => ({ bodyRevision, journaledAt }))
+    for (const { updateBytes } of broughtBack) this.announce(live, updateBytes)
+    return rows
+      .slice(0, mutations.length)
+      .map(({ bodyRevision, journaledAt }) => ({ bodyRevision, journaledAt }))
   }
 
-  /** Puts words whose block someone else has deleted at the end of the chapter, and shows them to every editor. */
-  async #bringBack(live: LiveChapterDocument, text: string): Promise<void> {
-    const updateBytes = applyProseDelta(live.encodeState(), (body) => appendProse(body, text))
-    await this.#commitAll(live, [{ source: 'local', clientUpdateId: this.env.uuid(), updateBytes }])
-    this.announce(live, updateBytes)
+  /** Words whose block someone else has deleted stay in the chapter, or are refused together with their update. */
+  #bringBack(live: LiveChapterDocument, mutations: readonly ChapterMutation[]): ChapterMutation[] {
+    const typed = mutations.filter(({ source }) => source === 'local').map(({ updateBytes }) => updateBytes)
+    const updateBytes = bringBackHomelessText(live.doc, typed)
+    return updateBytes ? [{ source: 'local', clientUpdateId: this.env.uuid(), updateBytes }] : []
   }
 
   /**
@@ -139,12 +141,18 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
    * written before is in the document, and what comes after has to reach the editor in another way.
    */
   async openOnQueue(live: LiveChapterDocument, onReady: () => void): Promise<Uint8Array> {
+    if (!this.isLiveChapter(live.chapterId)) throw new ChapterDeletedError()
     if (!live.isWhole) {
       const updateBytes = applyProseDelta(live.encodeState(), mendBody)
       await this.commitOnQueue(live, { source: 'local', clientUpdateId: this.env.uuid(), updateBytes })
     }
     onReady()
     return live.encodeState()
+  }
+
+  /** Whether the chapter is there and not deleted. */
+  isLiveChapter(chapterId: string): boolean {
+    return this.#db.read((connection) => isLiveChapter(connection, chapterId))
   }
 
   /** The body as it is now. Everything that was acknowledged before is in it. */
@@ -199,13 +207,12 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
       let row: ChapterCommitRow | undefined
       const commit = (connection: Connection) => {
         if (row) throw new Error(`Prose edit for chapter ${chapterId} was committed twice by its caller.`)
-        row = commitChapterUpdateRows(connection, {
-          ...edit,
-          chapterId,
-          source: 'ai',
-          expectedBodyRevision: input.expectedBodyRevision,
-          now: this.env.now(),
-        })
+        const { expectedBodyRevision } = input
+        row = commitChapterUpdateRows(
+          connection,
+          { ...edit, chapterId, source: 'ai', expectedBodyRevision, now: this.env.now() },
+          this.env,
+        )
         // This commit is not on the chapter's queue: until the update is applied, no checkpoint may count it.
         this.liveDocument(chapterId)?.awaitSeq(row.localSeq)
         return row
@@ -298,14 +305,12 @@ export class ChapterDocumentService extends ChapterDocumentResidency {
       if (body && yjsState) writeCheckpoint(connection, { chapterId, yjsState, ...body, targetSeq }, this.env)
       if (!options.accounting) return
       const gained = body ? body.wordCount - (chapter.wordCount ?? 0) : 0
-      if (gained !== 0) this.#accounts.applyDailyWordDelta(connection, chapter.projectId, gained)
+      if (gained !== 0) this.#accounts.applyDailyWordDelta(connection, chapter.projectId, gained, this.env)
       if (options.editingSessionId !== undefined) {
-        this.#accounts.upsertEditActivity(connection, {
-          projectId: chapter.projectId,
-          chapterId,
-          editingSessionId: options.editingSessionId,
-          aiTagged: options.source === 'ai',
-        })
+        const { projectId } = chapter
+        const { editingSessionId, source } = options
+        const edit = { projectId, chapterId, editingSessionId, aiTagged: source === 'ai' }
+        this.#accounts.upsertEditActivity(connection, edit, this.env)
       }
     }, 'streamed')
   }
