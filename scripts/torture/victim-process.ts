@@ -73,6 +73,8 @@ export class Victim {
     const gone = once(this.#process, 'exit')
     this.#process.kill('SIGKILL')
     await gone
+    // What ran under a wrapper outlives it, and ends when nobody talks to it any more.
+    if (this.#process.connected) this.#process.disconnect()
   }
 }
 
