@@ -20,15 +20,25 @@ export async function loadLanguage(language: Language): Promise<void> {
   if (language !== 'zh-CN') catalogues[language] ??= (await load[language]()).default
 }
 
+let spoken: Language | undefined
+
+/** What this page speaks. Another window may choose otherwise; its texts are not here then. */
+export const getPageLanguage = (): Language => (spoken ??= getLanguage())
+
 /** Remembers the choice and tells the page, once the texts are there. */
 export async function setLanguage(language: Language): Promise<void> {
   await loadLanguage(language)
   storeLanguage(language)
+  spoken = language
   window.dispatchEvent(new Event('language-change'))
 }
 
 /** The text for `key`, else its Chinese text, else the key itself. Also for keys that arrive at run time. */
-export function translate(key: string, values?: MessageValues, language: Language = getLanguage()): string {
+export function translate(
+  key: string,
+  values?: MessageValues,
+  language: Language = getPageLanguage(),
+): string {
   const template = catalogues[language]?.[key] || (chinese as Catalogue)[key] || key
   return interpolate(template, values)
 }

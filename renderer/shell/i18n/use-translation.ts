@@ -1,6 +1,6 @@
 import { useCallback, useSyncExternalStore } from 'react'
-import { getLanguage, type Language } from './languages.ts'
-import { type MessageKey, type MessageValues, setLanguage, translate } from './translate.ts'
+import type { Language } from './languages.ts'
+import { getPageLanguage, type MessageKey, type MessageValues, setLanguage, translate } from './translate.ts'
 
 export type Translate = (key: MessageKey, values?: MessageValues) => string
 
@@ -15,7 +15,7 @@ export function useTranslation(): {
   lang: Language
   setLang: (next: Language) => Promise<void>
 } {
-  const lang = useSyncExternalStore(subscribe, getLanguage)
+  const lang = useSyncExternalStore(subscribe, getPageLanguage)
   const t = useCallback<Translate>((key, values) => translate(key, values, lang), [lang])
   return { t, lang, setLang: setLanguage }
 }
