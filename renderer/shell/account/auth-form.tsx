@@ -26,7 +26,7 @@ export function AuthForm({ onAuthenticated, showHeader = true }: AuthFormProps) 
   return (
     <div className="flex flex-col gap-4">
       {showHeader && (
-        <header className="flex flex-col gap-1">
+        <header className="flex flex-col gap-1 pe-8">
           <Heading level={2}>{t('auth.loginTitle')}</Heading>
           <Text color="secondary">{t('auth.loginSubtitle')}</Text>
         </header>
