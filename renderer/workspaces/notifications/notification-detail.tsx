@@ -107,6 +107,8 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
           label={t('notifications.clear')}
           isDisabled={isBusy}
           onClick={() => void clear.run()}
+          // Alone it stands under the text above it.
+          className={openSource ? undefined : '-ms-3'}
         />
         {failure && <StatusMessage tone="error">{t(failure.key)}</StatusMessage>}
       </div>

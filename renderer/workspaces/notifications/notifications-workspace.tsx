@@ -75,7 +75,7 @@ export function NotificationsWorkspace() {
       <div className={cn('grid gap-8', selectedId && '@min-[760px]:grid-cols-[minmax(0,1fr)_minmax(0,1fr)]')}>
         {page && hasItems && (
           <div aria-busy={loading} className={cn(selectedId && '@max-[760px]:hidden')}>
-            <List aria-label={t('notifications.title')}>
+            <List aria-label={t('notifications.title')} className="-mx-2">
               {page.items.map((item) => (
                 <NotificationRow
                   key={item.id}
