@@ -26,7 +26,10 @@ const DRAFT = 'draft'
 
 export function listOutlineNodes(connection: Connection, projectId: string): OutlineNode[] {
   const rows = connection
-    .prepare('SELECT * FROM outline_nodes WHERE project_id = ? AND deleted_at IS NULL ORDER BY order_index')
+    .prepare(
+      `SELECT * FROM outline_nodes WHERE project_id = ? AND deleted_at IS NULL
+       ORDER BY order_index, created_at`,
+    )
     .all(requireText(projectId, 'Project ID is required.')) as OutlineNodeRow[]
   return rows.map(nodeFromRow)
 }

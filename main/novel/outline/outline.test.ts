@@ -5,6 +5,7 @@ import {
   createWritingTask,
   findLatestVolumeId,
   listOutlineNodes,
+  listVolumeChapterOutlines,
   listWritingTasks,
   resolveChapterVolumeId,
   setWritingTaskCompleted,
@@ -67,6 +68,14 @@ test('a chapter goes into the wanted volume, the latest, or a new one', () => {
   )
   connection.prepare('UPDATE outline_nodes SET order_index = 1, created_at = iif(id = ?, 2, 1)').run(made)
   expect(findLatestVolumeId(connection, 'p')).toBe(made)
+})
+
+test('chapters outside any volume belong to no list, least of all to one of another novel', () => {
+  connection.exec(`
+    INSERT INTO chapters (id, project_id, title, created_at, updated_at) VALUES
+      ('c', 'p', 'One', 0, 0), ('d', 'q', 'Other', 0, 0)
+  `)
+  expect(listVolumeChapterOutlines(connection, '')).toEqual([])
 })
 
 test('a writing task is checked, kept in order and ticked off', () => {

@@ -51,6 +51,8 @@ export function findLatestVolumeId(connection: Connection, projectId: string): s
 
 /** The plans of a volume's chapters, in the order of the novel. */
 export function listVolumeChapterOutlines(connection: Connection, volumeId: string): ChapterOutline[] {
+  // Chapters outside any volume name an empty one, in every novel.
+  if (!volumeId) return []
   const rows = connection
     .prepare(
       `SELECT id, order_index AS orderIndex, title, coalesce(outline_summary, '') AS outlineSummary,

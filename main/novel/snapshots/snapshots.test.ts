@@ -53,6 +53,8 @@ test('writing goes on in the wanted chapter, else in the one open last, else in 
   expect(shown()).toBe('One')
   updateProjectOpenState(connection, { projectId, lastOpenChapterId: second })
   expect([shown(), shown(third)]).toEqual(['Two', 'Three'])
+  const other = createProject(connection, { title: 'Ebb' }).id
+  expect(shown(createChapter(connection, { projectId: other }).id)).toBeUndefined()
   connection.transaction(() => deleteChaptersInTransaction(connection, [second!]))()
   expect(shown()).toBeUndefined()
 })

@@ -23,7 +23,9 @@ export function getWritingWorkspaceSnapshot(
   const chapters = listChapters(connection, projectId)
   const shownId =
     input.chapterId ?? getProjectOpenState(connection, projectId)?.lastOpenChapterId ?? chapters[0]?.id
-  const currentChapter = shownId === undefined ? null : readChapter(connection, shownId)
+  const shown = shownId === undefined ? null : readChapter(connection, shownId)
+  // A page may still name a chapter of the novel that it showed before.
+  const currentChapter = shown?.projectId === projectId ? shown : null
   return {
     project,
     chapters,
