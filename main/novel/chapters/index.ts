@@ -5,18 +5,15 @@ export { deleteChaptersInTransaction } from './delete-chapters.ts'
 export { registerChapterHandlers } from './handlers.ts'
 export { getChapter, listChapterRevisions, listChapters, readChapter } from './read-chapters.ts'
 export {
-  type DanglingLedger,
   invalidateChapterStorySync,
   listRecentUnsyncedChaptersBefore,
   markChapterSynced,
   readDanglingLedgerForChapter,
-  type UnsyncedChapter,
 } from './settlement.ts'
 export {
   assertChapterWriteBaseline,
   CHAPTER_STALE_WRITE_CODE,
   createChapter,
-  type NewChapter,
   setChapterPov,
   StaleChapterWriteError,
   updateChapter,

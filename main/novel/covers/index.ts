@@ -1,10 +1,5 @@
 // The pictures that novels and assets show: how one becomes a cover, and how it goes when nothing shows it.
-export { type CoverCommit, removePreviousOwnedCover, runCoverCommit } from './commit-cover.ts'
+export { removePreviousOwnedCover, runCoverCommit } from './commit-cover.ts'
 export { registerCoverHandlers } from './handlers.ts'
 export { withMediaObjectOperation } from './object-operations.ts'
-export {
-  countPointerReferences,
-  deleteMediaIfUnreferenced,
-  planPointerReclamation,
-  type ReclamationPlan,
-} from './reclaim.ts'
+export { countPointerReferences, deleteMediaIfUnreferenced, planPointerReclamation } from './reclaim.ts'

@@ -18,7 +18,6 @@ export {
 export { purgeChapterYjsLocal, writeCheckpoint } from './journal/checkpoint.ts'
 export {
   appendJournal,
-  type JournalRow,
   listChaptersWithUnfoldedJournal,
   listPushPending,
   listReplayJournal,
@@ -47,7 +46,6 @@ export {
 export { buildChapterSyncStatus, setChapterSyncFailureReader } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
-export type { LiveChapterDocument } from './live/live-document.ts'
-export type { CheckpointOptions, LiveChapterBody, ProseCommitter, ProseEditInput } from './live/contract.ts'
+export type { LiveChapterBody, ProseEditInput } from './live/contract.ts'
 export type { ChapterDocumentService } from './live/service.ts'
 export { chapterDocumentSteps } from './steps.ts'

@@ -39,7 +39,7 @@ export function readWritingStreak(connection: Connection, today: string): number
 }
 
 /** The days on which something was counted, in order, both ends included. */
-export function readRange(
+function readRange(
   connection: Connection,
   firstDate: string,
   lastDate: string,

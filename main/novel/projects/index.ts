@@ -2,14 +2,12 @@
 export { registerProjectHandlers } from './handlers.ts'
 export { getProjectInstructions, upsertProjectInstructions } from './instructions.ts'
 export { deleteProjectOwnedAssets, listOwnedProjectAssetIds } from './owned-assets.ts'
-export { toProjectGenre, toProjectLanguage } from './project-row.ts'
+export { toProjectGenre } from './project-row.ts'
 export {
   getProject,
-  isLiveProject,
   listDeletedProjects,
   listProjectPage,
   listProjects,
-  type ProjectPage,
   requireProject,
 } from './read-projects.ts'
 export { deleteProject, restoreProject } from './recycle-project.ts'

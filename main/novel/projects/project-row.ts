@@ -61,7 +61,7 @@ export function toProjectStatus(value: string | null | undefined): ProjectStatus
   return PROJECT_STATUSES.find((known) => known === value) ?? 'writing'
 }
 
-export function bannedLexiconConfigFromRow(text: string | null): BannedLexiconConfig | null {
+function bannedLexiconConfigFromRow(text: string | null): BannedLexiconConfig | null {
   if (!text) return null
   try {
     const { mode, overrides } = JSON.parse(text) as Partial<BannedLexiconConfig>

@@ -1,8 +1,3 @@
 // What a deleted chapter leaves behind: a copy that can be restored, and the facts that go with it.
-export { captureChapterRecovery, type ChapterRecoveryPackage, type RecoveryReason } from './capture.ts'
-export {
-  captureRecoveryGraph,
-  CHAPTER_LEDGER_TABLES,
-  type RecoveryGraph,
-  retractChapterOwnedGraph,
-} from './owned-graph.ts'
+export { captureChapterRecovery, type ChapterRecoveryPackage } from './capture.ts'
+export { captureRecoveryGraph, CHAPTER_LEDGER_TABLES, retractChapterOwnedGraph } from './owned-graph.ts'

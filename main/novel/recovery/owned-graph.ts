@@ -4,6 +4,7 @@ import {
   type EntityTable,
   forgetEntityOperations,
   keyConditionOf,
+  keyValuesOf,
 } from '../../sync/outbox/index.ts'
 
 /** Ledger rows that name the chapter whose settlement made them. */
@@ -76,7 +77,7 @@ export function retractChapterOwnedGraph(
     )
     for (const row of graph[table]) {
       const entityId = entityIdOf(table, row)
-      retract.run(now, entityId)
+      retract.run(now, ...keyValuesOf(table, entityId))
       forgetEntityOperations(connection, table, entityId)
     }
   }

@@ -95,11 +95,6 @@ export const METADATA_ENTITY_REGISTRY = Object.fromEntries(
   SYNC_ENTITY_TABLES.map((table) => [table, { table, ...ENTITIES[table] }]),
 ) as Record<EntityTable, SyncedEntity>
 
-/** Names that come from another device may belong to a newer program. */
-export function isEntityTable(name: string): name is EntityTable {
-  return Object.hasOwn(METADATA_ENTITY_REGISTRY, name)
-}
-
 /** The name under which a row is known on every device: its key values, joined. */
 export function entityIdOf(table: EntityTable, row: Readonly<Record<string, unknown>>): string {
   return METADATA_ENTITY_REGISTRY[table].pkColumns.map((column) => String(row[column])).join(':')

@@ -1,7 +1,7 @@
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 
-export const DEVICE_ID_SETTING_KEY = 'sync.deviceId'
-export const VAULT_OWNER_SETTING_KEY = 'sync.vaultOwner'
+const DEVICE_ID_SETTING_KEY = 'sync.deviceId'
+const VAULT_OWNER_SETTING_KEY = 'sync.vaultOwner'
 
 /** This device's id within the account's data; made on first use, so it belongs into a write task. */
 export function getOrCreateDeviceId(connection: Connection, env: Env = systemEnv): string {

@@ -17,29 +17,20 @@ export {
 export {
   entityIdOf,
   type EntityTable,
-  isEntityTable,
   keyConditionOf,
   keyValuesOf,
   METADATA_ENTITY_REGISTRY,
   SYNC_ENTITY_TABLES,
-  type SyncedEntity,
 } from './entity-registry.ts'
-export {
-  type AbsenceVerdict,
-  classifyAbsentEntity,
-  recordEntityAttempt,
-  recordEntityConfirmation,
-} from './evidence.ts'
+export { classifyAbsentEntity, recordEntityAttempt, recordEntityConfirmation } from './evidence.ts'
 export { bindVaultOwner, ensureLocalDevice, getOrCreateDeviceId, getVaultOwner } from './identity.ts'
 export {
-  type LocalChange,
   recordEntityCreate,
   recordEntityRestore,
   recordEntityUpdate,
   recordLocalSyncOperation,
   recordRaisedVersion,
   recordSyncOperation,
-  type SyncOperationType,
   tombstoneEntity,
 } from './recorders.ts'
 export { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'

@@ -48,7 +48,7 @@ export function retryFailedMediaUploads(connection: Connection, env: Env = syste
     .run(env.now()).changes
 }
 
-export function pendingUploadBytes(connection: Connection): number {
+function pendingUploadBytes(connection: Connection): number {
   return connection
     .prepare("SELECT coalesce(sum(size_bytes), 0) FROM media_upload_queue WHERE status = 'pending'")
     .pluck()

@@ -28,7 +28,7 @@ export function measureChapterJournal(connection: Connection, chapterId: string)
 export const exceedsJournalBounds = ({ rows, bytes }: JournalMeasure): boolean =>
   rows > JOURNAL_MAX_ROWS || bytes > JOURNAL_MAX_BYTES
 
-export const withinTrimTarget = ({ rows, bytes }: JournalMeasure): boolean =>
+const withinTrimTarget = ({ rows, bytes }: JournalMeasure): boolean =>
   rows <= JOURNAL_TARGET_ROWS && bytes <= JOURNAL_TARGET_BYTES
 
 /**

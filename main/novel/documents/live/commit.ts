@@ -118,7 +118,7 @@ const isTransientDbError = (error: unknown) =>
   /SQLITE_(BUSY|LOCKED)|database (table )?is locked/i.test(collectErrorText(error))
 
 /** What an error and its causes say: the write queue wraps every failure in one of its own. */
-export function collectErrorText(error: unknown): string {
+function collectErrorText(error: unknown): string {
   const parts: string[] = []
   for (const link of causesOf(error)) {
     if (!(link instanceof Error)) {

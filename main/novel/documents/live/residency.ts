@@ -21,7 +21,7 @@ export interface Timers {
 }
 
 /** None of these keeps the process alive. */
-export const systemTimers: Timers = {
+const systemTimers: Timers = {
   set: (callback, ms) => setTimeout(callback, ms).unref(),
   clear: (handle) => clearTimeout(handle as NodeJS.Timeout),
 }
