@@ -105,6 +105,20 @@ describe('the assistant', () => {
 
   test('loses nothing when the text is stored and the program dies between its commit and its words', async () => {
     const editor = new Replica(await stateNow())
+    let giveUp = () => {}
+    const refused = novel.service.applyProseEditInTransaction(
+      chapterId,
+      { mode: 'append', text: 'Refused' },
+      async ({ commit }) => {
+        const write = novel.database.writeTransaction((connection) => {
+          commit(connection)
+          throw new Error('refused')
+        })
+        await write.catch(() => {})
+        await new Promise<void>((resolve) => (giveUp = resolve))
+        throw new Error('refused')
+      },
+    )
     let committed = () => {}
     const isCommitted = new Promise<void>((resolve) => (committed = resolve))
     const edit = novel.service.applyProseEditInTransaction(
@@ -118,6 +132,8 @@ describe('the assistant', () => {
     )
     edit.catch(() => {})
     await isCommitted
+    giveUp()
+    await expect(refused).rejects.toThrow('refused')
     await novel.service.mutateChapter(chapterId, local(editor.write('From the author')))
     await novel.service.flushCheckpoint(chapterId, { accounting: true })
     novel.restart()

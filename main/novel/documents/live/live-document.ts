@@ -14,8 +14,11 @@ export class LiveChapterDocument {
   /** It was loaded with updates that the stored text does not show. */
   readonly isAheadOfStore: boolean
   #highestSeq: number
-  /** Committed by someone else's transaction and not in the document yet. */
-  readonly #awaited = new Set<number>()
+  /**
+   * Committed by someone else's transaction and not in the document yet: numbers by the ids of the updates, since
+   * a transaction that is taken back frees its number for another update.
+   */
+  readonly #awaited = new Map<string, number>()
   /** The words of each top-level block, as long as nobody changes it. */
   readonly #words = new WeakMap<Y.XmlText, number>()
 
@@ -38,29 +41,30 @@ export class LiveChapterDocument {
   get lastAppliedLocalSeq(): number {
     return this.#awaited.size === 0
       ? this.#highestSeq
-      : Math.min(this.#highestSeq, Math.min(...this.#awaited) - 1)
+      : Math.min(this.#highestSeq, Math.min(...this.#awaited.values()) - 1)
   }
 
   /** Holds the number below an update whose commit is under way outside of the chapter's queue. */
-  awaitSeq(localSeq: number): void {
-    this.#awaited.add(localSeq)
+  awaitCommit(clientUpdateId: string, localSeq: number): void {
+    this.#awaited.set(clientUpdateId, localSeq)
   }
 
-  /** That commit came to nothing. */
-  dropSeq(localSeq: number): void {
-    this.#awaited.delete(localSeq)
+  /** That update is in the document now, or its commit came to nothing. */
+  settleCommit(clientUpdateId: string): void {
+    this.#awaited.delete(clientUpdateId)
   }
 
   /** Waits on for what the document before this one waited for, unless it was loaded. */
   takeAwaited(before: LiveChapterDocument): void {
-    for (const localSeq of before.#awaited) if (localSeq > this.#highestSeq) this.#awaited.add(localSeq)
+    for (const [id, localSeq] of before.#awaited) {
+      if (localSeq > this.#highestSeq) this.#awaited.set(id, localSeq)
+    }
   }
 
   /** Takes in a journaled update. */
   apply(updateBytes: Uint8Array, localSeq: number): void {
     Y.applyUpdate(this.doc, updateBytes)
     this.encodedBytes += updateBytes.byteLength
-    this.#awaited.delete(localSeq)
     this.#highestSeq = Math.max(this.#highestSeq, localSeq)
   }
 
