@@ -7,7 +7,7 @@ import {
   getChapterDurability,
   projectOfChapter,
 } from '../account.ts'
-import { SAFE_ID } from '../spool/durability.ts'
+import { SAFE_ID } from '../spool/record-folders.ts'
 import { ChapterConnectQueue } from './connect-queue.ts'
 import { handleCommitUpdate, handleConnect, handleDisconnect, handleStageUpdate } from './protocol.ts'
 import { buildChapterSyncStatus } from './sync-status.ts'

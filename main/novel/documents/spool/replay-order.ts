@@ -1,0 +1,42 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import * as Y from 'yjs'
+import { systemEnv } from '../../../runtime/index.ts'
+import type { SpooledUpdate } from './record.ts'
+
+const REPLAY_BATCH = 50
+
+/** An editor's updates continue one another, and one that comes before its predecessor has to wait in memory. */
+export function inWritingOrder(updates: readonly SpooledUpdate[]): SpooledUpdate[] {
+  const placed = updates.map((update) => {
+    const [client = Infinity, clock = 0] = [...Y.parseUpdateMeta(update.updateBytes).from][0] ?? []
+    return { update, client, clock }
+  })
+  placed.sort(
+    (one, other) =>
+      one.update.chapterId.localeCompare(other.update.chapterId) ||
+      Math.sign(one.client - other.client) ||
+      one.clock - other.clock,
+  )
+  return placed.map(({ update }) => update)
+}
+
+/** Runs of updates of one chapter, each of which is committed at once: a flush for every key would take minutes. */
+export function inBatches(updates: readonly SpooledUpdate[]): SpooledUpdate[][] {
+  const batches: SpooledUpdate[][] = []
+  for (const update of updates) {
+    const last = batches.at(-1)
+    if (last && last.length < REPLAY_BATCH && last[0]?.chapterId === update.chapterId) last.push(update)
+    else batches.push([update])
+  }
+  return batches
+}
+
+/** Lets everything else have its turn whenever this many milliseconds have passed. */
+export function pauseEvery(sliceMs: number): () => Promise<void> {
+  let started = systemEnv.monotonic()
+  return async () => {
+    if (systemEnv.monotonic() - started < sliceMs) return
+    await nextTurn()
+    started = systemEnv.monotonic()
+  }
+}
