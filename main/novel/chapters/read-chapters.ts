@@ -1,6 +1,7 @@
 import type { ChapterDetail, ChapterRevision, ChapterSummary } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { createLexicalContentFromPlainText } from '../documents/index.ts'
+import { requireProjectId } from '../given-values.ts'
 import {
   type DetailRow,
   detailFromRow,
@@ -14,14 +15,12 @@ export const EMPTY_CONTENT = createLexicalContentFromPlainText('')
 
 /** The chapters of a novel in their order. */
 export function listChapters(connection: Connection, projectId: string): ChapterSummary[] {
-  const id = projectId.trim()
-  if (!id) throw new Error('Project ID is required.')
   const rows = connection
     .prepare(
       `SELECT ${SUMMARY_COLUMNS} FROM chapters WHERE project_id = ? AND deleted_at IS NULL
        ORDER BY order_index, created_at`,
     )
-    .all(id) as SummaryRow[]
+    .all(requireProjectId(projectId)) as SummaryRow[]
   return rows.map(summaryFromRow)
 }
 

@@ -8,6 +8,7 @@ import type {
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { emptyChapterYjsState } from '../documents/index.ts'
+import { requireText, toPlannedWords } from '../given-values.ts'
 import { applyDailyWordDelta, logActivity } from '../goals/index.ts'
 import { resolveChapterVolumeId, type WriteLanguage } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
@@ -76,7 +77,7 @@ export function createChapter(
       orderIndex,
       volumeFor(connection, projectId, input.volumeId, options.language, env),
       input.outlineSummary?.trim() || null,
-      toWordCount(input.estimatedWordCount ?? 0),
+      toPlannedWords(input.estimatedWordCount ?? 0),
       povType,
       viewpoint(povType, input.povAssetId),
       now,
@@ -113,7 +114,7 @@ export function updateChapter(
         ? current.volumeId
         : volumeFor(connection, current.projectId, input.volumeId, options.language, env),
     outlineSummary: trimmedOr(input.outlineSummary, current.outlineSummary),
-    estimatedWordCount: toWordCount(input.estimatedWordCount ?? current.estimatedWordCount),
+    estimatedWordCount: toPlannedWords(input.estimatedWordCount ?? current.estimatedWordCount),
     authorNote: trimmedOr(input.authorNote, current.authorNote),
   }
   const fields = Object.keys(next) as (keyof typeof next)[]
@@ -187,11 +188,7 @@ export function assertChapterWriteBaseline(
   }
 }
 
-function requireChapterId(id: string): string {
-  const trimmed = id.trim()
-  if (!trimmed) throw new Error('Chapter ID is required.')
-  return trimmed
-}
+const requireChapterId = (id: string) => requireText(id, 'Chapter ID is required.')
 
 function volumeFor(
   connection: Connection,
@@ -214,5 +211,3 @@ function viewpoint(povType: PovType, povAssetId: string | null | undefined): str
 function trimmedOr(given: string | null | undefined, current: string): string {
   return given === undefined ? current : (given?.trim() ?? '')
 }
-
-const toWordCount = (count: number) => Math.max(0, Math.round(count))

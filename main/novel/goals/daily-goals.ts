@@ -1,5 +1,6 @@
 import type { DailyGoal } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { requireProjectId } from '../given-values.ts'
 import { localDateKey, shiftDateKey } from './dates.ts'
 
 interface GoalRow {
@@ -37,8 +38,7 @@ export function updateGoalTarget(
   target: number,
   env: Env = systemEnv,
 ): DailyGoal {
-  const id = projectId.trim()
-  if (!id) throw new Error('Project ID is required.')
+  const id = requireProjectId(projectId)
   if (target < 0) throw new Error('Target word count must be non-negative.')
   const goal = takeToday(connection, id, env)
   const finishTime = goal.current_word_count >= target ? (goal.estimated_finish_time ?? env.now()) : null

@@ -7,6 +7,7 @@ import {
   type WritingAssistantPreferences,
 } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, logErrorMetadata, systemEnv } from '../../runtime/index.ts'
+import { requireText } from '../given-values.ts'
 
 interface OpenStateRow {
   writing_resume_note: string | null
@@ -64,8 +65,7 @@ export function updateProjectOpenState(
   input: UpdateOpenStateInput,
   env: Env = systemEnv,
 ): ProjectOpenState {
-  const projectId = input.projectId.trim()
-  if (!projectId) throw new Error('Project ID is required to update open state.')
+  const projectId = requireText(input.projectId, 'Project ID is required to update open state.')
   const stored = getProjectOpenState(connection, projectId)
   const now = env.now()
   const next: ProjectOpenState = {
@@ -116,8 +116,7 @@ export function markProjectOpened(
   projectId: string,
   env: Env = systemEnv,
 ): ProjectOpenState {
-  const id = projectId.trim()
-  if (!id) throw new Error('Project ID is required to mark a project opened.')
+  const id = requireText(projectId, 'Project ID is required to mark a project opened.')
   const now = env.now()
   connection
     .prepare(

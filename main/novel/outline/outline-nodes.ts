@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityUpdate } from '../../sync/outbox/index.ts'
+import { requireProjectId, requireText, toPlannedWords } from '../given-values.ts'
 
 interface OutlineNodeRow {
   id: string
@@ -30,7 +31,7 @@ export function listOutlineNodes(connection: Connection, projectId: string): Out
       `SELECT * FROM outline_nodes WHERE project_id = ? AND deleted_at IS NULL
        ORDER BY order_index, created_at`,
     )
-    .all(requireText(projectId, 'Project ID is required.')) as OutlineNodeRow[]
+    .all(requireProjectId(projectId)) as OutlineNodeRow[]
   return rows.map(nodeFromRow)
 }
 
@@ -40,7 +41,7 @@ export function createOutlineNode(
   input: CreateOutlineNodeInput,
   env: Env = systemEnv,
 ): OutlineNode {
-  const projectId = requireText(input.projectId, 'Project ID is required.')
+  const projectId = requireProjectId(input.projectId)
   const title = requireText(input.title, 'Title cannot be empty.')
   const id = env.uuid()
   const parentId = input.parentId?.trim() || null
@@ -60,7 +61,7 @@ export function createOutlineNode(
       title,
       input.summary || null,
       input.orderIndex ?? nextOrderIndex(connection, projectId, parentId),
-      toWordCount(input.estimatedWordCount),
+      toPlannedWords(input.estimatedWordCount ?? 0),
       DRAFT,
       env.now(),
       env.now(),
@@ -103,7 +104,7 @@ export function updateOutlineNode(
       chapterId,
       parentId,
       orderIndex,
-      toWordCount(input.estimatedWordCount ?? stored.estimated_word_count),
+      toPlannedWords(input.estimatedWordCount ?? stored.estimated_word_count ?? 0),
       status,
       env.now(),
       id,
@@ -146,11 +147,3 @@ function nodeFromRow(row: OutlineNodeRow): OutlineNode {
     updatedAt: row.updated_at,
   }
 }
-
-function requireText(text: string, refusal: string): string {
-  const trimmed = text.trim()
-  if (!trimmed) throw new Error(refusal)
-  return trimmed
-}
-
-const toWordCount = (count: number | null | undefined) => Math.max(0, Math.round(count ?? 0))

@@ -1,6 +1,7 @@
 import type { ProjectInstructions, ProjectInstructionsInput } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityRestore, recordEntityUpdate } from '../../sync/outbox/index.ts'
+import { requireText } from '../given-values.ts'
 import { isLiveProject } from './read-projects.ts'
 
 /** What the assistant is to keep to in this novel; null while nothing was written down. */
@@ -22,8 +23,7 @@ export function upsertProjectInstructions(
   input: ProjectInstructionsInput,
   env: Env = systemEnv,
 ): ProjectInstructions {
-  const projectId = input.projectId.trim()
-  if (!projectId) throw new Error('Project ID is required for instructions.')
+  const projectId = requireText(input.projectId, 'Project ID is required for instructions.')
   if (!isLiveProject(connection, projectId)) throw new Error(`Project not found: ${projectId}`)
   writeInstructions(connection, projectId, input.content, env)
   const instructions = getProjectInstructions(connection, projectId)

@@ -1,8 +1,8 @@
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { requireProjectId } from '../given-values.ts'
 import { deleteProjectOwnedAssets } from './owned-assets.ts'
 import { isLiveProject } from './read-projects.ts'
-import { requireProjectId } from './write-project.ts'
 
 /**
  * Moves a novel to the recycle bin. Its chapters, volumes and story stay as they are, so that a restore

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { requireProjectId, requireText, toPlannedWords } from '../given-values.ts'
 import { upsertProjectInstructions } from './instructions.ts'
 import { toProjectGenre, toProjectLanguage, toProjectStatus } from './project-row.ts'
 import { getProject, isLiveProject } from './read-projects.ts'
@@ -31,7 +32,7 @@ export function createProject(
       input.description ?? '',
       toProjectGenre(input.genre),
       toProjectLanguage(input.language),
-      toWordCount(input.estimatedWordCount ?? DEFAULT_PROJECT_ESTIMATED_WORD_COUNT),
+      toPlannedWords(input.estimatedWordCount ?? DEFAULT_PROJECT_ESTIMATED_WORD_COUNT),
       now,
       now,
     )
@@ -75,7 +76,7 @@ export function updateProjectMetadata(
     ...(title !== undefined && { title: requireTitle(title) }),
     ...(genre !== undefined && { genre: toProjectGenre(genre) }),
     ...(language !== undefined && { language: toProjectLanguage(language) }),
-    ...(estimatedWordCount !== undefined && { estimated_word_count: toWordCount(estimatedWordCount) }),
+    ...(estimatedWordCount !== undefined && { estimated_word_count: toPlannedWords(estimatedWordCount) }),
     ...(submissionPlatform !== undefined && { submission_platform: submissionPlatform }),
     ...(bannedLexiconConfig !== undefined && {
       banned_lexicon_config: bannedLexiconConfig && JSON.stringify(bannedLexiconConfig),
@@ -125,16 +126,4 @@ function changeProject(
   return project
 }
 
-export function requireProjectId(id: string): string {
-  const trimmed = id.trim()
-  if (!trimmed) throw new Error('Project ID is required.')
-  return trimmed
-}
-
-function requireTitle(title: string): string {
-  const trimmed = title.trim()
-  if (!trimmed) throw new Error('Project title is required.')
-  return trimmed
-}
-
-const toWordCount = (count: number) => Math.max(0, Math.round(count))
+const requireTitle = (title: string) => requireText(title, 'Project title is required.')

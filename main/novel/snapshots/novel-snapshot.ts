@@ -6,6 +6,7 @@ import {
 } from '../../../shared/novel/index.ts'
 import { type Connection, logErrorMetadata } from '../../runtime/index.ts'
 import { listChapters } from '../chapters/index.ts'
+import { requireText } from '../given-values.ts'
 import { listActivities } from '../goals/index.ts'
 import { getProjectOpenState } from '../open-state/index.ts'
 import { listOutlineNodes } from '../outline/index.ts'
@@ -29,8 +30,7 @@ export function getNovelWorkspaceSnapshot(
   connection: Connection,
   input: { projectId: string; graphCenterAssetId?: string },
 ): NovelWorkspaceSnapshot {
-  const projectId = input.projectId.trim()
-  if (!projectId) throw new Error('Project ID is required for workspace snapshot.')
+  const projectId = requireText(input.projectId, 'Project ID is required for workspace snapshot.')
   const project = getProject(connection, projectId)
   if (!project) throw new Error(`Project with ID ${projectId} not found.`)
   const assets = novelPorts.listAssets(connection, projectId)

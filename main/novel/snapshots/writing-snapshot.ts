@@ -1,6 +1,7 @@
 import type { ChapterDetail, ChapterProgress, WritingWorkspaceSnapshot } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { listChapters, readChapter } from '../chapters/index.ts'
+import { requireText } from '../given-values.ts'
 import { getProjectOpenState } from '../open-state/index.ts'
 import { listOutlineNodes } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
@@ -16,8 +17,7 @@ export function getWritingWorkspaceSnapshot(
   connection: Connection,
   input: { projectId: string; chapterId?: string },
 ): WritingWorkspaceSnapshot {
-  const projectId = input.projectId.trim()
-  if (!projectId) throw new Error('Project ID is required for writing workspace snapshot.')
+  const projectId = requireText(input.projectId, 'Project ID is required for writing workspace snapshot.')
   const project = getProject(connection, projectId)
   if (!project) throw new Error(`Project with ID ${projectId} not found.`)
   const chapters = listChapters(connection, projectId)
