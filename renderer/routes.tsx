@@ -4,6 +4,7 @@ import {
   createRoute,
   createRouter,
   lazyRouteComponent,
+  Navigate,
 } from '@tanstack/react-router'
 import { AccountApp } from './app.tsx'
 import { AppErrorFallback } from './shell/index.ts'
@@ -46,6 +47,8 @@ export const router = createRouter({
   routeTree: root.addChildren([home, settings, notifications, novel]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
+  // An address of an older or newer program.
+  defaultNotFoundComponent: () => <Navigate to="/" replace />,
 })
 
 declare module '@tanstack/react-router' {

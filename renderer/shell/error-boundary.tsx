@@ -34,10 +34,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: bo
 /** For a failure that nothing else contained. Its texts need no provider, since one may be what failed. */
 export function AppErrorFallback() {
   return (
-    <main className="flex h-dvh flex-col items-center justify-center gap-4 p-8 text-center">
+    <div className="flex h-dvh flex-col items-center justify-center gap-4 p-8 text-center">
       <h1 className="text-(length:--text-heading-1-size) font-semibold">{translate('app.crash.title')}</h1>
       <p className="max-w-md text-(--color-text-secondary)">{translate('app.crash.body')}</p>
       <Button variant="primary" label={translate('app.crash.reload')} onClick={() => location.reload()} />
-    </main>
+    </div>
   )
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useLayoutEffect } from 'react'
 import { UiEnvironment } from '../kit/index.ts'
 import { translate } from './i18n/translate.ts'
 import { useTranslation } from './i18n/use-translation.ts'
@@ -6,7 +6,8 @@ import { useTranslation } from './i18n/use-translation.ts'
 /** Gives the kit the author's language, and the document too: it chooses faces, quotes and glyph forms. */
 export function SharedUiProvider({ children }: { children: ReactNode }) {
   const { lang } = useTranslation()
-  useEffect(() => {
+  // Before the first picture, or its words would change their face right after.
+  useLayoutEffect(() => {
     document.documentElement.lang = lang
   }, [lang])
   return (
