@@ -40,7 +40,7 @@ export function CommandPalette() {
 }
 
 /** The search field keeps the focus; the list only shows which command Enter would run. */
-export function CommandList({ context }: { context: PaletteContext }) {
+function CommandList({ context }: { context: PaletteContext }) {
   const { t, lang } = useTranslation()
   const overrides = useAppPreferencesStore(({ preferences }) => preferences.keymapOverrides)
   const [query, setQuery] = useState('')
