@@ -13,7 +13,7 @@ export const novel = {
   'dashboard.createNovel.submit': 'Create',
   'dashboard.createNovel.createFailed': 'Unable to create the novel. Please try again.',
   'project.delete.title': 'Delete this novel?',
-  'project.delete.message': '“{title}” moves to the Trash with all its chapters.',
+  'project.delete.message': '“{title}” leaves the shelf. Its chapters stay on this computer.',
   'project.delete.withAssetsLabel': 'Also delete its assets',
   'project.delete.withAssetsDescription': 'Assets that other novels use stay.',
   'project.delete.confirm': 'Delete',

@@ -13,7 +13,7 @@ export const novel = {
   'dashboard.createNovel.submit': 'Tạo',
   'dashboard.createNovel.createFailed': 'Không thể tạo tác phẩm. Vui lòng thử lại sau.',
   'project.delete.title': 'Xóa tác phẩm này?',
-  'project.delete.message': '“{title}” sẽ được chuyển vào Thùng rác cùng mọi chương.',
+  'project.delete.message': '“{title}” sẽ rời khỏi giá sách. Các chương vẫn còn trên máy này.',
   'project.delete.withAssetsLabel': 'Xóa cả tư liệu của tác phẩm',
   'project.delete.withAssetsDescription': 'Tư liệu mà tác phẩm khác đang dùng sẽ được giữ lại.',
   'project.delete.confirm': 'Xóa',
