@@ -119,7 +119,7 @@ export function run(program, args, options = {}) {
   })
   if (result.error) throw result.error
   if (result.status === 0) return
-  if (result.stdout || result.stderr) console.error(`${result.stdout}\n${result.stderr}`)
+  for (const said of [result.stdout, result.stderr]) if (said) console.error(String(said))
   throw new SetUpError(`'${program} ${args.join(' ')}' failed.`)
 }
 
