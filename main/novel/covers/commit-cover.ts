@@ -1,4 +1,10 @@
-import { accountRuntime, type Connection, type LocalDatabase } from '../../runtime/index.ts'
+import type { ProjectRecord } from '../../../shared/novel/index.ts'
+import {
+  accountRuntime,
+  type Connection,
+  type LocalDatabase,
+  warnErrorMetadata,
+} from '../../runtime/index.ts'
 import {
   discardStagedImage,
   type PreparedCover,
@@ -6,16 +12,16 @@ import {
   stagedFileSize,
 } from '../../shell/index.ts'
 import { enqueueMediaUpload, wouldExceed } from '../../sync/outbox/index.ts'
+import { getProject, updateProjectCover } from '../projects/index.ts'
 import { withMediaObjectOperation } from './object-operations.ts'
 import { deleteMediaIfUnreferenced } from './reclaim.ts'
 
 export interface CoverCommit {
   stagedToken: string
-  /** The address that the novel or asset shows until now. */
-  previous: string | null
   /** Keeps the picture on this device alone, and answers its address. */
   localCommit: () => Promise<string>
-  writePointer: (connection: Connection, url: string) => void
+  /** Gives the novel or asset its new address, and answers the one that it showed until now. */
+  replacePointer: (connection: Connection, url: string) => string | null
 }
 
 /**
@@ -24,13 +30,17 @@ export interface CoverCommit {
  */
 export async function runCoverCommit(
   database: LocalDatabase,
-  { stagedToken, previous, localCommit, writePointer }: CoverCommit,
+  { stagedToken, localCommit, replacePointer }: CoverCommit,
 ): Promise<{ overQuota: boolean }> {
   const { cover, overQuota } = await resolveCoverCommit(database, stagedToken, localCommit)
+  let previous: string | null
   try {
-    await persistPreparedCover(database, cover, writePointer)
+    previous = await persistPreparedCover(database, cover, replacePointer)
   } catch (error) {
-    await deleteMediaIfUnreferenced(database, cover.url)
+    // What kept the cover from being written may keep its picture from being deleted.
+    await deleteMediaIfUnreferenced(database, cover.url).catch((failure: unknown) =>
+      warnErrorMetadata('[covers] A picture that nothing shows was left behind', failure),
+    )
     throw error
   }
   await discardStagedImage(stagedToken)
@@ -57,16 +67,27 @@ async function resolveCoverCommit(
 async function persistPreparedCover(
   database: LocalDatabase,
   { url, upload, writeCache }: PreparedCover,
-  writePointer: CoverCommit['writePointer'],
-): Promise<void> {
+  replacePointer: CoverCommit['replacePointer'],
+): Promise<string | null> {
   const persist = async () => {
     await writeCache?.()
-    await database.writeTransaction((connection) => {
-      writePointer(connection, url)
+    return database.writeTransaction((connection) => {
+      const previous = replacePointer(connection, url)
       if (upload) enqueueMediaUpload(connection, upload)
+      return previous
     })
   }
-  await (upload ? withMediaObjectOperation(database, upload.storageKey, persist) : persist())
+  return upload ? withMediaObjectOperation(database, upload.storageKey, persist) : persist()
+}
+
+/** Reads and writes in one go: of two covers chosen at the same time each has to let go of the other. */
+export function replaceProjectCover(
+  connection: Connection,
+  projectId: string,
+  url: string | null,
+): { project: ProjectRecord; previous: string | null } {
+  const previous = getProject(connection, projectId)?.coverUrl ?? null
+  return { project: updateProjectCover(connection, projectId, url), previous }
 }
 
 export async function removePreviousOwnedCover(

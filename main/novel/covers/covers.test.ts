@@ -16,7 +16,7 @@ import {
 } from '../../shell/index.ts'
 import { bindVaultOwner } from '../../sync/outbox/index.ts'
 import { createProject, deleteProject, getProject, updateProjectCover } from '../projects/index.ts'
-import { runCoverCommit } from './commit-cover.ts'
+import { replaceProjectCover, runCoverCommit } from './commit-cover.ts'
 import { withMediaObjectOperation } from './object-operations.ts'
 import { countPointerReferences, deleteMediaIfUnreferenced } from './reclaim.ts'
 
@@ -44,7 +44,7 @@ const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 let picked = 0
-async function commit(projectId: string, mark: string, writePointer = updateProjectCover) {
+async function commit(projectId: string, mark: string, replaceCover = replaceProjectCover) {
   const stagedToken = String(++picked).padStart(32, '0')
   writeFileSync(
     join(paths.stagedMediaPath, `${stagedToken}.png`),
@@ -52,9 +52,8 @@ async function commit(projectId: string, mark: string, writePointer = updateProj
   )
   return runCoverCommit(database, {
     stagedToken,
-    previous: coverOf(projectId),
     localCommit: () => commitStagedProjectCover(projectId, stagedToken),
-    writePointer: (connection, url) => void writePointer(connection, projectId, url),
+    replacePointer: (connection, url) => replaceCover(connection, projectId, url).previous,
   })
 }
 const coverOf = (id: string) => database.read((connection) => getProject(connection, id))?.coverUrl ?? null
@@ -125,6 +124,14 @@ test('a cover that cannot be written leaves the old one, and the picked picture 
   expect(coverOf(tides)).toBe(url)
   expect(readdirSync(paths.stagedMediaPath)).toHaveLength(1)
   expect(cached()).toEqual(before)
+})
+
+test('of two covers chosen at the same time the one that loses goes as well', async () => {
+  const [tides] = novels as [string]
+  await commit(tides, 'old')
+  await Promise.all([commit(tides, 'chosen here'), commit(tides, 'chosen there')])
+  expect(uploads()).toEqual([parseR2PointerKey(coverOf(tides)!)])
+  expect(deletions()).toHaveLength(2)
 })
 
 test('both spellings of an address are references to one object', async () => {

@@ -12,8 +12,8 @@ import {
 } from '../../shell/index.ts'
 import { countMediaUploadsByStatus, retryFailedMediaUploads } from '../../sync/outbox/index.ts'
 import { novelPorts } from '../ports.ts'
-import { getProject, updateProjectCover } from '../projects/index.ts'
-import { removePreviousOwnedCover, runCoverCommit } from './commit-cover.ts'
+import { getProject } from '../projects/index.ts'
+import { removePreviousOwnedCover, replaceProjectCover, runCoverCommit } from './commit-cover.ts'
 
 const id = z.string().trim().min(1).max(200)
 const stagedToken = z.string().regex(/^[0-9a-f]{32}$/)
@@ -32,18 +32,16 @@ export function registerCoverHandlers(getDatabase: DatabaseAccessor): void {
     const database = getDatabase()
     const { overQuota } = await runCoverCommit(database, {
       stagedToken: token,
-      previous: readProject(database, projectId).coverUrl,
       localCommit: () => commitStagedProjectCover(projectId, token),
-      writePointer: (connection, url) => void updateProjectCover(connection, projectId, url),
+      replacePointer: (connection, url) => replaceProjectCover(connection, projectId, url).previous,
     })
     return { ...readProject(database, projectId), overQuota }
   })
   registerAllowedIpcHandler('projectUpdateCover', async (_event, input) => {
     const { id: projectId, coverUrl } = parseIpcInput(pointerInput, input)
     const database = getDatabase()
-    const previous = database.read((connection) => getProject(connection, projectId))?.coverUrl ?? null
-    const project = await database.writeTransaction((connection) =>
-      updateProjectCover(connection, projectId, coverUrl),
+    const { previous, project } = await database.writeTransaction((connection) =>
+      replaceProjectCover(connection, projectId, coverUrl),
     )
     await removePreviousOwnedCover(database, previous, coverUrl)
     return project

@@ -3,9 +3,11 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFile
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
+import { crc32 } from 'node:zlib'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { thumbnailUrl } from '../../../shared/media/index.ts'
+import { selectAccountDataPaths } from '../../runtime/index.ts'
 import { commitStagedProjectCover, prepareImportedCoverToR2, removeOwnedMedia } from './covers.ts'
 import { MAX_IMAGE_BYTES } from './limits.ts'
 import { assertPathInside } from './media-paths.ts'
@@ -61,12 +63,38 @@ test('a picked picture can be seen, becomes a cover, and leaves nothing behind',
   expect(readdirSync(dirname(file)).filter((name) => file.endsWith(name.slice(0, 36)))).toEqual([])
 })
 
+/** A PNG that says it has this many pixels a side, and holds none. */
+function claiming(side: number): Buffer {
+  const claim = Buffer.from(picture)
+  claim.writeUInt32BE(side, 16)
+  claim.writeUInt32BE(side, 20)
+  claim.writeUInt32BE(crc32(claim.subarray(12, 29)), 29)
+  return claim
+}
+
+test('no page has to draw a picture of more pixels than it can hold', async () => {
+  await expect(pick('vast.png', claiming(30_000))).rejects.toThrow('Unsupported image format.')
+  expect(await pick('phone.png', claiming(12_000))).not.toBeNull()
+})
+
 test.each([
   ['notes.txt', Buffer.from('x'), 'Unsupported image format.'],
   ['notes.png', Buffer.from('not a picture'), 'Unsupported image format.'],
   ['huge.jpg', Buffer.alloc(MAX_IMAGE_BYTES + 1), 'Image file is too large. Maximum size is 15 MB.'],
 ])('%s is no cover', async (name, bytes, reason) => {
   await expect(pick(name, bytes)).rejects.toThrow(reason)
+})
+
+test('a cover that was begun for one account is not kept with the next', async () => {
+  const { token } = (await pick('late.png'))!
+  const committed = commitStagedProjectCover('left', token)
+  const next = selectAccountDataPaths('ben')
+  await committed
+  selectAccountDataPaths('anna')
+  expect([paths, next].map(({ projectsPath }) => existsSync(join(projectsPath, 'left')))).toEqual([
+    true,
+    false,
+  ])
 })
 
 test('a cancelled choice stages nothing', async () => {
@@ -126,6 +154,9 @@ test.each([
   ['quillvane-media://asset/anna/covers/x.png', 400, 'Invalid path'],
   ['quillvane-media://project/novel/covers/x.png', 404, ''],
   ['quillvane-media://project/novel/covers/..%2F..%2Fx.png', 400, 'Invalid media request'],
+  // Windows would open the console instead of a file.
+  ['quillvane-media://project/novel/covers/CON.png', 400, 'Invalid media request'],
+  ['quillvane-media://asset/lpt1/images/x.png', 400, 'Invalid media request'],
   ['quillvane-media://r2/%2Fetc', 400, 'Invalid path'],
   ['quillvane-media://r2/images%2Fanna%2Fgone.png', 404, 'Cover unavailable'],
   ['quillvane-media://r2/a..b', 400, 'Invalid path'],

@@ -28,19 +28,24 @@ export interface PreparedCover {
 
 /** Keeps the picked picture with its novel, on this device alone. Answers its address. */
 export async function commitStagedProjectCover(projectId: string, token: string): Promise<string> {
-  const filename = await copyStagedFile(token, (name) => getLocalMediaFilePath(projectId, name))
+  const filename = await copyStagedFile(token, (name, paths) => getLocalMediaFilePath(projectId, name, paths))
   return mediaUrl('project', projectId, 'covers', filename)
 }
 
 export async function commitStagedAssetCover(assetId: string, token: string): Promise<string> {
-  const filename = await copyStagedFile(token, (name) => getLocalAssetImagePath(assetId, name))
+  const filename = await copyStagedFile(token, (name, paths) => getLocalAssetImagePath(assetId, name, paths))
   return mediaUrl('asset', assetId, 'images', filename)
 }
 
-async function copyStagedFile(token: string, pathOf: (filename: string) => string): Promise<string> {
-  const { path, ext } = await findStagedFile(token)
+async function copyStagedFile(
+  token: string,
+  pathOf: (filename: string, paths: LocalDataPaths) => string,
+): Promise<string> {
+  // Asked once: by the end of the copy another account may be signed in.
+  const paths = localDataPaths()
+  const { path, ext } = await findStagedFile(token, paths)
   const filename = systemEnv.uuid() + ext
-  const target = pathOf(filename)
+  const target = pathOf(filename, paths)
   await writeDurableFile(target, await readFile(path))
   void scheduleThumbnailForOriginal(target)
   return filename

@@ -11,8 +11,11 @@ export const R2_FETCH_TIMEOUT_MS = 30_000
 /** Width times height of a picture for a message, before it is made smaller. */
 export const MAX_ASSISTANT_INPUT_PIXELS = 20_000_000
 export const ASSISTANT_IMAGE_BOX = { width: MAX_ASSISTANT_IMAGE_SIDE, height: MAX_ASSISTANT_IMAGE_SIDE }
-/** A cover is kept as picked, so it may come straight from a camera; only its thumbnail is decoded here. */
-export const MAX_COVER_PIXELS = 100_000_000
+/**
+ * A cover is kept as picked, so it may come straight from a camera or a phone. One with more pixels would get
+ * no thumbnail, and every page that shows it would have to hold all of them.
+ */
+export const MAX_COVER_PIXELS = 200_000_000
 /** The shorter side of a thumbnail: covers are drawn cropped to fill their box. */
 export const THUMBNAIL_SIDE = 256
 

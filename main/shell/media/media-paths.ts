@@ -15,12 +15,15 @@ export function imageTypeOf(extension: string): string | undefined {
   return Object.hasOwn(IMAGE_TYPES, extension) ? IMAGE_TYPES[extension] : undefined
 }
 
-// These texts become parts of paths. Letters, digits, hyphens and single dots lead nowhere on any system.
+// These texts become parts of paths. Letters, digits, hyphens and single dots lead nowhere on any system,
+// except for the names that Windows gives to devices, whatever extension follows.
 const SAFE_MEDIA_ID = /^[\w-]{1,128}$/
 const SAFE_MEDIA_FILENAME = /^[\w-]+(\.[\w-]+)+$/
+const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
 const STAGED_TOKEN = /^[0-9a-f]{32}$/
 
 export function isSafeMediaFile(ownerId: string, filename: string): boolean {
+  if (DEVICE_NAME.test(ownerId) || DEVICE_NAME.test(filename)) return false
   return SAFE_MEDIA_ID.test(ownerId) && filename.length <= 128 && SAFE_MEDIA_FILENAME.test(filename)
 }
 

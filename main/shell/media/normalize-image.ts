@@ -35,15 +35,17 @@ export async function normalizeAssistantImage(bytes: Uint8Array): Promise<Render
 const PNG_SIGNATURE = Buffer.from([137, 80, 78, 71, 13, 10, 26, 10])
 /** Length, type and checksum, which every chunk has beside its data. */
 const CHUNK_FRAME = 12
+/** Compared as numbers: a file made of nothing but empty chunks holds most of a million of them. */
+const [ANIMATION, IMAGE_DATA, END] = ['acTL', 'IDAT', 'IEND'].map((type) => Buffer.from(type).readUInt32BE())
 
 /** An animation announces itself before the image data; the same chunk behind it means nothing. */
 export function hasPngAnimation(bytes: Uint8Array): boolean {
   const png = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (!png.subarray(0, PNG_SIGNATURE.length).equals(PNG_SIGNATURE)) return false
   for (let at = PNG_SIGNATURE.length; at + CHUNK_FRAME <= png.length;) {
-    const type = png.toString('latin1', at + 4, at + 8)
-    if (type === 'acTL') return true
-    if (type === 'IDAT' || type === 'IEND') return false
+    const type = png.readUInt32BE(at + 4)
+    if (type === ANIMATION) return true
+    if (type === IMAGE_DATA || type === END) return false
     at += CHUNK_FRAME + png.readUInt32BE(at)
   }
   return false

@@ -9,7 +9,7 @@ import {
   systemEnv,
   writeDurableFile,
 } from '../../runtime/index.ts'
-import { MAX_IMAGE_BYTES, STAGED_IMAGE_MS } from './limits.ts'
+import { MAX_COVER_PIXELS, MAX_IMAGE_BYTES, STAGED_IMAGE_MS } from './limits.ts'
 import {
   assertPathInside,
   assertSafeStagedToken,
@@ -41,9 +41,10 @@ export async function stageUploadedImage(
   }
   const bytes = await readFile(picked)
   // Names lie: a document called "cover.png" would stay a broken picture on the shelf for good.
-  await readPictureFacts(bytes).catch(() => {
+  const { width, height } = await readPictureFacts(bytes).catch(() => {
     throw unsupported()
   })
+  if (width * height > MAX_COVER_PIXELS) throw unsupported()
 
   const token = env.uuid().replaceAll('-', '')
   await writeDurableFile(getLocalStagedFilePath(token, extension, paths), bytes)
