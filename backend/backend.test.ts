@@ -1,5 +1,6 @@
 import { type CallOptions, Code, ConnectError, createClient } from '@connectrpc/connect'
 import { createGrpcTransport } from '@connectrpc/connect-node'
+import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
@@ -208,6 +209,23 @@ test('an account is deleted with its files, once its own holder has confirmed', 
     'Unauthenticated',
   )
   expect(readdirSync(join(folder, 'files'))).toEqual([])
+})
+
+const canBecomeSomebodyElse = process.platform === 'linux' && process.getuid?.() === 0
+
+test.runIf(canBecomeSomebodyElse)('another user who saw the address of the page gets nothing', async () => {
+  const { authUrl } = await identity.startDesktopGoogleLogin({ redirectMode, codeChallenge })
+  const { hostname, port, pathname } = new URL(authUrl)
+  const ask = (uid: number, host: string) =>
+    new Promise<string>((resolve) => {
+      const script = `exec 3<>/dev/tcp/${host}/${port}
+        printf 'GET ${pathname} HTTP/1.1\\r\\nHost: ${hostname}:${port}\\r\\nConnection: close\\r\\n\\r\\n' >&3
+        head -n 1 <&3`
+      execFile('bash', ['-c', script], { uid, cwd: '/' }, (_error, answer) => resolve(answer.trim()))
+    })
+  expect(await ask(0, hostname)).toBe('HTTP/1.1 200 OK')
+  expect(await ask(65534, hostname)).toBe('HTTP/1.1 403 Forbidden')
+  expect(await ask(65534, `::ffff:${hostname}`)).toBe('HTTP/1.1 403 Forbidden')
 })
 
 test.skipIf(process.platform === 'win32')('only the owner can read what it keeps', async () => {

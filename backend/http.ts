@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { FORM_BYTES } from './limits.ts'
+import { isFromAnotherUser } from './neighbours.ts'
 
 export interface HttpAnswer {
   status: number
@@ -12,7 +13,7 @@ export type HttpRoutes = Record<string, (request: IncomingMessage, rest: string)
 
 /**
  * The HTTP API. It answers only under its own address: a page elsewhere that points its own host name at this
- * machine is refused, and no answer allows another origin to read it.
+ * machine is refused, no answer allows another origin to read it, and other users of this machine get none.
  */
 export function createHttpApi(routes: HttpRoutes) {
   return (request: IncomingMessage, response: ServerResponse): void => {
@@ -34,6 +35,7 @@ export function createHttpApi(routes: HttpRoutes) {
 
 async function answerTo(request: IncomingMessage, routes: HttpRoutes): Promise<HttpAnswer> {
   if (request.headers.host !== ownHost(request)) return { status: 421 }
+  if (await isFromAnotherUser(request.socket)) return { status: 403 }
   const path = (request.url ?? '').split('?', 1)[0] ?? ''
   const start = Object.keys(routes).find((key) => path.startsWith(key))
   return start ? routes[start]!(request, path.slice(start.length)) : { status: 404 }

@@ -8,8 +8,9 @@ import { startBackend } from './server.ts'
 const [, , folder] = process.argv
 if (!folder) throw new Error('Say where the accounts live: node backend.js <folder>')
 
-// An interrupt at the terminal reaches every process there; the program still needs its backend to finish.
-process.on('SIGINT', () => {})
+// An interrupt at the terminal, or its end, reaches every process there; the program still needs its backend
+// to finish.
+for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
 
 const { LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds } = process.env
 const backend = await startBackend({

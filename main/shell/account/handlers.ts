@@ -56,7 +56,7 @@ export function registerAuthHandlers({ auth, browser }: AccountServices): void {
   }
 }
 
-const verifyIdentityInput = z.object({ provider: z.enum(['google', 'apple']) })
+const verifyIdentityInput = z.strictObject({ provider: z.enum(['google', 'apple']) })
 
 export function registerAccountDeletionHandlers({ deletion }: AccountServices): void {
   registerAllowedIpcHandler('accountDeletionVerifyIdentity', (_, input) =>

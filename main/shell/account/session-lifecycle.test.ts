@@ -151,6 +151,16 @@ test('callers at the same time share one refresh; only a refusal signs out', asy
   expect(refreshes.map(({ token }) => token)).toEqual(['refresh-lin-1', 'refresh-lin-2', 'refresh-lin-2'])
 })
 
+test('a renewal that does not say whose it is signs nobody out', async () => {
+  const { lifecycle, refreshes, events, user } = start()
+  await lifecycle.establishSession(session('lin'))
+  const refreshed = lifecycle.refreshSession()
+  refreshes[0]!.answer(session('', 2))
+  expect([await refreshed, user(), await storedUser()]).toEqual([true, 'lin', 'lin'])
+  expect(lifecycle.getSnapshot().accessToken).toBe('access--2')
+  expect(events).toHaveLength(2)
+})
+
 test.each([
   ['not encrypted here', 'plain text', 'corrupt'],
   ['without an access token', { ...toStoredTokens(session('lin')), accessToken: '' }, 'corrupt'],
@@ -194,6 +204,11 @@ test.skipIf(process.platform === 'win32')('a token file that cannot be deleted i
   await withoutRightsOver(folder, path, () => lifecycle.logout())
   expect(statSync(path).size).toBe(0)
   expect(await start().lifecycle.ensureLoaded()).toBe(false)
+})
+
+test('what was never stored counts as deleted', async () => {
+  file = new TokenFile(join(folder, 'not there yet', 'auth.encrypted'), secrets)
+  await expect(file.delete()).resolves.toBeUndefined()
 })
 
 test('a file that kept its session after all is not believed', async () => {

@@ -154,7 +154,7 @@ export class SessionLifecycle {
   refreshSession(): Promise<boolean> {
     if (this.#refreshing) return this.#refreshing
     if (!this.#session?.refreshToken) return Promise.resolve(false)
-    const refreshing = this.#refresh(this.#session.refreshToken).finally(() => {
+    const refreshing = this.#refresh(this.#session).finally(() => {
       if (this.#refreshing === refreshing) this.#refreshing = undefined
     })
     this.#refreshing = refreshing
@@ -182,11 +182,11 @@ export class SessionLifecycle {
     return false
   }
 
-  async #refresh(refreshToken: string): Promise<boolean> {
+  async #refresh(current: AuthSession): Promise<boolean> {
     const generation = this.#generation
     let session: AuthSession
     try {
-      session = await this.#dependencies.refreshSession(refreshToken)
+      session = await this.#dependencies.refreshSession(current.refreshToken)
     } catch (error) {
       if (generation === this.#generation && this.#dependencies.isRefreshRejected(error)) {
         await this.evictSession('refresh_failed')
@@ -194,6 +194,8 @@ export class SessionLifecycle {
       return false
     }
     if (generation !== this.#generation) return false
+    // The backend need not repeat whose session it is.
+    if (!session.user.id) session = { ...session, user: current.user }
     const events = this.#commit(session)
     const stored = this.#changeFile('store', () => this.#dependencies.storeTokens(toStoredTokens(session)))
     this.#emit(events)
@@ -214,9 +216,8 @@ export class SessionLifecycle {
     const events: SessionEvent[] = []
     if (!session.accessToken) return events
     if (!previous) events.push({ kind: 'authenticated' })
-    if (session.user.id !== previous?.user.id) {
-      events.push({ kind: 'auth_state_changed', userId: session.user.id || null })
-    }
+    const userId = session.user.id || null
+    if (userId !== (previous?.user.id || null)) events.push({ kind: 'auth_state_changed', userId })
     return events
   }
 

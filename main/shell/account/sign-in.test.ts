@@ -6,6 +6,8 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Backend, startBackend } from '../../../backend/server.ts'
 import { answerInBrowser } from '../../../backend/test-browser.ts'
 import type { HostWindow } from '../../../desktop/index.ts'
+import { systemEnv } from '../../runtime/index.ts'
+import { BrowserSignIn } from './browser-sign-in.ts'
 import { takeSecondStart } from './deep-links.ts'
 import { type AccountServices, createAccountServices, installAuthSessionGuards } from './services.ts'
 
@@ -133,6 +135,13 @@ describe('a link from the browser', () => {
     program.browser.handleDeepLink(secondLink)
     expect(await second).toMatchObject({ output: { user: { displayName: '苏' } } })
   })
+})
+
+test('a sign-in that nobody answers ends by itself', async () => {
+  const hurried = { ...systemEnv, sleep: async () => {} }
+  const browser = new BrowserSignIn(program.auth, async () => {}, hurried)
+  expect(await failure(browser.startFlow('google', 'login'))).toBe('google login timed out')
+  expect(browser.pendingMode).toBeUndefined()
 })
 
 test('calls at the same time renew an ending token once', async () => {

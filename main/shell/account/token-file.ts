@@ -60,15 +60,18 @@ export class TokenFile {
    * in at the next start. Rejects only when neither worked.
    */
   async delete(): Promise<void> {
-    const emptied = await this.#empty().then(
-      () => true,
-      () => false,
-    )
+    let isEmptied = true
+    try {
+      await this.#empty()
+    } catch (error) {
+      if (isMissing(error)) return
+      isEmptied = false
+    }
     try {
       await rm(this.#path, { force: true })
       await flushFolder(dirname(this.#path))
     } catch (error) {
-      if (!emptied) throw error
+      if (!isEmptied) throw error
       logErrorMetadata('[auth] The emptied auth session file could not be removed', error)
     }
   }
