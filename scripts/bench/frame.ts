@@ -13,7 +13,8 @@ import {
   registerAllowedIpcHandler,
   setPushTargets,
 } from '../../main/ipc/index.ts'
-import { accountRuntime, LocalDatabase } from '../../main/runtime/index.ts'
+import { accountRuntime, createEmptyAccountDatabase, LocalDatabase } from '../../main/runtime/index.ts'
+import { runMigrations } from '../../main/runtime/migrations/index.ts'
 
 interface Line {
   name: string
@@ -33,6 +34,7 @@ export async function measureFrame(bareHost: string): Promise<Line[]> {
       ...(await messages(folder)),
       await writes(folder),
       await opening(folder),
+      emptyAccount(),
     ]
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
@@ -227,4 +229,25 @@ async function opening(folder: string): Promise<Line> {
     times.push(time(() => new LocalDatabase(path)) - bare)
   }
   return { name: 'open a 400 MB account, ms above raw', ratio: median(times), target: 30 }
+}
+
+/** A signed-out start copies a prepared database; without it every migration would run. */
+function emptyAccount(): Line {
+  const time = (make: () => Database.Database) => {
+    const startedAt = performance.now()
+    make().close()
+    return performance.now() - startedAt
+  }
+  const migrate = () => {
+    const connection = new Database(':memory:')
+    runMigrations(connection)
+    return connection
+  }
+  time(createEmptyAccountDatabase)
+  const rounds = Array.from({ length: 5 }, () => ({
+    copied: time(createEmptyAccountDatabase),
+    migrated: time(migrate),
+  }))
+  const ratio = median(rounds.map(({ copied }) => copied)) / median(rounds.map(({ migrated }) => migrated))
+  return { name: 'empty account, copied against migrated', ratio, target: 0.1 }
 }
