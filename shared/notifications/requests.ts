@@ -1,18 +1,10 @@
-export const NOTIFICATION_KINDS = [
-  'assistant',
-  'consistency',
-  'hosted-batch',
-  'update',
-  'release-notes',
-] as const
-export type NotificationKind = (typeof NOTIFICATION_KINDS)[number]
+export type NotificationKind = 'assistant' | 'consistency' | 'hosted-batch' | 'update' | 'release-notes'
 
 /**
  * "silent" is listed but never counted, "unread" counts until it was read, "action" for as long as it is
  * listed, because the author has to decide something.
  */
-export const NOTIFICATION_ATTENTIONS = ['silent', 'unread', 'action'] as const
-export type NotificationAttention = (typeof NOTIFICATION_ATTENTIONS)[number]
+export type NotificationAttention = 'silent' | 'unread' | 'action'
 
 /** What a notification is about, and where it leads. */
 export type NotificationTarget =

@@ -5,7 +5,7 @@ import type {
   SignedIn,
   SignInProvider,
 } from '../../../shared/account/requests.ts'
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import { parseIpcInput, registerAllowedIpcHandler, sanitizeError } from '../../ipc/index.ts'
 import type { AccountServices } from './services.ts'
 import { setAuthoritativeUsage } from './storage-usage.ts'
 
@@ -51,7 +51,7 @@ export function registerAuthHandlers({ auth, browser }: AccountServices): void {
         ? { linked: true, provider: outcome.provider }
         : { linked: false, reason: 'unexpected' }
     } catch (error) {
-      return { linked: false, reason: error instanceof Error ? error.message : 'failed' }
+      return { linked: false, reason: error instanceof Error ? sanitizeError(error).message : 'failed' }
     }
   }
 }

@@ -6,9 +6,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Backend, startBackend } from '../../../backend/server.ts'
 import { answerInBrowser } from '../../../backend/test-browser.ts'
 import type { HostWindow } from '../../../desktop/index.ts'
-import { systemEnv } from '../../runtime/index.ts'
+import { answerRequest } from '../../ipc/index.ts'
+import { accountRuntime, systemEnv } from '../../runtime/index.ts'
 import { BrowserSignIn } from './browser-sign-in.ts'
 import { takeSecondStart } from './deep-links.ts'
+import { registerAuthHandlers } from './handlers.ts'
 import { type AccountServices, createAccountServices, installAuthSessionGuards } from './services.ts'
 
 const LIN = { name: '林汐', email: 'lin@example.com' }
@@ -185,6 +187,21 @@ test('a second provider is refused until it has been linked', async () => {
   expect(await link()).toEqual({ kind: 'linked', provider: 'apple' })
   expect(await failure(link())).toBe('already_linked')
   expect(await withApple()).toMatchObject({ kind: 'session', output: { user: { id: account } } })
+})
+
+test('why a link failed is said without the words of the backend', async () => {
+  accountRuntime.select('lin')
+  registerAuthHandlers(program)
+  const link = (error: Error) => {
+    vi.spyOn(program.auth.identity, 'startAppleLink').mockRejectedValueOnce(error)
+    const page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
+    const args = [{ accountGeneration: accountRuntime.generation }]
+    const url = 'https://pages.invalid/'
+    return answerRequest({ channel: 'authStartAppleLink', args, url, page }, new URL(url).origin)
+  }
+  const away = new ConnectError('connect ECONNREFUSED 10.0.0.1', Code.Unavailable)
+  expect(await link(away)).toEqual({ linked: false, reason: 'NETWORK_ERROR' })
+  expect(await link(new Error('already_linked'))).toEqual({ linked: false, reason: 'already_linked' })
 })
 
 describe('deleting the account', () => {

@@ -1,4 +1,4 @@
-export interface BuildEndpoints {
+interface BuildEndpoints {
   apiUrl?: string
   grpcUrl?: string
   syncGrpcUrl?: string
@@ -31,7 +31,7 @@ export function readBuildInjectedEndpoints(): BuildEndpoints {
   }
 }
 
-export interface EndpointChoice {
+interface EndpointChoice {
   runtimeValue: string | undefined
   injectedValue: string | undefined
   devDefault: string
@@ -45,7 +45,7 @@ export interface EndpointChoice {
  * A program run from source may be pointed elsewhere by its environment. A packaged one goes where its build
  * says, and only over https, because every call carries a bearer token.
  */
-export function resolveEndpoint(choice: EndpointChoice): string {
+function resolveEndpoint(choice: EndpointChoice): string {
   const { devDefault, isPackaged } = choice
   const candidates: [EndpointSource, string | undefined][] = [
     ['runtime-env', isPackaged ? undefined : presentValue(choice.runtimeValue)],
@@ -56,7 +56,7 @@ export function resolveEndpoint(choice: EndpointChoice): string {
   return url
 }
 
-export class BackendEndpointConfigError extends Error {
+class BackendEndpointConfigError extends Error {
   override name = 'BackendEndpointConfigError'
   readonly code = 'BACKEND_ENDPOINT_MISCONFIGURED'
 

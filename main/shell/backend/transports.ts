@@ -42,7 +42,7 @@ const SESSION_METHODS: readonly string[] = [
 ]
 
 /** False for a session method; for any other it throws unless the account may be worked for. */
-export function admitAccountRpc(
+function admitAccountRpc(
   boundary: TransportParts['boundary'],
   serviceName: string,
   methodName: string,

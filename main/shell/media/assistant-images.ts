@@ -164,7 +164,7 @@ export async function collectAssistantImages(database: LocalDatabase, paths: Loc
 const PARTS_PER_READ = 2000
 
 /** Every message ever sent is looked at, so it is done in parts with room for other work between them. */
-export async function referencedAssistantImages(database: LocalDatabase): Promise<Set<string>> {
+async function referencedAssistantImages(database: LocalDatabase): Promise<Set<string>> {
   const ids = new Set<string>()
   for (let after = 0; ;) {
     const parts = database.read(

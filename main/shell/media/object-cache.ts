@@ -18,7 +18,7 @@ import { assertPathInside } from './media-paths.ts'
 import { requestOwnedImageDownloadUrl } from './media-session.ts'
 
 /** Names an object of the store. Files are named by its digest, so this only refuses what nobody wrote. */
-export function isSafeR2Key(key: string): boolean {
+function isSafeR2Key(key: string): boolean {
   return key !== '' && !key.startsWith('/') && !key.includes('..')
 }
 

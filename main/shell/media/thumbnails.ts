@@ -30,7 +30,7 @@ export interface ThumbnailJob {
   resize?: (path: string) => Promise<Uint8Array>
 }
 
-export async function generateThumbnail({
+async function generateThumbnail({
   fullPath,
   thumbnailPath,
   resize = defaultResize,
