@@ -122,8 +122,12 @@ export class Replica {
   }
 
   #updateOf(change: () => void): Uint8Array {
-    const before = Y.encodeStateVector(this.doc)
+    let made: Uint8Array | undefined
+    const keep = (update: Uint8Array) => (made = update)
+    this.doc.on('update', keep)
     this.doc.transact(change)
-    return Y.encodeStateAsUpdate(this.doc, before)
+    this.doc.off('update', keep)
+    if (!made) throw new Error('The replica has nothing to write.')
+    return made
   }
 }

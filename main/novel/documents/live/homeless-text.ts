@@ -2,59 +2,100 @@ import * as Y from 'yjs'
 import { appendProse, applyProseDelta } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
 
+// Two windows do not see each other's typing. So one of them may delete a paragraph in which the other has written
+// since, or write on in one that the other has deleted. Nobody decided to delete those words, and yet they would be
+// gone; they have lost their home.
+
+type Store = Y.Doc['store']
+type Deletions = ReturnType<typeof Y.decodeUpdate>['ds']
+
 /**
- * The update that puts words which have lost their place at the end of the chapter. Two windows do not see each
- * other's typing, so one of them may write on in a paragraph that the other has deleted: nobody would ever see
- * those words again. Nothing when `updates`, applied in their order, lose none.
+ * The update that puts words without a home at the end of the chapter. Nothing when `updates`, applied in their
+ * order, leave none.
  */
 export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]): Uint8Array | undefined {
   if (!mayLoseText(doc.store, updates)) return undefined
   const after = documentOf(Y.encodeStateAsUpdate(doc))
-  let text = ''
+  const lines: string[] = []
+  let typed = ''
   for (const update of updates) {
+    const { structs, ds } = Y.decodeUpdate(update)
+    lines.push(...blocksIn(after.store, ds).map((block) => unseenText(block, ds)))
     // What comes a second time had its place: it was deleted afterwards, and on purpose.
-    const news = textOf(update).filter(({ id }) => !isKnown(doc.store, id))
+    const news = structs.filter(({ id }) => !isKnown(after.store, id))
     Y.applyUpdate(after, update)
-    for (const { id, content } of news) {
-      if (isKnown(after.store, id) && structAt(after.store, id) instanceof Y.GC) text += content.str
+    for (const struct of news) {
+      if (!(struct instanceof Y.Item) || !(struct.content instanceof Y.ContentString)) continue
+      const { id, content } = struct
+      if (isKnown(after.store, id) && structAt(after.store, id) instanceof Y.GC) typed += content.str
     }
   }
+  const text = [...lines, typed].filter(Boolean).join('\n')
   const state = Y.encodeStateAsUpdate(after)
   after.destroy()
   return text === '' ? undefined : applyProseDelta(state, (body) => appendProse(body, text))
 }
 
-/** A look at the neighbours that the updates name: done at every key, where a copy of the chapter is too much. */
-function mayLoseText(store: Y.Doc['store'], updates: readonly Uint8Array[]): boolean {
-  const deleted: ReturnType<typeof Y.decodeUpdate>['ds'][] = []
+/** A look at the places that the updates name: done at every key, where a copy of the chapter is too much. */
+function mayLoseText(store: Store, updates: readonly Uint8Array[]): boolean {
+  const deletedBefore: Deletions[] = []
   const isGone = (id: unknown, isParent = false) => {
     if (!(id instanceof Y.ID)) return false
-    if (deleted.some((ds) => Y.isDeleted(ds, id))) return true
+    if (deletedBefore.some((ds) => Y.isDeleted(ds, id))) return true
     if (!isKnown(store, id)) return false
     const struct = structAt(store, id)
     return struct instanceof Y.GC || (isParent && struct.deleted)
   }
   return updates.some((update) => {
     const { structs, ds } = Y.decodeUpdate(update)
-    const loses = structs.some(
-      (struct) =>
-        struct instanceof Y.Item &&
-        (isGone(struct.origin) || isGone(struct.rightOrigin) || isGone(struct.parent, true)),
-    )
-    deleted.push(ds)
+    const loses =
+      blocksIn(store, ds).some((block) => updates.length > 1 || unseenText(block, ds) !== '') ||
+      structs.some(
+        (struct) =>
+          struct instanceof Y.Item &&
+          (isGone(struct.origin) || isGone(struct.rightOrigin) || isGone(struct.parent, true)),
+      )
+    deletedBefore.push(ds)
     return loses
   })
 }
 
-function textOf(update: Uint8Array): { id: Y.ID; content: Y.ContentString }[] {
-  return Y.decodeUpdate(update).structs.flatMap((struct) =>
-    struct instanceof Y.Item && struct.content instanceof Y.ContentString
-      ? [{ id: struct.id, content: struct.content }]
-      : [],
-  )
+/** The blocks that are there until these deletions are made. */
+function blocksIn(store: Store, deletions: Deletions): Y.XmlText[] {
+  const blocks: Y.XmlText[] = []
+  for (const [client, ranges] of deletions.clients) {
+    for (const { clock, len } of ranges) {
+      const end = Math.min(clock + len, Y.getState(store, client))
+      for (let at = clock; at < end;) {
+        const struct = structAt(store, Y.createID(client, at))
+        const type =
+          struct instanceof Y.Item && struct.content instanceof Y.ContentType && struct.content.type
+        if (!struct.deleted && type instanceof Y.XmlText) blocks.push(type)
+        at = struct.id.clock + struct.length
+      }
+    }
+  }
+  return blocks
 }
 
-const isKnown = (store: Y.Doc['store'], { client, clock }: Y.ID) => clock < Y.getState(store, client)
+/** What stands in a block that is deleted, unknown to whoever deletes it. */
+function unseenText(block: Y.XmlText, deletions: Deletions): string {
+  let text = ''
+  for (let item = block._start; item !== null; item = item.right) {
+    if (item.deleted) continue
+    const { content, id } = item
+    if (content instanceof Y.ContentString) {
+      for (let at = 0; at < content.str.length; at++) {
+        if (!Y.isDeleted(deletions, Y.createID(id.client, id.clock + at))) text += content.str[at]
+      }
+    } else if (content instanceof Y.ContentType && content.type instanceof Y.XmlText) {
+      if (!Y.isDeleted(deletions, id)) text += unseenText(content.type, deletions)
+    }
+  }
+  return text
+}
+
+const isKnown = (store: Store, { client, clock }: Y.ID) => clock < Y.getState(store, client)
 
 /** The library types what it finds as an item, but what was deleted with its parent is none any more. */
-const structAt = (store: Y.Doc['store'], id: Y.ID): Y.AbstractStruct => Y.getItem(store, id)
+const structAt = (store: Store, id: Y.ID): Y.AbstractStruct => Y.getItem(store, id)

@@ -106,10 +106,13 @@ export class ChapterDocumentService extends CheckpointedDocuments {
       .map(({ bodyRevision, journaledAt }) => ({ bodyRevision, journaledAt }))
   }
 
-  /** Words whose block someone else has deleted stay in the chapter, or are refused together with their update. */
+  /** Keeps words that an update would lose, in its own transaction. Another device does this for its authors. */
   #bringBack(live: LiveChapterDocument, mutations: readonly ChapterMutation[]): OwnMutation[] {
-    const typed = mutations.filter(({ source }) => source === 'local').map(({ updateBytes }) => updateBytes)
-    const updateBytes = bringBackHomelessText(live.doc, typed)
+    const written = mutations.filter(({ source }) => source !== 'remote')
+    const updateBytes = bringBackHomelessText(
+      live.doc,
+      written.map((mutation) => mutation.updateBytes),
+    )
     if (!updateBytes) return []
     return [{ source: 'local', clientUpdateId: this.env.uuid(), updateBytes, isForEveryone: true }]
   }

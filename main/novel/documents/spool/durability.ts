@@ -101,7 +101,9 @@ export class ChapterDurability {
     const { clientUpdateId } = staged
     const update = this.#staged.get(clientUpdateId) ?? this.#records.read(staged)
     if (typeof update === 'string' || update.chapterId !== chapterId) {
-      return this.#readCommitted(chapterId, clientUpdateId)
+      const known = this.#findAnswer(chapterId, clientUpdateId)
+      if (!known) throw new ChapterSpoolUnwritableError()
+      return known
     }
     try {
       const ack = await this.#deps.commit({ ...update, editingSessionId, needsBase: true })
@@ -109,18 +111,19 @@ export class ChapterDurability {
       return ack
     } catch (error) {
       if (!(error instanceof EarlierUpdateMissingError)) throw error
+      // Its predecessor could not be committed in its time, but it was staged before and is still here.
+      await this.replayPendingUpdates({ chapterId })
+      const ack = this.#findAnswer(chapterId, clientUpdateId)
+      if (!ack) throw error
+      return ack
     }
-    // Its predecessor could not be committed in its time, but it was staged before and is still here.
-    await this.replayPendingUpdates({ chapterId })
-    return this.#readCommitted(chapterId, clientUpdateId)
   }
 
-  #readCommitted(chapterId: string, clientUpdateId: string): ChapterCommitAck {
-    const ack =
+  #findAnswer(chapterId: string, clientUpdateId: string): ChapterCommitAck | undefined {
+    return (
       this.#deps.readCommittedAck(chapterId, clientUpdateId) ??
       this.#answers.get(`${chapterId}/${clientUpdateId}`)
-    if (!ack) throw new ChapterSpoolUnwritableError()
-    return ack
+    )
   }
 
   /** Commits whatever is still here, of one novel or chapter or of all. */
@@ -128,6 +131,7 @@ export class ChapterDurability {
     await this.#records.removeSpent()
     const result: ReplayResult = { replayed: 0, corrupt: 0, failed: 0, chapters: [] }
     const pause = pauseEvery(REPLAY_SLICE_MS)
+    const waiting = new Set<string>()
     for (const projectId of this.#projectsOf(filter)) {
       const updates: SpooledUpdate[] = []
       for (const clientUpdateId of this.#records.recordsOf(projectId)) {
@@ -137,7 +141,7 @@ export class ChapterDurability {
         await pause()
       }
       for (const batch of inBatches(inWritingOrder(updates))) {
-        await this.#replay(projectId, batch, result)
+        await this.#replay(projectId, batch, result, waiting)
         await pause()
       }
     }
@@ -153,16 +157,26 @@ export class ChapterDurability {
     )
   }
 
-  async #replay(projectId: string, updates: readonly SpooledUpdate[], result: ReplayResult): Promise<void> {
+  /** What follows in a chapter where one update has to wait, waits too: without that one nobody would see it. */
+  async #replay(
+    projectId: string,
+    updates: readonly SpooledUpdate[],
+    result: ReplayResult,
+    waiting: Set<string>,
+  ): Promise<void> {
     const [first, another] = updates
     if (!first) return
+    if (waiting.has(first.chapterId)) {
+      result.failed += updates.length
+      return
+    }
     let acks: ChapterCommitAck[]
     try {
       acks = await this.#deps.commitAtOnce(first.chapterId, updates)
     } catch (error) {
       // One that is refused must not hold up the others.
-      if (another) for (const update of updates) await this.#replay(projectId, [update], result)
-      else this.#keepRefused(projectId, first, error, result)
+      if (another) for (const update of updates) await this.#replay(projectId, [update], result, waiting)
+      else if (this.#keepRefused(projectId, first, error, result) === 'waits') waiting.add(first.chapterId)
       return
     }
     for (const [index, { clientUpdateId }] of updates.entries()) {
@@ -172,19 +186,25 @@ export class ChapterDurability {
     if (!result.chapters.includes(first.chapterId)) result.chapters.push(first.chapterId)
   }
 
-  #keepRefused(projectId: string, update: SpooledUpdate, error: unknown, result: ReplayResult): void {
+  #keepRefused(
+    projectId: string,
+    update: SpooledUpdate,
+    error: unknown,
+    result: ReplayResult,
+  ): 'waits' | 'set aside' {
     const { chapterId, clientUpdateId } = update
     const refusal = permanentRefusalOf(error)
     if (refusal) {
       // It can never be committed, and a spool that never empties would hold up every switch and update.
       this.#setAside({ projectId, clientUpdateId }, refusal === 'chapter-gone' ? 'deleted' : 'corrupt')
       if (refusal === 'other-update') result.corrupt += 1
-      return
+      return 'set aside'
     }
     warnErrorMetadata('[chapter-durability] a record could not be committed', error, {
       ids: { chapterId, clientUpdateId },
     })
     result.failed += 1
+    return 'waits'
   }
 
   /** A record that cannot be read just now is left for another time. */
