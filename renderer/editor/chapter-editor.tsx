@@ -8,9 +8,9 @@ import type { ChapterSaveStatus } from './connection/outbox.ts'
 import { PROSE_SCROLL_CLASS } from './frame/use-footer-drawer.ts'
 import { type ChapterEditorHandle, SelectionReplacePlugin } from './place/editor-handle.tsx'
 import { type SelectionReport, SelectionReportPlugin } from './place/selection-report.tsx'
-import { registerCompositionHistory } from './prose/composition-history.ts'
+import { registerCompositionHistory } from './binding/composition-history.ts'
 import { CollabConnectionPlugin } from './prose/connection-gate.tsx'
-import { ChapterDocumentPlugin } from './prose/document-plugin.tsx'
+import { ChapterDocumentPlugin } from './binding/document-plugin.tsx'
 import { ChapterEditorRoot } from './prose/editor-root.tsx'
 import { ChapterEditorSurface } from './prose/editor-surface.tsx'
 import { registerPlainProse } from './prose/plain-prose.ts'
@@ -51,7 +51,6 @@ export function ChapterEditor({
   const [deletedId, setDeletedId] = useState<string>()
   const [unopenedId, setUnopenedId] = useState<string>()
   const [attempt, setAttempt] = useState(0)
-  const openAgain = () => setAttempt((count) => count + 1)
   return (
     <div
       className={cn(PROSE_SCROLL_CLASS, 'h-full overflow-x-hidden overflow-y-auto')}
@@ -59,7 +58,9 @@ export function ChapterEditor({
     >
       {unopenedId === chapterId && (
         <div className="mx-auto w-[min(var(--prose-column,640px),100%-48px)] pt-8" lang={getLanguage()}>
-          <ErrorState action={<Button label={t('editor.openAgain')} onClick={openAgain} />}>
+          <ErrorState
+            action={<Button label={t('editor.openAgain')} onClick={() => setAttempt((count) => count + 1)} />}
+          >
             {t('editor.openFailed')}
           </ErrorState>
         </div>
@@ -71,7 +72,6 @@ export function ChapterEditor({
         <CollabConnectionPlugin disabled={isDisabled || deletedId === chapterId} />
         <ChapterDocumentPlugin
           chapterId={chapterId}
-          onLost={openAgain}
           onStatusChange={onSaveStatus}
           onSaved={onLocalSave}
           onConnectionChange={(isConnected) => setUnopenedId(isConnected ? undefined : chapterId)}

@@ -11,11 +11,15 @@ export interface ProviderEvents {
   /** "connected" is the only status in which the author may write. */
   status: { status: 'connected' | 'disconnected' }
   sync: boolean
+  /** What came in from the main process, the first time all that it holds. */
+  update: Uint8Array
 }
 
-export type ChapterProvider = Provider & {
-  on<Type extends keyof ProviderEvents>(type: Type, listener: (event: ProviderEvents[Type]) => void): void
-}
+type Listen = <Type extends keyof ProviderEvents>(
+  type: Type,
+  listener: (event: ProviderEvents[Type]) => void,
+) => void
+export type ChapterProvider = Provider & { on: Listen; off: Listen }
 
 export interface ChapterProviderOptions extends Omit<OutboxEditor, 'doc' | 'connect'> {
   /** False when the chapter could not be opened, or no longer be written in. */
@@ -44,15 +48,9 @@ export function createIpcCollabProvider(
   const emit = <Type extends keyof ProviderEvents>(type: Type, event: ProviderEvents[Type]) => {
     for (const listener of listeners.get(type) ?? []) (listener as (event: unknown) => void)(event)
   }
-  /** While it takes an update in, the binding tidies up after others, and deletes what it does not understand. */
-  let isReceiving = false
   const receive = (update: Uint8Array) => {
-    isReceiving = true
-    try {
-      Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
-    } finally {
-      isReceiving = false
-    }
+    Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
+    emit('update', update)
   }
 
   /** Raised whenever the editor comes or goes: a handshake that answers an earlier one is given back. */
@@ -96,8 +94,8 @@ export function createIpcCollabProvider(
   const giveBack = (connectionToken: string) =>
     void api.disconnectChapterYjs({ chapterId, connectionToken }).catch(nothing)
 
-  const onUpdate = (update: Uint8Array) => {
-    if (!isReceiving) outbox.add(update)
+  const onUpdate = (update: Uint8Array, origin: unknown) => {
+    if (origin !== IPC_PROVIDER_ORIGIN) outbox.add(update)
   }
 
   const connect = () => {

@@ -8,7 +8,7 @@ import {
   type LexicalEditor,
 } from 'lexical'
 import { type RefObject, useEffect } from 'react'
-import { undoManagerOf } from '../prose/bind-document.ts'
+import { undoManagerOf } from '../binding/bind-document.ts'
 import { $insertProse } from '../prose/plain-prose.ts'
 import { $replaceWholeDocument } from '../prose/whole-document.ts'
 import { clearHighlight, installHighlight } from './highlight.ts'

@@ -18,7 +18,7 @@ import {
 } from 'lexical'
 import { useEffect, useRef } from 'react'
 import { readChapterEditorChange } from '../prose/change.ts'
-import { changedBlocks } from '../prose/changed-blocks.ts'
+import { changedBlocks } from '../binding/changed-blocks.ts'
 import {
   type BlockReader,
   type CaretBlockIndex,

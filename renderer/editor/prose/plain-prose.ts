@@ -17,7 +17,7 @@ import {
   type NodeKey,
   PASTE_COMMAND,
 } from 'lexical'
-import { undoManagerOf } from './bind-document.ts'
+import { undoManagerOf } from '../binding/bind-document.ts'
 
 /** Keeps a chapter what it is, paragraphs of unformatted text, whatever is typed, pasted or dropped. */
 export function registerPlainProse(editor: LexicalEditor): () => void {

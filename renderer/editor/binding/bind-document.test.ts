@@ -6,28 +6,34 @@ import {
   $getRoot,
   $isElementNode,
   $setSelection,
+  COMMAND_PRIORITY_LOW,
+  COMPOSITION_END_COMMAND,
   REDO_COMMAND,
   UNDO_COMMAND,
 } from 'lexical'
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { bodyOf, insertNodes, mendBody, paragraphOf, readBody } from '../../../shared/document/index.ts'
+import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/document/index.ts'
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
 import { type ChapterProvider, IPC_PROVIDER_ORIGIN } from '../connection/provider.ts'
+import { registerPlainProse } from '../prose/plain-prose.ts'
 import { bindDocument } from './bind-document.ts'
+import { registerCompositionHistory } from './composition-history.ts'
 
 const nothing = () => {}
 
-/** An editor whose main process is the test. */
-function openEditor(state?: Uint8Array) {
+/** An editor of the page, with all that it does to prose, whose main process is the test. */
+function openEditor(
+  state = Y.encodeStateAsUpdate(new Y.Doc()),
+  onWrite: (update: Uint8Array) => void = nothing,
+) {
   const doc = new Y.Doc()
-  let sayConnected: (event: { status: 'connected' }) => void = nothing
-  let isLost = false
+  const listeners = new Map<string, (event: unknown) => void>()
   const provider = {
     awareness: {},
     connect: nothing,
     disconnect: nothing,
-    on: (_: string, listener: typeof sayConnected) => (sayConnected = listener),
+    on: (type: string, listener: (event: unknown) => void) => void listeners.set(type, listener),
     off: nothing,
   } as unknown as ChapterProvider
   const editor = createHeadlessEditor({
@@ -36,22 +42,28 @@ function openEditor(state?: Uint8Array) {
       throw error
     },
   })
-  bindDocument(editor, doc, provider, () => (isLost = true))
+  registerPlainProse(editor)
+  registerCompositionHistory(editor)
+  bindDocument(editor, doc, provider)
+  doc.on('update', (update: Uint8Array, origin: unknown) => {
+    if (origin !== IPC_PROVIDER_ORIGIN) onWrite(update)
+  })
   const edit = (change: () => void) => editor.update(change, { discrete: true })
   const receive = (update: Uint8Array) => {
     Y.applyUpdate(doc, update, IPC_PROVIDER_ORIGIN)
+    listeners.get('update')?.(update)
     edit(nothing)
   }
-  if (state) receive(state)
-  sayConnected({ status: 'connected' })
+  receive(state)
+  listeners.get('status')?.({ status: 'connected' })
   return {
     doc,
     editor,
     edit,
     receive,
-    isLost: () => isLost,
     shown: () => JSON.stringify(editor.getEditorState()),
     written: () => readBody(bodyOf(doc)).content,
+    text: () => editor.getEditorState().read(() => $getRoot().getTextContent()),
   }
 }
 
@@ -73,6 +85,12 @@ function $selectSomewhere(below: (limit: number) => number) {
   }
   if (below(3) > 0) selection.focus.set(selection.anchor.key, selection.anchor.offset, selection.anchor.type)
   $setSelection(selection)
+  return selection
+}
+
+function $putCaretSomewhere(below: (limit: number) => number) {
+  const selection = $selectSomewhere(below)
+  selection.focus.set(selection.anchor.key, selection.anchor.offset, selection.anchor.type)
   return selection
 }
 
@@ -184,36 +202,94 @@ test('an undo takes back a few seconds of typing, and never more than a paragrap
   vi.useRealTimers()
 })
 
-test('an editor goes on only with a document that it shows as it is', async () => {
+test('authors who write in the same words at the same time lose none, and see the same text', async () => {
+  for (let seed = 1; seed <= 12; seed++) await writeTogether(seed)
+})
+
+/** Every key types a character of its own. What an author writes reaches the others late and in one go. */
+async function writeTogether(seed: number) {
+  const below = numbersFrom(seed)
   const main = new Y.Doc()
   const body = bodyOf(main)
-  insertNodes(body, 0, [paragraphOf('潮水退到第三根桩以下')])
-  const below = numbersFrom(7)
-  const open = () => {
-    mendBody(body)
-    const editor = openEditor(Y.encodeStateAsUpdate(main))
-    return { ...editor, seen: Y.encodeStateVector(main) }
-  }
-  const authors = [open(), open()]
-  let lost = 0
-  for (let step = 0; step < 400; step++) {
-    const at = below(2)
-    const author = authors[at]!
-    const { doc, edit, editor } = author
-    if (below(4) === 0) {
-      // Both have been in the same words since they last heard of each other.
-      Y.applyUpdate(main, Y.encodeStateAsUpdate(doc, Y.encodeStateVector(main)))
-      author.receive(Y.encodeStateAsUpdate(main, author.seen))
-      author.seen = Y.encodeStateVector(main)
-    } else if (below(5) === 0) editor.dispatchCommand(UNDO_COMMAND, undefined)
-    else if (below(2) === 0) edit(() => $selectSomewhere(below).insertText('夜'))
-    else edit(() => $selectSomewhere(below).removeText())
+  const mainText = () => readBody(body).plainText
+  insertNodes(body, 0, [paragraphOf('潮水退到'), paragraphOf('第三根桩')])
+  const open = () => ({
+    ...openEditor(Y.encodeStateAsUpdate(main), (update) => Y.applyUpdate(main, update)),
+    seen: Y.encodeStateVector(main),
+  })
+  const authors = [open(), open(), open()]
+  /** Who has typed each character that nobody has deleted. */
+  const standing = new Map<string, number>()
+  const missingIn = (text: string) => [...standing.keys()].filter((character) => !text.includes(character))
+  let typed = 0
+
+  const hear = async (author: (typeof authors)[number]) => {
+    const text = mainText()
+    author.receive(Y.encodeStateAsUpdate(main, author.seen))
+    author.seen = Y.encodeStateVector(main)
     await new Promise((resolve) => setTimeout(resolve))
-    if (author.isLost()) {
-      lost += 1
-      Y.applyUpdate(main, Y.encodeStateAsUpdate(doc, Y.encodeStateVector(main)))
-      authors[at] = open()
-    } else expect(author.shown(), `step ${step}`).toBe(author.written())
+    expect([author.text(), mainText()], `seed ${seed}`).toEqual([text, text])
   }
-  expect(lost).toBeGreaterThan(0)
+  for (let step = 0; step < 150; step++) {
+    const at = below(authors.length)
+    const author = authors[at]!
+    const { edit, editor, text } = author
+    const seen = text()
+    const deeds = {
+      hear: () => hear(author),
+      undo: () => void editor.dispatchCommand(UNDO_COMMAND, undefined),
+      remove: () => edit(() => $selectSomewhere(below).removeText()),
+      split: () => edit(() => void $putCaretSomewhere(below).insertParagraph()),
+      type: () => {
+        const character = String.fromCodePoint(0xac00 + typed++)
+        standing.set(character, at)
+        edit(() => $putCaretSomewhere(below).insertText(character))
+      },
+    }
+    const deed = (['hear', 'undo', 'remove', 'split'] as const)[below(12)] ?? 'type'
+    await deeds[deed]()
+    await new Promise((resolve) => setTimeout(resolve))
+    if (deed === 'hear') continue
+
+    for (const character of missingIn(text())) {
+      if (!seen.includes(character)) continue
+      expect(['remove', 'undo'], `seed ${seed}, step ${step}: ${character}`).toContain(deed)
+      if (deed === 'remove' || standing.get(character) === at) standing.delete(character)
+    }
+    // The main process brings back what lost its paragraph without anybody's having meant to delete it.
+    const homeless = missingIn(mainText())
+    if (homeless.length > 0) insertNodes(body, body.length, [paragraphOf(homeless.join(''))])
+  }
+  for (const author of authors) await hear(author)
+}
+
+test('an undo leaves what someone else has written in the paragraph that it takes back', async () => {
+  const { doc, editor, edit, receive, text } = openEditor()
+  edit(() => $getRoot().append($createParagraphNode().append($createTextNode('潮水'))))
+  edit(() => void $getRoot().selectEnd().insertParagraph())
+  edit(() => $getRoot().selectEnd().insertText('夜'))
+  const other = new Y.Doc()
+  Y.applyUpdate(other, Y.encodeStateAsUpdate(doc))
+  const paragraph = bodyOf(other).toDelta()[1].insert as Y.XmlText
+  paragraph.insert(paragraph.length, '色')
+  receive(Y.encodeStateAsUpdate(other, Y.encodeStateVector(doc)))
+  editor.dispatchCommand(UNDO_COMMAND, undefined)
+  await expect.poll(text).toBe('潮水\n\n色')
+  expect(readBody(bodyOf(doc)).plainText).toBe('潮水\n\n色')
+})
+
+test('what others write waits until a composition is over', async () => {
+  const { doc, editor, edit, receive, text } = openEditor()
+  edit(() => $getRoot().append($createParagraphNode().append($createTextNode('潮'))))
+  const isComposing = vi.spyOn(editor, 'isComposing').mockReturnValue(true)
+  const other = new Y.Doc()
+  Y.applyUpdate(other, Y.encodeStateAsUpdate(doc))
+  insertNodes(bodyOf(other), 0, [paragraphOf('夜')])
+  receive(Y.encodeStateAsUpdate(other, Y.encodeStateVector(doc)))
+  edit(() => $getRoot().selectEnd().insertText('水'))
+  expect([text(), readBody(bodyOf(doc)).plainText]).toEqual(['潮水', '夜\n\n潮水'])
+  isComposing.mockReturnValue(false)
+  editor.registerCommand(COMPOSITION_END_COMMAND, () => true, COMMAND_PRIORITY_LOW)
+  editor.dispatchCommand(COMPOSITION_END_COMMAND, new CompositionEvent('compositionend'))
+  await expect.poll(text).toBe('夜\n\n潮水')
 })

@@ -6,8 +6,6 @@ import { bindDocument } from './bind-document.ts'
 
 export interface ChapterDocumentPluginProps extends ChapterProviderOptions {
   chapterId: string
-  /** The chapter has to be opened anew, in another editor. */
-  onLost: () => void
 }
 
 /** Shows a chapter in its editor and saves what is written there. Another chapter needs another editor. */
@@ -26,7 +24,7 @@ export function ChapterDocumentPlugin({ chapterId, ...callbacks }: ChapterDocume
       onConnectionChange: (isConnected) => latest.current.onConnectionChange?.(isConnected),
       onDeleted: () => latest.current.onDeleted?.(),
     })
-    return bindDocument(editor, doc, provider, () => latest.current.onLost())
+    return bindDocument(editor, doc, provider)
   }, [editor, chapterId])
   return null
 }

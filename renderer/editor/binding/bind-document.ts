@@ -1,0 +1,139 @@
+import { CONNECTED_COMMAND, type Provider } from '@lexical/yjs'
+import {
+  $getRoot,
+  $setSelection,
+  COLLABORATION_TAG,
+  COMMAND_PRIORITY_EDITOR,
+  COMMAND_PRIORITY_HIGH,
+  COMPOSITION_END_COMMAND,
+  type EditorState,
+  type LexicalEditor,
+  mergeRegister,
+  REDO_COMMAND,
+  SKIP_SCROLL_INTO_VIEW_TAG,
+  UNDO_COMMAND,
+} from 'lexical'
+import * as Y from 'yjs'
+import { bodyOf, isWhole, mendBody, readBody } from '../../../shared/document/index.ts'
+import type { ChapterProvider } from '../connection/provider.ts'
+import { $followCaretWords, type CaretWords, readCaretWords } from './caret-words.ts'
+import { ownCaret } from './own-caret.ts'
+import { createWorkingCopy, type WorkingCopy } from './working-copy.ts'
+
+const undoManagers = new WeakMap<LexicalEditor, Y.UndoManager>()
+
+/** The history of what this editor's author has done, while a document is bound to it. */
+export const undoManagerOf = (editor: LexicalEditor): Y.UndoManager | undefined => undoManagers.get(editor)
+
+/**
+ * Makes the editor show and change one chapter document, until the result is called. Where authors have changed
+ * the same words at the same time, an editor can lose count of the document. It then gets all of it anew, at
+ * once and with the caret where it was; only the history begins again.
+ */
+export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: ChapterProvider): () => void {
+  const withCaret: Provider = { ...provider, awareness: ownCaret() }
+  const body = bodyOf(doc)
+  let isOpen = false
+  /** Alone with a document an editor never loses count, so that only what comes after others is looked at. */
+  let isShared = false
+  /** What others write while the author composes: it would take the letters from the input method. */
+  let waiting: Uint8Array[] = []
+
+  const write = (update: Uint8Array) => Y.applyUpdate(doc, update, editor)
+  const hasLostCount = (state: EditorState) =>
+    !isWhole(body) || readBody(body).plainText !== state.read(() => $getRoot().getTextContent())
+  let isAnew = false
+  let caretWords: CaretWords | undefined
+  const onShown = (state: EditorState, tidied: readonly Uint8Array[]) => {
+    if (!isAnew && isShared && waiting.length === 0 && hasLostCount(state)) {
+      showAnew()
+      return
+    }
+    isAnew = false
+    tidied.forEach(write)
+    const words = caretWords
+    caretWords = undefined
+    if (words) editor.update(() => $followCaretWords(words), { tag: SKIP_SCROLL_INTO_VIEW_TAG })
+  }
+  const open = (): WorkingCopy => {
+    const opened = createWorkingCopy(editor, withCaret, { onWrite: write, onShown })
+    undoManagers.set(editor, opened.undoManager)
+    return opened
+  }
+  let copy = open()
+
+  const showAnew = () => {
+    isAnew = true
+    copy.release()
+    if (!isWhole(body)) doc.transact(() => mendBody(body), editor)
+    editor.update(
+      () => {
+        // An update that failed can have left the caret in a text that is gone.
+        $setSelection(null)
+        copy = open()
+        // A place for the caret, which goes from there to where it was.
+        $getRoot().clear().select()
+        copy.receive(Y.encodeStateAsUpdate(doc))
+      },
+      { tag: COLLABORATION_TAG },
+    )
+  }
+  const receiveWaiting = () => {
+    if (editor.isComposing() || waiting.length === 0) return
+    const updates = waiting
+    waiting = []
+    caretWords = readCaretWords(editor.getEditorState())
+    try {
+      copy.receive(Y.mergeUpdates(updates))
+    } catch (error) {
+      console.error('[chapter-editor] what others wrote could not be shown as it came', error)
+      showAnew()
+    }
+  }
+  const onUpdate = (update: Uint8Array) => {
+    isShared ||= isOpen
+    waiting.push(update)
+    receiveWaiting()
+  }
+  const onStatus = ({ status }: { status: string }) => {
+    isOpen = true
+    editor.dispatchCommand(CONNECTED_COMMAND, status === 'connected')
+  }
+  const onCommand = (perform: () => void) => () => {
+    perform()
+    return true
+  }
+  provider.on('update', onUpdate)
+  provider.on('status', onStatus)
+  const unregister = mergeRegister(
+    editor.registerCommand(
+      UNDO_COMMAND,
+      onCommand(() => copy.undoManager.undo()),
+      COMMAND_PRIORITY_EDITOR,
+    ),
+    editor.registerCommand(
+      REDO_COMMAND,
+      onCommand(() => copy.undoManager.redo()),
+      COMMAND_PRIORITY_EDITOR,
+    ),
+    editor.registerCommand(
+      COMPOSITION_END_COMMAND,
+      () => {
+        // The composed text is still on its way into the document.
+        editor.update(() => {}, { onUpdate: receiveWaiting })
+        return false
+      },
+      COMMAND_PRIORITY_HIGH,
+    ),
+  )
+  void provider.connect()
+
+  return () => {
+    provider.disconnect()
+    provider.off('update', onUpdate)
+    provider.off('status', onStatus)
+    unregister()
+    undoManagers.delete(editor)
+    copy.release()
+  }
+}

@@ -1,0 +1,66 @@
+import type { Binding } from '@lexical/yjs'
+import * as Y from 'yjs'
+
+/** An author who types on without a pause loses no more than this many milliseconds of work to one undo. */
+const STEP_MS = 3000
+
+/** What one author has done in a document, and can take back. What others have written stays. */
+export function createHistory(binding: Binding, body: Y.XmlText): Y.UndoManager {
+  const { doc } = binding
+  doc.on('afterTransaction', (transaction: Y.Transaction) => {
+    if (transaction.origin instanceof Y.UndoManager) placeRestored(transaction)
+  })
+  return new Y.UndoManager(body, {
+    trackedOrigins: new Set([binding]),
+    // A paragraph of the author's in which someone else has written keeps what makes it one.
+    deleteFilter: ({ content, parent, parentSub }) => {
+      const block = parentSub === null ? content instanceof Y.ContentType && content.type : parent
+      return !(block instanceof Y.XmlText && holdsOthersText(block, doc.clientID))
+    },
+  })
+}
+
+/**
+ * Where others have written, the library restores text between a character and one that stands before it. Each
+ * copy of the document would then read that text in another order; behind the first character it is clear.
+ */
+function placeRestored({ doc, beforeState }: Y.Transaction): void {
+  const own = doc.store.clients.get(doc.clientID) ?? []
+  const known = beforeState.get(doc.clientID) ?? 0
+  for (let at = own.length - 1; at >= 0; at--) {
+    const item = own[at]
+    if (!(item instanceof Y.Item) || item.id.clock < known) return
+    if (item.rightOrigin && !isBefore(item, item.rightOrigin)) item.rightOrigin = null
+  }
+}
+
+function isBefore(item: Y.Item, { client, clock }: Y.ID): boolean {
+  for (let next = item.right; next !== null; next = next.right) {
+    const { id, length } = next
+    if (id.client === client && id.clock <= clock && clock < id.clock + length) return true
+  }
+  return false
+}
+
+function holdsOthersText(block: Y.XmlText, ownId: number): boolean {
+  for (let item = block._start; item !== null; item = item.right) {
+    if (!item.deleted && item.content instanceof Y.ContentString && item.id.client !== ownId) return true
+  }
+  return false
+}
+
+/**
+ * The library begins another step of the history after a pause alone. The result has to be called before each
+ * change of the author's, and begins one at every paragraph and every few seconds as well.
+ */
+export function divideHistory(undoManager: Y.UndoManager): (areBlocksChanged: boolean) => void {
+  let beganAt = 0
+  undoManager.on('stack-item-added', () => {
+    beganAt = Date.now()
+  })
+  return (areBlocksChanged) => {
+    // A composition is one step, however long it takes.
+    if (undoManager.captureTimeout === Infinity) return
+    if (areBlocksChanged || Date.now() - beganAt > STEP_MS) undoManager.stopCapturing()
+  }
+}
