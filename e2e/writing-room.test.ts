@@ -59,6 +59,27 @@ test('an author plans, writes, and goes on where they stopped after a restart', 
     .toEqual(['First.', 'Second. Here.', 'Third.'])
 })
 
+test('the line that is written stays in sight above the footer, which counts its words at once', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+End')
+  const footer = page.getByText(/words today/)
+  for (let line = 0; line < 40; line++) await page.keyboard.press('Enter')
+  await prose().hover()
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 1000)
+      return await footer.count()
+    })
+    .toBe(1)
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Three more words')
+  await expect.poll(() => footer.textContent()).toBe('7 words today')
+  const lineEnd = await page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().bottom)
+  expect(lineEnd).toBeLessThan((await footer.boundingBox())!.y - 20)
+  await page.mouse.wheel(0, -400)
+  await footer.waitFor({ state: 'detached' })
+})
+
 test('a chapter that is deleted in one window can still be read and copied in the other', async () => {
   const other = await program.openWindow()
   await openNovel(other)

@@ -5,6 +5,7 @@ import { BODY_BINDING } from '../../shared/document/index.ts'
 import { Button } from '../kit/index.ts'
 import { cn, ErrorState, getLanguage, useAppStore, useTranslation } from '../shell/index.ts'
 import type { ChapterSaveStatus } from './connection/outbox.ts'
+import { registerCaretRoom } from './frame/caret-room.ts'
 import { PROSE_SCROLL_CLASS } from './frame/use-footer-drawer.ts'
 import { type ChapterEditorHandle, SelectionReplacePlugin } from './place/editor-handle.tsx'
 import { type SelectionReport, SelectionReportPlugin } from './place/selection-report.tsx'
@@ -93,6 +94,14 @@ export function ChapterEditor({
 
 function ProseBehaviours() {
   const [editor] = useLexicalComposerContext()
-  useEffect(() => mergeRegister(registerPlainProse(editor), registerCompositionHistory(editor)), [editor])
+  useEffect(
+    () =>
+      mergeRegister(
+        registerPlainProse(editor),
+        registerCompositionHistory(editor),
+        registerCaretRoom(editor),
+      ),
+    [editor],
+  )
   return null
 }

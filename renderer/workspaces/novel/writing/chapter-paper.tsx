@@ -1,6 +1,11 @@
 import { type CSSProperties, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
-import { useChapterDurability, useChapterLiveSnapshot, useFooterDrawer } from '../../../editor/index.ts'
+import {
+  useChapterDurability,
+  useChapterLiveSnapshot,
+  useEndInSight,
+  useFooterDrawer,
+} from '../../../editor/index.ts'
 import { manuscriptCountsWords, useCommandHandler } from '../../../shell/index.ts'
 import { ChapterProse } from './chapter-prose.tsx'
 import { ChapterFooter } from './footer/chapter-footer.tsx'
@@ -43,6 +48,7 @@ export function ChapterPaper({
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)
   const [isAsked, setAsked] = useState(false)
   const footerReveal = isAsked || durability.saveState === 'error' ? FOOTER_PX : pulledOut
+  useEndInSight(paper, footerReveal)
 
   useCommandHandler('writing.saveDraft', () => {
     setAsked(true)
@@ -88,12 +94,10 @@ export function ChapterPaper({
         onWordCountChange={handleWordCount}
       />
       {footerReveal > 0 && (
-        <div
-          className="absolute inset-x-0 bottom-0"
-          style={{ transform: `translateY(${FOOTER_PX - footerReveal}px)` }}
-        >
+        <div className="shrink-0 overflow-hidden" style={{ height: footerReveal }}>
           <ChapterFooter
             projectId={projectId}
+            chapterId={chapterId}
             language={language}
             wordCount={live.wordCount}
             caretWordIndex={live.caretWordIndex}

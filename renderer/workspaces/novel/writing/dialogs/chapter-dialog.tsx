@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
-import { NumberInput, TextInput } from '../../../../kit/index.ts'
 import { Selector, Textarea, useTranslation } from '../../../../shell/index.ts'
-import { OutlineDialog, plannedWords } from './outline-dialog.tsx'
+import { OutlineDialog, plannedWords, TitleField, WordsField } from './outline-dialog.tsx'
 
 export interface ChapterPlan {
   title: string
@@ -46,16 +45,10 @@ export function ChapterDialog({ chapter, volumes, save, onClose }: ChapterDialog
       }
       onClose={onClose}
     >
-      <TextInput
+      <TitleField
         label={t('editor.chapter.titleLabel')}
         placeholder={t('editor.chapter.titlePlaceholder')}
-        width="100%"
         value={title}
-        maxLength={500}
-        autoComplete="off"
-        hasSpellCheck={false}
-        hasAutoFocus
-        data-autofocus=""
         onChange={setTitle}
       />
       <div className="grid grid-cols-2 gap-4">
@@ -69,17 +62,7 @@ export function ChapterDialog({ chapter, volumes, save, onClose }: ChapterDialog
           ]}
           onChange={(value) => setVolume(value ?? LATEST_VOLUME)}
         />
-        <NumberInput
-          label={t('editor.chapter.estimatedWordsLabel')}
-          width="100%"
-          min={WORDS.least}
-          step={500}
-          isIntegerOnly
-          isWheelEnabled={false}
-          value={words}
-          hasClear
-          onChange={setWords}
-        />
+        <WordsField least={WORDS.least} value={words} onChange={setWords} />
       </div>
       <Textarea
         label={t('editor.chapter.outlineLabel')}

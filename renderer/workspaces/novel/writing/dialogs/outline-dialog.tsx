@@ -1,5 +1,5 @@
 import { type FormEvent, type ReactNode, useId } from 'react'
-import { Button } from '../../../../kit/index.ts'
+import { Button, NumberInput, TextInput } from '../../../../kit/index.ts'
 import {
   type MessageKey,
   StatusMessage,
@@ -77,6 +77,52 @@ export function OutlineDialog({
         {children}
       </form>
     </TaskDialog>
+  )
+}
+
+interface TitleFieldProps {
+  label: string
+  placeholder: string
+  value: string
+  onChange: (title: string) => void
+}
+
+/** What a chapter or a volume is called: the first thing to fill in. */
+export function TitleField(props: TitleFieldProps) {
+  return (
+    <TextInput
+      {...props}
+      width="100%"
+      maxLength={500}
+      autoComplete="off"
+      hasSpellCheck={false}
+      hasAutoFocus
+      data-autofocus=""
+    />
+  )
+}
+
+interface WordsFieldProps {
+  /** The least that a plan can be, and one step of the field. */
+  least: number
+  value: number | null
+  onChange: (words: number | null) => void
+}
+
+export function WordsField({ least, value, onChange }: WordsFieldProps) {
+  const { t } = useTranslation()
+  return (
+    <NumberInput
+      label={t('editor.chapter.estimatedWordsLabel')}
+      width="100%"
+      min={least}
+      step={least}
+      isIntegerOnly
+      isWheelEnabled={false}
+      value={value}
+      hasClear
+      onChange={onChange}
+    />
   )
 }
 

@@ -1,8 +1,7 @@
 import { useState } from 'react'
 import type { OutlineNode } from '../../../../../shared/novel/index.ts'
-import { NumberInput, TextInput } from '../../../../kit/index.ts'
 import { Textarea, useTranslation } from '../../../../shell/index.ts'
-import { OutlineDialog, plannedWords } from './outline-dialog.tsx'
+import { OutlineDialog, plannedWords, TitleField, WordsField } from './outline-dialog.tsx'
 
 export interface VolumePlan {
   title: string
@@ -39,29 +38,13 @@ export function VolumeDialog({ volume, save, onClose }: VolumeDialogProps) {
       }
       onClose={onClose}
     >
-      <TextInput
+      <TitleField
         label={t('editor.volume.titleLabel')}
         placeholder={t('editor.volume.titlePlaceholder')}
-        width="100%"
         value={title}
-        maxLength={500}
-        autoComplete="off"
-        hasSpellCheck={false}
-        hasAutoFocus
-        data-autofocus=""
         onChange={setTitle}
       />
-      <NumberInput
-        label={t('editor.chapter.estimatedWordsLabel')}
-        width="100%"
-        min={WORDS.least}
-        step={10_000}
-        isIntegerOnly
-        isWheelEnabled={false}
-        value={words}
-        hasClear
-        onChange={setWords}
-      />
+      <WordsField least={WORDS.least} value={words} onChange={setWords} />
       <Textarea
         label={t('editor.volume.summaryLabel')}
         placeholder={t('editor.volume.summaryPlaceholder')}

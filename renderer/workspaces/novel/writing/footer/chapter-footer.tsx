@@ -9,6 +9,7 @@ import { useDraftedToday } from './use-drafted-today.ts'
 
 interface ChapterFooterProps {
   projectId: string
+  chapterId: string
   language: ProjectLanguage
   wordCount: NumberStore
   caretWordIndex: NumberStore
@@ -22,6 +23,7 @@ const OPTIONAL = 'hidden @min-[760px]/paper:inline'
 /** How long the chapter is, and whether what was typed is safe. */
 export function ChapterFooter({
   projectId,
+  chapterId,
   language,
   wordCount,
   caretWordIndex,
@@ -30,7 +32,7 @@ export function ChapterFooter({
   const { t, lang } = useTranslation()
   const count = useSyncExternalStore(wordCount.subscribe, wordCount.getSnapshot)
   const caret = useSyncExternalStore(caretWordIndex.subscribe, caretWordIndex.getSnapshot)
-  const today = useDraftedToday(projectId, durability.lastLocalSaveAt)
+  const today = useDraftedToday(projectId, chapterId, count, durability.lastLocalSaveAt)
   const inWords = manuscriptCountsWords(language)
   const save = describeSave(durability, t, lang)
   const look =

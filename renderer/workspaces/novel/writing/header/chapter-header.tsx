@@ -37,19 +37,23 @@ export const ChapterHeader = memo(function ChapterHeader({
 }: ChapterHeaderProps) {
   const { t } = useTranslation()
   return (
-    <header className="relative flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5">
+    <header className="relative flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5 pb-3">
       <div className="min-w-0 grow basis-full @min-[640px]/paper:basis-0">
         <Heading level={2} accessibilityLevel={1} lang={language} className="manuscript truncate">
           {chapter.title}
         </Heading>
-        <Text type="supporting" display="block" className="truncate tabular-nums">
-          <span lang={language}>{volumeTitle ?? t('editor.defaultVolumeName')}</span>
-          {` / ${t('editor.header.inProgress')} · `}
-          <WordProgress
-            wordCount={wordCount}
-            target={chapter.estimatedWordCount || USUAL_WORD_COUNT}
-            language={language}
-          />
+        <Text type="supporting" display="block" className="flex whitespace-pre tabular-nums">
+          <span lang={language} className="truncate">
+            {volumeTitle ?? t('editor.defaultVolumeName')}
+          </span>
+          <span>
+            {` / ${t('editor.header.inProgress')} · `}
+            <WordProgress
+              wordCount={wordCount}
+              target={chapter.estimatedWordCount || USUAL_WORD_COUNT}
+              language={language}
+            />
+          </span>
         </Text>
       </div>
       {onShowChapters && (

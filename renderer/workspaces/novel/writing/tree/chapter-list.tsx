@@ -29,7 +29,7 @@ export function ChapterList({ language, actions, ...view }: ChapterListProps) {
     keep: [selectedRow],
   })
   const [menuRow, setMenuRow] = useState<TreeRow>()
-  useSelectedInView(listRef, selectedRow < 0 ? undefined : selectedChapterId)
+  useSelectedInView(listRef, selectedRow < 0 ? undefined : selectedChapterId, view.query.trim() !== '')
 
   const renderRow = (row: TreeRow): ReactNode => {
     if (row.kind === 'empty') {
@@ -95,16 +95,21 @@ function rowIndexOf(target: EventTarget): number {
 const menuOf = (row: TreeRow, actions: TreeRowActions, t: Translate) =>
   row.kind === 'volume' ? volumeMenu(row.id, actions, t) : chapterMenu(row.id, actions, t)
 
-/** The chosen chapter can be seen, however long the list is and whoever chose it. */
+/** The chosen chapter can be seen, however long the list is and whoever chose it. A search has its own order. */
 function useSelectedInView(
   listRef: RefObject<HTMLUListElement | null>,
   selectedChapterId: string | undefined,
+  isSearching: boolean,
 ) {
-  const isFirst = useRef(true)
+  const isOutOfSight = useRef(true)
   useLayoutEffect(() => {
+    if (isSearching) {
+      isOutOfSight.current = true
+      return
+    }
     const row = listRef.current?.querySelector('[aria-current]')
     if (selectedChapterId === undefined || !row) return
-    row.scrollIntoView({ block: isFirst.current ? 'center' : 'nearest' })
-    isFirst.current = false
-  }, [listRef, selectedChapterId])
+    row.scrollIntoView({ block: isOutOfSight.current ? 'center' : 'nearest' })
+    isOutOfSight.current = false
+  }, [listRef, selectedChapterId, isSearching])
 }

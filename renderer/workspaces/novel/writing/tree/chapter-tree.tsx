@@ -1,5 +1,5 @@
 import { FolderPlus, PanelLeftClose, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { Button } from '../../../../kit/index.ts'
 import { SearchInput, useTranslation } from '../../../../shell/index.ts'
 import type { ChapterArrangement } from './arrange-chapters.ts'
@@ -28,6 +28,12 @@ export function ChapterTree({
 }: ChapterTreeProps) {
   const { t } = useTranslation()
   const [query, setQuery] = useState('')
+  const rows = useRef<HTMLDivElement>(null)
+  const search = (text: string) => {
+    setQuery(text)
+    // What was found begins at the top.
+    if (rows.current) rows.current.scrollTop = 0
+  }
   return (
     <nav
       aria-label={t('editor.tree.label')}
@@ -42,8 +48,8 @@ export function ChapterTree({
             placeholder={t('editor.tree.searchPlaceholder')}
             value={query}
             wrapClassName="w-full"
-            onChange={setQuery}
-            onClear={() => setQuery('')}
+            onChange={search}
+            onClear={() => search('')}
           />
         </div>
         <Button
@@ -73,6 +79,7 @@ export function ChapterTree({
       </div>
       {/* The bar of the list stands on its far side: on the near one the chosen row touches the paper. */}
       <div
+        ref={rows}
         dir="rtl"
         className="min-h-0 grow overflow-y-scroll [&::-webkit-scrollbar]:w-3 [&::-webkit-scrollbar-thumb]:rounded-full [&::-webkit-scrollbar-thumb]:border-4 [&::-webkit-scrollbar-thumb]:border-transparent [&::-webkit-scrollbar-thumb]:bg-clip-content group-hover/tree:[&::-webkit-scrollbar-thumb]:bg-(--color-border-emphasized)"
       >
