@@ -61,7 +61,7 @@ async function runIfInstalled(program: string, args: readonly string[]): Promise
 }
 
 /**
- * As the desktop entry specification wants it: quoted, and then escaped once more as a text value. Only where
+ * As desktop entries want it: quoted, and then escaped once more as a text value. Only where
  * it must be, because `xdg-open` outside the large desktops takes quotes for a part of the name.
  */
 function quoted(part: string): string {
