@@ -6,8 +6,6 @@ import {
   $getRoot,
   $isElementNode,
   $setSelection,
-  COMMAND_PRIORITY_LOW,
-  COMPOSITION_END_COMMAND,
   REDO_COMMAND,
   UNDO_COMMAND,
 } from 'lexical'
@@ -276,20 +274,4 @@ test('an undo leaves what someone else has written in the paragraph that it take
   editor.dispatchCommand(UNDO_COMMAND, undefined)
   await expect.poll(text).toBe('潮水\n\n色')
   expect(readBody(bodyOf(doc)).plainText).toBe('潮水\n\n色')
-})
-
-test('what others write waits until a composition is over', async () => {
-  const { doc, editor, edit, receive, text } = openEditor()
-  edit(() => $getRoot().append($createParagraphNode().append($createTextNode('潮'))))
-  const isComposing = vi.spyOn(editor, 'isComposing').mockReturnValue(true)
-  const other = new Y.Doc()
-  Y.applyUpdate(other, Y.encodeStateAsUpdate(doc))
-  insertNodes(bodyOf(other), 0, [paragraphOf('夜')])
-  receive(Y.encodeStateAsUpdate(other, Y.encodeStateVector(doc)))
-  edit(() => $getRoot().selectEnd().insertText('水'))
-  expect([text(), readBody(bodyOf(doc)).plainText]).toEqual(['潮水', '夜\n\n潮水'])
-  isComposing.mockReturnValue(false)
-  editor.registerCommand(COMPOSITION_END_COMMAND, () => true, COMMAND_PRIORITY_LOW)
-  editor.dispatchCommand(COMPOSITION_END_COMMAND, new CompositionEvent('compositionend'))
-  await expect.poll(text).toBe('夜\n\n潮水')
 })

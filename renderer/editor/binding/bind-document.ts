@@ -6,6 +6,7 @@ import {
   COMMAND_PRIORITY_EDITOR,
   COMMAND_PRIORITY_HIGH,
   COMPOSITION_END_COMMAND,
+  COMPOSITION_START_COMMAND,
   type EditorState,
   type LexicalEditor,
   mergeRegister,
@@ -36,8 +37,6 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   let isOpen = false
   /** Alone with a document an editor never loses count, so that only what comes after others is looked at. */
   let isShared = false
-  /** What others write while the author composes: it would take the letters from the input method. */
-  let waiting: Uint8Array[] = []
 
   const write = (update: Uint8Array) => Y.applyUpdate(doc, update, editor)
   const hasLostCount = (state: EditorState) =>
@@ -45,7 +44,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   let isAnew = false
   let caretWords: CaretWords | undefined
   const onShown = (state: EditorState, tidied: readonly Uint8Array[]) => {
-    if (!isAnew && isShared && waiting.length === 0 && hasLostCount(state)) {
+    if (!isAnew && isShared && hasLostCount(state)) {
       showAnew()
       return
     }
@@ -78,22 +77,15 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
       { tag: COLLABORATION_TAG },
     )
   }
-  const receiveWaiting = () => {
-    if (editor.isComposing() || waiting.length === 0) return
-    const updates = waiting
-    waiting = []
+  const onUpdate = (update: Uint8Array) => {
+    isShared ||= isOpen
     caretWords = readCaretWords(editor.getEditorState())
     try {
-      copy.receive(Y.mergeUpdates(updates))
+      copy.receive(update)
     } catch (error) {
       console.error('[chapter-editor] what others wrote could not be shown as it came', error)
       showAnew()
     }
-  }
-  const onUpdate = (update: Uint8Array) => {
-    isShared ||= isOpen
-    waiting.push(update)
-    receiveWaiting()
   }
   const onStatus = ({ status }: { status: string }) => {
     isOpen = true
@@ -116,11 +108,20 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
       onCommand(() => copy.undoManager.redo()),
       COMMAND_PRIORITY_EDITOR,
     ),
+    // It would take the letters from the input method, and perhaps the paragraph that they stand in.
+    editor.registerCommand(
+      COMPOSITION_START_COMMAND,
+      () => {
+        provider.holdBack()
+        return false
+      },
+      COMMAND_PRIORITY_HIGH,
+    ),
     editor.registerCommand(
       COMPOSITION_END_COMMAND,
       () => {
         // The composed text is still on its way into the document.
-        editor.update(() => {}, { onUpdate: receiveWaiting })
+        editor.update(() => {}, { onUpdate: () => provider.letIn() })
         return false
       },
       COMMAND_PRIORITY_HIGH,

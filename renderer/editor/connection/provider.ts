@@ -19,7 +19,13 @@ type Listen = <Type extends keyof ProviderEvents>(
   type: Type,
   listener: (event: ProviderEvents[Type]) => void,
 ) => void
-export type ChapterProvider = Provider & { on: Listen; off: Listen }
+export type ChapterProvider = Provider & {
+  on: Listen
+  off: Listen
+  /** Lets what others write wait until `letIn`. */
+  holdBack(): void
+  letIn(): void
+}
 
 export interface ChapterProviderOptions extends Omit<OutboxEditor, 'doc' | 'connect'> {
   /** False when the chapter could not be opened, or no longer be written in. */
@@ -57,7 +63,7 @@ export function createIpcCollabProvider(
   let epoch = 0
   let token: string | undefined
   let handshake: Promise<string | undefined> | undefined
-  /** What others write while the state is on its way; undefined once it is here. */
+  /** What others write while the state is on its way, or the editor cannot take it in; else undefined. */
   let heldBack: Uint8Array[] | undefined
   let stopListening = nothing
 
@@ -160,6 +166,16 @@ export function createIpcCollabProvider(
       void outbox.detach(editor, connectionToken).then(() => {
         if (connectionToken !== undefined) giveBack(connectionToken)
       })
+    },
+    holdBack() {
+      heldBack ??= []
+    },
+    letIn() {
+      // Else what is held back waits for the state, and comes with it.
+      if (handshake || !heldBack) return
+      const updates = heldBack
+      heldBack = undefined
+      if (updates.length > 0) receive(Y.mergeUpdates(updates))
     },
     on(type: string, listener: (event: never) => void) {
       const others = listeners.get(type) ?? new Set()

@@ -102,9 +102,15 @@ function open(main: MainProcess) {
     onSaved,
     onDeleted,
     isConnected,
+    provider,
     close: () => provider.disconnect(),
     write: (text: string) =>
       doc.transact(() => insertNodes(body, body.length, [paragraphOf(text)]), 'the author'),
+    /** Adds to the first paragraph. */
+    type: (text: string) => {
+      const paragraph = body.toDelta()[0].insert as Y.XmlText
+      doc.transact(() => paragraph.insert(paragraph.length, text), 'the author')
+    },
     get text() {
       return readBody(body).plainText
     },
@@ -153,6 +159,23 @@ test('what others write is taken in and never sent back, also while the chapter 
   expect(editor.text).toBe('潮\n\n其一\n\n其二')
   await settle()
   expect(main.calls).toEqual(['connect'])
+})
+
+test('what is written while others are held back is saved, also where they have deleted its paragraph', async () => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  await settle()
+  editor.provider.holdBack()
+  const before = Y.encodeStateVector(main.doc)
+  bodyOf(main.doc).delete(0, 1)
+  main.push(Y.encodeStateAsUpdate(main.doc, before))
+  editor.type('夜')
+  await settle()
+  editor.provider.letIn()
+  const [update] = main.staged.values()
+  const texts = Y.decodeUpdate(update!).structs.map((struct) => struct instanceof Y.Item && struct.content)
+  expect(texts).toContainEqual(expect.objectContaining({ str: '夜' }))
+  expect(editor.text).toBe(main.text)
 })
 
 test('leaving while a chapter opens leaves no connection behind', async () => {

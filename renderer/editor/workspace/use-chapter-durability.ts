@@ -26,6 +26,8 @@ interface Durability {
   syncStatus: ChapterSyncStatus | null
 }
 
+const SAVED = { saveState: 'saved', recoveryRequired: false } as const
+
 const startOf = (chapterId: string | undefined): Durability => ({
   chapterId,
   saveState: 'idle',
@@ -86,10 +88,17 @@ export function useChapterDurability(chapterId: string | undefined): ChapterDura
     handleSaveDraftManually: useCallback(
       () =>
         flushEditorsForUpdate().then(
-          () => true,
-          () => false,
+          () => {
+            change(({ saveState }) => (saveState === 'error' ? SAVED : {}))
+            return true
+          },
+          () => {
+            // Perhaps what could not be saved belongs to a chapter that the author has left.
+            change(() => ({ saveState: 'error' }))
+            return false
+          },
         ),
-      [],
+      [change],
     ),
   }
 }
