@@ -11,6 +11,8 @@ export default defineConfig({
   test: {
     // What is polled for is there in a moment, unless the machine has other things to do.
     expect: { poll: { timeout: 10_000 } },
+    // A background task may still log when its test has ended; that must not count as a failure.
+    disableConsoleIntercept: true,
     reporters: [
       'default',
       {
