@@ -235,6 +235,8 @@ describe('tooltips', () => {
     await button('Form').focus()
     await press('Enter')
     await expectFocus('Keep it')
+    // Tooltips come just after the page has been painted.
+    await expect.poll(() => button('Reason').getAttribute('aria-describedby')).toBeTruthy()
     await press('Shift+Tab', 'Shift+Tab')
     await expectFocus('Reason')
     await tip('Why is this asked?').waitFor()
