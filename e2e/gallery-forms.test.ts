@@ -182,6 +182,12 @@ describe('choices', () => {
     await isChecked(byRole('switch', 'Phrasing hints')).toBe(false)
   })
 
+  test('reading more about a switch does not turn it', async () => {
+    await gallery.page.locator('label', { hasText: 'Phrasing hints' }).locator('[tabindex]').click()
+    await gallery.page.getByText('Only you see them').waitFor()
+    await isChecked(byRole('switch', 'Phrasing hints')).toBe(true)
+  })
+
   test('a disabled choice with a reason is reached and explains itself, and cannot be changed', async () => {
     for (const [role, name, reason] of [
       ['checkbox', 'With a reason', 'Choose a model first'],

@@ -245,6 +245,7 @@ export function Section() {
           <PlainSwitch
             label="Phrasing hints"
             description="Marks repetition and stiff phrases in the text"
+            labelTooltip="Only you see them"
             value
             labelPosition="start"
             labelSpacing="spread"

@@ -103,7 +103,12 @@ export function FieldLabel({
       {isShown(labelTooltip) && !isLabelHidden && (
         <Tooltip content={labelTooltip} placement="above">
           {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard reads the text here */}
-          <span tabIndex={0} {...focusOutlineProps.focusVisible(styles.more)}>
+          <span
+            tabIndex={0}
+            // Whoever reads more about a switch does not turn it on: to the label this would be any other press.
+            onClick={(event) => event.preventDefault()}
+            {...focusOutlineProps.focusVisible(styles.more)}
+          >
             <Icon icon="info" size="sm" color="inherit" />
           </span>
         </Tooltip>
