@@ -1,8 +1,9 @@
-import { act, cleanup, renderHook } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import type { KeyboardEvent } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getOptionLines } from '../options/option-lines.ts'
 import { getSelectableOptions } from '../options/options.ts'
+import { MultiSelector } from './multi-selector.tsx'
 import { describeAll, selectedFirst, toggleAll } from './selection.ts'
 import { joinLabels } from './selection-summary.tsx'
 import { useMultiCombobox, type MultiComboboxOptions } from './use-multi-combobox.ts'
@@ -43,6 +44,22 @@ test('choosing all leaves disabled options, and those of another search, as they
   expect(new Set(whole)).toEqual(new Set(['on', 'elsewhere', 'a', 'b']))
   expect(describeAll(rows, new Set(whole))).toEqual({ isWhole: true, state: 'checked' })
   expect(toggleAll(rows, whole)).toEqual(['on', 'elsewhere'])
+})
+
+test('what the owner refuses, or takes back, is no longer shown as chosen', async () => {
+  vi.useRealTimers()
+  const before = ['Lin']
+  const field = (value: string[]) => (
+    <MultiSelector label="Cast" value={value} options={['Lin', 'Ada']} triggerDisplay="labels" />
+  )
+  const { rerender } = render(field(before))
+  const trigger = screen.getByRole('combobox')
+  fireEvent.click(trigger)
+  await act(async () => void fireEvent.click(screen.getByRole('option', { name: 'Ada', hidden: true })))
+  expect(trigger.textContent).toBe('Lin')
+  rerender(field(['Lin', 'Ada']))
+  rerender(field(before))
+  expect(trigger.textContent).toBe('Lin')
 })
 
 function setUp(given: Partial<MultiComboboxOptions> = {}) {

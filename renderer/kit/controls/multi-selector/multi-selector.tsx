@@ -1,5 +1,14 @@
 import * as stylex from '@stylexjs/stylex'
-import { useCallback, useId, useMemo, useRef, useState, type ReactNode } from 'react'
+import {
+  startTransition,
+  useCallback,
+  useId,
+  useMemo,
+  useOptimistic,
+  useRef,
+  useState,
+  type ReactNode,
+} from 'react'
 import type { KitStyles } from '../../hooks/merge-props.ts'
 import { useSize, type ControlSize } from '../../hooks/size.ts'
 import { useTranslator } from '../../messages/provider.tsx'
@@ -27,7 +36,8 @@ import { useMultiCombobox } from './use-multi-combobox.ts'
 
 export interface MultiSelectorProps<Option extends OptionData = OptionData> extends OptionFieldProps<Option> {
   value: readonly string[]
-  onChange?: (values: string[]) => void
+  /** May answer the work that stores the choice: the control shows it until that has ended. */
+  onChange?: (values: string[]) => void | Promise<unknown>
   hasClear?: boolean
   triggerDisplay?: TriggerDisplay
   maxBadges?: number
@@ -263,14 +273,20 @@ export function MultiSelector<Option extends OptionData = OptionData>({
 
 const SELECT_ALL_STATES = { 'select-all': 'select-all' }
 
-/** Shows each choice at once, until the owner's value comes back, whatever that is. */
-function useOptimisticValue(value: readonly string[], onChange?: (values: string[]) => void) {
-  const [chosen, setChosen] = useState<{ values: readonly string[]; before: readonly string[] }>()
+/** Shows each choice at once; then the owner's value holds again, which may be another after a refusal. */
+function useOptimisticValue(
+  value: readonly string[],
+  onChange: MultiSelectorProps['onChange'],
+): { optimisticValue: readonly string[]; select: (values: string[]) => void } {
+  const [optimisticValue, show] = useOptimistic(value)
   return {
-    optimisticValue: chosen?.before === value ? chosen.values : value,
-    select: (values: string[]) => {
-      setChosen({ values, before: value })
-      onChange?.(values)
+    optimisticValue,
+    select: (values) => {
+      const work = onChange?.(values)
+      startTransition(async () => {
+        show(values)
+        await work
+      })
     },
   }
 }
