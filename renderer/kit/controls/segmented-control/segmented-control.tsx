@@ -4,6 +4,7 @@ import { useListFocus } from '../../focus/use-list-focus.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { useSize, type ControlSize } from '../../hooks/size.ts'
+import { getInteractionModality, useInteractionModalityTracking } from '../../interaction/modality.ts'
 import { useKeyboardHint } from '../../keyboard/use-keyboard-hint.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, layout as layoutTokens, radius, spacing } from '../../tokens.stylex.ts'
@@ -69,6 +70,7 @@ export function SegmentedControl({
   'aria-describedby': describedBy,
   ...attributes
 }: SegmentedControlProps) {
+  useInteractionModalityTracking()
   const size = useSize(ownSize, 'md')
   const { hasMessage: hasDisabledMessage, ...reason } = useDisabledMessage({ isDisabled, disabledMessage })
   const { listRef, handleKeyDown, handleFocus } = useListFocus<HTMLDivElement>({
@@ -84,9 +86,10 @@ export function SegmentedControl({
     [value, onChange, size, layout, variant, isDisabled, hasDisabledMessage],
   )
 
-  /** Moving inside the group chooses; entering it from outside must not. */
+  /** Moving inside the group by key chooses; entering it from outside must not, and a press will by itself. */
   function chooseFocused({ currentTarget, target, relatedTarget }: FocusEvent<HTMLElement>) {
-    if (isDisabled || !(relatedTarget instanceof Node) || !currentTarget.contains(relatedTarget)) return
+    if (isDisabled || getInteractionModality() === 'pointer') return
+    if (!(relatedTarget instanceof Node) || !currentTarget.contains(relatedTarget)) return
     const item = target.closest<HTMLElement>('[role="radio"][data-value]')
     const next = item?.dataset.value
     if (item?.ariaDisabled !== 'true' && next !== undefined && next !== value) onChange(next)
