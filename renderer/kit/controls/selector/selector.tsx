@@ -68,6 +68,7 @@ export function Selector<Option extends OptionData = OptionData>({
   const all = useMemo(() => getSelectableOptions(options), [options])
   const selectableItems = useMemo(() => filterOptionsByQuery(all, query), [all, query])
   const selected = all.find((option) => option.value === value)
+  const hasValue = selected !== undefined || Boolean(value)
 
   const surface = useSelectorPresentation({
     presentation,
@@ -168,7 +169,7 @@ export function Selector<Option extends OptionData = OptionData>({
       searchLabel={translate('@velmor.selector.searchOptions')}
       overlap={isOverlaid ? offset : undefined}
       value={
-        <span {...stylex.props(selectorValueStyles.value, !value && selectorValueStyles.placeholder)}>
+        <span {...stylex.props(selectorValueStyles.value, !hasValue && selectorValueStyles.placeholder)}>
           {selected && renderIconSlot(selected.icon, { size: 'sm', color: 'secondary' })}
           <span {...stylex.props(selectorValueStyles.text)}>{selected?.label ?? (value || placeholder)}</span>
         </span>
