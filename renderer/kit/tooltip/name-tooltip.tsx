@@ -1,4 +1,5 @@
-import { useLayoutEffect, type RefObject } from 'react'
+import type { RefObject } from 'react'
+import { useBoundTrigger } from './use-bound-trigger.ts'
 import { useTooltip } from './use-tooltip.tsx'
 
 interface NameTooltipProps {
@@ -9,9 +10,6 @@ interface NameTooltipProps {
 /** Shows the name of something drawn to the eye only; as a description it would be read out a second time. */
 export function NameTooltip({ anchorRef, name }: NameTooltipProps) {
   const { ref, renderTooltip } = useTooltip({ focusTrigger: 'always' })
-  useLayoutEffect(() => {
-    ref(anchorRef.current)
-    return () => ref(null)
-  }, [anchorRef, ref])
+  useBoundTrigger(ref, () => anchorRef.current)
   return renderTooltip(name)
 }

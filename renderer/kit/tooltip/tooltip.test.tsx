@@ -1,6 +1,6 @@
-import { cleanup, render } from '@testing-library/react'
+import { cleanup, fireEvent, render } from '@testing-library/react'
 import { createRef } from 'react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { announce, getRegions } from './live-regions.ts'
 import { Tooltip } from './tooltip.tsx'
 
@@ -25,6 +25,23 @@ test('an element keeps its own description, and has it back when the tooltip goe
   rerender(page(false))
   expect(described.current?.getAttribute('aria-describedby')).toBe('own')
   expect(plain.current?.hasAttribute('aria-describedby')).toBe(false)
+})
+
+test('a trigger that is drawn anew as another element keeps its tooltip', async () => {
+  const onOpenChange = vi.fn()
+  const page = (isLink: boolean) => (
+    <Tooltip content="The first draft" delay={0} onOpenChange={onOpenChange}>
+      {isLink ? <a href="#draft">Draft</a> : <button>Draft</button>}
+    </Tooltip>
+  )
+  const { rerender, getByText } = render(page(false))
+  rerender(page(true))
+  expect(getByText('Draft').getAttribute('aria-describedby')).toBe(tooltipId())
+  fireEvent.pointerEnter(getByText('Draft'))
+  await vi.waitFor(() => expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(true))
+  // The pointer cannot leave an element that is gone.
+  rerender(page(false))
+  expect(onOpenChange).toHaveBeenLastCalledWith(false)
 })
 
 test('a number becomes a trigger that the keyboard reaches', () => {

@@ -4,6 +4,7 @@ import { focusOutlineProps } from '../focus/outline.ts'
 import { isShown } from '../hooks/is-shown.ts'
 import { boxlessWrapper, wrappedElement } from '../layers/wrapped-element.ts'
 import { color, layout, spacing } from '../tokens.stylex.ts'
+import { useBoundTrigger } from './use-bound-trigger.ts'
 import { useTooltip, type TooltipOptions } from './use-tooltip.tsx'
 
 export interface TooltipProps extends Omit<TooltipOptions, 'onShow' | 'onHide'> {
@@ -45,10 +46,13 @@ export function Tooltip({
   })
   const isText = typeof children === 'string' || typeof children === 'number'
 
+  const findTrigger = () => (anchorRef ? anchorRef.current : wrappedElement(wrapperRef.current))
+  // A text is the tooltip's own, and binds itself.
+  useBoundTrigger(isText && !anchorRef ? ignore : ref, findTrigger)
   useLayoutEffect(() => {
-    const trigger = anchorRef ? anchorRef.current : wrappedElement(wrapperRef.current)
-    return trigger ? describe(trigger, ref, describedBy) : undefined
-  }, [anchorRef, ref, describedBy])
+    const trigger = findTrigger()
+    return trigger && describedBy ? describe(trigger, describedBy) : undefined
+  })
 
   return (
     <>
@@ -72,18 +76,18 @@ export function Tooltip({
   )
 }
 
-/** Binds the tooltip to an element that something else has rendered, and leaves it as it was. */
-function describe(
-  trigger: Element,
-  bind: (trigger: Element | null) => void,
-  describedBy: string | undefined,
-): () => void {
-  bind(trigger)
-  const previous = trigger.getAttribute('aria-describedby')
-  trigger.setAttribute('aria-describedby', [previous, describedBy].filter(Boolean).join(' '))
+const ignore = () => undefined
+
+/** Adds the tooltip to what describes the element already, and answers the function that takes it away. */
+function describe(trigger: Element, id: string): () => void {
+  const others = () => {
+    const ids = trigger.getAttribute('aria-describedby')?.split(' ') ?? []
+    return ids.filter((other) => other !== '' && other !== id)
+  }
+  trigger.setAttribute('aria-describedby', [...others(), id].join(' '))
   return () => {
-    bind(null)
-    if (previous === null) trigger.removeAttribute('aria-describedby')
-    else trigger.setAttribute('aria-describedby', previous)
+    const own = others().join(' ')
+    if (own) trigger.setAttribute('aria-describedby', own)
+    else trigger.removeAttribute('aria-describedby')
   }
 }

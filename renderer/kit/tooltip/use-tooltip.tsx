@@ -121,11 +121,13 @@ export function useTooltip({
   const bind = useMemo(() => {
     let release: (() => void) | undefined
     const interactionRef: BindElement = (element) => {
-      if (element === triggerRef.current) return
+      const previous = triggerRef.current
+      if (element === previous) return
       release?.()
       triggerRef.current = element
       release = element ? listen(element, latest) : undefined
-      if (!element) latest.current.hideNow()
+      // The pointer will never leave what is gone.
+      if (!element || (previous && !latest.current.isIdle)) latest.current.hideNow()
     }
     const positionRef: BindElement = layer.ref
     const ref: BindElement = (element) => {
