@@ -102,13 +102,18 @@ export function ImagePickerPreview({
             aria-label={label}
             disabled={disabled && variant === 'identity'}
             onClick={choosesAtOnce ? choose : () => setIsFullViewOpen(true)}
-            className={cn(box, 'focus-visible:outline-2 focus-visible:outline-(--focus-outline-color)')}
+            className={cn(
+              box,
+              choosesAtOnce && 'overflow-visible',
+              'focus-visible:outline-2 focus-visible:outline-(--focus-outline-color)',
+            )}
           >
             {picture}
             {choosesAtOnce && (
               <span
                 aria-hidden="true"
-                className="absolute end-2 top-2 flex size-7 items-center justify-center rounded-full bg-(--color-background-popover) text-(--color-icon-primary)"
+                // Half outside, and between the words at the top and at the foot of a drawn cover.
+                className="absolute -end-2.5 top-13 flex size-7 items-center justify-center rounded-full border border-(--color-border) bg-(--color-background-popover) text-(--color-icon-primary)"
               >
                 <Icon icon={ImagePlus} />
               </span>
