@@ -33,6 +33,18 @@ test('an idea of somebody who looks around becomes a novel on their own shelf, a
     .getByText(/Writing · today/)
     .waitFor()
   await program.page.getByText('A lighthouse that answers letters').waitFor()
+})
+
+test('an idea from before signing in waits beside a filled shelf for the next novel, and for nobody else', async () => {
+  await program.ask((api) => api.authLogOut())
+  await button('Look around first').click()
+  await ideaSheet().fill('A tide that never comes in')
+  await program.signIn('lin')
+  await novel('Letters from the Tide').waitFor()
+  await button('New novel').click()
+  const idea = program.page.getByRole('textbox', { name: 'Your idea' })
+  await idea.waitFor()
+  expect(await idea.inputValue()).toBe('A tide that never comes in')
 
   await program.signIn('shen')
   await ideaSheet().waitFor()

@@ -11,11 +11,9 @@ import { useClock } from './use-clock.ts'
 interface HomeDashboardProps {
   home: Read<HomeDashboardSnapshot>
   onCreateProjectClick: () => void
-  /** The author has written down what a novel could be about. */
-  onIdea: (idea: string) => void
 }
 
-export function HomeDashboard({ home, onCreateProjectClick, onIdea }: HomeDashboardProps) {
+export function HomeDashboard({ home, onCreateProjectClick }: HomeDashboardProps) {
   const { t } = useTranslation()
   const { value: snapshot, error, refresh } = home
   const clock = useClock()
@@ -33,7 +31,7 @@ export function HomeDashboard({ home, onCreateProjectClick, onIdea }: HomeDashbo
   const { projects, stats } = snapshot
   // The novel that was opened last, unless the author is done with it.
   const current = projects.find(({ status }) => status !== 'finished' && status !== 'archived') ?? projects[0]
-  if (!current) return <Invitation onCreateProjectClick={onCreateProjectClick} onIdea={onIdea} />
+  if (!current) return <Invitation onCreateProjectClick={onCreateProjectClick} />
   return (
     <div className="@container mx-auto w-full max-w-[1168px] px-8 pt-17 pb-24">
       <div className="grid grid-cols-[minmax(0,1fr)_298px] gap-18 @max-[1000px]:gap-12">

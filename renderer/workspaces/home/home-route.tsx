@@ -1,7 +1,7 @@
-import { lazy, Suspense, useState } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { requireSignedInAccount, useAppModalsStore, useHomeSnapshot } from '../../shell/index.ts'
 import { HomeDashboard } from './home-dashboard.tsx'
-import { useHomeDrafts } from './invitation/home-drafts.ts'
+import { takeOverFirstIdea, useHomeDrafts } from './invitation/home-drafts.ts'
 
 const CreateNovelModal = lazy(() =>
   import('../new-novel/index.ts').then((module) => ({ default: module.CreateNovelModal })),
@@ -11,27 +11,29 @@ const CreateNovelModal = lazy(() =>
 export function HomeDashboardRoute() {
   const { createNovelModalOpen, openCreateNovelModal, closeCreateNovelModal } = useAppModalsStore()
   const home = useHomeSnapshot()
-  const [idea, setIdea] = useState('')
+  const { idea, setIdea } = useHomeDrafts()
+  useEffect(takeOverFirstIdea, [])
+  // The way back in the window's history leads out of the dialog too.
+  useEffect(() => closeCreateNovelModal, [closeCreateNovelModal])
 
-  const startNovel = (firstIdea = '') => {
-    if (!requireSignedInAccount()) return
-    setIdea(firstIdea)
-    openCreateNovelModal()
-  }
-  const close = () => {
-    closeCreateNovelModal()
-    setIdea('')
+  const startNovel = () => {
+    if (requireSignedInAccount()) openCreateNovelModal()
   }
   const finish = () => {
-    if (idea) useHomeDrafts.getState().setIdea('')
+    setIdea('')
     void home.refresh()
   }
   return (
     <>
-      <HomeDashboard home={home} onCreateProjectClick={() => startNovel()} onIdea={startNovel} />
+      <HomeDashboard home={home} onCreateProjectClick={startNovel} />
       <Suspense fallback={null}>
         {createNovelModalOpen && (
-          <CreateNovelModal isOpen idea={idea} onClose={close} onProjectCreated={finish} />
+          <CreateNovelModal
+            isOpen
+            idea={idea.trim()}
+            onClose={closeCreateNovelModal}
+            onProjectCreated={finish}
+          />
         )}
       </Suspense>
     </>

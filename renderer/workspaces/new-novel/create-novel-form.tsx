@@ -6,6 +6,7 @@ import {
   PROJECT_LANGUAGE_OPTIONS,
   Selector,
   StatusMessage,
+  Textarea,
   useTranslation,
 } from '../../shell/index.ts'
 import { ImagePickerPreview } from './cover-picker/image-picker-preview.tsx'
@@ -17,7 +18,8 @@ interface CreateNovelFormProps {
   form: NovelForm
   setForm: (form: NovelForm) => void
   cover: StagedImageChoice
-  idea: string
+  /** The author has written down what the novel is about. */
+  hasIdea: boolean
   isDisabled: boolean
 }
 
@@ -25,7 +27,7 @@ const LONGEST_TITLE = 500
 const MOST_WORDS = 100_000_000
 
 /** The book as it will stand on the shelf, and what decides how it looks. */
-export function CreateNovelForm({ form, setForm, cover, idea, isDisabled }: CreateNovelFormProps) {
+export function CreateNovelForm({ form, setForm, cover, hasIdea, isDisabled }: CreateNovelFormProps) {
   const { t } = useTranslation()
   const change = (part: Partial<NovelForm>) => setForm({ ...form, ...part })
   const coverTitle = useSettled(form.title.trim(), 400)
@@ -55,14 +57,6 @@ export function CreateNovelForm({ form, setForm, cover, idea, isDisabled }: Crea
         {cover.errorKey && <StatusMessage tone="error">{t(cover.errorKey)}</StatusMessage>}
       </div>
       <div className="flex min-w-0 grow flex-col gap-4">
-        {idea && (
-          <blockquote
-            aria-label={t('dashboard.createNovel.ideaLabel')}
-            className="manuscript line-clamp-3 border-s-2 border-(--color-border) ps-3 leading-6 wrap-anywhere text-(--color-text-secondary)"
-          >
-            {idea}
-          </blockquote>
-        )}
         <TextInput
           label={t('dashboard.createNovel.titleLabel')}
           placeholder={t('dashboard.createNovel.titlePlaceholder')}
@@ -75,6 +69,16 @@ export function CreateNovelForm({ form, setForm, cover, idea, isDisabled }: Crea
           isDisabled={isDisabled}
           onChange={(title) => change({ title })}
         />
+        {hasIdea && (
+          <Textarea
+            label={t('dashboard.createNovel.ideaLabel')}
+            width="100%"
+            rows={3}
+            value={form.description}
+            isDisabled={isDisabled}
+            onChange={(description) => change({ description })}
+          />
+        )}
         <GenreChoice value={form.genre} isDisabled={isDisabled} onChange={(genre) => change({ genre })} />
         <div className="grid grid-cols-2 gap-4">
           <Selector

@@ -3,20 +3,20 @@ import { Button } from '../../kit/index.ts'
 import { StatusMessage, TaskDialog, useTranslation } from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
 import { CreateNovelForm } from './create-novel-form.tsx'
-import { emptyNovelForm } from './novel-form.ts'
+import { newNovelForm } from './novel-form.ts'
 import { useCreateNovel } from './use-create-novel.ts'
 
 interface CreateNovelModalProps {
   isOpen: boolean
   onClose: () => void
   onProjectCreated?: () => void
-  /** What the novel is about, if the author has written that down already. It becomes the description. */
+  /** What the novel is about, if the author has written that down already. */
   idea?: string
 }
 
 export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' }: CreateNovelModalProps) {
   const { t, lang } = useTranslation()
-  const [form, setForm] = useState(() => emptyNovelForm(lang))
+  const [form, setForm] = useState(() => newNovelForm(lang, idea))
   const cover = useStagedImage('project-cover')
   const formId = useId()
   const creation = useCreateNovel()
@@ -29,7 +29,7 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
   const handleCreate = async (event: FormEvent) => {
     event.preventDefault()
     if (!form.title.trim() || creation.isPending) return
-    if (!(await creation.run({ ...form, description: idea }, cover.staged?.token))) return
+    if (!(await creation.run(form, cover.staged?.token))) return
     onProjectCreated?.()
     onClose()
   }
@@ -73,7 +73,7 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
           form={form}
           setForm={setForm}
           cover={cover}
-          idea={idea}
+          hasIdea={idea !== ''}
           isDisabled={creation.isPending}
         />
       </form>

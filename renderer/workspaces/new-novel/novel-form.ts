@@ -11,11 +11,14 @@ export interface NovelForm {
   genre: ProjectGenre
   language: ProjectLanguage
   estimatedWordCount: number
+  /** What the novel is about. */
+  description: string
 }
 
-export const emptyNovelForm = (language: ProjectLanguage): NovelForm => ({
+export const newNovelForm = (language: ProjectLanguage, description: string): NovelForm => ({
   title: '',
   genre: CUSTOM_GENRE,
   language,
   estimatedWordCount: DEFAULT_PROJECT_ESTIMATED_WORD_COUNT,
+  description,
 })

@@ -12,7 +12,7 @@ export function useCreateNovel() {
   const created = useRef<ProjectRecord>(undefined)
   const cover = useCoverCommit()
 
-  const creation = useAction(async (novel: NovelForm & { description: string }, coverToken?: string) => {
+  const creation = useAction(async (novel: NovelForm, coverToken?: string) => {
     created.current = created.current
       ? await quillVane.updateProjectMetadata({ id: created.current.id, ...novel })
       : await quillVane.createProject(novel)

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { useAuthStore } from '../../../shell/index.ts'
+import { captureAccountStorage } from '../../../shell/index.ts'
 
 const STORAGE_KEY = 'quillVane_firstIdea'
 
@@ -15,8 +15,15 @@ interface HomeDrafts {
 export const useHomeDrafts = create<HomeDrafts>()((set) => ({
   idea: sessionStorage.getItem(STORAGE_KEY) ?? '',
   setIdea(idea) {
-    if (useAuthStore.getState().isAuthenticated) sessionStorage.removeItem(STORAGE_KEY)
-    else sessionStorage.setItem(STORAGE_KEY, idea)
+    if (isNobodysPage()) sessionStorage.setItem(STORAGE_KEY, idea)
     set({ idea })
   },
 }))
+
+/** Whoever signs in takes the idea over: nobody who signs in at this window after them may find it. */
+export function takeOverFirstIdea(): void {
+  if (!isNobodysPage()) sessionStorage.removeItem(STORAGE_KEY)
+}
+
+/** Not the same as signed out: a page that is about to be loaded anew still belongs to its first owner. */
+const isNobodysPage = () => captureAccountStorage().owner === null

@@ -4,13 +4,8 @@ import { useTranslation } from '../../../shell/index.ts'
 import { useHomeDrafts } from './home-drafts.ts'
 import { IdeaComposer } from './idea-composer.tsx'
 
-interface InvitationProps {
-  onCreateProjectClick: () => void
-  onIdea: (idea: string) => void
-}
-
 /** In place of an empty shelf. */
-export function Invitation({ onCreateProjectClick, onIdea }: InvitationProps) {
+export function Invitation({ onCreateProjectClick }: { onCreateProjectClick: () => void }) {
   const { t } = useTranslation()
   const { idea, setIdea } = useHomeDrafts()
   return (
@@ -20,7 +15,7 @@ export function Invitation({ onCreateProjectClick, onIdea }: InvitationProps) {
         <Text as="p" color="secondary" className="mt-1">
           {t('dashboard.invitation.subtitle')}
         </Text>
-        <IdeaComposer text={idea} onChange={setIdea} onSend={onIdea} />
+        <IdeaComposer text={idea} onChange={setIdea} onSend={onCreateProjectClick} />
         <Button
           variant="ghost"
           icon={Plus}
