@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import * as Y from 'yjs'
 import type { LiveChapterBody } from '../../main/novel/index.ts'
-import { bodyOf, insertNodes, paragraphOf } from '../../shared/document/index.ts'
+import { bodyOf, insertNodes, nodesOf, paragraphOf } from '../../shared/document/index.ts'
 import { Ledger } from './ledger.ts'
 import { Victim } from './victim-process.ts'
 import { chance } from './writers.ts'
@@ -24,12 +24,15 @@ export async function proveThatDamageIsSetAside(script: string, records: number)
     })
     const { id: chapterId } = await victim.request('1', 'chapterCreate', { projectId })
     const { connectionToken, stateUpdate } = await victim.request('1', 'chapterYjsConnect', { chapterId })
+    const editor = new Y.Doc()
+    bodyOf(editor)
+    Y.applyUpdate(editor, stateUpdate)
     const typed = new Map<string, string>()
     for (let record = 0; record < records; record++) {
       const clientUpdateId = randomUUID()
       const character = ledger.newCharacter()
-      // Every record continues the same text, so the loss of one takes none of the others along.
-      const updateBytes = typeInto(stateUpdate, character)
+      // Every record continues the ones before, and none of those may take it along.
+      const updateBytes = typeInto(editor, character)
       await victim.request('1', 'chapterYjsStageUpdate', {
         chapterId,
         connectionToken,
@@ -65,12 +68,16 @@ export async function proveThatDamageIsSetAside(script: string, records: number)
   }
 }
 
-function typeInto(state: Uint8Array, character: string): Uint8Array {
-  const doc = new Y.Doc()
+/** At the end of the text, on a new line as often as not. */
+function typeInto(doc: Y.Doc, character: string): Uint8Array {
   const body = bodyOf(doc)
-  Y.applyUpdate(doc, state)
+  const last = nodesOf(body).at(-1)
   const before = Y.encodeStateVector(doc)
-  doc.transact(() => insertNodes(body, body.length, [paragraphOf(character)]))
+  doc.transact(() => {
+    if (last?.kind !== 'block' || last.block.length === 0 || chance(2) === 0) {
+      insertNodes(body, body.length, [paragraphOf(character)])
+    } else last.block.insert(last.block.length, character)
+  })
   return Y.encodeStateAsUpdate(doc, before)
 }
 

@@ -16,6 +16,8 @@ export interface ChapterMutation {
   expectedBodyRevision?: number
   /** Refuses an update whose predecessor is missing, instead of keeping it unseen until that one comes. */
   needsBase?: boolean
+  /** A predecessor that is missing was lost and will never come. */
+  baseIsLost?: boolean
 }
 
 export interface LiveChapterBody {

@@ -17,7 +17,7 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
   if (!mayLoseText(doc.store, updates)) return undefined
   const after = documentOf(Y.encodeStateAsUpdate(doc))
   const lines: string[] = []
-  let typed = ''
+  const typed = ['']
   for (const update of updates) {
     const { structs, ds } = Y.decodeUpdate(update)
     lines.push(...blocksIn(after.store, ds).map((block) => unseenText(block, ds)))
@@ -25,12 +25,15 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
     const news = structs.filter(({ id }) => !isKnown(after.store, id))
     Y.applyUpdate(after, update)
     for (const struct of news) {
-      if (!(struct instanceof Y.Item) || !(struct.content instanceof Y.ContentString)) continue
-      const { id, content } = struct
-      if (isKnown(after.store, id) && structAt(after.store, id) instanceof Y.GC) typed += content.str
+      const { id } = struct
+      const isHomeless = isKnown(after.store, id) && structAt(after.store, id) instanceof Y.GC
+      if (!isHomeless || !(struct instanceof Y.Item)) continue
+      const { content } = struct
+      if (content instanceof Y.ContentString) typed.push((typed.pop() ?? '') + content.str)
+      else if (content instanceof Y.ContentType && content.type instanceof Y.XmlText) typed.push('')
     }
   }
-  const text = [...lines, typed].filter(Boolean).join('\n')
+  const text = [...lines, ...typed].filter(Boolean).join('\n')
   const state = Y.encodeStateAsUpdate(after)
   after.destroy()
   return text === '' ? undefined : applyProseDelta(state, (body) => appendProse(body, text))

@@ -23,6 +23,7 @@ import {
 } from './contract.ts'
 import { bringBackHomelessText } from './homeless-text.ts'
 import type { LiveChapterDocument } from './live-document.ts'
+import { standInsForLost } from './lost-updates.ts'
 
 export interface ChapterDocumentServiceOptions extends CheckpointedDocumentsOptions {
   editors: OpenEditors
@@ -80,7 +81,9 @@ export class ChapterDocumentService extends CheckpointedDocuments {
   ): Promise<ChapterCommitAck[]> {
     const { chapterId } = live
     const now = this.env.now()
-    const commits = [...mutations, ...this.#bringBack(live, mutations)].map((mutation) => ({
+    const standIns = this.#standInForLost(live, mutations)
+    const written = [...standIns, ...mutations]
+    const commits = [...written, ...this.#bringBack(live, written)].map((mutation) => ({
       ...mutation,
       chapterId,
       updateHash: sha256(mutation.updateBytes),
@@ -102,8 +105,16 @@ export class ChapterDocumentService extends CheckpointedDocuments {
       this.#afterCommit(live, commit, row)
     }
     return rows
-      .slice(0, mutations.length)
+      .slice(standIns.length, written.length)
       .map(({ bodyRevision, journaledAt }) => ({ bodyRevision, journaledAt }))
+  }
+
+  #standInForLost(live: LiveChapterDocument, mutations: readonly ChapterMutation[]): ChapterMutation[] {
+    const bereft = mutations.filter(({ baseIsLost }) => baseIsLost)
+    return standInsForLost(
+      live.doc,
+      bereft.map(({ updateBytes }) => updateBytes),
+    ).map((updateBytes) => ({ source: 'local', clientUpdateId: this.env.uuid(), updateBytes }))
   }
 
   /** Keeps words that an update would lose, in its own transaction. Another device does this for its authors. */

@@ -17,13 +17,18 @@ export interface StagedCommit extends SpooledUpdate {
   needsBase: boolean
 }
 
+export interface LeftOverUpdate extends SpooledUpdate {
+  /** The record of an update that this one continues may have been damaged. */
+  baseIsLost: boolean
+}
+
 export interface ChapterDurabilityDeps {
   accountDataRoot: string
   /** None for a chapter that is unknown. */
   resolveProjectId: (chapterId: string) => string | undefined
   commit: (update: StagedCommit) => Promise<ChapterCommitAck>
   /** The same for several updates of one chapter: all or none. */
-  commitAtOnce: (chapterId: string, updates: readonly SpooledUpdate[]) => Promise<ChapterCommitAck[]>
+  commitAtOnce: (chapterId: string, updates: readonly LeftOverUpdate[]) => Promise<ChapterCommitAck[]>
   /** The answer to an update that is in the journal already. */
   readCommittedAck: (chapterId: string, clientUpdateId: string) => ChapterCommitAck | undefined
 }
@@ -172,7 +177,15 @@ export class ChapterDurability {
     }
     let acks: ChapterCommitAck[]
     try {
-      acks = await this.#deps.commitAtOnce(first.chapterId, updates)
+      const hasDamaged = this.#records.hasDamaged(projectId)
+      acks = await this.#deps.commitAtOnce(
+        first.chapterId,
+        // An editor that is still open holds whatever its updates continue.
+        updates.map((update) => ({
+          ...update,
+          baseIsLost: hasDamaged && !this.#staged.has(update.clientUpdateId),
+        })),
+      )
     } catch (error) {
       // One that is refused must not hold up the others.
       if (another) for (const update of updates) await this.#replay(projectId, [update], result, waiting)

@@ -42,6 +42,11 @@ export class RecordFolders {
       .filter((id) => SAFE_ID.test(id))
   }
 
+  /** Whether records of the novel were ever lost. */
+  hasDamaged(projectId: string): boolean {
+    return list(join(this.#folderOf(projectId), 'corrupt' satisfies AsideFolder)).length > 0
+  }
+
   /** Refuses names that would lead elsewhere. */
   pathOf({ projectId, clientUpdateId }: RecordPlace, folder: AsideFolder | '' = ''): string {
     assertSafeId(clientUpdateId)

@@ -118,6 +118,22 @@ describe('the spool', () => {
     expect(await textNow()).toContain('Good')
   })
 
+  test('shows what was typed after a word whose record is damaged', async () => {
+    const lost = await stage(editor.type(' lost'))
+    for (const text of [' and', ' found']) await stage(editor.type(text))
+    await stage(editor.write('A new line'))
+    await stage(editor.write('At the start', 0))
+    novel.restart()
+    const path = join(folder(), `${lost.clientUpdateId}.update`)
+    writeFileSync(path, readFileSync(path).subarray(0, -1))
+    const text = 'At the start\n\n\n\nThe beginning\n\nA new line\n\n and found'
+    for (let start = 0; start < 2; start++) {
+      await novel.spool.replayPendingUpdates()
+      expect(await textNow()).toBe(text)
+      novel.restart()
+    }
+  })
+
   test('never waits for a chapter that is gone, and still keeps what was typed there', async () => {
     const { clientUpdateId } = await stage(editor.write('Too late'))
     await novel.database.writeTransaction((connection) =>
