@@ -48,6 +48,14 @@ export interface ReplayResult {
   chapters: string[]
 }
 
+interface Replay {
+  result: ReplayResult
+  /** The chapters in which an update has to wait. */
+  waiting: Set<string>
+  /** A record could not be read this time, so what seems to be lost may still come. */
+  hasUnread: boolean
+}
+
 /** Edits cannot be made durable; the editor stops saving and says so. */
 export class ChapterSpoolUnwritableError extends Error {
   override name = 'ChapterSpoolUnwritableError'
@@ -135,18 +143,19 @@ export class ChapterDurability {
   async replayPendingUpdates(filter: SpoolFilter = {}): Promise<ReplayResult> {
     await this.#records.removeSpent()
     const result: ReplayResult = { replayed: 0, corrupt: 0, failed: 0, chapters: [] }
+    const replay: Replay = { result, waiting: new Set(), hasUnread: false }
     const pause = pauseEvery(REPLAY_SLICE_MS)
-    const waiting = new Set<string>()
     for (const projectId of this.#projectsOf(filter)) {
       const updates: SpooledUpdate[] = []
       for (const clientUpdateId of this.#records.recordsOf(projectId)) {
         const update = this.#tryReadRecord({ projectId, clientUpdateId })
         if (update === 'damaged') result.corrupt += 1
+        else if (update === 'unread') replay.hasUnread = true
         else if (update !== 'missing' && isWanted(update, filter)) updates.push(update)
         await pause()
       }
       for (const batch of inBatches(inWritingOrder(updates))) {
-        await this.#replay(projectId, batch, result, waiting)
+        await this.#replay(projectId, batch, replay)
         await pause()
       }
     }
@@ -163,12 +172,8 @@ export class ChapterDurability {
   }
 
   /** What follows in a chapter where one update has to wait, waits too: without that one nobody would see it. */
-  async #replay(
-    projectId: string,
-    updates: readonly SpooledUpdate[],
-    result: ReplayResult,
-    waiting: Set<string>,
-  ): Promise<void> {
+  async #replay(projectId: string, updates: readonly SpooledUpdate[], replay: Replay): Promise<void> {
+    const { result, waiting } = replay
     const [first, another] = updates
     if (!first) return
     if (waiting.has(first.chapterId)) {
@@ -177,18 +182,18 @@ export class ChapterDurability {
     }
     let acks: ChapterCommitAck[]
     try {
-      const hasDamaged = this.#records.hasDamaged(projectId)
+      const hasLost = !replay.hasUnread && this.#records.hasDamaged(projectId)
       acks = await this.#deps.commitAtOnce(
         first.chapterId,
         // An editor that is still open holds whatever its updates continue.
         updates.map((update) => ({
           ...update,
-          baseIsLost: hasDamaged && !this.#staged.has(update.clientUpdateId),
+          baseIsLost: hasLost && !this.#staged.has(update.clientUpdateId),
         })),
       )
     } catch (error) {
       // One that is refused must not hold up the others.
-      if (another) for (const update of updates) await this.#replay(projectId, [update], result, waiting)
+      if (another) for (const update of updates) await this.#replay(projectId, [update], replay)
       else if (this.#keepRefused(projectId, first, error, result) === 'waits') waiting.add(first.chapterId)
       return
     }
@@ -221,11 +226,11 @@ export class ChapterDurability {
   }
 
   /** A record that cannot be read just now is left for another time. */
-  #tryReadRecord(staged: RecordPlace): SpooledUpdate | 'missing' | 'damaged' {
+  #tryReadRecord(staged: RecordPlace): SpooledUpdate | 'missing' | 'damaged' | 'unread' {
     try {
       return this.#staged.get(staged.clientUpdateId) ?? this.#records.read(staged)
     } catch {
-      return 'missing'
+      return 'unread'
     }
   }
 
