@@ -83,7 +83,11 @@ export function connectToHost(
     if (!response.ok) throw new Error(`The program refused a large message (${response.status})`)
     return response
   }
-  const send = async (id: number, whole: Uint8Array<ArrayBuffer>) => {
+  const send = async (request: RequestMessage) => {
+    const message = packed(request)
+    if (!message.bytes.length && message.text.length < large) return toHost(message.text)
+    const { id } = request
+    const whole = joined(message)
     let at = 0
     for (; at + part < whole.length; at += part) await ask(`part/${id}`, whole.subarray(at, at + part))
     await ask(`last/${id}`, whole.subarray(at))
@@ -100,9 +104,8 @@ export function connectToHost(
   }
 
   port.onmessage = ({ data }: MessageEvent<RequestMessage>) => {
-    const message = packed(data)
-    if (!message.bytes.length && message.text.length < large) return toHost(message.text)
-    send(data.id, joined(message)).catch((error) => port.postMessage({ id: data.id, error: String(error) }))
+    // Also what cannot be written down at all, such as a value that holds itself.
+    send(data).catch((error) => port.postMessage({ id: data.id, error: String(error) }))
   }
 
   // Pushes keep their order, and an answer never overtakes a push sent before it; nothing waits for a large

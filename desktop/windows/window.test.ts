@@ -38,6 +38,7 @@ test('requests carry values and bytes both ways, and tell where the page is', as
       lengths: parts.map((part) => (part as Uint8Array).length),
       long: ((await connection.request('echo', ['ö'.repeat(100_000)])) as { args: string[] }).args[0]?.length,
       failure: await connection.request('fail', []).catch((error) => [error instanceof Error, error.message]),
+      unspeakable: await connection.request('echo', [5n]).catch((error) => error instanceof Error),
     }
   })
   expect(answers).toEqual({
@@ -48,6 +49,7 @@ test('requests carry values and bytes both ways, and tell where the page is', as
     lengths: [undefined, 5_000_000, 0],
     long: 100_000,
     failure: [true, 'The chapter is locked'],
+    unspeakable: true,
   })
 })
 
