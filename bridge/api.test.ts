@@ -27,9 +27,11 @@ test('every request carries the generation that the page was loaded for', async 
   await api.accountRendererReady()
   await api.updateProjectStatus('p1', 'paused')
   await api.attachments.list({ sessionId: 's1' })
+  await api.listNotifications(undefined)
   expect(request.mock.calls.slice(1)).toEqual([
     ['projectUpdateStatus', [{ accountGeneration: 3 }, { id: 'p1', status: 'paused' }]],
     ['sessionAttachmentList', [{ accountGeneration: 3 }, { sessionId: 's1' }]],
+    ['notificationList', [{ accountGeneration: 3 }]],
   ])
 })
 
@@ -182,12 +184,22 @@ test('a stream hears its own events from before its request is answered until it
   ).toEqual([1, 0, 1])
 })
 
-test('fork events of another batch or of no known kind are ignored', () => {
-  const { api, push } = connect()
-  const onDone = vi.fn()
-  api.onTurnForkStream('b1', { onDone })
+test('fork events of another batch or of no known kind are ignored, and a refused batch has none', async () => {
   const done = { type: 'done', batchId: 'b1', sessionId: 'x', attemptId: 'a', content: '风', wrote: 'true' }
-  for (const event of [null, { ...done, batchId: 'b2' }, { ...done, type: 'toString' }, done])
-    push('agentTurnForkStream', event)
-  expect(onDone.mock.calls).toEqual([[{ ...done, wrote: false }]])
+  const { api, push } = connect((_channel, [, input]) => {
+    const { batchId } = input as { batchId: string }
+    for (const event of [null, { ...done, batchId: 'other' }, { ...done, type: 'toString' }])
+      push('agentTurnForkStream', event)
+    push('agentTurnForkStream', { ...done, batchId })
+    return { ok: batchId === 'b1' }
+  })
+  const heard = vi.fn()
+  for (const batchId of ['b1', 'b2']) await api.turnForkStart({ batchId }, { onDone: heard })
+  push('agentTurnForkStream', { ...done, batchId: 'b2' })
+  push('agentTurnForkStream', done)
+  expect(heard.mock.calls.map(([event]) => [event.batchId, event.wrote])).toEqual([
+    ['b1', false],
+    ['b2', false],
+    ['b1', false],
+  ])
 })

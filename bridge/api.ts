@@ -66,7 +66,9 @@ export function createQuillVaneApi(host: HostConnection): QuillVaneApi {
 
   for (const [channel, rule] of Object.entries(REQUESTS)) {
     const takes: readonly string[] | undefined = 'takes' in rule ? rule.takes : undefined
-    const send = (...args: unknown[]) => connection.invokeIpc(channel as RequestKey, ...args)
+    // Left out rather than sent: on its way it would become null, which is no missing input.
+    const send = (input?: unknown) =>
+      connection.invokeIpc(channel as RequestKey, ...(input === undefined ? [] : [input]))
     addMember(api, rule.member, takes ? (...values: unknown[]) => send(recordOf(takes, values)) : send)
   }
   for (const [channel, check] of Object.entries(PAYLOADS)) {

@@ -37,7 +37,7 @@ export function createStreams({ invokeIpc, listen }: Connection) {
 
   /** Subscribes, asks, and hands back the answer with the way to end the subscription. */
   async function startStream(
-    channel: 'aiAssistantStart' | 'agentRewriteSelection',
+    channel: 'aiAssistantStart' | 'agentRewriteSelection' | 'agentTurnForkStart',
     input: object,
     unsubscribe: Unsubscribe,
   ) {
@@ -80,14 +80,19 @@ export function createStreams({ invokeIpc, listen }: Connection) {
       return startStream('agentRewriteSelection', { ...input, sessionId }, stop)
     },
 
-    /** One batch streams several candidates, told apart by their own session ids. */
-    onTurnForkStream: (batchId: string, handlers: CandidateStreamHandlers): Unsubscribe =>
-      listen('agentTurnForkStream', (payload) => {
+    /** One batch streams several candidates, told apart by their own session ids, until the page has enough. */
+    async turnForkStart(input: { batchId: string }, handlers: CandidateStreamHandlers) {
+      const stop = listen('agentTurnForkStream', (payload) => {
         const type = (payload as Partial<StreamEvent> | null)?.type
         if (type === undefined || !isForkEvent(type)) return
         const event = TURN_FORK_EVENTS[type](payload)
-        if (event !== REJECTED && event.batchId === batchId) handlers[FORK_HANDLERS[type]]?.(event)
-      }),
+        if (event !== REJECTED && event.batchId === input.batchId) handlers[FORK_HANDLERS[type]]?.(event)
+      })
+      const answer = await startStream('agentTurnForkStart', input, stop)
+      // A refused batch has no candidates.
+      if ('ok' in answer && !answer.ok) stop()
+      return answer
+    },
   }
 }
 
