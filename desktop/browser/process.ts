@@ -55,6 +55,7 @@ const PREFERENCES = {
 const FORBIDDEN =
   'The installed browser lets no program drive it. Its administrator probably forbids remote debugging ' +
   '(policy "RemoteDebuggingAllowed"). Install another Chromium, Chrome or Edge and name it in LARKSPINDLE_BROWSER'
+const NO_DISPLAY = 'There is no display to open a window on. With --headless the program runs without one'
 const PORT_FILE = 'DevToolsActivePort'
 const HAND_OVER_LIMIT_MS = 10_000
 const CLOSE_LIMIT_MS = 5_000
@@ -90,6 +91,7 @@ export async function startBrowser(
     }
     const { isLost } = await browser.ended
     if (browser.isRefused) throw new Error(FORBIDDEN)
+    if (isLost && lacksDisplay(settings)) throw new Error(NO_DISPLAY)
     if (isLost) throw new Error(`The browser could not start. ${browser.complaints}`)
     // One that ends in order without an answer has handed its window to another process with the same
     // profile: the browser of a killed program, which is just ending.
@@ -98,6 +100,11 @@ export async function startBrowser(
     }
     await wait(100)
   }
+}
+
+function lacksDisplay({ headless }: BrowserSettings): boolean {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  return process.platform === 'linux' && !headless && !DISPLAY && !WAYLAND_DISPLAY
 }
 
 function launch(settings: BrowserSettings) {

@@ -25,8 +25,13 @@ export function readStartOptions(args: readonly string[]): StartOptions {
   if (port !== undefined && !/^\d{1,5}$/.test(String(port))) {
     throw new Error('--devtools-port wants a number: 0 for any free port')
   }
+  const dataFolder = values['data-dir']
+  // Left empty it would name the folder that the program was started in, and otherwise the next option.
+  if (dataFolder !== undefined && (typeof dataFolder !== 'string' || !/^[^-]/.test(dataFolder))) {
+    throw new Error('--data-dir wants a folder')
+  }
   return {
-    dataFolder: typeof values['data-dir'] === 'string' ? values['data-dir'] : undefined,
+    dataFolder,
     isHeadless: values.headless === true,
     devtoolsPort: port === undefined ? undefined : Number(port),
   }
