@@ -118,17 +118,16 @@ async function reconcileInterruptedRunsAtStartup(database: LocalDatabase, slots:
 }
 
 function queueRepairs(database: LocalDatabase, slots: Slots): void {
-  const queue = (task: Parameters<LocalDatabase['enqueueWrite']>[0], complaint?: string) => {
-    database.enqueueWrite(task).catch((error: unknown) => {
-      if (complaint) warnErrorMetadata(complaint, error)
-    })
-  }
-  queue(
-    (db) => repairStoryProjections(db, slots.rebuildStoryProjections),
-    '[story-ledger] Projection repair failed at startup',
+  const failedWith = (complaint: string) => (error: unknown) => warnErrorMetadata(complaint, error)
+  repairStoryProjections(database, slots.rebuildStoryProjections).catch(
+    failedWith('[story-ledger] Projection repair failed at startup'),
   )
-  queue((db) => slots.seedBundledAgentSkills(db), '[agent-skills] Bundled skill seeding failed')
-  queue((db) => slots.pruneResolvedConflicts(db, systemEnv.now() - THIRTY_DAYS_MS))
+  database
+    .enqueueWrite((db) => slots.seedBundledAgentSkills(db))
+    .catch(failedWith('[agent-skills] Bundled skill seeding failed'))
+  database
+    .enqueueWrite((db) => slots.pruneResolvedConflicts(db, systemEnv.now() - THIRTY_DAYS_MS))
+    .catch(() => {})
 }
 
 function startBackgroundWork(database: LocalDatabase, paths: LocalDataPaths, slots: Slots): void {

@@ -1,25 +1,20 @@
-import { type Connection, runInTransaction, type Slots, warnMetadata } from '../runtime/index.ts'
+import { type LocalDatabase, type Slots, warnMetadata } from '../runtime/index.ts'
 
 /**
- * Rebuilds what the novels' ledgers say now. Each novel is a transaction of its own: one that cannot be
- * rebuilt keeps its old projections and does not take the others with it.
+ * Rebuilds what the novels' ledgers say now. Each novel is a write of its own: one that cannot be rebuilt keeps
+ * its old projections and does not take the others with it.
  */
-export function repairStoryProjections(
-  db: Connection,
+export async function repairStoryProjections(
+  database: LocalDatabase,
   rebuild: Slots['rebuildStoryProjections'],
-): { projects: number; repaired: number; failed: number } {
-  const ids = db
-    .prepare('SELECT id FROM projects WHERE deleted_at IS NULL ORDER BY id')
-    .pluck()
-    .all() as string[]
-  let failed = 0
-  for (const id of ids) {
-    try {
-      runInTransaction(db, () => rebuild(db, id))
-    } catch {
-      failed += 1
-    }
-  }
+): Promise<{ projects: number; repaired: number; failed: number }> {
+  const ids = database.read((db) =>
+    db.prepare('SELECT id FROM projects WHERE deleted_at IS NULL ORDER BY id').pluck().all(),
+  ) as string[]
+  const outcomes = await Promise.allSettled(
+    ids.map((id) => database.writeTransaction((db) => rebuild(db, id), 'streamed')),
+  )
+  const failed = outcomes.filter(({ status }) => status === 'rejected').length
   const repaired = ids.length - failed
   if (failed > 0) {
     warnMetadata('[story-ledger] Projection repair skipped some projects', { numbers: { failed, repaired } })

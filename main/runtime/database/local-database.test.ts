@@ -92,6 +92,18 @@ test('a write runs in the asynchronous context of whoever queued it', async () =
   expect(seen).toEqual(['first', 'second'])
 })
 
+test('a long row of writes leaves the rest of the program its turn', async () => {
+  const database = open()
+  const answered = vi.fn()
+  setImmediate(answered)
+  const takeTime = () => {
+    const startedAt = performance.now()
+    while (performance.now() - startedAt < 2);
+  }
+  for (let write = 0; write < 10; write++) await database.enqueueWrite(takeTime)
+  expect(answered).toHaveBeenCalled()
+})
+
 test('closing refuses new writes at once, lets queued ones land and can be asked again', async () => {
   const database = open()
   let release = () => {}
