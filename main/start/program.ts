@@ -82,9 +82,9 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
     },
   })
   // Work in the background may fail with nobody waiting for it; an author at work must not lose the program.
-  process.on('unhandledRejection', (error) =>
-    logErrorMetadata('[main] Something failed that nobody waited for', error),
-  )
+  const noteFailure = (error: unknown) =>
+    logErrorMetadata('[main] Something failed that nobody waited for', error)
+  process.on('unhandledRejection', noteFailure).on('uncaughtException', noteFailure)
   try {
     account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
     const main = new MainProcess({
