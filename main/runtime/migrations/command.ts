@@ -1,5 +1,4 @@
 // `npm run migrate -- <file>`: the migrations of the program's own start, on any file, with a report.
-import { existsSync } from 'node:fs'
 import Database from 'better-sqlite3'
 import { MIGRATIONS, SCHEMA_VERSION } from './catalogue.ts'
 import { tableExists } from './migration.ts'
@@ -20,9 +19,9 @@ if (file) {
 }
 
 function migrateFile(path: string): string {
-  const isNew = !existsSync(path)
   const connection = new Database(path)
   try {
+    const isNew = connection.prepare('SELECT 1 FROM sqlite_schema LIMIT 1').get() === undefined
     // Only an empty database can still choose how it gives back free pages.
     if (isNew) connection.pragma('auto_vacuum = INCREMENTAL')
     const before = recordedVersions(connection)

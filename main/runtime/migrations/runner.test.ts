@@ -41,6 +41,14 @@ describe('runMigrations', () => {
     expect(recordedAfter(connection, 150)).toHaveLength(SCHEMA_VERSION - 150)
   })
 
+  it('leaves nothing in a file that turns out to be none of ours', () => {
+    const connection = new Database(':memory:')
+    connection.exec('CREATE TABLE user_settings (key TEXT)')
+    const before = schemaOf(connection)
+    expect(() => runMigrations(connection)).toThrow(expect.objectContaining({ version: 1 }))
+    expect(schemaOf(connection)).toEqual(before)
+  })
+
   it('refuses a result with a dangling reference', () => {
     const connection = databaseAt(160)
     connection.pragma('foreign_keys = OFF')

@@ -20,13 +20,6 @@ export class MigrationStepError extends Error {
  * transaction. Afterwards the database holds the effect of all of them or, when this throws, of none.
  */
 export function runMigrations(connection: Database, migrations: readonly Migration[] = MIGRATIONS): void {
-  connection.exec(`
-    CREATE TABLE IF NOT EXISTS schema_migrations (
-      version INTEGER PRIMARY KEY,
-      name TEXT NOT NULL,
-      applied_at INTEGER NOT NULL
-    )
-  `)
   const recorded = recordedVersions(connection)
   const withoutForeignKeys = migrations.some(
     (migration) => migration.requiresForeignKeysOff && !recorded.has(migration.version),
@@ -34,7 +27,14 @@ export function runMigrations(connection: Database, migrations: readonly Migrati
   // The switch does nothing inside a transaction, so it is made before one begins.
   if (withoutForeignKeys) connection.pragma('foreign_keys = OFF')
   try {
-    connection.exec('BEGIN IMMEDIATE')
+    connection.exec(`
+      BEGIN IMMEDIATE;
+      CREATE TABLE IF NOT EXISTS schema_migrations (
+        version INTEGER PRIMARY KEY,
+        name TEXT NOT NULL,
+        applied_at INTEGER NOT NULL
+      );
+    `)
     applyPending(connection, migrations)
     ensureChapterYjsStateColumn(connection)
     if (
@@ -57,7 +57,7 @@ function recordedVersions(connection: Database): Set<unknown> {
   try {
     return new Set(connection.prepare('SELECT version FROM schema_migrations').pluck().all())
   } catch {
-    // An unreadable record fails again, and with a version to name, at the first entry.
+    // A new file has no record yet; an unreadable one fails again, and with a version to name, at the first entry.
     return new Set()
   }
 }
