@@ -34,6 +34,8 @@ CREATE TABLE agent_document_candidates (
   created_at INTEGER NOT NULL
 );
 
+CREATE INDEX idx_agent_document_candidates_draft ON agent_document_candidates(draft_id);
+
 CREATE TABLE agent_document_draft_files (
   draft_id TEXT NOT NULL REFERENCES agent_document_drafts(id) ON DELETE CASCADE,
   relative_path TEXT NOT NULL,
@@ -78,6 +80,8 @@ CREATE TABLE agent_document_edit_receipts (
   result_json TEXT NOT NULL,
   PRIMARY KEY (session_id, request_hash)
 );
+
+CREATE INDEX idx_agent_document_edit_receipts_draft ON agent_document_edit_receipts(draft_id);
 
 CREATE TABLE agent_document_references (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -452,6 +456,8 @@ CREATE INDEX ix_subagent_events_parent_cursor
 CREATE INDEX ix_subagent_events_pending
   ON ai_assistant_subagent_events(parent_session_id, parent_disposition, sequence);
 
+CREATE INDEX ix_subagent_events_subagent ON ai_assistant_subagent_events(subagent_id, sequence);
+
 CREATE INDEX ix_subagent_mailbox_pending
   ON ai_assistant_subagent_events(recipient_session_id, handled_run_id, sequence);
 
@@ -568,6 +574,8 @@ CREATE TABLE asset_event_details (
 CREATE INDEX idx_asset_event_details_chronology
   ON asset_event_details(chronology_order, occurred_at_sort);
 
+CREATE INDEX idx_asset_event_details_location_asset_id ON asset_event_details(location_asset_id);
+
 CREATE INDEX idx_asset_event_details_source_chapter ON asset_event_details(source_chapter_id);
 
 CREATE TABLE asset_faction_details (
@@ -632,6 +640,8 @@ CREATE INDEX idx_asset_mentions_asset ON asset_mentions(asset_id);
 
 CREATE INDEX idx_asset_mentions_chapter ON asset_mentions(project_id, chapter_id);
 
+CREATE INDEX idx_asset_mentions_chapter_id ON asset_mentions(chapter_id);
+
 CREATE TABLE asset_plotline_links (
   asset_id TEXT NOT NULL REFERENCES assets(id) ON DELETE CASCADE,
   plotline_id TEXT NOT NULL REFERENCES plotlines(id) ON DELETE CASCADE,
@@ -679,6 +689,10 @@ CREATE INDEX idx_asset_relation_changes_project_source
 CREATE INDEX idx_asset_relation_changes_project_target
   ON asset_relation_changes(project_id, target_asset_id);
 
+CREATE INDEX idx_asset_relation_changes_source_asset_id ON asset_relation_changes(source_asset_id);
+
+CREATE INDEX idx_asset_relation_changes_target_asset_id ON asset_relation_changes(target_asset_id);
+
 CREATE TABLE asset_relation_current (
   relation_ref TEXT PRIMARY KEY,
   project_id TEXT NOT NULL REFERENCES projects(id) ON DELETE CASCADE,
@@ -695,6 +709,10 @@ CREATE INDEX idx_asset_relation_current_project_source
 
 CREATE INDEX idx_asset_relation_current_project_target
   ON asset_relation_current(project_id, target_asset_id);
+
+CREATE INDEX idx_asset_relation_current_source_asset_id ON asset_relation_current(source_asset_id);
+
+CREATE INDEX idx_asset_relation_current_target_asset_id ON asset_relation_current(target_asset_id);
 
 CREATE TABLE asset_rule_details (
   asset_id TEXT PRIMARY KEY REFERENCES assets(id) ON DELETE CASCADE,
@@ -717,6 +735,8 @@ CREATE TABLE asset_state_current (
   PRIMARY KEY (project_id, asset_id, facet)
 );
 
+CREATE INDEX idx_asset_state_current_asset_id ON asset_state_current(asset_id);
+
 CREATE INDEX idx_asset_state_current_project_facet ON asset_state_current(project_id, facet);
 
 CREATE TABLE asset_state_deltas (
@@ -736,6 +756,8 @@ CREATE TABLE asset_state_deltas (
   last_synced_at INTEGER,
   content_hash TEXT
 );
+
+CREATE INDEX idx_asset_state_deltas_asset_id ON asset_state_deltas(asset_id);
 
 CREATE INDEX idx_asset_state_deltas_chapter ON asset_state_deltas(source_chapter_id);
 
@@ -903,6 +925,10 @@ CREATE TABLE claim_stance_changes (
 
 CREATE INDEX idx_claim_stance_changes_chapter ON claim_stance_changes(source_chapter_id);
 
+CREATE INDEX idx_claim_stance_changes_character_asset_id ON claim_stance_changes(character_asset_id);
+
+CREATE INDEX idx_claim_stance_changes_claim_id ON claim_stance_changes(claim_id);
+
 CREATE INDEX idx_claim_stance_changes_project_character_claim
   ON claim_stance_changes(project_id, character_asset_id, claim_id);
 
@@ -976,6 +1002,8 @@ CREATE TABLE consistency_review_jobs (
   updated_at INTEGER NOT NULL,
   batch_id TEXT
 );
+
+CREATE INDEX idx_consistency_review_jobs_chapter_id ON consistency_review_jobs(chapter_id);
 
 CREATE UNIQUE INDEX idx_consistency_review_jobs_pending_chapter
   ON consistency_review_jobs(chapter_id) WHERE status = 'pending';
@@ -1078,12 +1106,16 @@ CREATE TABLE deconstruction_notes (
   created_at INTEGER NOT NULL
 );
 
+CREATE INDEX idx_deconstruction_notes_task ON deconstruction_notes(task_id);
+
 CREATE TABLE deconstruction_read_grants (
   task_id TEXT NOT NULL REFERENCES deconstruction_tasks(id) ON DELETE CASCADE,
   session_id TEXT NOT NULL,
   unit_id TEXT NOT NULL REFERENCES deconstruction_units(id) ON DELETE CASCADE,
   PRIMARY KEY (task_id, session_id, unit_id)
 );
+
+CREATE INDEX idx_deconstruction_read_grants_unit ON deconstruction_read_grants(unit_id);
 
 CREATE TABLE deconstruction_reading_groups (
   id TEXT PRIMARY KEY,
@@ -1218,6 +1250,10 @@ CREATE TABLE event_awareness_changes (
 
 CREATE INDEX idx_event_awareness_changes_chapter ON event_awareness_changes(source_chapter_id);
 
+CREATE INDEX idx_event_awareness_changes_character_asset_id ON event_awareness_changes(character_asset_id);
+
+CREATE INDEX idx_event_awareness_changes_event_asset_id ON event_awareness_changes(event_asset_id);
+
 CREATE INDEX idx_event_awareness_changes_project_character
   ON event_awareness_changes(project_id, character_asset_id);
 
@@ -1238,6 +1274,10 @@ CREATE TABLE event_order_constraints (
   last_synced_at INTEGER,
   content_hash TEXT
 );
+
+CREATE INDEX idx_event_order_constraints_after_event_asset_id ON event_order_constraints(after_event_asset_id);
+
+CREATE INDEX idx_event_order_constraints_before_event_asset_id ON event_order_constraints(before_event_asset_id);
 
 CREATE INDEX idx_event_order_constraints_project ON event_order_constraints(project_id, deleted_at);
 
@@ -1529,8 +1569,12 @@ CREATE TABLE plotline_effects (
 CREATE INDEX idx_plotline_effects_chapter
   ON plotline_effects(project_id, source_chapter_id, deleted_at);
 
+CREATE INDEX idx_plotline_effects_plotline_id ON plotline_effects(plotline_id);
+
 CREATE INDEX idx_plotline_effects_project_plotline
   ON plotline_effects(project_id, plotline_id, deleted_at);
+
+CREATE INDEX idx_plotline_effects_source_chapter_id ON plotline_effects(source_chapter_id);
 
 CREATE TABLE plotline_promises (
   id TEXT PRIMARY KEY,
@@ -1554,6 +1598,8 @@ CREATE INDEX idx_plotline_promises_opened_effect
 
 CREATE INDEX idx_plotline_promises_paid_effect
   ON plotline_promises(paid_off_effect_id, deleted_at);
+
+CREATE INDEX idx_plotline_promises_plotline_id ON plotline_promises(plotline_id);
 
 CREATE INDEX idx_plotline_promises_project_plotline
   ON plotline_promises(project_id, plotline_id, deleted_at);
@@ -1601,9 +1647,15 @@ CREATE TABLE plotlines (
   abandoned INTEGER DEFAULT 0
 );
 
+CREATE INDEX idx_plotlines_expected_resolution_chapter_id ON plotlines(expected_resolution_chapter_id);
+
+CREATE INDEX idx_plotlines_last_advanced_chapter_id ON plotlines(last_advanced_chapter_id);
+
 CREATE INDEX idx_plotlines_managed_kind ON plotlines(managed_kind, deleted_at);
 
 CREATE INDEX idx_plotlines_project_status ON plotlines(project_id, status, deleted_at);
+
+CREATE INDEX idx_plotlines_start_chapter_id ON plotlines(start_chapter_id);
 
 CREATE TABLE project_assets (
   project_id TEXT NOT NULL REFERENCES projects(id) ON DELETE CASCADE,
@@ -1774,6 +1826,8 @@ CREATE TABLE report_template_links (
   PRIMARY KEY (report_revision_id, template_id)
 );
 
+CREATE INDEX idx_report_template_links_template ON report_template_links(template_id);
+
 CREATE TABLE research_analysis_drafts (
   task_id TEXT PRIMARY KEY REFERENCES deconstruction_tasks(id) ON DELETE CASCADE,
   session_id TEXT NOT NULL REFERENCES ai_assistant_sessions(id) ON DELETE CASCADE,
@@ -1782,6 +1836,8 @@ CREATE TABLE research_analysis_drafts (
   revision INTEGER NOT NULL,
   updated_at INTEGER NOT NULL
 );
+
+CREATE INDEX idx_research_analysis_drafts_session ON research_analysis_drafts(session_id);
 
 CREATE TABLE research_book_identities (
   report_id TEXT PRIMARY KEY REFERENCES research_reports(id) ON DELETE CASCADE,
@@ -1998,7 +2054,10 @@ CREATE TABLE sync_operations (
   failure_code TEXT
 );
 
-CREATE INDEX idx_sync_operations_due ON sync_operations(next_attempt_at, created_at, id) WHERE dead_at IS NULL;
+CREATE INDEX idx_sync_operations_dead ON sync_operations(dead_at) WHERE dead_at IS NOT NULL;
+
+CREATE INDEX idx_sync_operations_due
+  ON sync_operations(operation_type <> 'delete', next_attempt_at, created_at, id) WHERE dead_at IS NULL;
 
 CREATE INDEX idx_sync_operations_entity
   ON sync_operations(entity_table, entity_id, next_version, created_at, id);
@@ -2037,6 +2096,8 @@ CREATE TABLE sync_remote_inbox (
   permanently_deleted INTEGER NOT NULL DEFAULT 0,
   UNIQUE (entity_type, local_id, version)
 );
+
+CREATE INDEX idx_sync_remote_inbox_next ON sync_remote_inbox(apply_state, attempts, id);
 
 CREATE INDEX idx_sync_remote_inbox_state ON sync_remote_inbox(apply_state, id);
 

@@ -27,6 +27,22 @@ describe('a new account database', () => {
     await expect(schema).toMatchFileSnapshot('schema.snapshot.sql')
   })
 
+  // A deletion follows every reference backwards, once for each row that goes. Novels go one at a time.
+  it('can follow every reference backwards through an index', () => {
+    const unindexed = createEmptyAccountDatabase()
+      .prepare(
+        `SELECT child.name || '.' || reference."from"
+         FROM sqlite_schema child, pragma_foreign_key_list(child.name) reference
+         WHERE child.type = 'table' AND reference."table" <> 'projects' AND NOT EXISTS (
+           SELECT 1 FROM pragma_index_list(child.name) list, pragma_index_info(list.name) part
+           WHERE part.seqno = 0 AND part.name = reference."from"
+         )`,
+      )
+      .pluck()
+      .all()
+    expect(unindexed).toEqual([])
+  })
+
   it('is a copy of its own', () => {
     const one = createEmptyAccountDatabase()
     one.exec(`INSERT INTO projects (id, title, created_at, updated_at) VALUES ('p', 'Novel', 1, 1)`)

@@ -7,6 +7,7 @@ import {
   coveredOperationIds,
   deferOperations,
   deletePendingOperationsForEntity,
+  dueOperationQuery,
   type EntityPayload,
   listDueOperations,
   markOperationsDead,
@@ -154,6 +155,13 @@ test('deletions go first, and payloads are cut by bytes behind the first row', (
   expect(ids(200, 1000)).toEqual(['gone'])
   expect(ids(200, 1)).toEqual(['gone'])
   expect(ids(200, 1540)).toEqual(['gone', 'large'])
+})
+
+test('a push finds its rows in their order, however long the outbox is', () => {
+  const steps = connection.prepare(`EXPLAIN QUERY PLAN ${dueOperationQuery('id')}`).all(now, 200) as {
+    detail: string
+  }[]
+  expect(steps.map(({ detail }) => detail).join('\n')).not.toMatch(/TEMP B-TREE|SCAN newer/)
 })
 
 test('a remote deletion drops local changes, but neither a restore nor what is dead', () => {

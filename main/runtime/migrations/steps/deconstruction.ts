@@ -168,6 +168,8 @@ export const DECONSTRUCTION_AGENTS_MIGRATION: Migration = {
       unit_id TEXT NOT NULL REFERENCES deconstruction_units(id) ON DELETE CASCADE,
       PRIMARY KEY (task_id, session_id, unit_id)
     );
+    CREATE INDEX idx_deconstruction_read_grants_unit ON deconstruction_read_grants(unit_id);
+    CREATE INDEX idx_deconstruction_notes_task ON deconstruction_notes(task_id);
   `,
 }
 

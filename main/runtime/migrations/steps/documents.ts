@@ -68,6 +68,8 @@ export const DOCUMENT_REVIEW_SNAPSHOTS_MIGRATION: Migration = {
       after_text TEXT NOT NULL,
       char_count INTEGER NOT NULL
     );
+    CREATE INDEX idx_agent_document_edit_receipts_draft ON agent_document_edit_receipts(draft_id);
+    CREATE INDEX idx_agent_document_candidates_draft ON agent_document_candidates(draft_id);
   `,
 }
 

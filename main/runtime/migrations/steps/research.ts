@@ -255,6 +255,8 @@ export const RESEARCH_ASSET_LINKS_MIGRATION: Migration = {
       PRIMARY KEY (project_id, report_id)
     );
     CREATE INDEX idx_project_research_reports_report ON project_research_reports(report_id);
+    CREATE INDEX idx_report_template_links_template ON report_template_links(template_id);
+    CREATE INDEX idx_research_analysis_drafts_session ON research_analysis_drafts(session_id);
     CREATE TABLE official_report_imports (
       pair_id TEXT PRIMARY KEY,
       report_id TEXT NOT NULL UNIQUE REFERENCES research_reports(id) ON DELETE CASCADE,

@@ -234,5 +234,8 @@ export const SUBAGENT_AUTHORIZATION_MIGRATION: Migration = {
 export const SUBAGENT_TRANSPORT_ACK_MIGRATION: Migration = {
   version: 168,
   name: 'subagent_transport_ack',
-  sql: `ALTER TABLE ai_assistant_subagent_events ADD COLUMN transport_ack_run_id TEXT`,
+  sql: `
+    ALTER TABLE ai_assistant_subagent_events ADD COLUMN transport_ack_run_id TEXT;
+    CREATE INDEX ix_subagent_events_subagent ON ai_assistant_subagent_events(subagent_id, sequence);
+  `,
 }

@@ -167,14 +167,46 @@ export const METADATA_OPERATION_RETRIES_MIGRATION: Migration = {
     ALTER TABLE sync_operations ADD COLUMN attempt_count INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE sync_operations ADD COLUMN next_attempt_at INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE sync_operations ADD COLUMN failure_code TEXT;
-    CREATE INDEX idx_sync_operations_due ON sync_operations(next_attempt_at, created_at, id) WHERE dead_at IS NULL;
+    -- The order in which operations are sent. Without it every push would sort the whole outbox.
+    CREATE INDEX idx_sync_operations_due
+      ON sync_operations(operation_type <> 'delete', next_attempt_at, created_at, id) WHERE dead_at IS NULL;
+    CREATE INDEX idx_sync_operations_dead ON sync_operations(dead_at) WHERE dead_at IS NOT NULL;
   `,
 }
+
+// When a novel goes for good, SQLite looks for what refers to each of its chapters, assets and claims. Without an
+// index that begins with the reference it reads the whole table each time, also the rows of all other novels.
+const REFERENCES_INTO_A_NOVEL = [
+  ['asset_mentions', 'chapter_id'],
+  ['consistency_review_jobs', 'chapter_id'],
+  ['plotline_effects', 'source_chapter_id'],
+  ['plotline_effects', 'plotline_id'],
+  ['plotline_promises', 'plotline_id'],
+  ['plotlines', 'last_advanced_chapter_id'],
+  ['plotlines', 'start_chapter_id'],
+  ['plotlines', 'expected_resolution_chapter_id'],
+  ['asset_event_details', 'location_asset_id'],
+  ['asset_relation_changes', 'source_asset_id'],
+  ['asset_relation_changes', 'target_asset_id'],
+  ['asset_relation_current', 'source_asset_id'],
+  ['asset_relation_current', 'target_asset_id'],
+  ['asset_state_deltas', 'asset_id'],
+  ['asset_state_current', 'asset_id'],
+  ['claim_stance_changes', 'character_asset_id'],
+  ['claim_stance_changes', 'claim_id'],
+  ['event_awareness_changes', 'character_asset_id'],
+  ['event_awareness_changes', 'event_asset_id'],
+  ['event_order_constraints', 'before_event_asset_id'],
+  ['event_order_constraints', 'after_event_asset_id'],
+]
 
 export const DURABLE_CONTENT_DELETION_MIGRATION: Migration = {
   version: 126,
   name: 'durable_content_deletion',
   sql: `
+    ${REFERENCES_INTO_A_NOVEL.map(
+      ([table, column]) => `CREATE INDEX idx_${table}_${column} ON ${table}(${column});`,
+    ).join('\n')}
     ALTER TABLE projects ADD COLUMN permanently_deleted INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE projects ADD COLUMN last_restored_version INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE sync_remote_inbox ADD COLUMN permanently_deleted INTEGER NOT NULL DEFAULT 0;
@@ -273,6 +305,8 @@ export const SYNC_WORK_PROGRESS_MIGRATION: Migration = {
   sql: `
     ALTER TABLE chapter_yjs_sync_state ADD COLUMN pull_pending INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE chapter_yjs_sync_state ADD COLUMN snapshot_pending INTEGER NOT NULL DEFAULT 0;
+    -- Rows that failed wait behind the fresh ones.
+    CREATE INDEX idx_sync_remote_inbox_next ON sync_remote_inbox(apply_state, attempts, id);
     CREATE TABLE sync_work_cursors (
       owner_user_id TEXT NOT NULL,
       kind TEXT NOT NULL,
