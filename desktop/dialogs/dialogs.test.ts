@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { createDesktopHost } from '../desktop-host.ts'
 import { driven, ORIGIN, SIZE, testHost, testSettings } from '../windows/test-host.ts'
 
 async function openPage() {
@@ -46,6 +47,26 @@ test('a message box answers what the author chose, and outlives a reload under i
   await box.waitFor()
   await window.close()
   expect(await last).toBe(2)
+})
+
+test('a message box outlives its browser, and is dismissed when the program ends', async () => {
+  const settings = testSettings()
+  const host = createDesktopHost(settings)
+  const window = await host.openWindow({ path: '/', ...SIZE })
+  const asked = host.showMessage({ message: 'Quit?', buttons: ['Quit', 'Cancel'], cancelButton: 1 }, window)
+  const boxIsShown = async () => {
+    const { page } = await driven(host)
+    await page.waitForURL(`${ORIGIN}/**`)
+    await page.getByRole('dialog', { name: 'Quit?' }).waitFor()
+  }
+  await boxIsShown()
+  const address = host.devtoolsAddress
+  const lock = readlinkSync(join(settings.dataFolder, 'SingletonLock')) // ends with the browser's process
+  process.kill(Number(lock.split('-').at(-1)), 'SIGKILL')
+  await expect.poll(() => host.devtoolsAddress).not.toBe(address)
+  await boxIsShown()
+  await host.close()
+  expect(await asked).toBe(1)
 })
 
 test('a message box stands alone before there is any window', async () => {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { RemoteObject, Session } from '../browser/index.ts'
 import type { HostWindow, RequestListener, Stop, WindowRequest } from '../host.ts'
 import { Listeners } from '../listeners.ts'
@@ -15,6 +16,8 @@ import type { DesktopSettings } from '../settings.ts'
 import { Comebacks } from './comebacks.ts'
 import { LeaveQuestion } from './leave-question.ts'
 import { center, grow, raise, resize, type Target, zoom } from './frame.ts'
+
+const ASK_AGAIN_MS = 20
 
 /** A window of the program. It outlives its page and its browser, and ends only when it is closed. */
 export class ChromiumWindow implements HostWindow {
@@ -188,6 +191,8 @@ export class ChromiumWindow implements HostWindow {
       await Promise.race([this.page.reached, this.#gone])
       const outcome = await Promise.race([this.page.evaluate(...asked), this.#gone])
       if (outcome) return outcome.answer
+      // A browser that has ended refuses at once; asking again at once would let nobody hear that it has.
+      await sleep(ASK_AGAIN_MS)
     }
     return undefined
   }
