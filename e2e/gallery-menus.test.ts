@@ -281,6 +281,22 @@ describe('selectors', () => {
     await expectHighlight('Chapter 5000')
   })
 
+  test('a long list keeps its width while it scrolls, and a search shows what it finds from the top', async () => {
+    const width = async () => (await list().boundingBox())?.width
+    await field('Search five thousand').click()
+    await named('option', 'Chapter 1').waitFor()
+    const atFirst = await width()
+    expect(atFirst).toBeGreaterThan(300)
+    await list().hover()
+    await gallery.page.mouse.wheel(0, 60_000)
+    await named('option', 'Chapter 1880').waitFor()
+    expect(await width()).toBe(atFirst)
+    await gallery.page.keyboard.type('3')
+    await expect.poll(() => options().first().textContent()).toBe('Chapter 3')
+    expect(await list().evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+    expect(await width()).toBe(atFirst)
+  })
+
   test('the pointer highlights without scrolling, and keys scroll past a pointer that rests', async () => {
     await field('A hundred chapters').click()
     await named('option', 'Chapter 5').hover()

@@ -30,7 +30,10 @@ const KINDS: OptionEntry[] = [
 const VOLUMES: OptionEntry[] = ['第一卷 潮间带', '第二卷 灯塔', '第三卷 空邮箱', '灯下黑']
 
 const chapters = (count: number): OptionEntry[] =>
-  Array.from({ length: count }, (_, index) => ({ value: String(index), label: `Chapter ${index + 1}` }))
+  Array.from({ length: count }, (_, index) => ({
+    value: String(index),
+    label: `Chapter ${index + 1}${index === 1 ? ', in which the lamp goes out by itself' : ''}`,
+  }))
 const HUNDRED = chapters(100)
 const FIVE_THOUSAND = chapters(5000)
 

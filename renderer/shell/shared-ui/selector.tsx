@@ -6,8 +6,8 @@ import {
   type SelectableOption,
   SelectorOption,
   type SelectorProps,
+  Tooltip,
 } from '../../kit/index.ts'
-import { Tooltip } from './tooltip.tsx'
 
 /** The selector of every page: its list opens below, and a name that is cut off shows itself whole. */
 export function Selector<Option extends OptionData = OptionData>({
@@ -40,10 +40,11 @@ function SelectorLabel({ label }: { label: ReactNode }) {
     return current ? observeResize(current, () => setIsClipped(isCutOff(current))) : undefined
   }, [label])
   return (
-    <Tooltip content={label} placement="end" focusTrigger="never" isEnabled={isClipped}>
+    <>
       <span ref={text} className="block min-w-0 truncate">
         {label}
       </span>
-    </Tooltip>
+      {isClipped && <Tooltip anchorRef={text} content={label} placement="end" focusTrigger="never" />}
+    </>
   )
 }

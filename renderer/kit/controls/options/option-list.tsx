@@ -1,5 +1,5 @@
 import * as stylex from '@stylexjs/stylex'
-import type { MouseEvent, PointerEvent, ReactNode, RefObject } from 'react'
+import { useLayoutEffect, type MouseEvent, type PointerEvent, type ReactNode, type RefObject } from 'react'
 import { mergeProps, type KitStyles } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import type { ControlSize } from '../../hooks/size.ts'
@@ -90,6 +90,12 @@ export function OptionList({
   })
   const mergedRef = useMergedRefs(listRef, listboxRef)
   const isWhole = parts.every(({ isDrawn }) => isDrawn)
+
+  // Rows come and go while the author scrolls or types, and the list would be as wide as the widest each time.
+  useLayoutEffect(() => {
+    const list = listRef.current
+    if (list) list.style.minWidth = `${list.offsetWidth}px`
+  })
 
   const renderLine = (line: OptionLine, place: number) => {
     if (line.kind === 'divider') {

@@ -105,7 +105,11 @@ const styles = stylex.create({
   },
   fadedChevron: { color: color.iconDisabled },
   turned: { transform: 'rotate(180deg)' },
-  layer: { minWidth: 'anchor-size(width)' },
+  // A longer label is cut off or takes a second line, or it would reach across half the window.
+  layer: {
+    minWidth: 'anchor-size(width)',
+    maxWidth: `max(anchor-size(width), ${spacing[12]} * 10)`,
+  },
   panel: {
     display: 'flex',
     flexDirection: 'column',
@@ -189,7 +193,11 @@ export function SelectorFrame({
           aria-autocomplete="list"
           aria-activedescendant={activeDescendant}
           value={query}
-          onValueChange={onQueryChange}
+          onValueChange={(text) => {
+            onQueryChange(text)
+            // What is found begins at the top, wherever the author had scrolled to.
+            document.getElementById(listboxId)?.scrollTo({ top: 0 })
+          }}
           onKeyDown={handleSearchKey}
           onContainerKeyDown={(event) => {
             const isFromInput = event.target instanceof HTMLInputElement
