@@ -19,8 +19,9 @@ export function HomeDashboardRoute() {
   const startNovel = () => {
     if (requireSignedInAccount()) openCreateNovelModal()
   }
-  const finish = () => {
-    setIdea('')
+  const close = () => {
+    closeCreateNovelModal()
+    // Also for a novel that was made before something went wrong.
     void home.refresh()
   }
   return (
@@ -28,12 +29,7 @@ export function HomeDashboardRoute() {
       <HomeDashboard home={home} onCreateProjectClick={startNovel} />
       <Suspense fallback={null}>
         {createNovelModalOpen && (
-          <CreateNovelModal
-            isOpen
-            idea={idea.trim()}
-            onClose={closeCreateNovelModal}
-            onProjectCreated={finish}
-          />
+          <CreateNovelModal isOpen idea={idea.trim()} onClose={close} onProjectCreated={() => setIdea('')} />
         )}
       </Suspense>
     </>
