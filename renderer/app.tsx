@@ -1,5 +1,4 @@
 import { Outlet } from '@tanstack/react-router'
-import { useEffect } from 'react'
 import {
   AccountAccessGate,
   AppFrame,
@@ -7,7 +6,6 @@ import {
   CommandPalette,
   OnboardingFlow,
   useAppModalsStore,
-  useAppPreferencesStore,
   useGlobalShortcuts,
   useSaveBeforeClosing,
 } from './shell/index.ts'
@@ -24,8 +22,6 @@ export function AccountApp() {
 
 function App() {
   const { authModalOpen, closeAuthModal } = useAppModalsStore()
-  const loadPreferences = useAppPreferencesStore(({ load }) => load)
-  useEffect(() => void loadPreferences(), [loadPreferences])
   useGlobalShortcuts()
   return (
     <>

@@ -5,6 +5,7 @@ import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
 import { FullWindowDialog } from '../shared-ui/full-window-dialog.tsx'
 import { useAppModalsStore } from '../stores/app-modals-store.ts'
+import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
 import { selectAccountStorage } from './account-storage.ts'
 import { useAuthStore } from './auth-store.ts'
 import { flushEditorsForUpdate } from './editor-saves.ts'
@@ -75,6 +76,8 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
           return
         }
         setChanging(false)
+        // The greeting and the shelf depend on these, and belong in the first picture.
+        void useAppPreferencesStore.getState().load()
         const sessionChecked = useAuthStore.getState().checkSession()
         void loadHomeSnapshot()
         await sessionChecked

@@ -15,7 +15,8 @@ export function FullWindowDialog({ isOpen, label, children }: FullWindowDialogPr
       purpose="required"
       aria-label={label}
       padding={0}
-      className="h-dvh max-h-none w-dvw max-w-none rounded-none bg-(--color-background-surface)"
+      // The page is gone at once, while what takes its place fades in.
+      className="h-dvh max-h-none w-dvw max-w-none rounded-none bg-(--color-background-surface) backdrop:animate-none backdrop:bg-(--color-background-surface)"
     >
       {children}
     </Dialog>
