@@ -1,6 +1,7 @@
-import { useLayoutEffect, type KeyboardEvent, type MouseEvent } from 'react'
+import { useLayoutEffect, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react'
 import { Button } from '../../button/button.tsx'
 import { focusOutlineStyles } from '../../focus/outline.ts'
+import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { useSize } from '../../hooks/size.ts'
 import { Icon } from '../../icon/icon.tsx'
 import { useTranslator } from '../../messages/provider.tsx'
@@ -39,6 +40,7 @@ export function DropdownMenuPopover({
     onHide: () => report(false),
   })
   const { isOpen, open, close } = menu
+  const triggerRef = useMergedRefs(button?.ref, menu.triggerRef)
 
   // The owner has the last word: what the trigger or the browser did without consent is undone.
   useLayoutEffect(() => {
@@ -63,14 +65,17 @@ export function DropdownMenuPopover({
       event.preventDefault()
       open()
     },
-    onFocus: ring.onFocusReturnTargetFocus,
+    onFocus: (event: FocusEvent<HTMLElement>) => {
+      ring.onFocusReturnTargetFocus()
+      button?.onFocus?.(event)
+    },
   }
   const hasOwnEnd = button?.endContent !== undefined
   return (
     <>
       <Button
         {...triggerProps}
-        ref={menu.triggerRef}
+        ref={triggerRef}
         endContent={
           hasOwnEnd || button?.isIconOnly || !hasChevron ? (
             button?.endContent

@@ -1,8 +1,10 @@
 import { cleanup, render, screen, within } from '@testing-library/react'
+import { createRef } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { DropdownMenuRadioItem } from '../menu/dropdown-menu-radio.tsx'
 import { DropdownMenuContext } from '../menu/menu-context.ts'
 import type { MenuItemData } from '../menu/menu-items.ts'
+import { DropdownMenu } from './dropdown-menu.tsx'
 import { renderDropdownItems } from './render-dropdown-items.tsx'
 import { resolveMenuWidth } from './resolve-menu-width.ts'
 
@@ -74,6 +76,12 @@ test('an entry runs its action and closes the menu; some stay, disabled ones do 
   const disabled = screen.getByRole('menuitem', { name: /Disabled/ })
   expect(disabled.hasAttribute('tabindex')).toBe(false)
   expect(within(disabled).getByText('Choose a platform first')).toBeTruthy()
+})
+
+test('the page that gives a trigger can hold it', () => {
+  const ref = createRef<HTMLElement>()
+  render(<DropdownMenu button={{ label: 'More', ref }} items={[{ label: 'Rename' }]} />)
+  expect(ref.current).toBe(screen.getByRole('button', { name: 'More' }))
 })
 
 test('a choice without its group says so', () => {

@@ -91,7 +91,8 @@ export function MultiSelector<Option extends OptionData = OptionData>({
   const announce = useAnnounce()
   const listboxId = useId()
   const size = useSize(field.size, 'md')
-  const { hasSearch = false, isLoading = false, isDisabled = false, label } = field
+  const { hasSearch = false, isLoading = false, label } = field
+  const isLocked = Boolean(field.isDisabled || field.isReadOnly)
   const selectAllLabel = ownSelectAllLabel ?? translate('@velmor.multiSelector.selectAll')
   const triggerRef = useRef<HTMLButtonElement>(null)
   const boxRef = useRef<HTMLDivElement>(null)
@@ -138,7 +139,7 @@ export function MultiSelector<Option extends OptionData = OptionData>({
 
   const combobox = useMultiCombobox({
     selectableItems: sortedItems,
-    isDisabled,
+    isDisabled: isLocked,
     isOpen: surface.isOpen,
     hasSearch,
     onOpen: surface.show,
@@ -219,7 +220,7 @@ export function MultiSelector<Option extends OptionData = OptionData>({
       endContent={
         hasClear &&
         optimisticValue.length > 0 &&
-        !isDisabled && (
+        !isLocked && (
           <InputClearButton
             label={translate('@velmor.textInput.clearLabel', { label })}
             onClick={() => {

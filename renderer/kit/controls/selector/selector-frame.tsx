@@ -1,5 +1,5 @@
 import * as stylex from '@stylexjs/stylex'
-import { type KeyboardEvent, type ReactNode, type RefObject } from 'react'
+import { type KeyboardEvent, type ReactNode, type Ref, type RefObject } from 'react'
 import { isShown } from '../../hooks/is-shown.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
@@ -20,6 +20,8 @@ import type { useSelectorPresentation } from './use-selector-presentation.ts'
 
 /** What both selectors take. */
 export interface SelectorFieldProps extends InputFieldProps {
+  /** The trigger, which takes focus. */
+  ref?: Ref<HTMLButtonElement>
   'aria-labelledby'?: string
   variant?: 'default' | 'ghost'
   placement?: LayerPlacement
@@ -141,24 +143,25 @@ export function SelectorFrame({
   isLoading = false,
   hasSearch = false,
   searchPlaceholder,
+  ref,
   ...field
 }: SelectorFrameProps) {
   const translate = useTranslator()
   const { popover, isOpen } = surface
-  const { isDisabled = false } = field
+  const { isDisabled = false, isReadOnly = false } = field
   const isGhost = variant === 'ghost'
   const { inputRef, inputProps, statusIcon, getBoxProps, renderField } = useInputField<
     HTMLButtonElement,
     typeof field
   >(field)
   const { readOnly: _readOnly, required: _required, ...buttonProps } = inputProps
-  const buttonRef = useMergedRefs(inputRef, triggerRef)
+  const buttonRef = useMergedRefs(ref, inputRef, triggerRef)
   const boxProps = getBoxProps(
     component,
     isOpen && styles.open,
     surface.isTriggerFocusRingSuppressed && styles.quietFocus,
     isGhost && styles.ghost,
-    isGhost && !isDisabled && !field.isReadOnly && styles.pressable,
+    isGhost && !isDisabled && !isReadOnly && styles.pressable,
   )
   const mergedBoxRef = useMergedRefs<HTMLDivElement>(boxProps.ref, popover.triggerRef, boxRef)
   const { room, measureRoom } = useAnchorRoom(boxRef, placement, isOpen)
@@ -224,6 +227,7 @@ export function SelectorFrame({
           aria-controls={isOpen ? listboxId : undefined}
           aria-activedescendant={hasSearch ? undefined : activeDescendant}
           aria-busy={isLoading || undefined}
+          aria-readonly={isReadOnly || undefined}
           // To the browser a press on it is then no press outside the list, which would close it first.
           popoverTarget={popover.id}
           onClick={(event) => {

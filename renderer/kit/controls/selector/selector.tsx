@@ -59,7 +59,8 @@ export function Selector<Option extends OptionData = OptionData>({
   const translate = useTranslator()
   const listboxId = useId()
   const size = useSize(field.size, 'md')
-  const { hasSearch = false, isLoading = false, isDisabled = false, label } = field
+  const { hasSearch = false, isLoading = false, label } = field
+  const isLocked = Boolean(field.isDisabled || field.isReadOnly)
   const triggerRef = useRef<HTMLButtonElement>(null)
   const boxRef = useRef<HTMLDivElement>(null)
   const listboxRef = useRef<HTMLDivElement>(null)
@@ -81,7 +82,7 @@ export function Selector<Option extends OptionData = OptionData>({
   const combobox = useCombobox({
     selectableItems,
     value,
-    isDisabled,
+    isDisabled: isLocked,
     isOpen,
     hasSearch,
     onOpen: show,
@@ -157,7 +158,7 @@ export function Selector<Option extends OptionData = OptionData>({
       combobox={combobox}
       optionCount={selectableItems.length}
       onTriggerKeyDown={(event: KeyboardEvent) => {
-        if (!hasSearch && !isDisabled && typeahead.onKeyDown(event)) event.preventDefault()
+        if (!hasSearch && !isLocked && typeahead.onKeyDown(event)) event.preventDefault()
         else combobox.onKeyDown(event)
       }}
       query={query}

@@ -4,6 +4,7 @@ import { Button } from '../../button/button.tsx'
 import { focusableDescendants } from '../../focus/focusable.ts'
 import { focusOutlineStyles } from '../../focus/outline.ts'
 import { mergeProps } from '../../hooks/merge-props.ts'
+import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { Icon } from '../../icon/icon.tsx'
 import { getInteractionModality } from '../../interaction/modality.ts'
 import { rtlStyles } from '../../layout/rtl-styles.ts'
@@ -46,6 +47,7 @@ export default function DropdownMenuBottomSheet({
 }: DropdownMenuPresentationProps) {
   const translate = useTranslator()
   const triggerRef = useRef<HTMLElement>(null)
+  const mergedRef = useMergedRefs(button?.ref, triggerRef)
   const ring = useFocusReturnVisibility()
   const [path, setPath] = useState<readonly MenuSubmenuData[]>([])
   // Whoever closed the menu, it opens on its first list again.
@@ -66,7 +68,7 @@ export default function DropdownMenuBottomSheet({
       <Button
         label={triggerLabel}
         {...button}
-        ref={triggerRef}
+        ref={mergedRef}
         endContent={hasOwnEnd ? button?.endContent : <Icon icon="chevronDown" size="sm" color="secondary" />}
         tooltip={isMenuOpen ? null : button?.tooltip}
         aria-haspopup="dialog"
