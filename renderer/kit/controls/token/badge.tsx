@@ -69,6 +69,8 @@ export function Badge({
   return (
     <span
       ref={ref}
+      // A name says what a bare count counts. Without a role it would go unheard.
+      role={attributes['aria-label'] ? 'img' : undefined}
       title={isText ? String(label) : undefined}
       {...attributes}
       {...mergeProps(

@@ -41,6 +41,11 @@ test('a link with a cross stays one link, and a disabled one leads nowhere', () 
   expect(screen.getByRole('link', { name: 'Outline' }).hasAttribute('href')).toBe(false)
 })
 
+test('a count can be heard as what it counts', () => {
+  render(<Badge label={3} aria-label="3 open questions" />)
+  expect(screen.getByRole('img', { name: '3 open questions' }).textContent).toBe('3')
+})
+
 test.each([
   { label: 0, title: '0' },
   { label: 'New', title: 'New' },
