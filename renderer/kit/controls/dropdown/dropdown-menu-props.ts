@@ -8,7 +8,7 @@ import type { ListPresentation } from '../presentation/use-adaptive-presentation
 export interface DropdownMenuProps
   extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style' | 'onClick' | 'children'> {
   /** The trigger. */
-  button?: Omit<ButtonProps, 'label'> & { label?: string }
+  button?: Omit<ButtonProps, 'label'> & { label?: string; [attribute: `data-${string}`]: string | undefined }
   /** The menu as data … */
   items?: readonly MenuItemData[]
   /** … or as entries of its own. */

@@ -37,7 +37,7 @@ import { useMultiCombobox } from './use-multi-combobox.ts'
 export interface MultiSelectorProps<Option extends OptionData = OptionData> extends OptionFieldProps<Option> {
   value: readonly string[]
   /** May answer the work that stores the choice: the control shows it until that has ended. */
-  onChange?: (values: string[]) => void | Promise<unknown>
+  onChange?: (values: Option['value'][]) => void | Promise<unknown>
   hasClear?: boolean
   triggerDisplay?: TriggerDisplay
   maxBadges?: number

@@ -28,7 +28,7 @@ import { useSelectorPresentation } from './use-selector-presentation.ts'
 
 export interface SelectorProps<Option extends OptionData = OptionData> extends OptionFieldProps<Option> {
   value?: string | null
-  onChange?: (value: string) => void
+  onChange?: (value: Option['value']) => void
 }
 
 const styles = stylex.create({
