@@ -31,6 +31,9 @@ export function findBrowser(environment: NodeJS.ProcessEnv = process.env): strin
   return found
 }
 
+/** Root cannot have the browser's sandbox; --test-type hides the bar that says so. */
+export const SWITCHES_OF_ROOT = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+
 function usualPlaces(environment: NodeJS.ProcessEnv): string[] {
   if (process.platform === 'darwin') {
     return MAC_APPLICATIONS.map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`)

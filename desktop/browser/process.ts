@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inFreshContext } from '../fresh-context.ts'
-import { findBrowser } from './installed.ts'
+import { findBrowser, SWITCHES_OF_ROOT } from './installed.ts'
 import { DevToolsPipe } from './pipe.ts'
 
 export interface BrowserSettings {
@@ -111,15 +111,13 @@ function launch(settings: BrowserSettings) {
   const { name, profile, locale, headless, devtoolsPort, firstPage } = settings
   const program = findBrowser()
   writeFirstPreferences(profile)
-  // Root cannot have the browser's sandbox; --test-type hides the bar that says so.
-  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   const common = [
     `--user-data-dir=${profile}`,
     `--class=${name}`,
     `--lang=${locale}`,
     ...QUIET,
     ...NO_NETWORK,
-    ...asRoot,
+    ...SWITCHES_OF_ROOT,
   ]
   const driven = ['--remote-debugging-pipe=cbor']
   if (headless) driven.push('--headless=new')

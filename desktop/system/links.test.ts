@@ -40,6 +40,20 @@ test.runIf(isThere('xdg-open') && isThere('xdg-mime'))(
 )
 
 test.runIf(process.platform === 'linux')(
+  'where the system opens no web pages, the browser of the windows does',
+  async () => {
+    const opened = join(folder, 'opened')
+    writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\nexit 4\n', { mode: 0o755 })
+    writeFileSync(join(folder, 'browser'), `#!/bin/sh\nprintf '%s\\n' "$@" > '${opened}'\n`, { mode: 0o755 })
+    vi.stubEnv('PATH', folder)
+    vi.stubEnv('LARKSPINDLE_BROWSER', join(folder, 'browser'))
+    await openOutside('https://help.example/?a=1&b=2')
+    expect(readFileSync(opened, 'utf8').trim().split('\n').at(-1)).toBe('https://help.example/?a=1&b=2')
+    await expect(openOutside('mailto:us@help.example')).rejects.toThrow('no program')
+  },
+)
+
+test.runIf(process.platform === 'linux')(
   'a system that takes no schemes says so, and is asked again',
   async () => {
     vi.stubEnv('PATH', folder)

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { findBrowser, SWITCHES_OF_ROOT } from '../browser/index.ts'
 import { inFreshContext } from '../fresh-context.ts'
 
 /** Some openers run as long as the program that they started; by then they have taken the address. */
@@ -7,23 +8,28 @@ const TAKEN_AFTER_MS = 3_000
 /** Hands an address or a folder to the system, as one argument that no shell ever reads. */
 export async function openOutside(target: string): Promise<void> {
   const [program, args] = opener(target)
+  if (await takes(program, args)) return
+  // A Linux without a desktop may know no browser, or only one that does not start for root; our windows have one.
+  const isPage = process.platform === 'linux' && /^https?:/.test(target)
+  if (isPage && (await takes(findBrowser(), [...SWITCHES_OF_ROOT, target]))) return
+  throw new Error(`The system has no program that opens "${target}"`)
+}
+
+function takes(program: string, args: readonly string[]): Promise<boolean> {
   return inFreshContext(
     () =>
-      new Promise((resolve, reject) => {
+      new Promise((resolve) => {
         const child = spawn(program, args, { stdio: 'ignore', detached: true })
         const taken = setTimeout(() => {
           child.unref()
-          resolve()
+          resolve(true)
         }, TAKEN_AFTER_MS)
-        child.on('error', (error) => {
+        const end = (isTaken: boolean) => {
           clearTimeout(taken)
-          reject(error)
-        })
-        child.on('exit', (code) => {
-          clearTimeout(taken)
-          if (code === 0) resolve()
-          else reject(new Error(`The system has no program that opens "${target}"`))
-        })
+          resolve(isTaken)
+        }
+        child.on('error', () => end(false))
+        child.on('exit', (code) => end(code === 0))
       }),
   )
 }
