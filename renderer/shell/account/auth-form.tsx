@@ -47,7 +47,7 @@ export function AuthForm({ onAuthenticated, showHeader = true }: AuthFormProps) 
           onClick={() => void signIn('apple')}
         />
       </div>
-      <div className="flex min-h-8 items-center justify-between gap-2">
+      <div className="flex min-h-10 items-center justify-between gap-2">
         <SignInStatus />
       </div>
       {auth.linkRequired && (

@@ -32,7 +32,7 @@ export function LoginStep({ onAuthenticated, onSkipLogin }: LoginStepProps) {
       <Button
         variant="ghost"
         size="sm"
-        className="-ms-2.5 self-start"
+        className="-ms-2.5 mt-2 self-start"
         label={t('onboarding.login.localOnly')}
         onClick={onSkipLogin}
       />
