@@ -51,3 +51,13 @@ test('theme and language hold from now on, and nobody is greeted twice', async (
   expect(await shownTheme()).toBe('dark')
   expect(await program.page.getByRole('dialog').count()).toBe(0)
 })
+
+test('a new author is greeted in the language of their system', async () => {
+  const japanese = new Computer()
+  try {
+    const { page } = await japanese.start({ LC_ALL: 'ja_JP.UTF-8' })
+    await page.getByRole('heading', { name: '本を書き始めましょう' }).waitFor()
+  } finally {
+    await japanese.dispose()
+  }
+})

@@ -110,7 +110,7 @@ function lacksDisplay({ headless }: BrowserSettings): boolean {
 function launch(settings: BrowserSettings) {
   const { name, profile, locale, headless, devtoolsPort, firstPage } = settings
   const program = findBrowser()
-  writeFirstPreferences(profile)
+  writeFirstPreferences(profile, locale)
   const common = [
     `--user-data-dir=${profile}`,
     `--class=${name}`,
@@ -198,9 +198,11 @@ async function readPort(profile: string, pipe: DevToolsPipe): Promise<number | u
   return undefined
 }
 
-function writeFirstPreferences(profile: string) {
+function writeFirstPreferences(profile: string, locale: string) {
   const preferences = join(profile, 'Default', 'Preferences')
   if (existsSync(preferences)) return
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-  writeFileSync(preferences, JSON.stringify(PREFERENCES), { mode: 0o600 })
+  // By itself a page hears the language of the browser's own texts, and many browsers bring only English ones.
+  const intl = { selected_languages: locale }
+  writeFileSync(preferences, JSON.stringify({ ...PREFERENCES, intl }), { mode: 0o600 })
 }
