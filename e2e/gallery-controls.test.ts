@@ -65,7 +65,11 @@ describe('text', () => {
       await gallery.page.mouse.move(0, 0)
       await tooltip.waitFor({ state: 'hidden' })
     }
-    expect(await gallery.page.getByTestId('fits').getAttribute('aria-describedby')).toBeNull()
+    const fits = gallery.page.getByTestId('fits')
+    expect(await fits.getAttribute('aria-describedby')).toBeNull()
+    // The box stays as wide as it was; only the text is another.
+    await fits.evaluate((text) => text.replaceChildren('She counted the steps of the lighthouse again'))
+    await expect.poll(() => fits.getAttribute('aria-describedby')).not.toBeNull()
   })
 
   test('all spinners turn together, whenever they came', async () => {

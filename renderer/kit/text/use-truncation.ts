@@ -8,7 +8,7 @@ interface Truncation {
 
 const WHOLE: Truncation = { isTruncated: false, fullText: '' }
 
-/** Tells whether the element bound by `ref` is cut off at `maxLines`, measured when its size changes. */
+/** Tells whether the element bound by `ref` is cut off at `maxLines`, measured when its size or its text changes. */
 export function useTruncation({
   maxLines,
 }: {
@@ -25,7 +25,7 @@ export function useTruncation({
         setTruncation(WHOLE)
         return
       }
-      release.current = observeResize(element, () => {
+      release.current = observeText(element, () => {
         const next = { isTruncated: isCutOff(element, maxLines), fullText: element.textContent }
         setTruncation((last) =>
           last.isTruncated === next.isTruncated && last.fullText === next.fullText ? last : next,
@@ -36,6 +36,20 @@ export function useTruncation({
   )
 
   return { ref, ...truncation }
+}
+
+/** A clamped box often keeps its size while its text changes, or while the face arrives that it is set in. */
+function observeText(element: HTMLElement, measure: () => void): () => void {
+  const faces = document.fonts
+  const mutations = new MutationObserver(measure)
+  mutations.observe(element, { characterData: true, childList: true, subtree: true })
+  faces?.addEventListener('loadingdone', measure)
+  const endResize = observeResize(element, measure)
+  return () => {
+    endResize()
+    faces?.removeEventListener('loadingdone', measure)
+    mutations.disconnect()
+  }
 }
 
 function isCutOff(element: HTMLElement, maxLines: number): boolean {
