@@ -72,21 +72,15 @@ export function Popover({
   const { isOpen, show, hide, id, triggerRef, contentRef } = popover
   useOverflowMark(contentRef, isOpen)
 
+  // After every render: another element may have taken the place of the trigger.
   useLayoutEffect(() => {
     const trigger = wrappedElement(wrapperRef.current)
     triggerRef(trigger)
     trigger?.setAttribute('aria-haspopup', 'dialog')
     trigger?.setAttribute('aria-controls', id)
-    return () => {
-      triggerRef(null)
-      trigger?.removeAttribute('aria-haspopup')
-      trigger?.removeAttribute('aria-controls')
-    }
-  }, [triggerRef, id])
-
-  useLayoutEffect(() => {
-    wrappedElement(wrapperRef.current)?.setAttribute('aria-expanded', String(isOpen))
-  }, [isOpen])
+    trigger?.setAttribute('aria-expanded', String(isOpen))
+  })
+  useLayoutEffect(() => () => triggerRef(null), [triggerRef])
 
   // The owner has the last word: what the trigger or the browser did without consent is undone.
   useLayoutEffect(() => {

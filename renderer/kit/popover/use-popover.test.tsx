@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render } from '@testing-library/react'
-import { StrictMode } from 'react'
+import { StrictMode, type ReactElement } from 'react'
 import { afterEach, expect, test } from 'vitest'
+import { Popover } from './popover.tsx'
 import { usePopover, type PopoverOptions, type ShowPopoverOptions } from './use-popover.tsx'
 
 afterEach(cleanup)
@@ -66,4 +67,18 @@ test('one opening can leave focus alone; the next moves it in again', async () =
   fireEvent.click(trigger)
   await frame()
   expect(document.activeElement).toBe(getByRole('textbox', { hidden: true }))
+})
+
+test('a trigger that is drawn anew as another element stays the trigger', () => {
+  const page = (trigger: ReactElement) => (
+    <Popover label="Chapter" content="The letter">
+      {trigger}
+    </Popover>
+  )
+  const { rerender, getByText } = render(page(<button>Open</button>))
+  rerender(page(<a href="#chapter">Open</a>))
+  const trigger = getByText('Open')
+  const panel = document.querySelector<HTMLElement>('[popover]')
+  expect(trigger.getAttribute('aria-controls')).toBe(panel?.id)
+  expect(trigger.style.getPropertyValue('anchor-name')).not.toBe('')
 })

@@ -194,10 +194,13 @@ function focusContent(content: HTMLElement, isDialog: boolean): void {
 function useTriggerPress(anchorRef: (element: Element | null) => void, isOpen: boolean) {
   const latestIsOpen = useLatest(isOpen)
   return useMemo(() => {
+    let current: Element | null = null
     let wasOpenAtPress = false
     let stopListening: AbortController | undefined
     return {
       triggerRef: (trigger: Element | null) => {
+        if (trigger === current) return
+        current = trigger
         anchorRef(trigger)
         stopListening?.abort()
         if (!trigger) return
