@@ -46,6 +46,13 @@ test.each([
   expect(focused()).toBe(to)
 })
 
+test('Tab belongs to the input method while text is composed', () => {
+  const { getByText } = render(<Trap isActive />)
+  getByText('last').focus()
+  expect(fireEvent.keyDown(getByText('last'), { key: 'Tab', keyCode: 229 })).toBe(true)
+  expect(focused()).toBe('last')
+})
+
 test('with nothing to go to, focus stays', async () => {
   const { getByTestId } = render(
     <>

@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
 import { useLayerDismissal } from '../layers/dismissal.ts'
+import { isImeKeyEvent } from '../layers/stack.ts'
 import { attemptFocus, focusableDescendants, focusFirstDescendant, focusLastDescendant } from './focusable.ts'
 
 export interface FocusTrapOptions {
@@ -62,7 +63,9 @@ function holdFocus(containerRef: ContainerRef): () => void {
 
   const cycle = (event: KeyboardEvent) => {
     const container = containerRef.current
-    if (event.key !== 'Tab' || event.defaultPrevented || !container || isHeldElsewhere(container)) return
+    // With some input methods Tab walks through the suggestions.
+    if (event.key !== 'Tab' || isImeKeyEvent(event) || event.defaultPrevented) return
+    if (!container || isHeldElsewhere(container)) return
     isTabbing = true
     const reachable = focusableDescendants(container)
     const active = document.activeElement
