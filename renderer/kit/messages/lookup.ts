@@ -7,7 +7,7 @@ export { enSource as EN_CATALOG }
 
 /** The tags to try, most specific first. Tags only ever lose their end: "th" does not lead to "th-TH". */
 export function resolveLocaleChain(locale: string): string[] {
-  const subtags = canonicalTag(locale).split('-')
+  const subtags = (parseTag(locale)?.baseName ?? locale).split('-')
   return subtags.map((_, dropped) => subtags.slice(0, subtags.length - dropped).join('-'))
 }
 
@@ -50,17 +50,14 @@ export function getFormatter(message: string, locale: string): IntlMessageFormat
   const key = `${locale}::${message}`
   const known = formatterCache.get(key)
   if (known) return known
-  const formatter = new IntlMessageFormat(message, locale)
+  const formatter = new IntlMessageFormat(message, parseTag(locale)?.toString() ?? 'en')
   formatterCache.set(key, formatter)
   return formatter
 }
 
 export function getLocaleDirection(locale: string): 'ltr' | 'rtl' {
-  try {
-    return textDirection(new Intl.Locale(locale)) === 'rtl' ? 'rtl' : 'ltr'
-  } catch {
-    return 'ltr'
-  }
+  const tag = parseTag(locale)
+  return tag && textDirection(tag) === 'rtl' ? 'rtl' : 'ltr'
 }
 
 /** Browsers moved the text information from a property to a method; the type library knows neither yet. */
@@ -70,10 +67,11 @@ function textDirection(locale: Intl.Locale & { getTextInfo?(): TextInfo; textInf
 
 type TextInfo = { direction?: string }
 
-function canonicalTag(locale: string): string {
+/** A page in a language that nobody can name still has its texts. */
+function parseTag(locale: string): Intl.Locale | undefined {
   try {
-    return new Intl.Locale(locale).baseName
+    return new Intl.Locale(locale)
   } catch {
-    return locale
+    return undefined
   }
 }

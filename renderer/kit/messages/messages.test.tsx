@@ -23,6 +23,7 @@ test.each([
   ['th', '@velmor.spinner.loading', undefined, 'Loading'],
   ['zh-Hans-CN', '@velmor.spinner.loading', undefined, 'Loading'],
   ['zh-CN', '@velmor.nothing', undefined, '@velmor.nothing'],
+  ['not a tag', '@velmor.token.remove', { label: 'sea' }, 'Remove sea'],
 ])('in %s the text of %s with %j is %s', (locale, id, values, text) => {
   expect(getResolve(locale, componentMessages)(id, values)).toBe(text)
 })
