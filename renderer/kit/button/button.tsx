@@ -16,6 +16,7 @@ import { useSize, type ControlSize } from '../hooks/size.ts'
 import { renderIconSlot, type IconSlot } from '../icon/icon.tsx'
 import { Spinner } from '../icon/spinner.tsx'
 import { computeTargetAndRel } from '../list/link-target.ts'
+import { useTranslator } from '../messages/provider.tsx'
 import { themeProps } from '../theme/theme-props.ts'
 import { ButtonTooltip } from './button-tooltip.tsx'
 import { buttonStyles, iconOnlyStyles, sizeStyles, variantStyles } from './button-styles.ts'
@@ -94,6 +95,7 @@ export function Button({
   'aria-label': ariaLabel,
   ...attributes
 }: ButtonProps) {
+  const translate = useTranslator()
   const size = useSize(ownSize, 'md')
   const anchorRef = useRef<HTMLElement>(null)
   const mergedRef = useMergedRefs<HTMLElement>(ref, anchorRef)
@@ -144,7 +146,11 @@ export function Button({
     variant === 'navigation' && !isDisabled && (isCurrent ? buttonStyles.currentIcon : buttonStyles.rowIcon)
   const content = (
     <>
-      {isBusy ? <Spinner size="sm" shade="inherit" /> : <ButtonIcon icon={icon} xstyle={iconStyle} />}
+      {isBusy ? (
+        <Spinner size="sm" shade="inherit" aria-label={translate('@velmor.button.loading')} />
+      ) : (
+        <ButtonIcon icon={icon} xstyle={iconStyle} />
+      )}
       {!isIconOnly && (
         <span
           {...stylex.props(
