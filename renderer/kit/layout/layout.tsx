@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { useMemo, type ReactNode, type Ref } from 'react'
+import { isShown } from '../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { spacing } from '../tokens.stylex.ts'
@@ -119,10 +120,10 @@ export function Layout({
   style,
   ref,
 }: LayoutProps) {
-  const hasHeader = header !== undefined
-  const hasFooter = footer !== undefined
-  const hasStart = start !== undefined
-  const hasEnd = end !== undefined
+  const hasHeader = isShown(header)
+  const hasFooter = isShown(footer)
+  const hasStart = isShown(start)
+  const hasEnd = isShown(end)
   const slots = useMemo(
     () => ({ hasHeader, hasFooter, hasStart, hasEnd }),
     [hasHeader, hasFooter, hasStart, hasEnd],
