@@ -11,7 +11,11 @@ export const productTheme: ThemeDefinition = {
     typography: {
       scale: { base: 14, ratio: 1.2 },
       body: { fallbacks: INTERFACE },
-      code: { family: 'SFMono-Regular', fallbacks: ['Consolas', 'Noto Sans Mono', 'monospace'] },
+      code: {
+        family: 'SFMono-Regular',
+        // After the generic face comes the one for the Chinese characters that it lacks.
+        fallbacks: ['Consolas', 'Noto Sans Mono', 'monospace', 'Noto Sans SC Variable'],
+      },
     },
     motion: { fast: 120, medium: 240, slow: 600, ratio: 0.75 },
     tokens: {
