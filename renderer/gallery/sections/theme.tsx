@@ -1,6 +1,14 @@
 import * as stylex from '@stylexjs/stylex'
 import { useState, type ReactNode } from 'react'
-import { defineTheme, Spinner, Theme, tokenDefaults, type TokenName } from '../../kit/index.ts'
+import {
+  Button,
+  defineTheme,
+  Spinner,
+  Theme,
+  ThemeProvider,
+  tokenDefaults,
+  type TokenName,
+} from '../../kit/index.ts'
 import { color, duration, font, layout, radius, shadow, spacing, text } from '../../kit/tokens.stylex.ts'
 
 export const title = 'Theme'
@@ -74,6 +82,14 @@ export function Section() {
             <Spinner />
           </div>
         </Theme>
+      </Group>
+      <Group name="A part that is always dark">
+        <ThemeProvider theme="dark">
+          <div {...stylex.props(styles.nested)}>
+            <Button variant="primary" label="Read the report" />
+            <span {...stylex.props(styles.note)}>Secondary text</span>
+          </div>
+        </ThemeProvider>
       </Group>
     </div>
   )

@@ -6,7 +6,7 @@ export { defineTheme, type ThemeDefinition, type ThemeSource } from './definitio
 export { productTheme } from './product/theme.ts'
 export { useMediaQuery } from './root/media-query.ts'
 export { useTheme, type ThemeMode } from './root/theme-context.ts'
-export { Theme } from './root/theme.tsx'
+export { Theme, ThemeProvider } from './root/theme.tsx'
 export { useThemeName } from './theme-name.ts'
 export { themeProps, type ThemeProperties, type ThemeProps } from './theme-props.ts'
 export { tokenDefaults, type TokenName } from './tokens/defaults.ts'

@@ -2,9 +2,16 @@ import * as stylex from '@stylexjs/stylex'
 import { useContext, useLayoutEffect, useMemo, type ReactNode } from 'react'
 import { color } from '../../tokens.stylex.ts'
 import type { ThemeDefinition } from '../definition.ts'
+import { productTheme } from '../product/theme.ts'
 import { THEME_ATTRIBUTE } from './attributes.ts'
 import { useThemeStyleInjection } from './style-injection.ts'
-import { registerTheme, ThemeContext, ThemeNestingContext, type ThemeMode } from './theme-context.ts'
+import {
+  registerTheme,
+  ThemeContext,
+  ThemeNestingContext,
+  useTheme,
+  type ThemeMode,
+} from './theme-context.ts'
 
 type ThemeProps = { theme: ThemeDefinition; mode?: ThemeMode; children?: ReactNode }
 
@@ -30,6 +37,15 @@ export function Theme({ theme, mode = 'system', children }: ThemeProps) {
         </div>
       </ThemeNestingContext>
     </ThemeContext>
+  )
+}
+
+/** Draws a part of the page in a colour scheme of its own, whatever the page has: `theme` names the scheme. */
+export function ThemeProvider({ theme, children }: { theme: ThemeMode; children?: ReactNode }) {
+  return (
+    <Theme theme={useTheme() ?? productTheme} mode={theme}>
+      {children}
+    </Theme>
   )
 }
 
