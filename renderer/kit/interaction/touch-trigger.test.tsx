@@ -42,6 +42,21 @@ test('a tap on a text shows its tooltip; a second tap, or one elsewhere, hides i
   expect(changes).toEqual([true, false, true, false])
 })
 
+test('a tap on the tooltip keeps it, though the text loses the focus that it had from the first tap', async () => {
+  const changes: boolean[] = []
+  const { getByText } = render(
+    <Tooltip content="A harbour town" onOpenChange={(isOpen) => changes.push(isOpen)}>
+      Heron Bay
+    </Tooltip>,
+  )
+  tap(getByText('Heron Bay'))
+  getByText('Heron Bay').focus()
+  tap(getByText('A harbour town'))
+  getByText('Heron Bay').blur()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(changes).toEqual([true])
+})
+
 test('a tap on a button is for the button', () => {
   const changes: boolean[] = []
   const { getByRole } = render(

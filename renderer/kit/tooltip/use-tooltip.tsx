@@ -185,8 +185,9 @@ function listen(trigger: Element, latest: { current: TriggerState }): () => void
     const counts = focusTrigger === 'always' || (event.target === trigger && isFocusable(trigger))
     if (!isIdle && focusTrigger !== 'never' && counts && getInteractionModality() === 'keyboard') showLater()
   })
-  on('focusout', (_event, { isIdle, hideLater }) => {
-    if (!isIdle) hideLater()
+  // A tap on the tooltip takes the focus away too; there a press elsewhere is what closes it.
+  on('focusout', (_event, { touch, isIdle, hideLater }) => {
+    if (!isIdle && !touch.isTouchInteraction()) hideLater()
   })
   return () => stop.abort()
 }
