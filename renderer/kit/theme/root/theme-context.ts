@@ -1,5 +1,6 @@
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import type { ThemeDefinition } from '../definition.ts'
+import { productTheme } from '../product/theme.ts'
 import { rootThemeName, subscribeRootNameAttr } from './root-name.ts'
 
 /** Follows the system, or keeps one colour scheme. */
@@ -10,7 +11,8 @@ export const ThemeContext = createContext<{ theme: ThemeDefinition; mode: ThemeM
 /** False outside any theme root: the outermost one also speaks for the document. */
 export const ThemeNestingContext = createContext(false)
 
-const registeredThemes = new Map<string, ThemeDefinition>()
+/** Pages are marked with the product theme when they are built, so it is in force without any theme root. */
+const registeredThemes = new Map([[productTheme.name, productTheme]])
 
 /** Lets content that is mounted apart from the theme root find the page's theme by its name. */
 export function registerTheme(theme: ThemeDefinition): void {

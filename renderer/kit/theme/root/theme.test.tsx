@@ -2,9 +2,10 @@ import { act, cleanup, render, renderHook } from '@testing-library/react'
 import { renderToString } from 'react-dom/server'
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineTheme } from '../definition.ts'
+import { productTheme } from '../product/theme.ts'
 import { useThemeName } from '../theme-name.ts'
 import { useMediaQuery } from './media-query.ts'
-import { Theme } from './theme.tsx'
+import { Theme, ThemeProvider } from './theme.tsx'
 
 const sage = defineTheme({ name: 'sage', tokens: { '--gap': '1px' } })
 const slate = defineTheme({ name: 'slate', tokens: { '--gap': '2px' } })
@@ -50,6 +51,17 @@ test('only the outermost root speaks for the document', () => {
   expect([root.dataset['theme'], root.dataset['velmorTheme']]).toEqual([undefined, 'sage'])
   view.unmount()
   expect(root.dataset['velmorTheme']).toBeUndefined()
+})
+
+test('a page without a theme root has the product theme, and may have a dark part', () => {
+  root.dataset['velmorTheme'] = productTheme.name
+  const { container } = render(<ThemeProvider theme="dark" />)
+  expect(renderHook(useThemeName).result.current).toBe(productTheme.name)
+  expect(
+    container.querySelector(`[data-velmor-theme="${productTheme.name}"][data-theme="dark"]`),
+  ).not.toBeNull()
+  expect(root.dataset['theme']).toBeUndefined()
+  delete root.dataset['velmorTheme']
 })
 
 test('content beside the theme root follows the theme of the page', async () => {

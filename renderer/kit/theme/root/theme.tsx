@@ -40,12 +40,15 @@ export function Theme({ theme, mode = 'system', children }: ThemeProps) {
   )
 }
 
-/** Draws a part of the page in a colour scheme of its own, whatever the page has: `theme` names the scheme. */
+/** Draws a part of the page in the colour scheme that `theme` names. It never speaks for the document. */
 export function ThemeProvider({ theme, children }: { theme: ThemeMode; children?: ReactNode }) {
+  const definition = useTheme() ?? productTheme
   return (
-    <Theme theme={useTheme() ?? productTheme} mode={theme}>
-      {children}
-    </Theme>
+    <ThemeNestingContext value={true}>
+      <Theme theme={definition} mode={theme}>
+        {children}
+      </Theme>
+    </ThemeNestingContext>
   )
 }
 
