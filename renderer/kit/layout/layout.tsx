@@ -78,7 +78,7 @@ const styles = stylex.create({
   contentWidth: (width: string) => ({ '--layout-content-width': width }),
   alignmentWidth: (width: string) => ({ '--layout-alignment-width': width }),
   middle: { display: 'flex', flexGrow: 1, boxSizing: 'border-box', minWidth: 0, minHeight: 0 },
-  // Held from outside: the row is as wide as the content, unless a scrolling content needs the whole row.
+  // The row is as wide as the content, unless a scrolling content needs the whole row.
   heldRow: {
     width: '100%',
     maxWidth: {
@@ -86,13 +86,16 @@ const styles = stylex.create({
       ':has(> [data-layout-cell] > .velmor-layout-content)': 'none',
     },
     marginInline: { default: 'auto', ':has(> [data-layout-cell] > .velmor-layout-content)': spacing[0] },
+  },
+  // That one is then held from outside, by the row's padding,
+  paddedRow: {
     paddingInline: {
       default: spacing[0],
       ':has(> [data-layout-cell] > .velmor-layout-content)':
         'max(0px, (100% - var(--layout-content-width)) / 2)',
     },
   },
-  // Held from inside: the content measures itself against this row.
+  // or from inside: it measures itself against this row.
   measuredRow: {
     containerType: {
       default: 'normal',
@@ -159,7 +162,8 @@ export function Layout({
           <div
             {...stylex.props(
               styles.middle,
-              width !== undefined && !isHeldInside && styles.heldRow,
+              width !== undefined && styles.heldRow,
+              width !== undefined && !isHeldInside && styles.paddedRow,
               isHeldInside && styles.measuredRow,
             )}
           >
