@@ -20,6 +20,7 @@ test('the Tab key skips what is inert or hidden, by itself or by an ancestor', (
       <div inert><button>inert</button></div>
       <div hidden><button>hidden</button></div>
       <div aria-hidden="true"><button>unheard</button></div>
+      <div style="display: none"><button>folded</button></div>
       <button style="visibility: hidden">invisible</button>
       <input aria-label="last" />
     </main>`

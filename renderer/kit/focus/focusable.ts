@@ -20,9 +20,12 @@ export function isVisiblyFocusable(element: Element): boolean {
   return visibility !== 'hidden' && display !== 'none'
 }
 
-/** The elements of a container that the Tab key reaches, in its order. */
+/** The elements of a container that the Tab key reaches, in its order. A part that is not displayed, such as a
+ * closed popover, holds none of them. */
 export function focusableDescendants(container: Element): (HTMLElement | SVGElement)[] {
-  return tabbable(container, { displayCheck: 'none' }).filter(isVisiblyFocusable)
+  return tabbable(container, { displayCheck: 'none' }).filter(
+    (element) => isVisiblyFocusable(element) && element.checkVisibility(),
+  )
 }
 
 export function focusFirstDescendant(container: Element): boolean {
