@@ -12,7 +12,8 @@ beforeAll(async () => {
   await program.signIn('lin')
   await program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: '潮汐', language: 'zh-CN' })
-    for (const title of ['输入', '断电', '两窗', '翻阅']) await api.createChapter({ projectId, title })
+    for (const title of ['输入', '命令', '断电', '两窗', '翻阅'])
+      await api.createChapter({ projectId, title })
   })
   await program.page.reload()
 })
@@ -59,6 +60,20 @@ test('Chinese is written through an input method, and taken back one composition
   await keyboard.press('Enter')
   await compose('chao', '潮')
   await expect.poll(paragraphs).toEqual(['夜色', '潮'])
+})
+
+test('a look at the commands leaves the caret in its place', async () => {
+  await open('命令')
+  const { keyboard } = program.page
+  await keyboard.type('夜')
+  await keyboard.press('Enter')
+  await keyboard.type('潮')
+  await keyboard.press('Control+k')
+  await program.page.getByRole('dialog').waitFor()
+  await keyboard.press('Escape')
+  await program.page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await keyboard.type('声')
+  await expect.poll(paragraphs).toEqual(['夜', '潮声'])
 })
 
 test("the keys for a text's look are free for the program's commands", async () => {

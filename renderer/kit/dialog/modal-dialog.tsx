@@ -7,6 +7,7 @@ import {
   type PointerEvent,
   type Ref,
 } from 'react'
+import { keepCaret } from '../focus/caret.ts'
 import { attemptFocus } from '../focus/focusable.ts'
 import { useFocusTrap } from '../focus/use-focus-trap.ts'
 import { useLatest } from '../hooks/latest.ts'
@@ -51,6 +52,7 @@ export function ModalDialog({
     if (!(dialog instanceof HTMLDialogElement)) return undefined
     const opener = document.activeElement
     const menuId = opener?.closest('[popover]')?.id
+    const withCaret = keepCaret()
     enterFrom(dialog, opener)
     dialog.showModal()
     const removeRegions = addDialogRegions(dialog)
@@ -72,7 +74,7 @@ export function ModalDialog({
     return () => {
       stop.abort()
       removeRegions()
-      dialog.close()
+      withCaret(() => dialog.close())
       // The browser closed the popover that the opener stands in. The way back then ends at its trigger.
       const active = document.activeElement
       if (menuId && (active === document.body || dialog.contains(active))) {

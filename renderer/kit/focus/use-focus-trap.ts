@@ -1,6 +1,7 @@
 import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
 import { useLayerDismissal } from '../layers/dismissal.ts'
 import { isImeKeyEvent } from '../layers/stack.ts'
+import { keepCaret } from './caret.ts'
 import { attemptFocus, focusableDescendants, focusFirstDescendant, focusLastDescendant } from './focusable.ts'
 
 export interface FocusTrapOptions {
@@ -113,6 +114,7 @@ function holdFocus(containerRef: ContainerRef): () => void {
 /** Answers the function that gives focus back, if it was lost together with the container. */
 function rememberFocus(container: HTMLElement | null): () => void {
   const previous = document.activeElement
+  const withCaret = keepCaret()
   let wasInside = container?.contains(previous) ?? false
   const noteEntry = () => {
     wasInside = true
@@ -127,6 +129,6 @@ function rememberFocus(container: HTMLElement | null): () => void {
       active === document.body ||
       active === document.documentElement ||
       (container?.contains(active) ?? false)
-    if (isLost && previous?.isConnected) attemptFocus(previous)
+    if (isLost && previous?.isConnected) withCaret(() => attemptFocus(previous))
   }
 }

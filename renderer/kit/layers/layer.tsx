@@ -12,6 +12,7 @@ import {
   type ReactNode,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { keepCaret } from '../focus/caret.ts'
 import { useLatest } from '../hooks/latest.ts'
 import type { StyledProps } from '../hooks/merge-props.ts'
 import { toCssLength, type Length } from '../layout/spacing.ts'
@@ -242,6 +243,7 @@ function useNativePopover(anchorId: string, callbacks: Pick<LayerOptions, 'onSho
   const controls = useMemo(() => {
     const current = state.current
     let unlinkAnchor: (() => void) | undefined
+    let withCaret = (refocus: () => void) => refocus()
 
     const follow = (isNowOpen: boolean) => {
       if (current.isOpen === isNowOpen) return
@@ -253,6 +255,7 @@ function useNativePopover(anchorId: string, callbacks: Pick<LayerOptions, 'onSho
     const show = () => {
       current.isAwaited = !current.layer
       if (!current.layer || current.isOpen) return
+      withCaret = keepCaret()
       // The source makes a layer that opens from inside another its child, wherever it stands in the page.
       current.layer.showPopover?.({
         source: current.anchor instanceof HTMLElement ? current.anchor : undefined,
@@ -262,7 +265,8 @@ function useNativePopover(anchorId: string, callbacks: Pick<LayerOptions, 'onSho
     const hide = () => {
       current.isAwaited = false
       if (!current.isOpen) return
-      current.layer?.hidePopover?.()
+      // The browser gives the focus back that the layer has now.
+      withCaret(() => current.layer?.hidePopover?.())
       follow(false)
     }
     return {
