@@ -69,7 +69,10 @@ export class ChapterDocumentService extends CheckpointedDocuments {
 
   /** `mutateChapter` for a task that runs on the chapter's queue already. */
   async commitOnQueue(live: LiveChapterDocument, mutation: ChapterMutation): Promise<ChapterCommitAck> {
-    if (mutation.needsBase && !live.holdsBaseOf(mutation.updateBytes)) throw new EarlierUpdateMissingError()
+    if (mutation.needsBase && !live.holdsBaseOf(mutation.updateBytes)) {
+      // A deleted chapter holds nothing any more.
+      throw this.isLiveChapter(live.chapterId) ? new EarlierUpdateMissingError() : new ChapterDeletedError()
+    }
     const [ack] = await this.#commitAll(live, [mutation])
     if (!ack) throw new Error('A commit answers every update.')
     return ack

@@ -135,12 +135,14 @@ describe('the spool', () => {
   })
 
   test('never waits for a chapter that is gone, and still keeps what was typed there', async () => {
-    const { clientUpdateId } = await stage(editor.write('Too late'))
+    const late = await stage(editor.write('Too late'))
     await novel.database.writeTransaction((connection) =>
       deleteChaptersInTransaction(connection, [chapterId]),
     )
+    novel.restart()
+    await expect(novel.spool.commitStagedUpdate(late)).rejects.toThrow('Chapter was deleted')
     await chapterDocumentSteps.flushChapterRecoverySpool(1000)
-    expect(records('deleted')).toEqual([`${clientUpdateId}.update`])
+    expect(records('deleted')).toEqual([`${late.clientUpdateId}.update`])
   })
 
   test('leaves the whole text stored when the program ends', async () => {
