@@ -29,7 +29,7 @@ function findFaults(block: Y.XmlText): Fault[] {
   const faults: Fault[] = []
   let position = 0
   /** The run of text that the next characters belong to. */
-  let run: { at: number; look: string | undefined; isEmpty: boolean } | undefined
+  let run: { at: number; look: string | undefined; isEmpty: boolean; isTab: boolean } | undefined
   /** The look of the text just before, if more of it can be written behind. */
   let lookBefore: string | undefined
   const needless = (at: number) => faults.push({ block, position: at, kind: 'needless properties' })
@@ -41,9 +41,19 @@ function findFaults(block: Y.XmlText): Fault[] {
   for (let item = block._start; item !== null; item = item.right) {
     if (item.deleted) continue
     if (item.content instanceof Y.ContentString) {
+      const { str } = item.content
+      let at = position
+      if (run?.isTab) {
+        // A tab is one character. Whatever stands behind it has lost properties of its own.
+        if (run.isEmpty && str.startsWith('\t')) {
+          run.isEmpty = false
+          at += 1
+        }
+        if (at < position + str.length) close()
+      }
       if (!run) {
-        faults.push({ block, position, kind: 'no properties' })
-        run = { at: position, look: PLAIN, isEmpty: false }
+        faults.push({ block, position: at, kind: 'no properties' })
+        run = { at, look: PLAIN, isEmpty: false, isTab: false }
       }
       if (run.isEmpty && run.look !== undefined && run.look === lookBefore) needless(run.at)
       run.isEmpty = false
@@ -51,7 +61,7 @@ function findFaults(block: Y.XmlText): Fault[] {
       close()
       const { type } = item.content
       if (type instanceof Y.Map && isTextKind(type.get('__type'))) {
-        run = { at: position, look: lookOf(type), isEmpty: true }
+        run = { at: position, look: lookOf(type), isEmpty: true, isTab: type.get('__type') === 'tab' }
       } else {
         lookBefore = undefined
         if (type instanceof Y.XmlText) faults.push(...findFaults(type))

@@ -74,9 +74,18 @@ export function nodesOf(parent: Y.XmlText): BodyNode[] {
     if (item.deleted) continue
     const { content } = item
     if (content instanceof Y.ContentString) {
+      let { str } = content
+      if (open?.kind === 'tab') {
+        if (open.text === '' && str.startsWith('\t')) {
+          open.text = '\t'
+          str = str.slice(1)
+        }
+        if (str === '') continue
+        close()
+      }
       // Characters whose properties were deleted while someone else was typing among them.
       open ??= { kind: 'text', text: '', format: 0, style: '', mode: 0, detail: 0 }
-      open.text += content.str
+      open.text += str
     } else if (content instanceof Y.ContentType) {
       close()
       const node = nodeOf(content.type)
@@ -114,8 +123,8 @@ function nodeOf(shared: Y.AbstractType<unknown>): BodyNode | undefined {
 const isPlain = (run: TextRun) => run.kind === 'text' && run.mode === 0 && (run.detail & UNMERGEABLE) === 0
 
 function appendRun(nodes: BodyNode[], run: TextRun): void {
+  if (run.text === '') return
   if (isPlain(run)) {
-    if (run.text === '') return
     const last = nodes.at(-1)
     const previous = last?.kind === 'text' && isPlain(last.run) ? last.run : undefined
     if (previous && previous.format === run.format && previous.style === run.style) {

@@ -8,6 +8,26 @@ test('authors who type and delete in the same words keep every character that no
   for (let seed = 1; seed <= 40; seed++) writeTogether(seed)
 })
 
+test('words stay behind a tab when somebody else deletes those that they were written into', () => {
+  const main = new Y.Doc()
+  const body = bodyOf(main)
+  insertNodes(body, 0, [
+    { type: 'paragraph', children: [{ type: 'tab' }, { type: 'text', text: 'tide' }] },
+    { type: 'paragraph', children: [{ type: 'text', text: 'ebb' }, { type: 'tab' }] },
+  ])
+  const state = Y.encodeStateAsUpdate(main)
+  const [one, other] = [openHeadlessEditor(state), openHeadlessEditor(state)]
+  for (const editor of [one, other]) editor.onUpdate((update) => Y.applyUpdate(main, update))
+  const words = () => $getRoot().getAllTextNodes()[1]
+  one.edit(() => words()?.setTextContent('tide, turning'))
+  other.edit(() => words()?.remove())
+  expect(isWhole(body)).toBe(false)
+  mendBody(body)
+  const late = openHeadlessEditor(Y.encodeStateAsUpdate(main))
+  expect([late.plainText(), late.content()]).toEqual(['\t, turning\n\nebb\t', readBody(body).content])
+  expect([isWhole(body), readBody(body).plainText]).toEqual([true, late.plainText()])
+})
+
 /** Every key types a character of its own. Updates reach the others late, in one go, or when they open the chapter anew. */
 function writeTogether(seed: number): void {
   let state = seed * 2654435761 + 1
