@@ -34,7 +34,7 @@ export function HomeDashboard({ home, onCreateProjectClick }: HomeDashboardProps
   if (!current) return <Invitation onCreateProjectClick={onCreateProjectClick} />
   return (
     <div className="@container mx-auto w-full max-w-[1168px] px-8 pt-17 pb-24">
-      <div className="grid grid-cols-[minmax(0,1fr)_298px] gap-18 @max-[1000px]:gap-12">
+      <div className="grid grid-cols-[minmax(0,1fr)_298px] gap-18 @max-[1000px]:gap-12 @max-[800px]:grid-cols-1">
         <ContinueCard project={current} clock={clock} />
         <WritingProgress streakDays={stats.consecutiveWritingDays} clock={clock} />
       </div>

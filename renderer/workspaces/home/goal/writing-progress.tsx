@@ -18,7 +18,7 @@ export function WritingProgress({ streakDays, clock }: WritingProgressProps) {
   const { value: progress, error, refresh } = useProgress(clock)
   return (
     // Its own height from the start, or the shelf below would jump when the answer comes.
-    <div className="flex min-h-[279px] flex-col gap-4">
+    <div className="flex min-h-[279px] flex-col gap-4 @max-[800px]:min-h-[145px] @max-[800px]:flex-row @max-[800px]:flex-wrap @max-[800px]:gap-x-12">
       {!progress && error !== undefined && (
         <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
           {t('dashboard.goal.loadFailed')}
@@ -53,7 +53,7 @@ function TodaysGoal({ today, now }: { today: WritingStatsOverview; now: number }
   const minutes = minutesToFinish(written, today.dailyTarget)
   const finish = formatEstimatedFinishTime(now, minutes, t, lang)
   return (
-    <section aria-label={t('dashboard.goal.label')} className="flex flex-col gap-3">
+    <section aria-label={t('dashboard.goal.label')} className="flex w-[298px] flex-col gap-3">
       <div className="flex items-baseline justify-between gap-3 tabular-nums">
         <p className="whitespace-nowrap">
           <span className="text-[24px] leading-8 font-medium tracking-[-0.01em]">
