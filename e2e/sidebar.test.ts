@@ -39,6 +39,22 @@ test('hidden, the sidebar leaves the whole width to the page and none of its lin
   await program.page.getByRole('link', { name: 'Home' }).waitFor()
 })
 
+test('a page opens at its top, and going back finds it where it was left', async () => {
+  const scrollTop = () => main().evaluate((element) => element.scrollTop)
+  await program.page.setViewportSize({ width: 1140, height: 300 })
+  await program.page.getByRole('button', { name: 'lin' }).click()
+  await program.page.getByRole('button', { name: 'Settings' }).click()
+  await program.page.getByRole('heading', { name: 'Settings', exact: true }).waitFor()
+  await main().evaluate((element) => element.scrollTo(0, 150))
+
+  await program.page.getByRole('link', { name: 'Home' }).click()
+  await program.page.getByRole('textbox', { name: 'Story idea' }).waitFor()
+  await expect.poll(scrollTop).toBe(0)
+  await program.page.getByRole('button', { name: 'Back', exact: true }).click()
+  await expect.poll(scrollTop).toBe(150)
+  await program.page.setViewportSize({ width: 1440, height: 860 })
+})
+
 test('the account leads to the settings, and out', async () => {
   const account = program.page.getByRole('button', { name: 'lin' })
   await account.click()

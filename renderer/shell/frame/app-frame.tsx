@@ -8,12 +8,14 @@ import { SidebarLayout } from './sidebar/sidebar-layout.tsx'
 import { SidebarResizeHandle } from './sidebar/sidebar-resize-handle.tsx'
 import { useSidebarWidthPreview } from './sidebar/use-sidebar-width-preview.ts'
 import { WindowToolbar } from './sidebar/window-toolbar.tsx'
+import { usePageScroll } from './use-page-scroll.ts'
 
 /** Everything around the page that the author is on. */
 export function AppFrame({ children }: { children: ReactNode }) {
   const { history } = useRouter()
   const canGoBack = useCanGoBack()
   const canGoForward = useCanGoForward()
+  usePageScroll()
   const { sidebarWidth, isSidebarCollapsed, setSidebarCollapsed, assistantRailWidth } = usePaneWidthsStore()
   const { frameRef, ...preview } = useSidebarWidthPreview({
     assistantWidth: assistantRailWidth,
