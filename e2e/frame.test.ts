@@ -47,3 +47,10 @@ test('killing the browser brings the window back where it was', async () => {
   await expect.poll(() => program.page.url()).toContain('#/settings')
   await expect.poll(() => program.ask((api) => api.listProjects())).toEqual([])
 })
+
+test('the first start speaks the language of the desktop, whatever the browser has learnt', async () => {
+  const chinese = new Computer()
+  const { page } = await chinese.start({ LANG: 'zh_CN.UTF-8', LC_ALL: 'zh_CN.UTF-8' })
+  await expect.poll(() => page.evaluate('document.documentElement.lang')).toBe('zh-CN')
+  await chinese.dispose()
+})
