@@ -1,4 +1,7 @@
-/** How the host's own dialogs look. `alone` is the message box that fills a small window of its own. */
+/**
+ * How the host's own dialogs look. The letters are those of the page, since the system may have none for its
+ * language. `alone` is the message box that fills a small window of its own, where there is no page.
+ */
 export const DIALOG_STYLE = `
   :host {
     --ink: light-dark(#1d1d1f, #ececee);
@@ -9,8 +12,9 @@ export const DIALOG_STYLE = `
     --warning: light-dark(#9a5b00, #f0b45b);
     --error: light-dark(#b3261e, #ff8f85);
     --focus: light-dark(#3b6fd4, #8ab0ff);
-    font: 14px/1.45 system-ui, sans-serif;
+    font-size: 14px; line-height: 1.45;
   }
+  :host([alone]) { font-family: system-ui, sans-serif; }
   * { box-sizing: border-box; }
   dialog {
     width: 440px; max-width: calc(100vw - 32px); max-height: calc(100vh - 32px); padding: 20px; outline: none;
