@@ -1,5 +1,5 @@
 import type { PushKey } from '../../shared/requests/index.ts'
-import { accountRuntime } from '../runtime/index.ts'
+import { accountRuntime, warnErrorMetadata } from '../runtime/index.ts'
 
 /** One loaded page, as the handler of its request knows it. A reload makes another page of the same window. */
 export interface Page {
@@ -19,8 +19,17 @@ export function setPushTargets(windows: () => readonly PushTarget[]): void {
   allWindows = windows
 }
 
-/** Says something to every window, unless the account it is about has left meanwhile. */
+/**
+ * Says something to every window, unless the account it is about has left meanwhile. Never throws: whoever
+ * tells the news may stand in the middle of a write, which must not be taken back for it.
+ */
 export function broadcastToAllWindows(channel: PushKey, payload?: unknown): void {
   if (!accountRuntime.isContextCurrent) return
-  for (const window of allWindows()) window.push(channel, payload)
+  for (const window of allWindows()) {
+    try {
+      window.push(channel, payload)
+    } catch (error) {
+      warnErrorMetadata('[ipc] A window could not be told the news', error, { ids: { channel } })
+    }
+  }
 }
