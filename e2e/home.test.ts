@@ -54,7 +54,7 @@ test('an idea from before signing in waits beside a filled shelf for the next no
   await novel('Letters from the Tide').waitFor()
 })
 
-test('the card goes on in the chapter that was open last', async () => {
+test('the card goes on in the chapter that was open last, and has its newest words at once', async () => {
   await program.ask(async (api) => {
     const [project] = await api.listProjects()
     const chapters = []
@@ -68,7 +68,12 @@ test('the card goes on in the chapter that was open last', async () => {
   await button('Keep writing').click()
   await program.page.waitForURL(/#\/projects\//)
   await program.page.getByRole('heading', { name: 'The Lamp', level: 2 }).waitFor()
+  const prose = program.page.getByRole('textbox', { name: 'Chapter prose' })
+  await expect.poll(() => prose.getAttribute('contenteditable')).toBe('true')
+  await program.page.keyboard.type('The lamp went out.')
   await program.page.getByRole('link', { name: 'Home' }).click()
+  await program.page.getByText('The lamp went out.').waitFor()
+  await program.page.getByText('4 / 2,000 words').waitFor()
 })
 
 test('a deleted novel leaves the shelf', async () => {

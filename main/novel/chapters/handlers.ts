@@ -8,6 +8,7 @@ import {
 } from '../../../shared/novel/inputs.ts'
 import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { storeLatestWords } from '../documents/index.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
 import { listChapterRevisions, listChapters, readChapter } from './read-chapters.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'
@@ -17,8 +18,9 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
     const { projectId } = parseIpcInput(projectIdInput, input)
     return getDatabase().read((connection) => listChapters(connection, projectId))
   })
-  registerAllowedIpcHandler('chapterGet', (_event, input) => {
+  registerAllowedIpcHandler('chapterGet', async (_event, input) => {
     const { id } = parseIpcInput(idInput, input)
+    await storeLatestWords()
     return getDatabase().read((connection) => readChapter(connection, id))
   })
   registerAllowedIpcHandler('chapterCreate', (_event, input) => {

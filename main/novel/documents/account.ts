@@ -34,6 +34,9 @@ export function requireChapterDocumentService(): ChapterDocumentService {
 
 export const tryGetChapterDocumentService = (): ChapterDocumentService | undefined => service
 
+/** For whoever reads what the author wrote: until the next pause the rows lack the latest words. */
+export const storeLatestWords = async (): Promise<void> => service?.flushAll()
+
 export const getChapterCollabRegistry = (): ChapterCollabRegistry => registry
 
 export function getChapterDurability(db: LocalDatabase, accountDataRoot: string): ChapterDurability {

@@ -35,6 +35,7 @@ export {
   getChapterDocumentService,
   getChapterDurability,
   requireChapterDocumentService,
+  storeLatestWords,
   tryGetChapterDurability,
 } from './account.ts'
 export {

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/novel/inputs.ts'
 import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { storeLatestWords } from '../documents/index.ts'
 import { listActivities } from './activity-log.ts'
 import { getTodayGoal, updateGoalTarget } from './daily-goals.ts'
 import { getHomeDashboardSnapshot } from './home.ts'
@@ -30,6 +31,7 @@ export function registerDashboardHandlers(getDatabase: DatabaseAccessor): void {
     return getDatabase().read((connection) => listActivities(connection, projectId, limit))
   })
   registerAllowedIpcHandler('dashboardGetHomeSnapshot', async () => {
+    await storeLatestWords()
     const snapshot = getDatabase().read((connection) => getHomeDashboardSnapshot(connection))
     const [first] = snapshot.projects
     return snapshot.goal || !first ? snapshot : { ...snapshot, goal: await todayGoal(first.id) }
@@ -37,12 +39,14 @@ export function registerDashboardHandlers(getDatabase: DatabaseAccessor): void {
 }
 
 export function registerWritingStatsHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('writingStatsGetOverview', (_event, input) => {
+  registerAllowedIpcHandler('writingStatsGetOverview', async (_event, input) => {
     const wanted = parseIpcInput(statsOverviewInput, input ?? {})
+    await storeLatestWords()
     return getDatabase().read((connection) => getWritingStatsOverview(connection, wanted))
   })
-  registerAllowedIpcHandler('writingStatsGetMonth', (_event, input) => {
+  registerAllowedIpcHandler('writingStatsGetMonth', async (_event, input) => {
     const { month } = parseIpcInput(monthInput, input)
+    await storeLatestWords()
     return getDatabase().read((connection) => getWritingMonth(connection, month))
   })
 }

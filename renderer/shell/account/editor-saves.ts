@@ -11,3 +11,8 @@ export function registerEditorSave(save: Save): () => void {
 export async function flushEditorsForUpdate(): Promise<void> {
   await Promise.all([...saves].map((save) => save()))
 }
+
+/** For reading back what was just written: waits until the editors have handed it over, as far as they can. */
+export async function settleEditors(): Promise<void> {
+  await flushEditorsForUpdate().catch(() => {})
+}

@@ -1,4 +1,4 @@
-import { type ChangeSignal, quillVane, type Read, useRead } from '../../../shell/index.ts'
+import { type ChangeSignal, quillVane, type Read, settleEditors, useRead } from '../../../shell/index.ts'
 import { lastLinesOf } from './last-lines.ts'
 import { type ResumeTarget, resolveHomeResume } from './resume.ts'
 
@@ -19,6 +19,7 @@ export function useResume(projectId: string): Read<Resume | null> {
 }
 
 async function readResume(projectId: string): Promise<Resume | null> {
+  await settleEditors()
   const [openState, chapters, volumes] = await Promise.all([
     quillVane.getProjectOpenState(projectId),
     quillVane.listChapters({ projectId }),

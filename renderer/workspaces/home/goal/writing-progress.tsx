@@ -1,6 +1,13 @@
 import type { WritingMonth, WritingStatsOverview } from '../../../../shared/novel/index.ts'
 import { Button, Text } from '../../../kit/index.ts'
-import { displayNetWordCount, ErrorState, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import {
+  displayNetWordCount,
+  ErrorState,
+  quillVane,
+  settleEditors,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { calendarParts } from '../dates.ts'
 import type { Clock } from '../use-clock.ts'
 import { formatEstimatedFinishTime, minutesToFinish } from './finish-time.ts'
@@ -39,6 +46,7 @@ function useProgress({ now, timeZone }: Clock) {
   const { year, month, day } = calendarParts(now, timeZone)
   const monthKey = `${year}-${String(month).padStart(2, '0')}`
   return useRead(`writingProgress:${monthKey}-${day}`, async () => {
+    await settleEditors()
     const [today, calendar] = await Promise.all([
       quillVane.getWritingStatsOverview({}),
       quillVane.getWritingStatsMonth({ month: monthKey }),
