@@ -142,6 +142,23 @@ describe('the assistant', () => {
     expect(text).toContain('From the author')
   })
 
+  test('takes no word along that is typed while its own ones are on their way', async () => {
+    const editor = new Replica(await stateNow())
+    await novel.service.mutateChapter(chapterId, local(editor.write('The old line')))
+    await novel.service.applyProseEditInTransaction(
+      chapterId,
+      { mode: 'replace', text: 'Something else altogether' },
+      async ({ commit }) => {
+        await novel.database.writeTransaction((connection) => commit(connection))
+        await novel.service.mutateChapter(chapterId, local(editor.type(', with my words')))
+      },
+    )
+    const text = 'Something else altogether\n\n, with my words'
+    expect(await textNow()).toBe(text)
+    novel.restart()
+    expect(await textNow()).toBe(text)
+  })
+
   test('leaves nothing behind when its transaction is taken back, and everything when only what follows fails', async () => {
     const run = (fail: 'inside' | 'after') =>
       novel.service.applyProseEditInTransaction(

@@ -237,9 +237,17 @@ export class ChapterDocumentService extends CheckpointedDocuments {
       return
     }
     await this.runOnQueue(chapterId, async (live) => {
+      // Someone may have typed since the commit, in a paragraph that it takes away.
+      const typedMeanwhile = this.#bringBack(live, [{ ...edit, source: 'ai' }])
       await this.#applyCommitted(live, edit.updateBytes, row.localSeq)
       this.liveDocument(chapterId)?.settleCommit(edit.clientUpdateId)
       this.#afterCommit(live, { ...edit, source: 'ai' }, row)
+      if (typedMeanwhile.length === 0) return
+      await this.#commitAll(this.liveDocument(chapterId) ?? live, typedMeanwhile).catch((error: unknown) =>
+        warnErrorMetadata('[chapter-documents] words could not be brought back', error, {
+          ids: { chapterId },
+        }),
+      )
     })
   }
 
