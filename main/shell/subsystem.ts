@@ -6,17 +6,12 @@ import {
   sweepStaleStagedMedia,
 } from './media/index.ts'
 import { registerNotificationHandlers } from './notifications/index.ts'
-import { createAppPreferencesHandlers } from './preferences/handlers.ts'
-
-const nothing = () => {}
+import { registerAppPreferencesHandlers } from './preferences/handlers.ts'
 
 export const shellSubsystem: Subsystem = {
   registerAuthHandlers: () => registerAuthHandlers(accountServices()),
   registerAccountDeletionHandlers: () => registerAccountDeletionHandlers(accountServices()),
-  registerAppPreferencesHandlers: createAppPreferencesHandlers({
-    cloudSyncChanged: nothing,
-    automaticUpdatesChanged: nothing,
-  }),
+  registerAppPreferencesHandlers,
   registerNotificationHandlers,
   registerAssistantImageHandlers,
   collectAssistantImages,

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { preferencePorts } from './ports.ts'
 import { getAppPreferences, patchAppPreferences } from './store.ts'
 
 const overrides = z.record(z.string(), z.string().nullable())
@@ -33,22 +34,15 @@ const patchSchema = z.strictObject({
   modelWorkloadOverrides: overrides.optional(),
 })
 
-/** Who acts on a changed preference; a subject that does not exist yet does nothing. */
-export interface PreferenceListeners {
-  cloudSyncChanged(): void
-  automaticUpdatesChanged(isEnabled: boolean): void
-}
-
-export function createAppPreferencesHandlers(listeners: PreferenceListeners) {
-  return function registerAppPreferencesHandlers(getDatabase: DatabaseAccessor): void {
-    registerAllowedIpcHandler('appPreferencesGet', () => getDatabase().read(getAppPreferences))
-    registerAllowedIpcHandler('appPreferencesUpdate', async (_event, input) => {
-      const patch = parseIpcInput(patchSchema, input)
-      const preferences = await getDatabase().enqueueWrite((db) => patchAppPreferences(db, patch))
-      if (patch.cloudSyncEnabled !== undefined) listeners.cloudSyncChanged()
-      if (patch.autoUpdateEnabled !== undefined)
-        listeners.automaticUpdatesChanged(preferences.autoUpdateEnabled)
-      return preferences
-    })
-  }
+export function registerAppPreferencesHandlers(getDatabase: DatabaseAccessor): void {
+  registerAllowedIpcHandler('appPreferencesGet', () => getDatabase().read(getAppPreferences))
+  registerAllowedIpcHandler('appPreferencesUpdate', async (_event, input) => {
+    const patch = parseIpcInput(patchSchema, input)
+    const preferences = await getDatabase().enqueueWrite((db) => patchAppPreferences(db, patch))
+    if (patch.cloudSyncEnabled !== undefined) preferencePorts.cloudSyncChanged()
+    if (patch.autoUpdateEnabled !== undefined) {
+      preferencePorts.automaticUpdatesChanged(preferences.autoUpdateEnabled)
+    }
+    return preferences
+  })
 }
