@@ -68,7 +68,7 @@ export interface Slots extends Registrars {
   sweepStaleGenerationAttempts: (connection: Connection, now: number) => void
   /** Rebuilds the current relations and states of one novel from its ledger. */
   rebuildStoryProjections: (connection: Connection, projectId: string) => void
-  pruneResolvedConflicts: (connection: Connection, before: number) => void
+  pruneResolvedConflicts: (connection: Connection, maxAgeMs: number, now: number) => void
   sweepStaleStagedMedia: (paths: LocalDataPaths) => Promise<void>
   collectAssistantImages: (database: LocalDatabase, paths: LocalDataPaths) => Promise<void>
   pruneProviderDiagnostics: (paths: LocalDataPaths) => Promise<void>

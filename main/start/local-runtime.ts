@@ -126,7 +126,7 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
     .enqueueWrite((db) => slots.seedBundledAgentSkills(db))
     .catch(failedWith('[agent-skills] Bundled skill seeding failed'))
   database
-    .enqueueWrite((db) => slots.pruneResolvedConflicts(db, systemEnv.now() - THIRTY_DAYS_MS))
+    .enqueueWrite((db) => slots.pruneResolvedConflicts(db, THIRTY_DAYS_MS, systemEnv.now()))
     .catch(() => {})
 }
 

@@ -55,7 +55,7 @@ export const REQUESTS = {
   notificationDetail: { member: 'getNotificationDetail', signedOut: true },
   notificationResolve: { member: 'resolveNotification', signedOut: true },
   notificationUpdate: { member: 'updateNotifications' },
-  voiceStart: { member: 'voice.start' },
+  voiceStart: { member: 'voice.start', takes: ['locale'] },
   voiceStop: { member: 'voice.stop' },
   voiceIsSupported: { member: 'voice.isSupported', signedOut: true },
   ttsDetectLanguages: { member: 'tts.detectLanguages' },

@@ -53,9 +53,9 @@ export async function deleteMediaIfUnreferenced(database: LocalDatabase, pointer
   const reclaim = async () => {
     const { localPointers } = await database.writeTransaction((connection) => {
       const plan = planPointerReclamation(connection, [pointerUrl])
-      for (const key of plan.storageKeys) {
-        forgetMediaUpload(connection, key)
-        enqueueMediaObjectDeletion(connection, key)
+      for (const storageKey of plan.storageKeys) {
+        forgetMediaUpload(connection, storageKey)
+        enqueueMediaObjectDeletion(connection, { storageKey })
       }
       return plan
     })

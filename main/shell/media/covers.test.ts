@@ -12,7 +12,7 @@ import { commitStagedProjectCover, prepareImportedCoverToR2, removeOwnedMedia } 
 import { MAX_IMAGE_BYTES } from './limits.ts'
 import { assertPathInside } from './media-paths.ts'
 import { answerMediaRequest } from './media-scheme.ts'
-import { setActiveMediaSession } from './media-session.ts'
+import { setActiveAccountMediaSessionManager } from './media-session.ts'
 import { getLocalR2CachePath, parseR2PointerKey } from './object-cache.ts'
 import { discardStagedImage, stageUploadedImage, sweepStaleStagedMedia } from './staged-images.ts'
 import { draw, signInOnDisk } from './test-pictures.ts'
@@ -188,7 +188,7 @@ test('a missing object is fetched once for everybody, and half of one is never k
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
-  setActiveMediaSession({
+  setActiveAccountMediaSessionManager({
     getCurrentClient: () => ({ requestDownloadUrl: async () => address }) as never,
   })
   const url = 'quillvane-media://r2/images%2Fanna%2Ffetched.png'
@@ -203,7 +203,7 @@ test('a missing object is fetched once for everybody, and half of one is never k
   const cached = dirname(getLocalR2CachePath('images/anna/huge.png'))
   expect(readdirSync(cached).filter((name) => !name.includes('.png.'))).toHaveLength(1)
   expect(readdirSync(cached).filter((name) => name.includes('tmp'))).toEqual([])
-  setActiveMediaSession(undefined)
+  setActiveAccountMediaSessionManager(undefined)
   server.close()
 })
 

@@ -18,7 +18,7 @@ export {
   type ImageConfirmation,
   type MediaIdentity,
   type MediaTransport,
-  setActiveMediaSession,
+  setActiveAccountMediaSessionManager,
 } from './media-session.ts'
 export { getLocalR2CachePath, parseR2PointerKey } from './object-cache.ts'
 export {

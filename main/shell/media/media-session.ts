@@ -116,7 +116,7 @@ type ActiveMediaSession = Pick<AccountMediaSessionManager, 'getCurrentClient'>
 let active: ActiveMediaSession | undefined
 
 /** Called when an account's media session begins, and with nothing when it ends. */
-export function setActiveMediaSession(manager: ActiveMediaSession | undefined): void {
+export function setActiveAccountMediaSessionManager(manager: ActiveMediaSession | undefined): void {
   active = manager
 }
 

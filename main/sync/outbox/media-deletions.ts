@@ -7,7 +7,7 @@ import { getVaultOwner } from './identity.ts'
  */
 export function enqueueMediaObjectDeletion(
   connection: Connection,
-  storageKey: string,
+  { storageKey }: { storageKey: string },
   env: Env = systemEnv,
 ): boolean {
   const owner = getVaultOwner(connection)
