@@ -12,6 +12,8 @@ export { accountStorage, captureAccountStorage, selectAccountStorage } from './a
 export { AuthModal } from './account/auth-modal.tsx'
 export { requireSignedInAccount, useAuthStore } from './account/auth-store.ts'
 export { flushEditorsForUpdate, registerEditorSave, settleEditors } from './account/editor-saves.ts'
+export { LinkedLoginMethods } from './account/linked-login-methods.tsx'
+export { SignInRequired } from './account/sign-in-required.tsx'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
 export { useAction } from './data/use-action.ts'
 export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
