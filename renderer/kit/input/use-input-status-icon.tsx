@@ -1,6 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import { useEffect, useState, type ReactNode } from 'react'
 import { focusOutlineProps } from '../focus/outline.ts'
+import { isShown } from '../hooks/is-shown.ts'
 import type { ControlSize } from '../hooks/size.ts'
 import { Icon } from '../icon/icon.tsx'
 import { useTranslator } from '../messages/provider.tsx'
@@ -12,7 +13,7 @@ export type InputStatusType = 'warning' | 'error' | 'success'
 
 export interface InputStatus {
   type: InputStatusType
-  message?: string
+  message?: ReactNode
 }
 
 export interface InputStatusIconOptions {
@@ -43,7 +44,7 @@ export function useInputStatusIcon({
   size = 'md',
 }: InputStatusIconOptions): { statusIcon: ReactNode; describedBy: string | undefined } {
   const translate = useTranslator()
-  const hasTooltip = statusVariant === 'tooltip' && Boolean(status?.message)
+  const hasTooltip = statusVariant === 'tooltip' && isShown(status?.message)
   const tap = useTapOpen()
   const tooltip = useTooltip({ placement: 'above', isEnabled: hasTooltip, isOpen: tap.isOpen })
 

@@ -68,9 +68,14 @@ export function FieldStatus({
   const messageRef = useRef<HTMLSpanElement>(null)
   const slideDown = useEntryAnimation('slideDown')
 
+  // By its words: a drawn message is another one with every render, and would be read out at every key.
+  const spoken = useRef('')
   useEffect(() => {
     const words = messageRef.current?.textContent
-    if (words) announce(words, type === 'error' ? 'assertive' : 'polite')
+    const said = `${type}: ${words}`
+    if (!words || said === spoken.current) return
+    spoken.current = said
+    announce(words, type === 'error' ? 'assertive' : 'polite')
   }, [message, type, announce])
 
   const icon = themeProps('field-status-icon', { type })

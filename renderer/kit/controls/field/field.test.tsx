@@ -60,6 +60,10 @@ test('a status is read aloud when it comes and when it changes, trouble at once'
   expect(spoken('assertive')).toBe('Write a number')
   rerender(field('error', <b>Still none</b>))
   expect(spoken('assertive')).toBe('Still none')
+  // A drawn message is a new one with every render, and still the same words.
+  const speech = document.querySelector('[aria-live="assertive"]')?.textContent
+  rerender(field('error', <b>Still none</b>))
+  expect(document.querySelector('[aria-live="assertive"]')?.textContent).toBe(speech)
   rerender(field('warning', 'Rather many'))
   expect(spoken('polite')).toBe('Rather many')
 })
