@@ -13,7 +13,7 @@ export interface ModalProps extends Omit<DialogProps, 'title' | 'isOpen' | 'onOp
   /** Its accessible name; what the author sees as a title stands among the children. */
   title: string
   onClose: () => void
-  size?: 'sm' | 'md' | 'lg' | 'viewport'
+  size?: 'sm' | 'md' | 'lg' | 'xl' | 'viewport'
   /** Names the close button; without it there is none. */
   closeLabel?: string
   /** False while leaving would lose something: then nothing closes it but its owner. */
