@@ -206,6 +206,17 @@ describe('selectors', () => {
     await expect.poll(() => field('Point of view').textContent()).toContain('Unset')
   })
 
+  test('a long reason stands whole under the option that it is about', async () => {
+    await field('Plotlines').click()
+    const option = await gallery.page.getByText('The old war').boundingBox()
+    const reason = await gallery.page.getByText('Closed in chapter 12').boundingBox()
+    const box = await list().boundingBox()
+    if (!option || !reason || !box) throw new Error('The option has no box')
+    expect(option.height).toBeLessThan(25)
+    expect(reason.y).toBeGreaterThanOrEqual(option.y + option.height)
+    expect(reason.x + reason.width).toBeLessThan(box.x + box.width)
+  })
+
   test('a second click on the trigger closes the list, and so does one elsewhere', async () => {
     for (const expected of [1, 0, 1]) {
       await field('Kind').click()

@@ -119,7 +119,12 @@ const PLOTLINES: OptionEntry[] = [
   { value: 'letters', label: 'Letters never sent' },
   { value: 'lamp', label: 'The lamp' },
   { value: 'stairs', label: 'One step too few' },
-  { value: 'war', label: 'The old war', disabled: true, description: 'Closed in chapter 12' },
+  {
+    value: 'war',
+    label: 'The old war',
+    disabled: true,
+    description: 'Closed in chapter 12, where the last who fought in it tells how it ended',
+  },
   { type: 'section', title: 'Waiting', options: [{ value: 'tide', label: 'The great tide' }, 'Heron Bay'] },
 ]
 

@@ -1,10 +1,10 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import {
+  DefaultOption,
   Selector as KitSelector,
   observeResize,
   type OptionData,
   type SelectableOption,
-  SelectorOption,
   type SelectorProps,
   Tooltip,
 } from '../../kit/index.ts'
@@ -18,14 +18,9 @@ export function Selector<Option extends OptionData = OptionData>({
   return <KitSelector renderOption={ownRenderOption} placement={placement} {...props} />
 }
 
-export function renderOption({ icon, label, value, description }: SelectableOption) {
+export function renderOption(option: SelectableOption) {
   return (
-    <SelectorOption
-      icon={icon}
-      label={<SelectorLabel label={label ?? value} />}
-      description={description}
-      className="min-w-0 grow"
-    />
+    <DefaultOption option={{ ...option, label: <SelectorLabel label={option.label ?? option.value} /> }} />
   )
 }
 

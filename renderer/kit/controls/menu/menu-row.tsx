@@ -5,6 +5,7 @@ import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, focus, overlay, radius, size, spacing, text } from '../../tokens.stylex.ts'
+import { LabelWithReason } from '../options/label-with-reason.tsx'
 import { useDropdownMenu } from './menu-context.ts'
 
 /** What every entry of a menu shows. */
@@ -52,13 +53,6 @@ const styles = stylex.create({
   disabled: { color: color.textDisabled },
   description: {
     display: 'block',
-    color: color.textSecondary,
-    fontSize: text.supportingSize,
-    lineHeight: text.supportingLeading,
-  },
-  // The reason of a disabled entry is there to be read.
-  note: {
-    flexShrink: 0,
     color: color.textSecondary,
     fontSize: text.supportingSize,
     lineHeight: text.supportingLeading,
@@ -132,12 +126,11 @@ export function MenuRow({
         color: isDisabled ? 'disabled' : isDestructive ? 'error' : 'secondary',
       })}
       <span {...stylex.props(styles.label, isDisabled && styles.disabled)}>
-        {label}
-        {isShown(description) && !isDisabled && (
+        {isDisabled && isShown(description) ? <LabelWithReason label={label} reason={description} /> : label}
+        {!isDisabled && isShown(description) && (
           <span {...stylex.props(styles.description)}>{description}</span>
         )}
       </span>
-      {isDisabled && isShown(description) && <span {...stylex.props(styles.note)}>{description}</span>}
       {isShown(endContent) && <span {...stylex.props(styles.end)}>{endContent}</span>}
     </div>
   )

@@ -5,7 +5,8 @@ import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { ItemContent } from '../../list/item-content.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
-import { color, spacing, text } from '../../tokens.stylex.ts'
+import { spacing } from '../../tokens.stylex.ts'
+import { LabelWithReason } from './label-with-reason.tsx'
 import { isOptionDisabled, type OptionData } from './options.ts'
 
 type RowLayout = 'stacked' | 'inline'
@@ -23,12 +24,6 @@ export interface SelectorOptionProps extends StyledProps {
 
 const styles = stylex.create({
   content: { display: 'flex', alignItems: 'center', gap: spacing[2], minWidth: 0, width: '100%' },
-  reason: {
-    color: color.textSecondary,
-    fontSize: text.supportingSize,
-    fontWeight: text.supportingWeight,
-    lineHeight: text.supportingLeading,
-  },
 })
 
 /** What stands in a row of a selector. Pages use it for rows of their own. */
@@ -60,14 +55,9 @@ export function SelectorOption({
 
 /** A row as the kit draws it. The description of a disabled option is the reason, and stays readable. */
 export function DefaultOption({ option }: { option: OptionData }) {
-  const { icon, label, value, description } = option
-  const hasReason = isOptionDisabled(option) && isShown(description)
-  return (
-    <SelectorOption
-      icon={icon}
-      label={label ?? value}
-      description={hasReason ? undefined : description}
-      endContent={hasReason && <span {...stylex.props(styles.reason)}>{description}</span>}
-    />
-  )
+  const { icon, value, label = value, description } = option
+  if (isOptionDisabled(option) && isShown(description)) {
+    return <SelectorOption icon={icon} label={<LabelWithReason label={label} reason={description} />} />
+  }
+  return <SelectorOption icon={icon} label={label} description={description} />
 }
