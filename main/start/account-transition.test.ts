@@ -27,6 +27,7 @@ test('a page that is lost while it saves, and that none replaces in time, ends t
       waitForAuthPersistence: async () => {},
     },
     lifecycle: () => ({ prepareForExit }) as unknown as RuntimeLifecycle,
+    stayOpen: () => {},
     replaceRuntime: async () => {},
     activateRuntime: () => {},
   })

@@ -29,6 +29,8 @@ export interface TransitionSteps {
   windows: AppWindows
   auth: Pick<AuthService, 'getCurrentUserId' | 'onAuthStateChanged' | 'waitForAuthPersistence'>
   lifecycle: () => RuntimeLifecycle
+  /** Takes back a quit that waits for work to end: the switch is about to end it. */
+  stayOpen: () => void
   replaceRuntime: (nextUserId: string | null) => Promise<void>
   activateRuntime: () => void
 }
@@ -81,7 +83,8 @@ export class AccountTransition {
   }
 
   async #finish(): Promise<void> {
-    const { auth, lifecycle, replaceRuntime, activateRuntime, windows } = this.#steps
+    const { auth, lifecycle, stayOpen, replaceRuntime, activateRuntime, windows } = this.#steps
+    stayOpen()
     await this.#flushEditors()
     await drain(lifecycle())
     await auth.waitForAuthPersistence()

@@ -39,6 +39,11 @@ export class Application {
     this.#quitCoordinator = coordinator
   }
 
+  /** Takes back a quit that waits for the assistant. */
+  stayOpen(): void {
+    this.#quitCoordinator?.stopWaiting()
+  }
+
   /** It ends whatever happens now, so what fails on the way is no failure any more. */
   get isEnding(): boolean {
     return this.#isEnding

@@ -56,6 +56,7 @@ export class MainProcess {
       windows: this.#windows,
       auth: account.auth,
       lifecycle: () => this.#mounted().runtimeLifecycle,
+      stayOpen: () => this.application.stayOpen(),
       replaceRuntime: (userId) => this.#replaceRuntime(userId),
       activateRuntime: () => this.#activateRuntime(),
     })

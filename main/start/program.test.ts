@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Backend, startBackend } from '../../backend/server.ts'
 import { signInInBrowser } from '../../backend/test-browser.ts'
 import { createMemoryHost, type MemoryWindow } from '../../desktop/index.ts'
-import { configureDataProfile, localDataPaths } from '../runtime/index.ts'
+import { configureDataProfile, localDataPaths, QUIT_IDLE_CHECK_MS } from '../runtime/index.ts'
 import { openAccountServices } from '../shell/index.ts'
 import { MainProcess } from './bootstrap.ts'
 
@@ -169,6 +169,15 @@ function plantRun(status: string): Promise<unknown> {
     db.pragma('foreign_keys = ON')
   })
 }
+
+test('who signs in as somebody else no longer waits for the assistant to quit', async () => {
+  await plantRun('running')
+  host.author.messageBox = () => 1
+  await main.application.quit()
+  await signIn('mei')
+  await new Promise((resolve) => setTimeout(resolve, QUIT_IDLE_CHECK_MS + 100))
+  expect(exit).not.toHaveBeenCalled()
+})
 
 test('while the assistant works, quitting asks: cancel goes on, wait quits when the run has ended', async () => {
   await plantRun('running')

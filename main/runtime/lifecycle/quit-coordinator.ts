@@ -108,6 +108,13 @@ export class AssistantQuitCoordinator {
     this.#pendingShutdown = this.runShutdown({ quitAfterwards: true })
   }
 
+  /** For an author who did not wait to quit after all, but went on with something else. */
+  stopWaiting(): void {
+    if (this.#state !== 'waiting_idle') return
+    this.stopIdleCheck()
+    this.#state = 'idle'
+  }
+
   startIdleCheck(): void {
     this.stopIdleCheck()
     this.#stopIdleCheck = this.#deps.scheduleIdleCheck?.(() => this.onRunsChanged())
