@@ -119,7 +119,8 @@ export const useAuthStore = create<AuthState & AuthActions>()((set, get) => {
 
 function signInErrorKey(error: unknown): MessageKey {
   const message = error instanceof Error ? error.message : ''
-  if (/cancel/i.test(message)) return 'auth.error.cancelled'
+  // Here, in the browser, or by a sign-in that began in another window.
+  if (/cancel|denied|superseded/i.test(message)) return 'auth.error.cancelled'
   if (/timed? ?out/i.test(message)) return 'auth.error.timeout'
   return describeIpcError(error).kind === 'network' ? 'auth.error.network' : 'auth.error.failed'
 }
