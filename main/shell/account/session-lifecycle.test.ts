@@ -217,10 +217,13 @@ test('a file that kept its session after all is not believed', async () => {
   const kept = readFileSync(path)
   // A folder in its place can be neither emptied nor removed as a file.
   file = new TokenFile(folder, secrets)
-  await lifecycle.logout()
-  file = new TokenFile(path, secrets)
+  const signedOut = lifecycle.logout().then(() => {
+    file = new TokenFile(path, secrets)
+  })
+  const askedMeanwhile = lifecycle.ensureLoaded()
+  await signedOut
   expect(readFileSync(path)).toEqual(kept)
-  expect(await lifecycle.ensureLoaded()).toBe(false)
+  expect([await askedMeanwhile, await lifecycle.ensureLoaded()]).toEqual([false, false])
   expect(await storedUser()).toBe('absent')
 })
 

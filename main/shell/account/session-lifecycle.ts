@@ -167,13 +167,13 @@ export class SessionLifecycle {
   }
 
   async #load(): Promise<boolean> {
-    if (this.#isDeletionOwed) {
-      await this.#changeFile('delete', () => this.#dependencies.deleteTokens())
-      return this.#session !== null
-    }
     const generation = this.#generation
     const result = await this.#readFile()
     if (generation !== this.#generation) return this.#session !== null
+    if (!result) {
+      await this.#changeFile('delete', () => this.#dependencies.deleteTokens())
+      return this.#session !== null
+    }
     if (result.kind === 'ok') {
       this.#emit(this.#commit(fromStoredTokens(result.tokens)))
       return true
@@ -250,8 +250,11 @@ export class SessionLifecycle {
     return changed
   }
 
-  #readFile(): Promise<TokenLoadResult> {
-    const read = this.#fileIdle.then(() => this.#dependencies.loadTokens())
+  /** Answers undefined when the file is not to be believed, which is known only when its turn comes. */
+  #readFile(): Promise<TokenLoadResult | undefined> {
+    const read = this.#fileIdle.then(() =>
+      this.#isDeletionOwed ? undefined : this.#dependencies.loadTokens(),
+    )
     this.#fileIdle = read.catch(() => {})
     return read
   }
