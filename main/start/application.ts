@@ -88,7 +88,7 @@ export class Application {
   /** Saves what the windows hold and asks whoever has a say; windows that stay take input again. */
   async #mayEnd(windows: readonly AppWindow[], boundary: 'window-close' | 'before-quit'): Promise<boolean> {
     const { transition, editors } = this.#parts
-    if (transition.isPending || !(await this.#saveEditors(windows))) return false
+    if (transition.isPending || !(await this.saveEditors(windows))) return false
     // While the editors saved, somebody may have signed out.
     const mayEnd =
       !transition.isPending && ((await this.#quitCoordinator?.requestQuit(boundary))?.proceed ?? true)
@@ -116,7 +116,7 @@ export class Application {
   }
 
   /** Whether the windows may go; text that could not be saved is left to the author's decision. */
-  async #saveEditors(windows: readonly AppWindow[]): Promise<boolean> {
+  async saveEditors(windows: readonly AppWindow[] = this.#parts.windows.all): Promise<boolean> {
     const { host, editors } = this.#parts
     if (await editors.prepare(windows)) return true
     const copy = UNSAVED[dialogLanguage(host.locale)]

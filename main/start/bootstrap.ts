@@ -126,7 +126,7 @@ export class MainProcess {
     const runtime = await initializeLocalRuntime(paths, {
       slots,
       host,
-      saveEditors: () => this.#editors.prepare(this.#windows.all),
+      saveEditors: () => this.application.saveEditors(),
       quit: () => void this.application.quit(),
     })
     this.#runtime = runtime

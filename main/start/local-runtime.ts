@@ -33,8 +33,8 @@ export class LocalDataUnavailableError extends Error {
 interface Surroundings {
   slots: Slots
   host: DesktopHost
-  /** Asks every window to save what its editors hold. */
-  saveEditors: () => Promise<unknown>
+  /** Asks every window to save what its editors hold; false when the author wants to stay because of it. */
+  saveEditors: () => Promise<boolean>
   /** Asks the application to quit. */
   quit: () => void
 }

@@ -59,6 +59,16 @@ test('waiting keeps the program open until the last run has ended, without askin
   expect(saveEditors).toHaveBeenCalledBefore(prepareForExit)
 })
 
+test('after waiting, a text that cannot be saved keeps the program open', async () => {
+  const { work, quitter, saveEditors, prepareForExit } = coordinator(1, async () => 'wait')
+  await quitter.requestQuit('before-quit')
+  saveEditors.mockResolvedValue(false)
+  work.runs = 0
+  quitter.onRunsChanged()
+  expect(await quitter.requestQuit('window-close')).toEqual({ proceed: false })
+  expect([quitter.getState(), prepareForExit.mock.calls.length]).toEqual(['idle', 0])
+})
+
 test('neither a closed database nor a question that cannot be asked keeps the program from quitting', async () => {
   const closed = new AssistantQuitCoordinator({
     ...coordinator(0),

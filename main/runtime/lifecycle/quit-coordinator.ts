@@ -12,8 +12,11 @@ export interface QuitCoordinatorDeps {
   getAffectedSessionCount?(): number
   showMessageBox(input: { affectedSessionCount: number }): Promise<QuitAnswer>
   prepareForExit(input: Omit<PrepareForExitInput, 'reason'>): Promise<PrepareForExitResult>
-  /** Asked before a shutdown that comes later than the question: the author has written on meanwhile. */
-  saveEditors?(): Promise<unknown>
+  /**
+   * Saves what every window holds: the question may have come from one of several, and whoever waited has
+   * written on. False keeps the program open.
+   */
+  saveEditors?(): Promise<boolean>
   /** Asks the application to quit. */
   quit(): void
   shutdownDeadlineMs?: number
@@ -46,7 +49,7 @@ export class AssistantQuitCoordinator {
         return { proceed: true }
       case 'forcing':
         await this.#pendingShutdown
-        return { proceed: true }
+        return { proceed: this.getState() === 'quitting' }
       case 'waiting_idle':
         return { proceed: false }
       case 'prompting':
@@ -75,9 +78,7 @@ export class AssistantQuitCoordinator {
       // The last run may have ended while the question stood.
       this.onRunsChanged()
     } else {
-      this.#state = 'forcing'
-      this.#pendingShutdown = this.runShutdown({ quitAfterwards: true })
-      await this.#pendingShutdown
+      await this.#saveAndQuit()
     }
     return { proceed: false }
   }
@@ -104,8 +105,18 @@ export class AssistantQuitCoordinator {
   onRunsChanged(): void {
     if (this.#state !== 'waiting_idle' || this.#activeRunCount() > 0) return
     this.stopIdleCheck()
+    void this.#saveAndQuit()
+  }
+
+  #saveAndQuit(): Promise<void> {
     this.#state = 'forcing'
-    this.#pendingShutdown = this.runShutdown({ quitAfterwards: true })
+    const saveFirst = async () => {
+      const isSaved = (await this.#deps.saveEditors?.().catch(() => true)) ?? true
+      if (isSaved) await this.runShutdown({ quitAfterwards: true })
+      else this.#state = 'idle'
+    }
+    this.#pendingShutdown = saveFirst()
+    return this.#pendingShutdown
   }
 
   /** For an author who did not wait to quit after all, but went on with something else. */
@@ -127,13 +138,11 @@ export class AssistantQuitCoordinator {
 
   /** Whatever the shutdown answers, the quit goes on; the lifecycle has logged what failed. */
   async runShutdown({ quitAfterwards }: { quitAfterwards: boolean }): Promise<void> {
-    const goOn = () => {}
-    if (quitAfterwards) await this.#deps.saveEditors?.().catch(goOn)
     const shutdown = this.#deps.prepareForExit({
       activeWorkPolicy: 'cancel',
       deadlineMs: this.#deps.shutdownDeadlineMs ?? QUIT_QUIESCE_DEADLINE_MS,
     })
-    await shutdown.catch(goOn)
+    await shutdown.catch(() => {})
     this.#state = 'quitting'
     if (quitAfterwards) this.#deps.quit()
   }
