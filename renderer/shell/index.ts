@@ -64,7 +64,7 @@ export { Textarea } from './shared-ui/textarea.tsx'
 export { Tooltip, type TooltipProps } from './shared-ui/tooltip.tsx'
 export { TooltipSurface } from './shared-ui/tooltip-surface.tsx'
 export { useAccountStore } from './account/account-store.ts'
-export { useHomeSnapshot } from './data/use-home-snapshot.ts'
+export { loadHomeSnapshot, useHomeSnapshot } from './data/use-home-snapshot.ts'
 export { AppFrame } from './frame/app-frame.tsx'
 export {
   useGuideNavigation,

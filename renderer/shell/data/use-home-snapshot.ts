@@ -14,5 +14,5 @@ export function useHomeSnapshot() {
   return useRead(KEY, fetchSnapshot, { refetchOn: CHANGES })
 }
 
-/** Asks before anybody shows it, so that it is there for the first picture. */
+/** For whoever has changed it, or wants it to be there for the first picture. */
 export const loadHomeSnapshot = (): Promise<void> => loadRead(KEY, fetchSnapshot)

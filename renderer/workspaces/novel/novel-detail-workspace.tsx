@@ -3,6 +3,7 @@ import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
   ErrorState,
+  loadHomeSnapshot,
   LoadingState,
   quillVane,
   SceneTransition,
@@ -29,7 +30,7 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   const { load, retry } = useNovelLoad(projectId, (openState) => {
     resumeNovel(projectId, openState)
     // Only the order of the recent novels depends on it.
-    quillVane.markProjectOpened(projectId).catch(() => {})
+    quillVane.markProjectOpened(projectId).then(loadHomeSnapshot, () => {})
   })
   useNovelCommands(projectId)
 
