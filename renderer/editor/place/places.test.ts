@@ -14,7 +14,7 @@ import { buildContextWindow } from './context-window.ts'
 import type { ChapterEditorHandle } from './editor-handle.tsx'
 import { $resolveProseSelection } from './remembered-selection.ts'
 import { computeMentionOccurrences } from './rendered-text.ts'
-import { locateMentionText } from './reveal.ts'
+import { $mentionBlockIndex, locateMentionText } from './reveal.ts'
 import { collectMatchesFromTexts } from './search.ts'
 import { $selectionBetween, $selectionTextNodeRange, $textSpans, type SelectionToken } from './text-range.ts'
 
@@ -124,10 +124,12 @@ test.each([
   ['at the place alone, when the text is blank', '  ', 5, 1],
   ['at the start, when the place is before it', '', -3, 0],
 ])('a mention is shown %s', (_, text, start, paragraph) => {
-  const root = pageOf('<p>她在灯塔</p><p>那灯塔</p>')
+  const paragraphs = ['她在灯塔', '那灯塔']
+  const root = pageOf(paragraphs.map((written) => `<p>${written}</p>`).join(''))
   Element.prototype.scrollIntoView = () => {}
   expect(locateMentionText(root, text, start)).toBe(true)
   expect([...root.children].findIndex((block) => block.className !== '')).toBe(paragraph)
+  expect(inChapter(paragraphs, () => $mentionBlockIndex(text, start))).toBe(paragraph)
 })
 
 test('an accepted rewrite takes the place of its passage, never by the offsets of another chapter', () => {

@@ -1,8 +1,9 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { $getRoot, $getSelection, $isElementNode, $isRangeSelection, type LexicalEditor } from 'lexical'
 import { useEffect } from 'react'
+import { $mentionBlockIndex, locateMentionText } from '../../../../editor/index.ts'
 import { registerEditorSave } from '../../../../shell/index.ts'
-import { findPlace, keepPlace } from './chapter-places.ts'
+import { findPlace, keepPlace, type Mention } from './chapter-places.ts'
 
 interface PlacePluginProps {
   projectId: string
@@ -54,11 +55,14 @@ function readParagraphIndex(editor: LexicalEditor): number | undefined {
   })
 }
 
-/** Without a paragraph the author starts at the beginning. */
-function goTo(editor: LexicalEditor, paragraphIndex: number | undefined): void {
+/** Without a place the author starts at the beginning. */
+function goTo(editor: LexicalEditor, place: number | Mention | undefined): void {
+  const mention = typeof place === 'object' ? place : undefined
+  let paragraphIndex = typeof place === 'object' ? undefined : place
   editor.update(
     () => {
       const root = $getRoot()
+      if (mention) paragraphIndex = $mentionBlockIndex(mention.text, mention.start)
       if (paragraphIndex === undefined) return void root.selectStart()
       const block = root.getChildAtIndex(paragraphIndex) ?? root.getLastChild()
       if ($isElementNode(block)) block.selectEnd()
@@ -72,6 +76,7 @@ function goTo(editor: LexicalEditor, paragraphIndex: number | undefined): void {
         if (paragraphIndex) root.children[paragraphIndex]?.scrollIntoView({ block: 'center' })
         // The editor only moves the selection; whatever led here, a click in the tree perhaps, has the focus.
         editor.focus(() => root.focus({ preventScroll: true }))
+        if (mention) locateMentionText(root, mention.text, mention.start)
       },
     },
   )
