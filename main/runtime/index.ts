@@ -18,6 +18,7 @@ export {
 } from './admission/worker-supervisor.ts'
 export { runFullIntegrityCheck, scheduleFullIntegrityCheck } from './database/integrity-check.ts'
 export { deviceConnectionOf } from './database/device-database.ts'
+export { readSetting, SETTING_KEYS, writeSetting } from './database/settings.ts'
 export {
   type CloseOutcome,
   type Connection,

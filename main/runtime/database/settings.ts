@@ -1,0 +1,38 @@
+import type { Database } from 'better-sqlite3'
+import { type Env, systemEnv } from '../env.ts'
+import { statement } from './statement.ts'
+
+/**
+ * The single values that subjects keep beside their tables. They share one table in the account's database and
+ * one in the device's, so every key stands here, under the subject that owns it.
+ */
+export const SETTING_KEYS = {
+  // shell
+  preferences: 'app.preferences',
+  /** In the device's database. */
+  devicePreferences: 'device.preferences',
+
+  // sync
+  deviceId: 'sync.deviceId',
+  vaultOwner: 'sync.vaultOwner',
+  /** How far the pass has come that sends the plans of all chapters again; the schema begins it. */
+  chapterPlanBackfill: 'sync.chapter-plan-backfill.v1',
+} as const
+
+/** Undefined when nothing was stored, or nothing that can be read. */
+export function readSetting(connection: Database, key: string): unknown {
+  const row = statement(connection, 'SELECT value_json FROM user_settings WHERE key = ?').get(key)
+  try {
+    return row && JSON.parse((row as { value_json: string }).value_json)
+  } catch {
+    return undefined
+  }
+}
+
+export function writeSetting(connection: Database, key: string, value: unknown, env: Env = systemEnv): void {
+  statement(
+    connection,
+    `INSERT INTO user_settings (key, value_json, updated_at) VALUES (?, ?, ?)
+     ON CONFLICT (key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at`,
+  ).run(key, JSON.stringify(value), env.now())
+}
