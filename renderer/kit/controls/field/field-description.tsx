@@ -21,6 +21,7 @@ const styles = stylex.create({
     fontSize: text.supportingSize,
     fontWeight: font.weightNormal,
     lineHeight: text.supportingLeading,
+    overflowWrap: 'anywhere',
   },
   forwarding: { cursor: 'pointer' },
 })

@@ -45,6 +45,8 @@ const styles = stylex.create({
     fontSize: text.bodySize,
     fontWeight: font.weightMedium,
     lineHeight: text.bodyLeading,
+    // Labels also carry what authors named, such as a file, and that may be one long word.
+    overflowWrap: 'anywhere',
   },
   disabled: { color: color.textDisabled },
   mark: {

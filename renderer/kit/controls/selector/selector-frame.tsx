@@ -81,6 +81,7 @@ const styles = stylex.create({
   quietFocus: { borderColor: color.borderEmphasized, outlineStyle: 'none' },
   ghost: {
     width: 'auto',
+    maxWidth: '100%',
     alignSelf: 'flex-start',
     borderColor: 'transparent',
     outlineStyle: { default: 'none', ':has(:focus-visible)': 'solid' },

@@ -33,8 +33,9 @@ const styles = stylex.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: spacing['1_5'],
-    flexShrink: 0,
     boxSizing: 'border-box',
+    // Where there is no room for all of them, their words are cut off.
+    minWidth: 0,
     borderStyle: 'none',
     borderRadius: radius.element,
     backgroundColor: 'transparent',
@@ -49,7 +50,7 @@ const styles = stylex.create({
   },
   selected: { color: color.textPrimary, fontWeight: font.weightSemibold },
   disabled: { color: color.textDisabled },
-  fill: { flexGrow: 1, flexBasis: 0, minWidth: 0 },
+  fill: { flexGrow: 1, flexBasis: 0 },
   // Smaller than the tab, so that neighbours do not touch.
   hover: {
     position: 'absolute',
