@@ -35,10 +35,11 @@ const styles = stylex.create({
     flexGrow: 1,
     gap: spacing[0],
     minWidth: 0,
+    overflowWrap: 'anywhere',
     marginBlock: `calc(${size.elementMd} / 2 - ${spacing[2]} - ${text.heading2Size} * ${text.heading2Leading} / 2)`,
   },
   // Focused by script only, to have the dialog read from its title: nothing to show the eye.
-  title: { outlineStyle: 'none', overflowWrap: 'anywhere' },
+  title: { outlineStyle: 'none' },
   pulledBlock: { marginBlock: pull },
   pulledInline: { marginInlineEnd: pull },
 })

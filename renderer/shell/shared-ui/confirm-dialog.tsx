@@ -87,7 +87,7 @@ export function ConfirmDialog({
             </div>
             {children}
             {error && (
-              <p role="alert" className="text-(--color-text-error)">
+              <p role="alert" className="wrap-anywhere text-(--color-text-error)">
                 {error}
               </p>
             )}
@@ -95,7 +95,7 @@ export function ConfirmDialog({
         }
         footer={
           <LayoutFooter>
-            <div className="flex justify-end gap-2">
+            <div className="flex flex-wrap justify-end gap-2">
               <Button
                 variant="ghost"
                 size="sm"

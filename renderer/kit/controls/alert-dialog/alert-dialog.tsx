@@ -29,6 +29,8 @@ export interface AlertDialogProps extends Omit<DialogProps, 'title' | 'purpose' 
 const SMALL_SCREEN = '(max-width: 640px)'
 
 const styles = stylex.create({
+  // What is about to be deleted is called as its author called it.
+  question: { overflowWrap: 'anywhere' },
   description: { marginBlockStart: spacing[2] },
   stacked: { width: '100%' },
 })
@@ -88,7 +90,7 @@ export function AlertDialog({
     >
       <Layout
         content={
-          <LayoutContent>
+          <LayoutContent xstyle={styles.question}>
             <Heading level={2} id={titleId}>
               {title}
             </Heading>
