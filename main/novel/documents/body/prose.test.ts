@@ -41,6 +41,10 @@ function outline(doc: Y.Doc): string[] {
   return lines
 }
 
+/** Lists hold items, and nothing else does. */
+const isSound = ({ type, children = [] }: SerializedNode): boolean =>
+  children.every((child) => (type === 'list') === (child.type === 'listitem') && isSound(child))
+
 const replaced = (state: Uint8Array, prose: string) =>
   outline(
     documentOf(
@@ -107,7 +111,7 @@ describe('an assistant that rewrites a chapter', () => {
     }
     const block = () =>
       below(5) === 0
-        ? list(filled(), filled())
+        ? list(...Array.from({ length: below(3) }, () => filled()))
         : below(4) === 0
           ? { ...heading(''), children: filled() }
           : paragraph(...filled(below(2)))
@@ -120,8 +124,12 @@ describe('an assistant that rewrites a chapter', () => {
       const prose = next.join('\n')
       const delta = applyProseDelta(state, (body) => replaceProse(body, prose))
       const doc = documentOf(state, ...(delta.length ? [delta] : []))
-      expect(isWhole(bodyOf(doc)), `round ${round}`).toBe(true)
-      expect(readBody(bodyOf(doc)).plainText, `round ${round}`).toBe(prose.replaceAll('\n', '\n\n'))
+      const { content, plainText } = readBody(bodyOf(doc))
+      expect([isWhole(bodyOf(doc)), isSound(JSON.parse(content).root)], `round ${round}`).toEqual([
+        true,
+        true,
+      ])
+      expect(plainText, `round ${round}`).toBe(prose.replaceAll('\n', '\n\n'))
       if (prose === old.join('\n')) expect(delta.length).toBe(0)
     }
   })
@@ -134,6 +142,12 @@ describe('an assistant that continues a chapter', () => {
     const second = applyProseDelta(Y.mergeUpdates([empty, first]), (body) => appendProse(body, 'Three'))
     expect(projectYjsState(Y.mergeUpdates([empty, first])).plainText).toBe('One\n\nTwo')
     expect(projectYjsState(Y.mergeUpdates([empty, first, second])).plainText).toBe('One\n\nTwo\n\nThree')
+  })
+
+  test('never writes into a list that has lost its items', () => {
+    const state = stateOf(list())
+    const delta = applyProseDelta(state, (body) => appendProse(body, 'One'))
+    expect(outline(documentOf(state, delta))).toEqual(['One'])
   })
 
   test('keeps what the author types meanwhile', () => {

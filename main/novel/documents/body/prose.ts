@@ -29,7 +29,8 @@ const linesOf = (text: string) => text.split(/\r?\n/)
 export function appendProse(body: Y.XmlText, text: string): void {
   const lines = linesOf(text)
   const [only, second] = nodesOf(body)
-  if (only?.kind === 'block' && !second && nodesOf(only.block).length === 0) {
+  const isBlank = only?.kind === 'block' && !second && nodesOf(only.block).length === 0
+  if (isBlank && only.blockKind !== 'list') {
     // A new chapter has one empty line, and that is where the text begins. Someone may be typing there too.
     insertNodes(only.block, only.block.length, paragraphOf(lines.shift() ?? '').children ?? [])
   }
@@ -111,7 +112,9 @@ function replaceRun(
     const block = blocks[at]
     const line = lines[at - from] ?? ''
     if (!block) continue
-    if (areSameInNumber || isMostlySame(block.text, line)) rewriteBlock(block, line)
+    // What somebody has emptied of its items still holds items alone.
+    const isList = block.block.getAttribute('__type') === 'list'
+    if (!isList && (areSameInNumber || isMostlySame(block.text, line))) rewriteBlock(block, line)
     else {
       insertAfter(body, blocks, at + 1, line)
       removeBlock(body, block)
