@@ -34,7 +34,15 @@ export function Section() {
       <Group name="Popovers">
         <NestedPopovers />
         <ControlledPopover />
-        <Popover label="Long list" placement="below" content={<LongList />}>
+        <Popover
+          label="Long list"
+          placement="below"
+          content={
+            <div {...stylex.props(styles.body)}>
+              <LongList />
+            </div>
+          }
+        >
           <Button label="All chapters" />
         </Popover>
       </Group>
@@ -65,9 +73,6 @@ export function Section() {
         <Tooltip content="Two chapters wait for this promise to be kept." placement="below">
           foreshadowing
         </Tooltip>
-        <Tooltip content="Shown without being asked" isOpen placement="end">
-          <Button label="Held open" variant="ghost" />
-        </Tooltip>
         <p>
           <Text>In the middle of a sentence, </Text>
           <Tooltip content="A harbour town in the north">
@@ -77,6 +82,9 @@ export function Section() {
           </Tooltip>
           <Text> has one too.</Text>
         </p>
+        <Tooltip content="Shown without being asked" isOpen placement="end">
+          <Button label="Held open" variant="ghost" />
+        </Tooltip>
       </Group>
       <Group name="Dialogs">
         <DialogExample label="Notice" purpose="info" />
@@ -207,7 +215,7 @@ function Spotlight() {
 
 function LongList() {
   return (
-    <ol {...stylex.props(styles.body)}>
+    <ol>
       {Array.from({ length: 60 }, (_, index) => (
         <li key={index}>Chapter {index + 1}</li>
       ))}

@@ -67,7 +67,14 @@ const styles = stylex.create({
       backgroundColor: layout.overlayScrim,
     },
   },
-  inPage: { maxWidth: '100%' },
+  // Nothing lies below it, so a line takes the place of the shadow.
+  inPage: {
+    borderColor: color.border,
+    borderStyle: 'solid',
+    borderWidth: layout.borderWidth,
+    boxShadow: 'none',
+    maxWidth: '100%',
+  },
   width: (width: string) => ({ width }),
   maxHeight: (maxHeight: string) => ({ maxHeight }),
   blockPosition: (top: string, bottom: string) => ({ bottom, marginBlock: spacing[0], top }),
