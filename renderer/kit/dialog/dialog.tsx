@@ -76,7 +76,7 @@ const styles = stylex.create({
     maxWidth: '100%',
   },
   width: (width: string) => ({ width }),
-  maxHeight: (maxHeight: string) => ({ maxHeight }),
+  maxHeight: (maxHeight: string) => ({ maxHeight: `min(${maxHeight}, 100dvh - ${spacing[8]})` }),
   blockPosition: (top: string, bottom: string) => ({ bottom, marginBlock: spacing[0], top }),
   inlinePosition: (start: string, end: string) => ({
     insetInlineEnd: end,
