@@ -1,4 +1,9 @@
-import { accountRuntime, type LocalDatabase, statement } from '../../runtime/index.ts'
+import {
+  accountRuntime,
+  type LocalDatabase,
+  LocalDatabaseClosedError,
+  statement,
+} from '../../runtime/index.ts'
 import { upsertEditActivity } from '../goals/activity-log.ts'
 import { applyDailyWordDelta } from '../goals/daily-goals.ts'
 import { signalChapterYjsPush } from './connections/cloud-slots.ts'
@@ -19,12 +24,18 @@ export function getChapterDocumentService(
 ): ChapterDocumentService {
   accountRuntime.assertCurrent()
   return (service ??= new ChapterDocumentService({
-    db,
+    db: stillOpen(db),
     accounts: { applyDailyWordDelta, upsertEditActivity },
     editors: registry,
     signalPushDrainer: signalChapterYjsPush,
     ...options,
   }))
+}
+
+/** Work that outlives its account must leave nothing behind that the next one would take for its own. */
+function stillOpen(db: LocalDatabase): LocalDatabase {
+  if (db.getLifecycle() !== 'open') throw new LocalDatabaseClosedError()
+  return db
 }
 
 export function requireChapterDocumentService(): ChapterDocumentService {
@@ -41,7 +52,11 @@ export const getChapterCollabRegistry = (): ChapterCollabRegistry => registry
 
 export function getChapterDurability(db: LocalDatabase, accountDataRoot: string): ChapterDurability {
   accountRuntime.assertCurrent()
-  return (spool ??= new ChapterDurability({
+  return (spool ??= createSpool(stillOpen(db), accountDataRoot))
+}
+
+const createSpool = (db: LocalDatabase, accountDataRoot: string) =>
+  new ChapterDurability({
     accountDataRoot,
     resolveProjectId: (chapterId) => projectOfChapter(db, chapterId),
     commit: ({ chapterId, ...update }) =>
@@ -62,8 +77,7 @@ export function getChapterDurability(db: LocalDatabase, accountDataRoot: string)
         if (journaledAt === undefined) return undefined
         return { bodyRevision: getBodyRevision(connection, chapterId), journaledAt }
       }),
-  }))
-}
+  })
 
 export const tryGetChapterDurability = (): ChapterDurability | undefined => spool
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { deleteChaptersInTransaction } from '../chapters/index.ts'
+import { getChapterDocumentService, getChapterDurability } from './account.ts'
 import { seedYjsStateFromContent, createLexicalContentFromPlainText } from './body/states.ts'
 import { getBodyRevision } from './journal/revision.ts'
 import { getSyncState } from './journal/sync-state.ts'
@@ -89,6 +90,14 @@ test('many writers, checkpoints, evictions and newly opened editors end with one
   novel.restart()
   expect(await textNow()).toBe(body.plainText)
   expect(new Replica(await stateNow()).text).toBe(new Replica(inMemory).text)
+})
+
+test('work that outlives its account leaves nothing of it to the next one', async () => {
+  const { database } = novel
+  novel.restart()
+  expect(() => getChapterDocumentService(database)).toThrow('closed')
+  expect(() => getChapterDurability(database, novel.folder)).toThrow('closed')
+  expect(await textNow()).toBe('')
 })
 
 describe('the assistant', () => {
