@@ -17,6 +17,12 @@ import {
 import { homedir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 
+const [major, minor] = process.versions.node.split('.').map(Number)
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(`Larkspindle needs Node 20.19 or newer, and this is ${process.version}.`)
+  process.exit(1)
+}
+
 export const root = join(import.meta.dirname, '..')
 
 export function setUp() {
