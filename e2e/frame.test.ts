@@ -1,4 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { Computer, type Program } from './program.ts'
 
 const computer = new Computer()
@@ -53,4 +58,24 @@ test('the first start speaks the language of the desktop, whatever the browser h
   const { page } = await chinese.start({ LANG: 'zh_CN.UTF-8', LC_ALL: 'zh_CN.UTF-8' })
   await expect.poll(() => page.evaluate('document.documentElement.lang')).toBe('zh-CN')
   await chinese.dispose()
+})
+
+test('npm that is told to end leaves no program behind', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'npm-start-'))
+  const args = ['start', '--', '--headless', '--devtools-port=0', `--data-dir=${folder}/profile`]
+  const npm = spawn('npm', args, {
+    cwd: join(import.meta.dirname, '..'),
+    stdio: ['ignore', 'pipe', 'inherit'],
+    env: { ...process.env, LARKSPINDLE_BACKEND_FOLDER: join(folder, 'backend') },
+  })
+  let address: string | undefined
+  for await (const line of createInterface(npm.stdout)) {
+    address = /^devtools (\S+)$/.exec(line)?.[1]
+    if (address) break
+  }
+  npm.kill()
+  await expect
+    .poll(() => fetch(`${address}/json/version`).catch(() => 'nobody answers'))
+    .toBe('nobody answers')
+  await vi.waitFor(() => rmSync(folder, { recursive: true }), { timeout: 10_000 })
 })

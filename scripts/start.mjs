@@ -9,6 +9,8 @@ import { startLocalBackend } from './local-backend.mjs'
 import { main, root, setUp } from './setup.mjs'
 
 const BACKEND_VARIABLES = ['LARKSPINDLE_API_URL', 'LARKSPINDLE_GRPC_URL', 'LARKSPINDLE_SYNC_GRPC_URL']
+/** The shell in which npm runs this command; a start by a link has another parent, which does not stay. */
+const shellOfNpm = process.env.npm_lifecycle_event === 'start' ? process.ppid : undefined
 
 await main(async () => {
   setUp()
@@ -21,15 +23,27 @@ await main(async () => {
     [join(root, 'dist', 'main', 'index.js'), ...process.argv.slice(2)],
     {
       stdio: 'inherit',
-      env: { ...process.env, ...backend?.addresses },
+      env: { ...withoutNpm(process.env), ...backend?.addresses },
     },
   )
   // The program ends in order by itself; whoever started it waits until it has.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal))
+  // A signal that npm alone gets ends its shell and reaches nobody else.
+  const watch = setInterval(() => {
+    if (shellOfNpm === undefined || process.ppid === shellOfNpm) return
+    clearInterval(watch)
+    program.kill('SIGTERM')
+  }, 500)
   const [status] = await once(program, 'exit')
+  clearInterval(watch)
   await backend?.stop()
   process.exitCode = status ?? 1
 })
+
+/** What the program starts, such as the author's browser, may start it again one day, and not through npm. */
+function withoutNpm(env) {
+  return Object.fromEntries(Object.entries(env).filter(([name]) => !name.startsWith('npm_')))
+}
 
 /** The local backend's accounts belong to this computer, not to one profile of the program. */
 function accountsFolder() {
