@@ -1,7 +1,7 @@
 // The main process of the program as far as chapters go: an account in a folder, and pages that ask over the
 // process's own channel. It is there to be killed.
 import { answerRequest, type Page } from '../../main/ipc/index.ts'
-import { novelSubsystem, requireChapterDocumentService } from '../../main/novel/index.ts'
+import { getChapterDocumentService, novelSubsystem } from '../../main/novel/index.ts'
 import {
   accountRuntime,
   configureDataProfile,
@@ -54,7 +54,7 @@ async function answer(question: Question): Promise<unknown> {
     const args = [{ accountGeneration: accountRuntime.generation }, input]
     return await answerRequest({ channel, args, url: `${ORIGIN}/`, page: pageOf(windowId) }, ORIGIN)
   }
-  const chapters = requireChapterDocumentService()
+  const chapters = getChapterDocumentService(database)
   if ('read' in question) return await chapters.getLiveBody(question.read)
   if ('checkpoint' in question)
     return await chapters.flushCheckpoint(question.checkpoint, { accounting: true })
