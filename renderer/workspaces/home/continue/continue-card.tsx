@@ -55,6 +55,8 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
     rememberParagraph(projectId, resume.target)
     openProject({ projectId, destination: 'writing', chapterId: resume.target.chapterId })
   }
+  // Whoever stays in one paragraph may still have written in it for long.
+  const stoppedAt = Math.max(resume?.arrivedAt ?? 0, project.stats.lastUpdatedAt)
   const chapterNumber = resume && t('dashboard.continue.chapterOrder', { order: resume.chapterOrder })
   return (
     <div className="flex min-w-0 flex-col items-start">
@@ -81,7 +83,7 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
         {resume && (
           <Text type="supporting">
             {t('dashboard.continue.stoppedAt', {
-              time: formatFriendlyDate(resume.stoppedAt ?? project.stats.lastUpdatedAt, t, lang, clock),
+              time: formatFriendlyDate(stoppedAt, t, lang, clock),
             })}
           </Text>
         )}

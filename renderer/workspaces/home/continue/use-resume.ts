@@ -7,8 +7,8 @@ export interface Resume {
   chapterOrder: number
   volumeTitle: string | undefined
   lastLines: string[]
-  /** Null where only the chapter is remembered. */
-  stoppedAt: number | null
+  /** When the author came to that paragraph; 0 where only the chapter is remembered. */
+  arrivedAt: number
 }
 
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener)]
@@ -33,6 +33,6 @@ async function readResume(projectId: string): Promise<Resume | null> {
     chapterOrder: chapter.orderIndex,
     volumeTitle: volumes.find(({ id }) => id === chapter.volumeId)?.title,
     lastLines: lastLinesOf(chapter.content, target.paragraphIndex),
-    stoppedAt: target.paragraphIndex === null ? null : (openState?.lastCursorPosition?.updatedAt ?? null),
+    arrivedAt: target.paragraphIndex === null ? 0 : (openState?.lastCursorPosition?.updatedAt ?? 0),
   }
 }
