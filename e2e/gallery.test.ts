@@ -1,5 +1,6 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
+import { basename, join } from 'node:path'
 import type { AxeResults } from 'axe-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { openGallery, type GalleryView } from './gallery-page.ts'
@@ -15,6 +16,7 @@ afterAll(() => gallery?.close())
 /** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
 async function accessibilityFaults(view: GalleryView): Promise<string[]> {
   await gallery.show(view)
+  await gallery.page.locator('main > section').waitFor()
   await gallery.page.evaluate(axeSource)
   const { violations, passes }: AxeResults = await gallery.page.evaluate('axe.run()')
   expect(passes.length).toBeGreaterThan(0)
@@ -23,19 +25,13 @@ async function accessibilityFaults(view: GalleryView): Promise<string[]> {
     .flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`))
 }
 
-async function sectionNames(): Promise<string[]> {
-  await gallery.show()
-  return await gallery.page.locator('main > section').evaluateAll((sections) => sections.map(({ id }) => id))
-}
+const sections = readdirSync(join(import.meta.dirname, '../renderer/gallery/sections')).map((file) =>
+  basename(file, '.tsx'),
+)
 
 describe.each(['light', 'dark'] as const)('in the %s scheme', (scheme) => {
-  test('no section of the gallery shuts anyone out', async () => {
-    const faults: Record<string, string[]> = {}
-    for (const section of await sectionNames()) {
-      const found = await accessibilityFaults({ section, scheme, locale: 'zh-CN' })
-      if (found.length) faults[section] = found
-    }
-    expect(faults).toEqual({})
+  test.each(sections)('the section %s shuts nobody out', async (section) => {
+    expect(await accessibilityFaults({ section, scheme, locale: 'zh-CN' })).toEqual([])
   })
 })
 
