@@ -23,6 +23,9 @@ const INTERACTIVE_SELECTORS = [
   '[role="tab"]',
   '[role^="menuitem"]',
   '[role="option"]',
+  // What is declared inside a row may stand over the page.
+  'dialog',
+  '[popover]',
 ].join(',')
 
 /** Reachable by script only, or editable in name only: nothing there answers a click. */

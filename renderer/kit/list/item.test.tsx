@@ -82,6 +82,13 @@ test('a click that ends a text selection, or lands on an inner control, does not
   expect(onClick).not.toHaveBeenCalled()
 })
 
+test('a click in a dialog that was declared in a row is none on the row', () => {
+  const onClick = vi.fn()
+  render(<ListItem label="Chapter" onClick={onClick} endContent={<dialog open>Delete it?</dialog>} />)
+  fireEvent.click(screen.getByText('Delete it?'))
+  expect(onClick).not.toHaveBeenCalled()
+})
+
 test('a disabled row answers no button of the mouse', () => {
   const onClick = vi.fn()
   const { row } = renderLink(onClick, true)
