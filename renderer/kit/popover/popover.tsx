@@ -89,8 +89,10 @@ export function Popover({
     else hide()
   }, [controlledIsOpen, isOpen, show, hide])
 
-  const activate = (event: MouseEvent) => {
-    if (!event.defaultPrevented) popover.toggle()
+  // Tooltips and dialogs of the trigger stand beside it, and their clicks come by here as well.
+  const activate = ({ target, defaultPrevented }: MouseEvent) => {
+    const isOnTrigger = target instanceof Node && wrappedElement(wrapperRef.current)?.contains(target)
+    if (isOnTrigger && !defaultPrevented) popover.toggle()
   }
 
   return (
