@@ -16,7 +16,7 @@ import { keepCaret } from '../focus/caret.ts'
 import { useLatest } from '../hooks/latest.ts'
 import type { StyledProps } from '../hooks/merge-props.ts'
 import { toCssLength, type Length } from '../layout/spacing.ts'
-import { color, font, spacing, text } from '../tokens.stylex.ts'
+import { spacing } from '../tokens.stylex.ts'
 import { linkAnchor } from './anchor.ts'
 import { readPortalWritingContext, resolveLayerPortalTarget } from './portal.ts'
 import {
@@ -25,6 +25,7 @@ import {
   type LayerAlignment,
   type LayerPlacement,
 } from './position.ts'
+import { overlayReset } from './text-reset.ts'
 
 export interface LayerOptions {
   /** Whether the browser closes the layer on a press outside it, and when another such layer opens. */
@@ -70,29 +71,17 @@ export interface Layer<Props> {
 }
 
 const styles = stylex.create({
-  // The browser gives a popover a frame, a colour and a place in the middle of the window; and text styles
-  // come from wherever the layer was declared. None of it belongs to the layer.
+  // The browser gives a popover a frame, a colour and a place in the middle of the window.
   base: {
     backgroundColor: 'transparent',
     borderStyle: 'none',
     borderWidth: spacing[0],
-    color: color.textPrimary,
-    cursor: 'auto',
-    fontFamily: font.familyBody,
-    fontSize: text.bodySize,
-    fontStyle: 'normal',
-    fontWeight: text.bodyWeight,
     height: 'fit-content',
     inset: 'auto',
-    letterSpacing: 'normal',
-    lineHeight: text.bodyLeading,
     margin: spacing[0],
     overflow: 'visible',
     padding: spacing[0],
     position: 'fixed',
-    textAlign: 'start',
-    textTransform: 'none',
-    whiteSpace: 'normal',
     width: 'max-content',
   },
   // Content that bleeds to the edge of its container must not reckon with the container behind the layer.
@@ -157,6 +146,7 @@ export function useLayer({
     const place =
       mode === 'fixed' ? placeAt(x, y) : placeBeside(anchorId, { placement, alignment, positioning })
     const compiled = stylex.props(
+      overlayReset.text,
       styles.base,
       styles.paddingReset,
       mode === 'context' && offsetStyle({ placement, positioning, offset }),
