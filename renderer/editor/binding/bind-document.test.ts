@@ -4,6 +4,7 @@ import {
   $createRangeSelection,
   $createTextNode,
   $getRoot,
+  $getSelection,
   $isElementNode,
   $setSelection,
   REDO_COMMAND,
@@ -15,7 +16,7 @@ import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/docu
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
 import { type ChapterProvider, IPC_PROVIDER_ORIGIN } from '../connection/provider.ts'
 import { registerPlainProse } from '../prose/plain-prose.ts'
-import { bindDocument } from './bind-document.ts'
+import { bindDocument, undoManagerOf } from './bind-document.ts'
 import { registerCompositionHistory } from './composition-history.ts'
 
 const nothing = () => {}
@@ -200,6 +201,25 @@ test('an undo takes back a few seconds of typing, and never more than a paragrap
   vi.useRealTimers()
 })
 
+test('the caret goes where an undo or a redo has changed the text', async () => {
+  const { editor, edit } = openEditor()
+  edit(() => {
+    $getRoot().append(...['潮水', '夜色'].map((line) => $createParagraphNode().append($createTextNode(line))))
+  })
+  undoManagerOf(editor)?.stopCapturing()
+  edit(() => $getRoot().getAllTextNodes()[0]?.select(1, 1).insertText('汐之'))
+  for (const [command, expected] of [
+    [UNDO_COMMAND, '潮'],
+    [REDO_COMMAND, '潮汐之'],
+  ] as const) {
+    edit(() => void $getRoot().selectEnd())
+    editor.dispatchCommand(command, undefined)
+    await new Promise((resolve) => setTimeout(resolve))
+    const [caret] = editor.read(() => $getSelection()?.getStartEndPoints() ?? [])
+    expect(editor.read(() => caret?.getNode().getTextContent().slice(0, caret.offset))).toBe(expected)
+  }
+})
+
 test('authors who write in the same words at the same time lose none, and see the same text', async () => {
   for (let seed = 1; seed <= 12; seed++) await writeTogether(seed)
 })
@@ -274,4 +294,23 @@ test('an undo leaves what someone else has written in the paragraph that it take
   editor.dispatchCommand(UNDO_COMMAND, undefined)
   await expect.poll(text).toBe('潮水\n\n色')
   expect(readBody(bodyOf(doc)).plainText).toBe('潮水\n\n色')
+})
+
+test('an author can take back their own words after someone else has written in the same empty line', async () => {
+  const main = new Y.Doc()
+  insertNodes(bodyOf(main), 0, [paragraphOf('')])
+  const [own, other] = [openEditor(Y.encodeStateAsUpdate(main)), openEditor(Y.encodeStateAsUpdate(main))]
+  own.edit(() => $getRoot().selectEnd().insertText('夜'))
+  other.edit(() => $getRoot().selectEnd().insertText('色'))
+  own.receive(Y.encodeStateAsUpdate(other.doc))
+  await expect.poll(own.text).toMatch(/^(夜色|色夜)$/)
+  const both = own.text()
+  for (const [command, expected] of [
+    [UNDO_COMMAND, '色'],
+    [REDO_COMMAND, both],
+  ] as const) {
+    own.editor.dispatchCommand(command, undefined)
+    await expect.poll(own.text).toBe(expected)
+    expect(readBody(bodyOf(own.doc)).plainText).toBe(expected)
+  }
 })

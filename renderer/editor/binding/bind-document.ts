@@ -8,6 +8,7 @@ import {
   COMPOSITION_END_COMMAND,
   COMPOSITION_START_COMMAND,
   type EditorState,
+  HISTORIC_TAG,
   type LexicalEditor,
   mergeRegister,
   REDO_COMMAND,
@@ -18,8 +19,14 @@ import * as Y from 'yjs'
 import { bodyOf, isWhole, mendBody, readBody } from '../../../shared/document/index.ts'
 import type { ChapterProvider } from '../connection/provider.ts'
 import { $followCaretWords, type CaretWords, readCaretWords } from './caret-words.ts'
+import { $goToChange } from './changed-place.ts'
+import { createHistory, divideHistory } from './history.ts'
 import { ownCaret } from './own-caret.ts'
 import { createWorkingCopy, type WorkingCopy } from './working-copy.ts'
+import type { EditorUpdate } from './write-to-document.ts'
+
+/** Marks what the library or this program has put in order: it is no step of the author's history. */
+const TIDIED = Symbol('tidied')
 
 const undoManagers = new WeakMap<LexicalEditor, Y.UndoManager>()
 
@@ -29,7 +36,7 @@ export const undoManagerOf = (editor: LexicalEditor): Y.UndoManager | undefined 
 /**
  * Makes the editor show and change one chapter document, until the result is called. Where authors have changed
  * the same words at the same time, an editor can lose count of the document. It then gets all of it anew, at
- * once and with the caret where it was; only the history begins again.
+ * once and with the caret where it was.
  */
 export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: ChapterProvider): () => void {
   const withCaret: Provider = { ...provider, awareness: ownCaret() }
@@ -38,25 +45,34 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   /** Alone with a document an editor never loses count, so that only what comes after others is looked at. */
   let isShared = false
 
-  const write = (update: Uint8Array) => Y.applyUpdate(doc, update, editor)
+  // The history is that of the chapter's document, which outlives every working copy.
+  const ownIds = new Set([doc.clientID])
+  const undoManager = createHistory(body, editor, ownIds)
+  undoManagers.set(editor, undoManager)
+  const beforeWrite = divideHistory(undoManager)
   const hasLostCount = (state: EditorState) =>
     !isWhole(body) || readBody(body).plainText !== state.read(() => $getRoot().getTextContent())
   let isAnew = false
   let caretWords: CaretWords | undefined
-  const onShown = (state: EditorState, tidied: readonly Uint8Array[]) => {
-    if (!isAnew && isShared && hasLostCount(state)) {
+  const onShown = ({ editorState, prevEditorState, tags }: EditorUpdate, tidied: readonly Uint8Array[]) => {
+    if (!isAnew && isShared && hasLostCount(editorState)) {
       showAnew()
       return
     }
     isAnew = false
-    tidied.forEach(write)
+    for (const update of tidied) Y.applyUpdate(doc, update, TIDIED)
+    if (tags.has(HISTORIC_TAG)) editor.update(() => $goToChange(prevEditorState))
     const words = caretWords
     caretWords = undefined
     if (words) editor.update(() => $followCaretWords(words), { tag: SKIP_SCROLL_INTO_VIEW_TAG })
   }
   const open = (): WorkingCopy => {
-    const opened = createWorkingCopy(editor, withCaret, { onWrite: write, onShown })
-    undoManagers.set(editor, opened.undoManager)
+    const opened = createWorkingCopy(editor, withCaret, {
+      beforeWrite,
+      onWrite: (update) => Y.applyUpdate(doc, update, editor),
+      onShown,
+    })
+    ownIds.add(opened.id)
     return opened
   }
   let copy = open()
@@ -64,7 +80,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   const showAnew = () => {
     isAnew = true
     copy.release()
-    if (!isWhole(body)) doc.transact(() => mendBody(body), editor)
+    if (!isWhole(body)) doc.transact(() => mendBody(body), TIDIED)
     editor.update(
       () => {
         // An update that failed can have left the caret in a text that is gone.
@@ -91,8 +107,13 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
     isOpen = true
     editor.dispatchCommand(CONNECTED_COMMAND, status === 'connected')
   }
-  const onCommand = (perform: () => void) => () => {
-    perform()
+  const onCommand = (move: () => void) => () => {
+    const updates: Uint8Array[] = []
+    const note = (update: Uint8Array) => updates.push(update)
+    doc.on('update', note)
+    move()
+    doc.off('update', note)
+    for (const update of updates) copy.receive(update, 'history')
     return true
   }
   provider.on('update', onUpdate)
@@ -100,12 +121,12 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   const unregister = mergeRegister(
     editor.registerCommand(
       UNDO_COMMAND,
-      onCommand(() => copy.undoManager.undo()),
+      onCommand(() => undoManager.undo()),
       COMMAND_PRIORITY_EDITOR,
     ),
     editor.registerCommand(
       REDO_COMMAND,
-      onCommand(() => copy.undoManager.redo()),
+      onCommand(() => undoManager.redo()),
       COMMAND_PRIORITY_EDITOR,
     ),
     // It would take the letters from the input method, and perhaps the paragraph that they stand in.
@@ -135,6 +156,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
     provider.off('status', onStatus)
     unregister()
     undoManagers.delete(editor)
+    undoManager.destroy()
     copy.release()
   }
 }

@@ -1,23 +1,25 @@
-import type { Binding } from '@lexical/yjs'
 import * as Y from 'yjs'
 
 /** An author who types on without a pause loses no more than this many milliseconds of work to one undo. */
 const STEP_MS = 3000
 
-/** What one author has done in a document, and can take back. What others have written stays. */
-export function createHistory(binding: Binding, body: Y.XmlText): Y.UndoManager {
-  const { doc } = binding
-  doc.on('afterTransaction', (transaction: Y.Transaction) => {
-    if (transaction.origin instanceof Y.UndoManager) placeRestored(transaction)
-  })
-  return new Y.UndoManager(body, {
-    trackedOrigins: new Set([binding]),
+/**
+ * What one author has done in a chapter's document, and can take back. What others have written stays. `author`
+ * is the origin of their changes, `ownIds` the ids under which they have written.
+ */
+export function createHistory(body: Y.XmlText, author: unknown, ownIds: ReadonlySet<number>): Y.UndoManager {
+  const undoManager = new Y.UndoManager(body, {
+    trackedOrigins: new Set([author]),
     // A paragraph of the author's in which someone else has written keeps what makes it one.
     deleteFilter: ({ content, parent, parentSub }) => {
       const block = parentSub === null ? content instanceof Y.ContentType && content.type : parent
-      return !(block instanceof Y.XmlText && holdsOthersText(block, doc.clientID))
+      return !(block instanceof Y.XmlText && holdsOthersText(block, ownIds))
     },
   })
+  undoManager.doc.on('afterTransaction', (transaction: Y.Transaction) => {
+    if (transaction.origin === undoManager) placeRestored(transaction)
+  })
+  return undoManager
 }
 
 /**
@@ -42,9 +44,9 @@ function isBefore(item: Y.Item, { client, clock }: Y.ID): boolean {
   return false
 }
 
-function holdsOthersText(block: Y.XmlText, ownId: number): boolean {
+function holdsOthersText(block: Y.XmlText, ownIds: ReadonlySet<number>): boolean {
   for (let item = block._start; item !== null; item = item.right) {
-    if (!item.deleted && item.content instanceof Y.ContentString && item.id.client !== ownId) return true
+    if (!item.deleted && item.content instanceof Y.ContentString && !ownIds.has(item.id.client)) return true
   }
   return false
 }

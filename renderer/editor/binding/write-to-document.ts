@@ -19,12 +19,12 @@ export function writeToDocument(
   binding: Binding,
   provider: Provider,
   update: EditorUpdate,
-  beginStep: (areBlocksChanged: boolean) => void,
+  beforeWrite: (areBlocksChanged: boolean) => void,
 ): void {
   const { prevEditorState, editorState, dirtyElements, dirtyLeaves, normalizedNodes, tags } = update
   const isAuthors = !isFromDocument(update)
   const touched = isAuthors ? findTouchedBlocks(binding, update) : undefined
-  if (isAuthors && dirtyElements.has('root')) beginStep(!touched)
+  if (isAuthors && dirtyElements.has('root')) beforeWrite(!touched)
   binding.doc.transact(() => {
     editorState.read(() => {
       const before = prevEditorState._nodeMap
