@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from './program.ts'
 
@@ -100,4 +100,23 @@ test('a chapter that is deleted in one window can still be read and copied in th
     return navigator.clipboard.readText()
   })
   expect(copied).toContain('Second. Here.')
+})
+
+test('in a narrow window the chapters open over the page, at the one that is written', async () => {
+  await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const titles = Array.from({ length: 30 }, (_, index) => `Day ${index}`)
+    for (const title of titles) await api.createChapter({ projectId: novel!.id, title })
+  })
+  await program.page.keyboard.press('Control+n')
+  await plan('Chapter', 'The last day')
+  await program.page.setViewportSize({ width: 800, height: 600 })
+  await button('Show chapters').click()
+  const chapters = program.page.getByRole('dialog', { name: 'Chapters' })
+  const isInSight = async (part: Locator) => {
+    const box = await part.boundingBox()
+    return box !== null && box.y > 0 && box.y + box.height < 600
+  }
+  await expect.poll(() => isInSight(chapters.getByRole('button', { name: /The last day$/ }))).toBe(true)
+  expect(await isInSight(chapters.getByRole('searchbox'))).toBe(true)
 })

@@ -14,6 +14,8 @@ export function WritingNavigator({ children, onClose }: { children: ReactNode; o
       maxHeight="calc(100dvh - 6rem)"
       position={{ start: 16, top: 48, bottom: 48 }}
       padding={0}
+      // As high as it may be, so that the list scrolls and not all that stands above it.
+      className="h-full"
     >
       {children}
     </Dialog>

@@ -109,7 +109,9 @@ function useSelectedInView(
     }
     const row = listRef.current?.querySelector('[aria-current]')
     if (selectedChapterId === undefined || !row) return
-    row.scrollIntoView({ block: isOutOfSight.current ? 'center' : 'nearest' })
+    const block = isOutOfSight.current ? 'center' : 'nearest'
     isOutOfSight.current = false
+    // A dialog around the list is shown only after it.
+    queueMicrotask(() => row.scrollIntoView({ block }))
   }, [listRef, selectedChapterId, isSearching])
 }
