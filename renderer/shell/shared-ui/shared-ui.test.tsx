@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { UiEnvironment } from '../../kit/index.ts'
+import { BookCover } from './book-cover/book-cover.tsx'
 import { Modal, type ModalProps } from './modal.tsx'
 import { Pagination } from './pagination.tsx'
 import { SearchInput } from './search-input.tsx'
@@ -155,4 +156,14 @@ test('a text area carries its switches to the native element, and none that is o
     )
   expect(switches('Plain')).toEqual(['default', null])
   expect(switches('Code')).toEqual(['code', 'true'])
+})
+
+test('a cover whose picture cannot be had is drawn, until there is another picture', () => {
+  const cover = (name: string) => <BookCover title="Tides" genre="" coverUrl={`quillvane-media://${name}`} />
+  const { rerender } = render(cover('lost'))
+  const picture = () => screen.getByRole('img', { name: 'Tides' }).getAttribute('src')
+  fireEvent.error(screen.getByRole('img'))
+  expect(picture()).toBeNull()
+  rerender(cover('new'))
+  expect(picture()).toBe('quillvane-media://new')
 })

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { thumbnailUrl } from '../../../../shared/media/index.ts'
 import { cn } from '../../cn.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
@@ -27,7 +27,7 @@ const SIZES: Record<BookCoverSize, string> = {
   custom: '',
 }
 
-/** A novel's picture, or a cover drawn from its genre and title. */
+/** A novel's picture; without one that can be had, a cover drawn from its genre and title. */
 export function BookCover({
   title,
   genre,
@@ -38,7 +38,8 @@ export function BookCover({
   className,
 }: BookCoverProps) {
   const box = cn('block shrink-0 rounded-[3px]', SIZES[size], className)
-  if (!coverUrl) {
+  const [missing, setMissing] = useState<string>()
+  if (!coverUrl || coverUrl === missing) {
     return <DrawnCover title={title} genre={genre} seed={seed ?? title} size={size} lang={lang} box={box} />
   }
   return (
@@ -47,6 +48,7 @@ export function BookCover({
       alt={title}
       loading="lazy"
       decoding="async"
+      onError={() => setMissing(coverUrl)}
       className={cn('border border-(--color-border) object-cover', box)}
     />
   )
