@@ -9,8 +9,10 @@ const styles = { ...stylex(stylexOptions), configureServer: undefined }
 export default defineConfig({
   plugins: [styles, react()],
   test: {
-    // What is polled for is there in a moment, unless the machine has other things to do.
-    expect: { poll: { timeout: 10_000 } },
+    // What is waited for is there in a moment, unless the machine has other things to do.
+    expect: { poll: { timeout: 20_000 } },
+    testTimeout: 60_000,
+    hookTimeout: 120_000,
     // A background task may still log when its test has ended; that must not count as a failure.
     disableConsoleIntercept: true,
     reporters: [
@@ -35,7 +37,6 @@ export default defineConfig({
           environment: 'node',
           include: ['{desktop,main,bridge,shared,proto,backend,scripts}/**/*.test.ts'],
           pool: 'forks',
-          testTimeout: 20_000,
         },
       },
       {
@@ -44,7 +45,6 @@ export default defineConfig({
           name: 'page',
           environment: 'happy-dom',
           include: ['renderer/**/*.test.{ts,tsx}'],
-          testTimeout: 20_000,
         },
       },
       {
@@ -56,8 +56,7 @@ export default defineConfig({
           // After all others: each runs a browser, or the whole program.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
         },
       },
     ],

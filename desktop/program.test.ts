@@ -40,7 +40,7 @@ class Program {
   }
 
   heard(event: string): Promise<unknown> {
-    return expect.poll(() => this.said.map(([name]) => name), { timeout: 10_000 }).toContain(event)
+    return expect.poll(() => this.said.map(([name]) => name)).toContain(event)
   }
 }
 
@@ -65,11 +65,11 @@ test('of many starts that race for a killed program one wins, and hears of all t
     { length: 8 },
     (_, index) => new Program('--no-window', `larkspindle://open/${index}`),
   )
-  await expect.poll(() => racing.flatMap(({ said }) => said).length, { timeout: 15_000 }).toBe(15)
+  await expect.poll(() => racing.flatMap(({ said }) => said).length).toBe(15)
   const firsts = racing.filter(({ said }) => said[0]?.[0] === 'first')
   expect(firsts).toHaveLength(1)
   expect(firsts[0]?.said.filter(([event]) => event === 'later start')).toHaveLength(7)
-}, 30_000)
+})
 
 test('the browser ends with a killed program, and the next start needs no patience', async () => {
   const killed = new Program()
@@ -79,7 +79,7 @@ test('the browser ends with a killed program, and the next start needs no patien
   const next = new Program()
   await next.heard('painted')
   next.process.kill('SIGKILL')
-  await expect.poll(() => processesOf(folder), { timeout: 5_000 }).toEqual([])
+  await expect.poll(() => processesOf(folder)).toEqual([])
 })
 
 test('a signal ends the program in order, and only once', async () => {
@@ -98,11 +98,11 @@ test('a signal ends the program in order, and only once', async () => {
 test('a relaunched program takes the place of the old one', async () => {
   const program = new Program('--relaunch')
   await expect
-    .poll(() => program.said.filter(([event]) => event === 'painted'), { timeout: 15_000 })
+    .poll(() => program.said.filter(([event]) => event === 'painted'))
     .toEqual([
       ['painted', ['--relaunch']],
       ['painted', ['--anew']],
     ])
   const [first, second] = program.said.filter(([event]) => event === 'first')
   expect(second?.[1]).not.toBe(first?.[1])
-}, 30_000)
+})

@@ -29,7 +29,7 @@ test('windows outlive their browser: same place, same requests', async () => {
   const address = host.devtoolsAddress
   const lock = readlinkSync(join(settings.dataFolder, 'SingletonLock')) // ends with the browser's process
   process.kill(Number(lock.split('-').at(-1)), 'SIGKILL')
-  await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(1))
+  await expect.poll(() => gone).toHaveBeenCalledTimes(1)
   await window.bringToFront() // nothing to do while it comes back
   await expect.poll(() => host.devtoolsAddress).not.toBe(address)
   const asked = new Promise((resolve) => window.onRequest(async ({ url }) => resolve(url)))
@@ -45,7 +45,7 @@ test('a page that crashes is loaded again', async () => {
   const { host, page, gone } = await openPage()
   const session = await page.context().newCDPSession(page)
   session.send('Page.crash').catch(() => {})
-  await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(1))
+  await expect.poll(() => gone).toHaveBeenCalledTimes(1)
   const { page: next } = await driven(host)
   await expect.poll(() => next.evaluate(() => connection.request('where', []))).toBe(`${ORIGIN}/#chapter/7`)
 })

@@ -139,7 +139,7 @@ test('requests enter the program outside the context of whoever opened the windo
   await page.evaluate(() => connection.request('small', []))
   await page.evaluate(() => connection.request('large', [new Uint8Array(20_000)]))
   await page.close({ runBeforeUnload: true })
-  await vi.waitFor(() => expect(seen).toHaveLength(3))
+  await expect.poll(() => seen).toHaveLength(3)
   await page.reload()
   expect(seen).toEqual([undefined, undefined, undefined, undefined])
 })
@@ -162,12 +162,12 @@ test('the author is asked before a window closes, and nobody before a page reloa
   expect(mayClose).not.toHaveBeenCalled()
 
   await page.close({ runBeforeUnload: true })
-  await vi.waitFor(() => expect(mayClose).toHaveBeenCalledTimes(1))
+  await expect.poll(() => mayClose).toHaveBeenCalledTimes(1)
   expect(await page.evaluate(() => 1 + 1)).toBe(2)
   expect(host.windows).toEqual([window])
 
   await page.close({ runBeforeUnload: true })
-  await vi.waitFor(() => expect(allClosed).toHaveBeenCalledTimes(1))
+  await expect.poll(() => allClosed).toHaveBeenCalledTimes(1)
   expect(host.windows).toEqual([])
   expect(gone).toHaveBeenCalledTimes(1)
 })
@@ -185,7 +185,7 @@ test('whatever leads outside is reported, and the page stays where it is', async
   await opened.page.locator('#plain').click({ modifiers: ['ControlOrMeta'] })
   expect(await opened.page.evaluate(() => window.open('https://help.example/opened') === null)).toBe(true)
   await opened.page.evaluate(() => void (location.href = 'https://help.example/moved'))
-  await vi.waitFor(() => expect(outside).toHaveLength(6))
+  await expect.poll(() => outside).toHaveLength(6)
   expect(outside.map((url) => url.replace('https://help.example/', ''))).toEqual([
     'plain',
     'new',
@@ -204,10 +204,10 @@ test('a refused navigation does not open the way past the close question', async
   const outside = vi.fn()
   window.onOutsideLink(outside)
   await page.evaluate(() => void (location.href = 'https://help.example/'))
-  await vi.waitFor(() => expect(outside).toHaveBeenCalled())
+  await expect.poll(() => outside).toHaveBeenCalled()
   await page.waitForTimeout(100)
   await page.close({ runBeforeUnload: true })
-  await vi.waitFor(() => expect(mayClose).toHaveBeenCalledTimes(1))
+  await expect.poll(() => mayClose).toHaveBeenCalledTimes(1)
 })
 
 test('the program keeps its shortcuts, the page its keys, and the browser gets neither', async () => {

@@ -39,7 +39,7 @@ function beginSwitch() {
 test('a window closed before an account is mounted ends the program', async () => {
   await application.openWindow()
   expect(await host.windows[0]!.closeByAuthor()).toBe(true)
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+  await expect.poll(() => exit).toHaveBeenCalledWith(0)
 })
 
 test('during an account switch nothing closes, and a program that lost its windows ends afterwards', async () => {
@@ -51,7 +51,7 @@ test('during an account switch nothing closes, and a program that lost its windo
   await new Promise((resolve) => setImmediate(resolve))
   expect(exit).not.toHaveBeenCalled()
   endSwitch()
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+  await expect.poll(() => exit).toHaveBeenCalledWith(0)
 })
 
 test('who asks to quit while the first question stands gets its answer', async () => {
