@@ -66,7 +66,10 @@ function buildDatabaseAddon() {
     if (missing.length) installDebianPackages(missing.map(([, debian]) => debian))
   }
   say('Compiling the SQLite addon (once, about two minutes)')
-  run('npm', ['run', 'build-release'], { cwd: folder, ...QUIET })
+  // Most installations of Node bring their headers along; others are downloaded.
+  const node = join(dirname(process.execPath), '..')
+  const headers = existsSync(join(node, 'include', 'node', 'node.h')) ? { npm_config_nodedir: node } : {}
+  run('npm', ['run', 'build-release'], { cwd: folder, ...QUIET, env: { ...process.env, ...headers } })
   mkdirSync(cache, { recursive: true })
   const temporary = `${kept}.${randomUUID()}`
   copyFileSync(built, temporary)
