@@ -9,7 +9,6 @@ import {
   answerMediaRequest,
   createPageFiles,
   openAccountServices,
-  registerSignInLinks,
   takeSecondStart,
   TokenRefreshScheduler,
 } from '../shell/index.ts'
@@ -93,7 +92,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       pageOrigin: PAGE_ORIGIN,
       exit: (status) => process.exit(status),
     })
-    void registerSignInLinks(host, false)
+    void account.takeLinks()
     await main.start()
     new TokenRefreshScheduler(account.auth).start()
     await host.windows[0]?.painted

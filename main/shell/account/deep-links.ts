@@ -5,7 +5,10 @@ import type { BrowserSignIn } from './browser-sign-in.ts'
 const SCHEME = 'larkspindle'
 
 /** Makes the system start this program for its links. A Store package says so in its own manifest. */
-export async function registerSignInLinks(host: DesktopHost, isStorePackage: boolean): Promise<void> {
+export async function registerSignInLinks(
+  host: Pick<DesktopHost, 'registerLinkScheme'>,
+  isStorePackage: boolean,
+): Promise<void> {
   if (isStorePackage) return
   try {
     await host.registerLinkScheme(SCHEME)

@@ -1,5 +1,5 @@
 // Who is signed in: the stored session, the sign-in through the browser, the account's end.
-export { registerSignInLinks, takeSecondStart } from './deep-links.ts'
+export { takeSecondStart } from './deep-links.ts'
 export { type GatewayModelCatalogPorts, startGatewayModelSyncLifecycle } from './gateway-models.ts'
 export { registerAccountDeletionHandlers, registerAuthHandlers } from './handlers.ts'
 export {

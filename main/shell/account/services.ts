@@ -4,15 +4,18 @@ import { readBuildInjectedEndpoints, resolveGrpcUrls } from '../backend/index.ts
 import { AccountDeletion } from './account-deletion.ts'
 import { AuthService } from './auth-service.ts'
 import { BrowserSignIn } from './browser-sign-in.ts'
+import { registerSignInLinks } from './deep-links.ts'
 
 export interface AccountServices {
   auth: AuthService
   browser: BrowserSignIn
   deletion: AccountDeletion
+  /** Makes the system bring the browser's answers here, and to no other copy of the program. */
+  takeLinks(): Promise<void>
 }
 
 export interface AccountOptions {
-  host: Pick<DesktopHost, 'secrets' | 'openOutside'>
+  host: Pick<DesktopHost, 'secrets' | 'openOutside' | 'registerLinkScheme'>
   authFilePath: string
   isPackaged: boolean
   /** Where a program run from source finds its backend. */
@@ -23,6 +26,7 @@ export interface AccountOptions {
 
 export function createAccountServices(options: AccountOptions): AccountServices {
   const { host, authFilePath, isPackaged, environment = process.env, boundary, env = systemEnv } = options
+  const takeLinks = () => registerSignInLinks(host, false)
   const auth = new AuthService({
     secrets: host.secrets,
     authFilePath,
@@ -30,8 +34,13 @@ export function createAccountServices(options: AccountOptions): AccountServices 
     boundary,
     env,
   })
-  const browser = new BrowserSignIn(auth, (url) => host.openOutside(url), env)
-  return { auth, browser, deletion: new AccountDeletion(auth, browser, env) }
+  const openBrowser = async (url: string) => {
+    // Whichever copy started last has them now.
+    await takeLinks()
+    await host.openOutside(url)
+  }
+  const browser = new BrowserSignIn(auth, openBrowser, env)
+  return { auth, browser, deletion: new AccountDeletion(auth, browser, env), takeLinks }
 }
 
 let current: AccountServices | undefined

@@ -20,6 +20,8 @@ let backend: Backend
 /** The pages that the program opened in the system's browser. */
 let opened: string[]
 let program: AccountServices
+/** Whom the system starts for a link. */
+let linked: AccountServices | undefined
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'sign-in-'))
@@ -42,6 +44,7 @@ function start(): AccountServices {
         decrypt: (bytes) => Buffer.from(bytes).toString(),
       },
       openOutside: async (url) => void opened.push(url),
+      registerLinkScheme: async () => void (linked = services),
     },
     authFilePath: join(folder, 'auth.encrypted'),
     isPackaged: false,
@@ -96,6 +99,14 @@ test.each(['google', 'apple'] as const)(
 )
 
 describe('a link from the browser', () => {
+  test('leads to the copy of the program that asked, not to the one that started last', async () => {
+    await start().takeLinks()
+    const outcome = program.browser.startFlow('google', 'login')
+    const link = await answerPage(LIN)
+    linked!.browser.handleDeepLink(link)
+    expect((await outcome).kind).toBe('session')
+  })
+
   test('counts once, and only for the sign-in that waits', async () => {
     const exchange = vi.spyOn(program.auth.identity, 'exchangeCode')
     const outcome = program.browser.startFlow('google', 'login')
