@@ -240,7 +240,7 @@ export function MultiSelector<Option extends OptionData = OptionData>({
         getItemId={getItemId}
         onItemClick={(index) => {
           const option = sortedItems[index]
-          if (option) toggle(option.value)
+          if (option && !isLocked) toggle(option.value)
         }}
         onItemHover={highlightByHover}
         component="multi-selector-option"

@@ -156,6 +156,8 @@ export function SelectorFrame({
     typeof field
   >(field)
   const { readOnly: _readOnly, required: _required, ...buttonProps } = inputProps
+  // An owner may disable the field while it stores a choice. The keyboard would lose a list that is still open.
+  const disabledProps = isOpen && isDisabled ? { disabled: false, 'aria-disabled': true } : {}
   const buttonRef = useMergedRefs(ref, inputRef, triggerRef)
   const boxProps = getBoxProps(
     component,
@@ -220,6 +222,7 @@ export function SelectorFrame({
       <div {...boxProps} ref={mergedBoxRef} onClick={undefined} onMouseUp={undefined}>
         <button
           {...buttonProps}
+          {...disabledProps}
           ref={buttonRef}
           type="button"
           role="combobox"

@@ -29,3 +29,26 @@ test.each(['one', 'several'])(
     expect(onChange).not.toHaveBeenCalled()
   },
 )
+
+test('a list that is open when its field is disabled waits, and keeps the keyboard', () => {
+  const onChange = vi.fn()
+  const field = (isDisabled: boolean) => (
+    <MultiSelector
+      label="Cast"
+      options={['Lin', 'Ada']}
+      value={[]}
+      onChange={onChange}
+      isDisabled={isDisabled}
+    />
+  )
+  const { rerender } = render(field(false))
+  const trigger = screen.getByRole<HTMLButtonElement>('combobox')
+  fireEvent.click(trigger)
+  rerender(field(true))
+  expect(trigger.disabled).toBe(false)
+  fireEvent.click(screen.getByRole('option', { name: 'Lin', hidden: true }))
+  expect(onChange).not.toHaveBeenCalled()
+  rerender(field(false))
+  fireEvent.click(screen.getByRole('option', { name: 'Lin', hidden: true }))
+  expect(onChange).toHaveBeenCalledExactlyOnceWith(['Lin'])
+})

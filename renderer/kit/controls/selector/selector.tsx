@@ -185,7 +185,7 @@ export function Selector<Option extends OptionData = OptionData>({
         getItemId={getItemId}
         onItemClick={(index) => {
           const option = selectableItems[index]
-          if (option) combobox.onItemSelect(option)
+          if (option && !isLocked) combobox.onItemSelect(option)
         }}
         onItemHover={highlightByHover}
         component="selector-option-row"
