@@ -13,10 +13,11 @@ export function FocusParagraphPlugin() {
       marked = block
     }
     const follow = () => {
-      const { anchorNode } = document.getSelection() ?? {}
-      const element = anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement
-      const block = element?.closest('p, li, h1, h2, h3')
-      if (block && editor.getRootElement()?.contains(block)) mark(block)
+      const root = editor.getRootElement()
+      let node = document.getSelection()?.anchorNode ?? null
+      // A list counts as one.
+      while (node && node.parentNode !== root) node = node.parentNode
+      if (node instanceof Element) mark(node)
     }
     follow()
     document.addEventListener('selectionchange', follow)
