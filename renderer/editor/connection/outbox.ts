@@ -115,8 +115,10 @@ export class ChapterOutbox {
   /** The chapter is gone, and what it had not saved will never be: its whole text is kept aside. */
   abandon(): void {
     this.#isDeleted = true
-    if (this.#entries.size > 0 && this.#replica) {
-      keepText(this.chapterId, readBody(bodyOf(this.#replica)).plainText)
+    if (this.#entries.size > 0) {
+      if (this.#replica) keepText(this.chapterId, readBody(bodyOf(this.#replica)).plainText)
+      // No advice helps any more, neither to wait nor to make room on the disk.
+      this.#editor?.onStatusChange?.('dirty')
     }
     this.#entries.clear()
     this.#needsRecovery = false

@@ -270,6 +270,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(RUN_MS)
   expect(editor.onDeleted).toHaveBeenCalledOnce()
   expect(editor.isConnected).toHaveBeenLastCalledWith(false)
+  expect(editor.statuses.at(-1)).toBe('dirty')
   expect(readKeptTexts()).toContainEqual({
     chapterId: main.chapterId,
     text: '潮\n\n夜',
