@@ -44,7 +44,8 @@ export function StatusMessage({
         {tone === 'working' ? <Spinner size="sm" shade="subtle" /> : <Icon icon={ICONS[tone]} />}
       </span>
       <span className="min-w-0 wrap-anywhere">{children}</span>
-      {action !== undefined && <span className="shrink-0">{action}</span>}
+      {/* A small button is higher than a line of text. */}
+      {action !== undefined && <span className="-my-1 shrink-0">{action}</span>}
     </div>
   )
 }
