@@ -190,9 +190,10 @@ export class Program {
     const children = readFileSync(`/proc/${this.mainPid}/task/${this.mainPid}/children`, 'utf8')
       .trim()
       .split(' ')
+    const portFile = join(this.#computer.dataFolder, 'data', 'chromium', 'DevToolsActivePort')
+    rmSync(portFile) // or the next browser might be looked for at the port of this one
     for (const pid of children) process.kill(Number(pid), 'SIGKILL')
     await gone
-    const portFile = join(this.#computer.dataFolder, 'data', 'chromium', 'DevToolsActivePort')
     const deadline = Date.now() + 20_000
     for (;;) {
       await new Promise((resolve) => setTimeout(resolve, 100))

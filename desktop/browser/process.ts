@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inFreshContext } from '../fresh-context.ts'
@@ -23,8 +23,8 @@ export interface RunningBrowser {
   readonly pipe: DevToolsPipe
   /** Resolves when the process is gone; `isLost` when it did not end in order. */
   readonly ended: Promise<{ isLost: boolean }>
-  /** The DevTools port, when one was asked for. */
-  readonly devtoolsPort: number | undefined
+  /** Host and port for DevTools clients, when a port was asked for. */
+  readonly devtools: string | undefined
   openAppWindow(page: string): Promise<void>
   close(): Promise<void>
 }
@@ -56,7 +56,6 @@ const FORBIDDEN =
   'The installed browser lets no program drive it. Its administrator probably forbids remote debugging ' +
   '(policy "RemoteDebuggingAllowed"). Install another Chromium, Chrome or Edge and name it in LARKSPINDLE_BROWSER'
 const NO_DISPLAY = 'There is no display to open a window on. With --headless the program runs without one'
-const PORT_FILE = 'DevToolsActivePort'
 const HAND_OVER_LIMIT_MS = 10_000
 const CLOSE_LIMIT_MS = 5_000
 const ANSWER_LIMIT_MS = 18_000
@@ -75,19 +74,19 @@ export async function startBrowser(
   for (;;) {
     const browser = launch(settings)
     const silent = setTimeout(() => browser.refuse(), ANSWER_LIMIT_MS)
-    const failure = await Promise.all(connect(browser.pipe)).then(
-      () => undefined,
-      (error: Error) => error,
-    )
-    clearTimeout(silent)
-    if (!failure) {
-      const devtoolsPort =
-        settings.devtoolsPort === undefined ? undefined : await readPort(settings.profile, browser.pipe)
-      return { ...browser, devtoolsPort }
-    }
-    if (!browser.pipe.isClosed) {
-      await browser.close()
-      throw failure
+    try {
+      const [devtools] = await Promise.all([
+        settings.devtoolsPort === undefined ? undefined : browser.listening,
+        ...connect(browser.pipe),
+      ])
+      return { ...browser, devtools }
+    } catch (error) {
+      if (!browser.pipe.isClosed) {
+        await browser.close()
+        throw error
+      }
+    } finally {
+      clearTimeout(silent)
     }
     const { isLost } = await browser.ended
     if (browser.isRefused) throw new Error(FORBIDDEN)
@@ -121,19 +120,18 @@ function launch(settings: BrowserSettings) {
   ]
   const driven = ['--remote-debugging-pipe=cbor']
   if (headless) driven.push('--headless=new')
-  if (devtoolsPort !== undefined) {
-    rmSync(join(profile, PORT_FILE), { force: true }) // of an earlier browser
-    driven.push(`--remote-debugging-port=${devtoolsPort}`)
-  }
+  if (devtoolsPort !== undefined) driven.push(`--remote-debugging-port=${devtoolsPort}`)
 
   return inFreshContext(() => {
     const child = spawn(program, [...common, ...driven, `--app=${firstPage}`], {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: withAllLetters(process.env),
       // A process group of its own, so that Ctrl+C in the terminal reaches the program alone.
       detached: process.platform !== 'win32',
     })
     const [, , errors, toBrowser, fromBrowser] = child.stdio
     const pipe = new DevToolsPipe(toBrowser as Writable, fromBrowser as Readable)
+    const says = createInterface({ input: errors as Readable })
     let isClosing = false
     const kill = () => {
       // With everything that it has started, where the system knows groups of processes.
@@ -152,6 +150,15 @@ function launch(settings: BrowserSettings) {
       ended: new Promise<{ isLost: boolean }>((resolve) => {
         child.on('error', () => resolve({ isLost: true }))
         child.on('exit', (code) => resolve({ isLost: code !== 0 && !isClosing }))
+      }),
+      /** Resolves with host and port when DevTools clients can come; only when a port was asked for. */
+      listening: new Promise<string>((resolve, reject) => {
+        says.on('line', (line) => {
+          const address = /^DevTools listening on ws:\/\/([^/]+)/.exec(line)?.[1]
+          if (address) resolve(address)
+          if (line.includes('Cannot start http server'))
+            reject(new Error(`Another program uses the port ${devtoolsPort}`))
+        })
       }),
       async openAppWindow(page: string) {
         if (headless) {
@@ -180,22 +187,19 @@ function launch(settings: BrowserSettings) {
         clearTimeout(hung)
       },
     }
-    errors?.on('data', (text: Buffer) => {
-      browser.complaints = (browser.complaints + text.toString()).slice(-500)
-      if (text.includes('remote debugging is disallowed')) browser.refuse()
+    says.on('line', (line) => {
+      browser.complaints = `${browser.complaints}${line}\n`.slice(-500)
+      if (line.includes('remote debugging is disallowed')) browser.refuse()
     })
     return browser
   })
 }
 
-/** The browser writes its port down a moment after it has begun to answer. */
-async function readPort(profile: string, pipe: DevToolsPipe): Promise<number | undefined> {
-  while (!pipe.isClosed) {
-    const port = await readFile(join(profile, PORT_FILE), 'utf8').then(parseInt, () => 0)
-    if (port) return port
-    await wait(5)
-  }
-  return undefined
+/** Without a language the system counts only English letters, and files named in any others cannot be chosen. */
+function withAllLetters(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const { LC_ALL, LC_CTYPE, LANG } = environment
+  const hasLanguage = !['', 'C', 'POSIX'].includes(LC_ALL || LC_CTYPE || LANG || '')
+  return hasLanguage || process.platform !== 'linux' ? environment : { ...environment, LC_ALL: 'C.UTF-8' }
 }
 
 function writeFirstPreferences(profile: string, locale: string) {

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createDesktopHost } from '../desktop-host.ts'
 import { driven, ORIGIN, SIZE, testHost, testSettings } from '../windows/test-host.ts'
 
@@ -87,7 +87,9 @@ test('a message box stands alone before there is any window', async () => {
   await window.painted
 })
 
-test('chosen files come with their real paths', async () => {
+test('chosen files come with their real paths, also where the system has no language', async () => {
+  vi.stubEnv('LC_ALL', 'C')
+  onTestFinished(() => void vi.unstubAllEnvs())
   const { host, window, page } = await openPage()
   const { dataFolder } = testSettings()
   mkdirSync(dataFolder)

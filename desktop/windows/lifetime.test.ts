@@ -1,4 +1,5 @@
 import { chmodSync, readlinkSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HostConnection } from '../../shared/host-connection.ts'
@@ -102,3 +103,18 @@ function hostOver(script: string) {
   onTestFinished(() => void vi.unstubAllEnvs())
   return createDesktopHost(settings)
 }
+
+test('DevTools clients come to the port that was asked for, or hear that it is taken', async () => {
+  const servers = [createServer(), createServer()]
+  const listens = (server: Server, port: number, address: string) =>
+    new Promise<void>((resolve) => server.listen(port, address, resolve).on('error', () => resolve()))
+  await listens(servers[0]!, 0, '127.0.0.1')
+  const { port } = servers[0]!.address() as AddressInfo
+  await listens(servers[1]!, port, '::1')
+  const host = createDesktopHost({ ...testSettings(), devtoolsPort: port })
+  onTestFinished(() => host.close())
+  await expect(host.openWindow({ path: '/', ...SIZE })).rejects.toThrow(`uses the port ${port}`)
+  for (const server of servers) server.close()
+  await host.openWindow({ path: '/', ...SIZE })
+  expect(host.devtoolsAddress).toBe(`http://127.0.0.1:${port}`)
+})

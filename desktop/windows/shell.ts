@@ -27,7 +27,7 @@ export class ChromiumShell {
   #all: readonly ChromiumWindow[] = []
   #browser: Promise<RunningBrowser> | undefined
   #ending: Promise<void> | undefined
-  #devtoolsPort: number | undefined
+  #devtools: string | undefined
   /** Those who wait for a new window, by the mark in the address on which it starts. */
   readonly #expected = new Map<string, (target: Target) => void>()
 
@@ -44,7 +44,7 @@ export class ChromiumShell {
   }
 
   get devtoolsAddress(): string | undefined {
-    return this.#devtoolsPort ? `http://127.0.0.1:${this.#devtoolsPort}` : undefined
+    return this.#devtools && `http://${this.#devtools}`
   }
 
   async openWindow(wanted: WindowRequest, isBox = false): Promise<ChromiumWindow> {
@@ -169,7 +169,7 @@ export class ChromiumShell {
     )
     void starting
       .then((browser) => {
-        this.#devtoolsPort = browser.devtoolsPort
+        this.#devtools = browser.devtools
         return browser.ended
       })
       .catch(() => ({ isLost: false })) // whoever wanted the first window was told why
