@@ -116,6 +116,10 @@ export { DropdownMenuContext, type DropdownMenuSettings } from './controls/menu/
 export type { MenuItemData } from './controls/menu/menu-items.ts'
 export type { BottomSheetProps } from './controls/sheet/bottom-sheet-props.ts'
 export { BottomSheet } from './controls/sheet/bottom-sheet.tsx'
+export {
+  BottomSheetSwitcher,
+  type BottomSheetSwitcherProps,
+} from './controls/sheet-switcher/bottom-sheet-switcher.tsx'
 
 // What the author fills in
 export {

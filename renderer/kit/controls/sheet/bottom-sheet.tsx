@@ -1,25 +1,33 @@
 import { lazy, Suspense, useState } from 'react'
+import { useSheetSwitcher } from '../sheet-switcher/switcher-context.ts'
 import type { BottomSheetProps } from './bottom-sheet-props.ts'
+import { useFinalFocus } from './use-final-focus.ts'
 
-// No window of the application is small enough for it, so nobody loads it in vain.
+// No window of the application is small enough for them, so nobody loads them in vain.
 const PresentedSheet = lazy(() => import('./presented-sheet.tsx'))
+const SwitcherBottomSheetItem = lazy(() => import('../sheet-switcher/switcher-bottom-sheet-item.tsx'))
 
-/** A panel from the lower edge of the window, for places where nothing has room beside anything. */
-export function BottomSheet({ isOpen, finalFocusRef, ...props }: BottomSheetProps) {
+/** A panel from the lower edge of the window, for places where nothing has room beside anything. In a switcher
+ * it is one of several that lie on each other. */
+export function BottomSheet(props: BottomSheetProps) {
+  const switcher = useSheetSwitcher()
+  if (!switcher) return <StandaloneSheet {...props} />
+  return (
+    <Suspense fallback={null}>
+      <SwitcherBottomSheetItem {...props} switcher={switcher} />
+    </Suspense>
+  )
+}
+
+function StandaloneSheet({ isOpen = false, finalFocusRef, ...props }: BottomSheetProps) {
   // It is drawn until it has left the window.
   const [isPresented, setIsPresented] = useState(isOpen)
   if (isOpen && !isPresented) setIsPresented(true)
+  useFinalFocus(isPresented, finalFocusRef)
   return (
     isPresented && (
       <Suspense fallback={null}>
-        <PresentedSheet
-          {...props}
-          isOpen={isOpen}
-          onGone={() => {
-            setIsPresented(false)
-            requestAnimationFrame(() => finalFocusRef?.current?.focus())
-          }}
-        />
+        <PresentedSheet {...props} isOpen={isOpen} onGone={() => setIsPresented(false)} />
       </Suspense>
     )
   )

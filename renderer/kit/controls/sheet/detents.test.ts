@@ -46,7 +46,7 @@ test.each([
   ['far below its lowest height it leaves', { offset: 545, travel: 245 }, undefined],
   ['or returns there when it may not leave', { offset: 545, travel: 245, canDismiss: false }, 500],
 ] as const)('let go, %s', (_case, change, offset) => {
-  expect(settle({ ...release, ...change }, OFFSETS)).toBe(offset)
+  expect(settle({ ...release, ...change }, OFFSETS).offset).toBe(offset)
 })
 
 test('dragged above fully open it gives way by 48 pixels at most, and clings to its heights', () => {

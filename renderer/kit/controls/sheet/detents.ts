@@ -106,14 +106,23 @@ export interface DragRelease {
   canDismiss: boolean
 }
 
-/** What becomes of a sheet that is let go: the offset at which it rests, or nothing when it leaves. */
-export function settle(release: DragRelease, offsets: readonly number[]): number | undefined {
+export interface Settlement {
+  /** Where the sheet comes to rest; nothing when it leaves. */
+  offset: number | undefined
+  /** Whether the hand is to feel it. */
+  hasTick: boolean
+}
+
+/** What becomes of a sheet that is let go. */
+export function settle(release: DragRelease, offsets: readonly number[]): Settlement {
   const { offset, baseOffset, velocity, travel, sheetHeight, canDismiss } = release
-  const lowest = offsets.at(-1) ?? 0
+  const restAt = (next: number) => ({ offset: next, hasTick: next !== baseOffset })
   const isFlick = Math.abs(velocity) > FLICK_PX_PER_MS && Math.abs(travel) > FLICK_DISTANCE_PX
-  if (isFlick && velocity < 0) return 0
-  if (isFlick || offset > dismissOffsetFor(offsets, sheetHeight)) return canDismiss ? undefined : lowest
-  return resolveSettleOffset(offset, offsets, baseOffset, Math.sign(travel))
+  if (isFlick && velocity < 0) return { offset: 0, hasTick: true }
+  if (isFlick || offset > dismissOffsetFor(offsets, sheetHeight)) {
+    return canDismiss ? { offset: undefined, hasTick: false } : restAt(offsets.at(-1) ?? 0)
+  }
+  return restAt(resolveSettleOffset(offset, offsets, baseOffset, Math.sign(travel)))
 }
 
 function nearestOf(value: number, targets: readonly number[]): number {

@@ -11,7 +11,7 @@ export function waitForTransition(
   complete: () => void,
 ): () => void {
   const duration = element ? transitionTime(element, property) : 0
-  if (!element || duration === 0) {
+  if (!element || duration <= 0) {
     complete()
     return () => undefined
   }
@@ -27,13 +27,22 @@ export function waitForTransition(
     complete()
   }
   const hear = (event: TransitionEvent) => {
-    if (event.target === element && event.propertyName === property) finish()
+    if (event.target !== element || event.propertyName !== property) return
+    // A movement that takes the place of another cancels that one, and goes on itself.
+    if (event.type === 'transitioncancel' && isMoving(element, property)) return
+    finish()
   }
   element.addEventListener('transitionend', hear, { signal })
   element.addEventListener('transitioncancel', hear, { signal })
   // Without a readable time only the browser knows.
   if (!Number.isNaN(duration)) timer = setTimeout(finish, duration + BUFFER_MS)
   return cancel
+}
+
+function isMoving(element: HTMLElement, property: string): boolean {
+  return element
+    .getAnimations()
+    .some((animation) => animation instanceof CSSTransition && animation.transitionProperty === property)
 }
 
 /** The longest time that the property takes, in milliseconds. */
