@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { useEffect, type ReactNode, type RefObject } from 'react'
+import { useLatest } from '../../hooks/latest.ts'
 import { Heading } from '../../text/heading.tsx'
 import { spacing } from '../../tokens.stylex.ts'
 import { MenuBottomSheet } from '../sheet-menu/menu-bottom-sheet.tsx'
@@ -41,10 +42,12 @@ export function SelectorBottomSheet({
 }
 
 function InitialFocus({ isOpen, targetRef }: { isOpen: boolean; targetRef?: RefObject<HTMLElement | null> }) {
+  // Only once for each opening: afterwards the author decides where focus is.
+  const latest = useLatest(targetRef)
   useEffect(() => {
     if (!isOpen) return undefined
-    const frame = requestAnimationFrame(() => targetRef?.current?.focus({ preventScroll: true }))
+    const frame = requestAnimationFrame(() => latest.current?.current?.focus({ preventScroll: true }))
     return () => cancelAnimationFrame(frame)
-  }, [isOpen, targetRef])
+  }, [isOpen, latest])
   return null
 }

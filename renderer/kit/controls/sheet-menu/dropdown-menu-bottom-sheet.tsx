@@ -1,5 +1,13 @@
 import * as stylex from '@stylexjs/stylex'
-import { useEffect, useRef, useState, type HTMLAttributes, type MouseEvent, type ReactNode } from 'react'
+import {
+  useEffect,
+  useRef,
+  useState,
+  type FocusEvent,
+  type HTMLAttributes,
+  type MouseEvent,
+  type ReactNode,
+} from 'react'
 import { Button } from '../../button/button.tsx'
 import { focusableDescendants } from '../../focus/focusable.ts'
 import { focusOutlineStyles } from '../../focus/outline.ts'
@@ -11,7 +19,7 @@ import { rtlStyles } from '../../layout/rtl-styles.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { Heading } from '../../text/heading.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
-import { spacing } from '../../tokens.stylex.ts'
+import { overlay, spacing } from '../../tokens.stylex.ts'
 import type { DropdownMenuPresentationProps } from '../dropdown/dropdown-menu-props.ts'
 import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 import type { MenuSubmenuData } from '../menu/menu-items.ts'
@@ -19,6 +27,7 @@ import { MenuBottomSheetActionList } from './menu-action-list.tsx'
 import { MenuBottomSheet } from './menu-bottom-sheet.tsx'
 
 const styles = stylex.create({
+  open: { backgroundImage: overlay.pressed },
   header: {
     display: 'flex',
     alignItems: 'center',
@@ -78,8 +87,15 @@ export default function DropdownMenuBottomSheet({
           onClick?.(event)
           change(!isMenuOpen)
         }}
-        onFocus={ring.onFocusReturnTargetFocus}
-        xstyle={[button?.xstyle, ring.isFocusRingSuppressed && focusOutlineStyles.suppressed]}
+        onFocus={(event: FocusEvent<HTMLElement>) => {
+          ring.onFocusReturnTargetFocus()
+          button?.onFocus?.(event)
+        }}
+        xstyle={[
+          button?.xstyle,
+          isMenuOpen && styles.open,
+          ring.isFocusRingSuppressed && focusOutlineStyles.suppressed,
+        ]}
       />
       <MenuBottomSheet
         isOpen={isMenuOpen}
@@ -89,6 +105,7 @@ export default function DropdownMenuBottomSheet({
       >
         <MenuView
           title={title}
+          isOpen={isMenuOpen}
           depth={path.length}
           onBack={() => setPath(path.slice(0, -1))}
           {...attributes}
@@ -116,26 +133,30 @@ export default function DropdownMenuBottomSheet({
 
 interface MenuViewProps extends Omit<HTMLAttributes<HTMLDivElement>, 'title'> {
   title: ReactNode
+  isOpen: boolean
   /** How many submenus lie between the view and the menu itself. */
   depth: number
   onBack: () => void
 }
 
 /** The list that is shown now, under its name and with the way back. */
-function MenuView({ title, depth, onBack, children, ...attributes }: MenuViewProps) {
+function MenuView({ title, isOpen, depth, onBack, children, ...attributes }: MenuViewProps) {
   const translate = useTranslator()
   const listRef = useRef<HTMLDivElement>(null)
   const headingRef = useRef<HTMLHeadingElement>(null)
 
+  const lastDepth = useRef(depth)
+
   useEffect(() => {
+    const hasMoved = depth !== lastDepth.current
+    lastDepth.current = depth
+    if (!isOpen) return undefined
     const frame = requestAnimationFrame(() => {
-      if (depth > 0) headingRef.current?.focus()
-      else if (getInteractionModality() === 'keyboard' && listRef.current) {
-        focusableDescendants(listRef.current)[0]?.focus()
-      }
+      if (hasMoved) headingRef.current?.focus()
+      else if (getInteractionModality() === 'keyboard') focusFirstEntry(listRef.current)
     })
     return () => cancelAnimationFrame(frame)
-  }, [depth])
+  }, [isOpen, depth])
 
   return (
     <div {...attributes}>
@@ -157,4 +178,9 @@ function MenuView({ title, depth, onBack, children, ...attributes }: MenuViewPro
       <div ref={listRef}>{children}</div>
     </div>
   )
+}
+
+function focusFirstEntry(list: HTMLElement | null): void {
+  const entries = list ? focusableDescendants(list) : []
+  entries.find((entry) => entry.getAttribute('aria-disabled') !== 'true')?.focus()
 }

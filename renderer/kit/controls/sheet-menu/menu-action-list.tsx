@@ -41,8 +41,7 @@ export function MenuBottomSheetActionList({ items, onSelect, onOpenSubmenu }: Me
         }
         isDisabled={item.isDisabled}
         onClick={({ currentTarget }: MouseEvent<HTMLElement>) => {
-          // Under a finger the row would look chosen for as long as the next list is there.
-          if (getInteractionModality() === 'pointer') currentTarget.blur()
+          if (getInteractionModality() === 'pointer') dropFocusFrom(currentTarget)
           if (isAction) onSelect(item)
           else onOpenSubmenu(item)
         }}
@@ -75,4 +74,11 @@ export function MenuBottomSheetActionList({ items, onSelect, onOpenSubmenu }: Me
       })}
     </List>
   )
+}
+
+/** After a finger the row would look chosen for as long as it is there. The row hears the click, its button has
+ * the focus. */
+function dropFocusFrom(row: HTMLElement): void {
+  const active = document.activeElement
+  if (active instanceof HTMLElement && row.contains(active)) active.blur()
 }

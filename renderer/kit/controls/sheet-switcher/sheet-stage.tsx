@@ -9,9 +9,11 @@ import {
   type Ref,
 } from 'react'
 import { ModalDialog } from '../../dialog/modal-dialog.tsx'
+import { useLatest } from '../../hooks/latest.ts'
 import { LayerDepthProvider, useLayerDismissal } from '../../layers/dismissal.ts'
 import { spacing } from '../../tokens.stylex.ts'
 import { sheetScrim } from '../sheet/sheet-scrim.ts'
+import { useFinalFocus } from '../sheet/use-final-focus.ts'
 import type { RegisteredSheet } from './switcher-context.ts'
 
 interface SheetStageProps {
@@ -20,6 +22,7 @@ interface SheetStageProps {
   /** Those of the sheet in front. */
   label: string | undefined
   purpose?: RegisteredSheet['purpose']
+  finalFocusRef: RegisteredSheet['finalFocusRef']
   onCloseRequest: () => void
   children: ReactNode
 }
@@ -56,7 +59,8 @@ type StageProps = Omit<SheetStageProps, 'hasScrim' | 'ref' | 'purpose'> & {
   purpose: RegisteredSheet['purpose']
 }
 
-function ModalStage({ label, children, ...dialog }: StageProps & { ref: Ref<HTMLElement> }) {
+function ModalStage({ label, finalFocusRef, children, ...dialog }: StageProps & { ref: Ref<HTMLElement> }) {
+  useFinalFocus(finalFocusRef)
   return (
     <ModalDialog {...dialog} aria-label={label} {...stylex.props(styles.stage, sheetScrim.backdrop)}>
       <OnceShown>{children}</OnceShown>
@@ -64,7 +68,7 @@ function ModalStage({ label, children, ...dialog }: StageProps & { ref: Ref<HTML
   )
 }
 
-function OpenStage({ label, purpose, onCloseRequest, children }: StageProps) {
+function OpenStage({ label, purpose, finalFocusRef, onCloseRequest, children }: StageProps) {
   const stageRef = useRef<HTMLDivElement>(null)
   useLayerDismissal({
     isActive: true,
@@ -72,7 +76,18 @@ function OpenStage({ label, purpose, onCloseRequest, children }: StageProps) {
     escapeBehavior: purpose === 'required' ? 'block' : 'close',
     getContainer: () => stageRef.current,
   })
-  useLayoutEffect(() => stageRef.current?.showPopover(), [])
+  const latest = useLatest(finalFocusRef)
+  useLayoutEffect(() => {
+    const stage = stageRef.current
+    const leave = () => {
+      // Whoever has gone on working in the page stays there.
+      const hadFocus = stage?.contains(document.activeElement)
+      stage?.hidePopover()
+      if (hadFocus) latest.current?.current?.focus()
+    }
+    stage?.showPopover()
+    return leave
+  }, [latest])
   return (
     <div ref={stageRef} popover="manual" role="dialog" aria-label={label} {...stylex.props(styles.stage)}>
       <LayerDepthProvider>

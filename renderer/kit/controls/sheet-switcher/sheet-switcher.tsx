@@ -1,7 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useLatest } from '../../hooks/latest.ts'
 import { visibleHeightOf } from '../sheet/sheet-motion.ts'
-import { useFinalFocus } from '../sheet/use-final-focus.ts'
 import type { BottomSheetSwitcherProps } from './bottom-sheet-switcher.tsx'
 import { beginEntering, endMotion, isLeaving, moveTo, phaseOf, type SheetStack } from './sheet-stack.ts'
 import { SheetStage } from './sheet-stage.tsx'
@@ -78,7 +77,6 @@ export default function LoadedSheetSwitcher({
 
   const isPresented = stack.length > 0
   const { label, purpose, finalFocusRef } = sheets[front] ?? {}
-  useFinalFocus(isPresented, finalFocusRef)
   return (
     isPresented && (
       <SheetStage
@@ -86,6 +84,7 @@ export default function LoadedSheetSwitcher({
         hasScrim={hasScrim}
         label={label}
         purpose={purpose}
+        finalFocusRef={finalFocusRef}
         onCloseRequest={actions.close}
       >
         <SheetSwitcherContext value={switcher}>{children}</SheetSwitcherContext>

@@ -1,7 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { useSheetSwitcher } from '../sheet-switcher/switcher-context.ts'
 import type { BottomSheetProps } from './bottom-sheet-props.ts'
-import { useFinalFocus } from './use-final-focus.ts'
 
 // No window of the application is small enough for them, so nobody loads them in vain.
 const PresentedSheet = lazy(() => import('./presented-sheet.tsx'))
@@ -19,11 +18,10 @@ export function BottomSheet(props: BottomSheetProps) {
   )
 }
 
-function StandaloneSheet({ isOpen = false, finalFocusRef, ...props }: BottomSheetProps) {
+function StandaloneSheet({ isOpen = false, ...props }: BottomSheetProps) {
   // It is drawn until it has left the window.
   const [isPresented, setIsPresented] = useState(isOpen)
   if (isOpen && !isPresented) setIsPresented(true)
-  useFinalFocus(isPresented, finalFocusRef)
   return (
     isPresented && (
       <Suspense fallback={null}>

@@ -4,6 +4,7 @@ import { ModalDialog } from '../../dialog/modal-dialog.tsx'
 import { spacing } from '../../tokens.stylex.ts'
 import type { BottomSheetProps } from './bottom-sheet-props.ts'
 import { sheetScrim } from './sheet-scrim.ts'
+import { useFinalFocus } from './use-final-focus.ts'
 import { useSheetPanel } from './use-sheet-panel.tsx'
 import { waitForTransition } from './wait-for-transition.ts'
 
@@ -25,10 +26,12 @@ export default function PresentedSheet({
   onGone,
   label,
   purpose = 'info',
+  finalFocusRef,
   sheetId: _sheetId,
   children,
   ...panel
-}: Omit<BottomSheetProps, 'finalFocusRef'> & { onGone: () => void }) {
+}: BottomSheetProps & { onGone: () => void }) {
+  useFinalFocus(finalFocusRef)
   const close = () => onOpenChange?.(false)
   const { panelRef, getPanelProps, render } = useSheetPanel({
     ...panel,

@@ -1,5 +1,6 @@
 import { useEffect, type RefObject } from 'react'
 import { observeResize } from '../../hooks/resize.ts'
+import { isIosWebKit, keepIosFocus } from './ios-focus.ts'
 import type { SheetMotion } from './sheet-motion.ts'
 import { textEntryFor } from './text-entry.ts'
 
@@ -78,6 +79,7 @@ export function useMobileKeyboard(options: MobileKeyboardOptions): void {
     viewport.addEventListener('scroll', schedule, { signal })
     window.addEventListener('resize', schedule, { signal })
     document.addEventListener('scroll', holdPage, { signal })
+    if (isIosWebKit()) keepIosFocus(panel, body, () => motionRef.current, signal)
     const endResize = observeResize(body, schedule)
     const mutations = new MutationObserver((records) => {
       if (records.some(({ type, target }) => type !== 'attributes' || target !== body)) schedule()
