@@ -3,7 +3,7 @@ import { useId, useMemo, type HTMLAttributes, type Ref } from 'react'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { useMergedRefs } from '../hooks/merge-refs.ts'
 import { resolveDialogPositionOffsets, type DialogPosition } from '../layers/position.ts'
-import { overlayReset } from '../layers/text-reset.ts'
+import { overlayReset } from '../layers/overlay-reset.ts'
 import { uniformContainer } from '../layout/container.ts'
 import { toCssLength, type Length, type SpacingStep } from '../layout/spacing.ts'
 import { themeProps } from '../theme/theme-props.ts'
@@ -117,7 +117,7 @@ function OpenDialog({
     ...mergeProps(
       themeProps('dialog', { purpose, inline: isInline ? 'inline' : null }),
       stylex.props(
-        !isInline && overlayReset.text,
+        !isInline && overlayReset.base,
         styles.surface,
         uniformContainer('dialog', padding),
         isInline ? styles.inPage : styles.inWindow,

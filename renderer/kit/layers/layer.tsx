@@ -25,7 +25,7 @@ import {
   type LayerAlignment,
   type LayerPlacement,
 } from './position.ts'
-import { overlayReset } from './text-reset.ts'
+import { overlayReset } from './overlay-reset.ts'
 
 export interface LayerOptions {
   /** Whether the browser closes the layer on a press outside it, and when another such layer opens. */
@@ -146,7 +146,7 @@ export function useLayer({
     const place =
       mode === 'fixed' ? placeAt(x, y) : placeBeside(anchorId, { placement, alignment, positioning })
     const compiled = stylex.props(
-      overlayReset.text,
+      overlayReset.base,
       styles.base,
       styles.paddingReset,
       mode === 'context' && offsetStyle({ placement, positioning, offset }),

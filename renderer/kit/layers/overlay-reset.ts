@@ -1,10 +1,10 @@
 import * as stylex from '@stylexjs/stylex'
-import { color, font, text } from '../tokens.stylex.ts'
+import { color, font, spacing, text } from '../tokens.stylex.ts'
 
-/** What stands over the page inherits the text styles of the place where it was declared: a table cell, the end
- * of a row. None of them belongs to it. */
+/** What stands over the page inherits from the place where it was declared: the type of a table cell, the end of a
+ * row that shows only under the pointer. None of that belongs to it. */
 export const overlayReset = stylex.create({
-  text: {
+  base: {
     color: color.textPrimary,
     cursor: 'auto',
     fontFamily: font.familyBody,
@@ -13,8 +13,11 @@ export const overlayReset = stylex.create({
     fontWeight: text.bodyWeight,
     letterSpacing: 'normal',
     lineHeight: text.bodyLeading,
+    pointerEvents: 'auto',
     textAlign: 'start',
+    textIndent: spacing[0],
     textTransform: 'none',
+    visibility: 'visible',
     whiteSpace: 'normal',
     '--_section-padding-propagated': 'initial',
   },
