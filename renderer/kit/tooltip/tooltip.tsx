@@ -12,6 +12,7 @@ export interface TooltipProps extends Omit<TooltipOptions, 'onShow' | 'onHide'> 
   children?: ReactNode
   /** An existing element to describe instead. */
   anchorRef?: RefObject<Element | null>
+  /** Without it there is nothing to show, and no tooltip. */
   content?: ReactNode
   onOpenChange?: (isOpen: boolean) => void
   /** Underlines a text trigger, unless false. */
@@ -36,11 +37,13 @@ export function Tooltip({
   content,
   onOpenChange,
   hasHoverIndication = 'auto',
+  isEnabled = true,
   ...options
 }: TooltipProps) {
   const wrapperRef = useRef<HTMLSpanElement>(null)
   const { ref, describedBy, renderTooltip } = useTooltip({
     ...options,
+    isEnabled: isEnabled && isShown(content),
     onShow: () => onOpenChange?.(true),
     onHide: () => onOpenChange?.(false),
   })
