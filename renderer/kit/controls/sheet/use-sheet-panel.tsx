@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, type ReactNode } from 'react'
 import { useLatest } from '../../hooks/latest.ts'
 import { mergeProps, type KitStyles } from '../../hooks/merge-props.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
-import { overlayReset } from '../../layers/text-reset.ts'
+import { overlayReset } from '../../layers/overlay-reset.ts'
 import { useMediaQuery } from '../../theme/root/media-query.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, duration, layout, radius, shadow, spacing } from '../../tokens.stylex.ts'
@@ -165,7 +165,7 @@ export function useSheetPanel({
       tabIndex: -1,
       ...mergeProps(
         themeProps('bottom-sheet', { height }),
-        stylex.props(overlayReset.text, styles.own, styles.panel, styles[height], own, xstyle),
+        stylex.props(overlayReset.base, styles.own, styles.panel, styles[height], own, xstyle),
         className,
         style,
       ),
