@@ -24,7 +24,7 @@ beforeEach(() => {
 test.runIf(isThere('xdg-open') && isThere('xdg-mime'))(
   'a link starts the program with the link as it is, and no shell reads it',
   async () => {
-    const program = join(folder, 'program.mjs')
+    const program = join(folder, "it's my program.mjs")
     const heard = join(folder, 'heard.json')
     writeFileSync(
       program,

@@ -24,11 +24,12 @@ export async function registerLinkScheme(scheme: string, program: LinkProgram): 
 async function registerOnLinux(scheme: string, { name, command }: LinkProgram) {
   const folder = join(process.env.XDG_DATA_HOME ?? join(homedir(), '.local', 'share'), 'applications')
   const file = `${scheme}-links.desktop`
+  await mkdir(folder, { recursive: true })
   const entry = [
     '[Desktop Entry]',
     'Type=Application',
     `Name=${name}`,
-    `Exec=${command.map(quoted).join(' ')} %u`,
+    `Exec=${await plainCommand(command, join(folder, `${scheme}-links.sh`))} %u`,
     'NoDisplay=true',
     'Terminal=false',
     `MimeType=x-scheme-handler/${scheme};`,
@@ -37,7 +38,6 @@ async function registerOnLinux(scheme: string, { name, command }: LinkProgram) {
   const path = join(folder, file)
   const known = await readFile(path, 'utf8').catch(() => undefined)
   if (known === entry) return
-  await mkdir(folder, { recursive: true })
   await writeFile(path, entry)
   try {
     const isDefault = await runIfInstalled('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`])
@@ -61,13 +61,14 @@ async function runIfInstalled(program: string, args: readonly string[]): Promise
 }
 
 /**
- * As desktop entries want it: quoted, and then escaped once more as a text value. Only where
- * it must be, because `xdg-open` outside the large desktops takes quotes for a part of the name.
+ * Outside the large desktops `xdg-open` takes quotes for a part of the name, so a command that needs some is
+ * put into a script at a place that needs none.
  */
-function quoted(part: string): string {
-  const escaped = part.replaceAll('%', '%%')
-  if (/^[\w@%+=:,./-]+$/.test(part)) return escaped
-  return `"${escaped.replace(/["`$\\]/g, '\\$&')}"`.replaceAll('\\', '\\\\')
+async function plainCommand(command: readonly string[], script: string): Promise<string> {
+  if (command.every((part) => /^[\w@+=:,./-]+$/.test(part))) return command.join(' ')
+  const quoted = command.map((part) => `'${part.replaceAll("'", `'\\''`)}'`)
+  await writeFile(script, `exec ${quoted.join(' ')} "$@"\n`)
+  return `sh ${script}`
 }
 
 async function registerOnWindows(scheme: string, { name, command }: LinkProgram) {
