@@ -59,9 +59,9 @@ function OutlineSection({ outline, language }: Pick<ChapterNotesProps, 'outline'
   )
 }
 
-/** The outline's lines, without the marks that authors put before them. */
+/** The outline's lines, without the marks that authors put before them. A figure such as 3.5 is none. */
 export const listOutlineLines = (outline: string): string[] =>
   outline
     .split('\n')
-    .map((line) => line.replace(/^\s*(?:[-*•·]|\d+[.、)])\s*/u, '').trim())
+    .map((line) => line.replace(/^\s*(?:[-*•·]|\d+[.、)])(?!\d)\s*/u, '').trim())
     .filter(Boolean)
