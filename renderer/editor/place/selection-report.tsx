@@ -38,7 +38,7 @@ export interface SelectionReport {
 
 export interface SelectionReportPluginProps {
   onSelectionChange: (report: SelectionReport) => void
-  /** The words of the whole chapter, whenever their number changes. */
+  /** The words of the whole chapter, as soon as it is there and whenever their number changes. */
   onWordCountChange?: (count: number) => void
 }
 
@@ -52,7 +52,10 @@ export function SelectionReportPlugin(props: SelectionReportPluginProps) {
   useEffect(() => {
     const cache = createCaretBlockIndex()
     let count: number | undefined
+    /** An editor is empty until its chapter has come, and a chapter may be empty too. */
+    let isOpen = editor.isEditable()
     const countAgain = (state: EditorState) => {
+      if (!isOpen) return
       const next = state.read(() => countWords(cache, $blockReader(cache)))
       if (next !== count) latest.current.onWordCountChange?.(next)
       count = next
@@ -68,6 +71,12 @@ export function SelectionReportPlugin(props: SelectionReportPluginProps) {
     }
     countAgain(editor.getEditorState())
     return mergeRegister(
+      editor.registerEditableListener((isEditable) => {
+        if (isOpen || !isEditable) return
+        isOpen = true
+        // What the editor has taken in it shows a moment later.
+        queueMicrotask(() => countAgain(editor.getEditorState()))
+      }),
       editor.registerUpdateListener(({ dirtyElements, editorState, prevEditorState }) => {
         if (!dirtyElements.has('root')) return
         const blocks = changedBlocks(prevEditorState, editorState, dirtyElements.keys())

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useState } from 'react'
 import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
 import {
   useChapterDurability,
@@ -44,7 +44,12 @@ export function ChapterPaper({
   const [paper, setPaper] = useState<HTMLElement | null>(null)
   const live = useChapterLiveSnapshot(chapter)
   const durability = useChapterDurability(chapterId)
-  const handleWordCount = useWordCount(live.wordCount.set, chapterId, chapter?.wordCount)
+  const { set: setWordCount } = live.wordCount
+  useLayoutEffect(() => {
+    // The editor counts as soon as the text is there, and then knows better.
+    setWordCount(chapter?.wordCount ?? 0)
+    // eslint-disable-next-line react-hooks/exhaustive-deps
+  }, [setWordCount, chapterId])
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)
   const [isAsked, setAsked] = useState(false)
   const footerReveal = isAsked || durability.saveState === 'error' ? FOOTER_PX : pulledOut
@@ -91,7 +96,7 @@ export function ChapterPaper({
         onSaveStatus={durability.handleSaveStatus}
         onLocalSave={durability.handleLocalSave}
         onSelectionChange={live.handleSelectionChange}
-        onWordCountChange={handleWordCount}
+        onWordCountChange={setWordCount}
       />
       {footerReveal > 0 && (
         <div className="shrink-0 overflow-hidden" style={{ height: footerReveal }}>
@@ -106,24 +111,5 @@ export function ChapterPaper({
         </div>
       )}
     </section>
-  )
-}
-
-/** Shows the stored count until the text is there: an editor starts empty and says so. */
-function useWordCount(set: (count: number) => void, chapterId: string, stored = 0) {
-  const isEmptyYet = useRef(true)
-  useLayoutEffect(() => {
-    isEmptyYet.current = true
-    set(stored)
-    // The stored count of a chapter that is being written is older than the editor's.
-    // eslint-disable-next-line react-hooks/exhaustive-deps
-  }, [set, chapterId])
-  return useCallback(
-    (count: number) => {
-      if (count === 0 && isEmptyYet.current) return
-      isEmptyYet.current = false
-      set(count)
-    },
-    [set],
   )
 }
