@@ -58,6 +58,8 @@ export async function proveThatDamageIsSetAside(script: string, records: number)
     const { plainText } = await victim.tell<LiveChapterBody>({ read: chapterId })
     const faults = ledger.faultsOf(plainText)
     if (faults.length > 0) throw new Error(`The text is another one:\n${faults.join('\n')}`)
+    // Dead, it clears nothing away that is being read here.
+    await victim.kill()
     const kept = filesBelow(folder).map((path) => readFileSync(path))
     const lost = damaged.filter((bytes) => !kept.some((other) => other.equals(bytes)))
     if (lost.length > 0) throw new Error(`${lost.length} damaged records are gone`)
