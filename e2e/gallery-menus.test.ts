@@ -452,7 +452,11 @@ describe('in a narrow window', () => {
 
   test('a menu is a sheet whose submenus take the place of their list', async () => {
     await named('button', 'Adaptive menu').focus()
-    await press('Enter')
+    await gallery.page.keyboard.down('Enter')
+    await expectFocus('Rename chapter')
+    // The key is still down, and chooses nothing.
+    await gallery.page.keyboard.down('Enter')
+    await gallery.page.keyboard.up('Enter')
     await expectFocus('Rename chapter')
     await named('button', 'Move to').focus()
     await press('Enter')
@@ -465,6 +469,16 @@ describe('in a narrow window', () => {
     await expectFocus('Rename chapter')
     await press('Enter')
     await gallery.page.getByText('Done: renamed').waitFor()
+    await expectFocus('Adaptive menu')
+    // A dialog that it opens gives focus back as well.
+    await press('Enter')
+    await expectFocus('Rename chapter')
+    await named('button', 'Delete chapter').focus()
+    await press('Enter')
+    await expectFocus('Keep it')
+    await gallery.page.waitForTimeout(400)
+    await press('Enter')
+    await expectFocus('Adaptive menu')
   })
 
   test('a selector is a sheet that the keyboard walks as ever', async () => {

@@ -90,7 +90,8 @@ test('a field stays clear of the keyboard on the screen, which goes before the s
 
 test('sheets lie on each other, come back to the front, and leave together', async () => {
   await button('Over the page').click()
-  await expect.poll(() => topOf('Places')).toBeLessThan(600)
+  // A pointer waits until it stands.
+  await button('Heron Bay').hover()
   const top = await topOf('Places')
   await button('Heron Bay').click()
   await heading('Place').waitFor()

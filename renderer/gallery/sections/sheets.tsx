@@ -7,6 +7,7 @@ import {
   Heading,
   List,
   ListItem,
+  Selector,
   Text,
   TextArea,
   TextInput,
@@ -107,10 +108,18 @@ function ChapterList() {
 
 function PlaceForm() {
   const [name, setName] = useState('')
+  const [kind, setKind] = useState('Town')
   const [history, setHistory] = useState('')
   return (
     <>
       <TextInput label="Name" value={name} onChange={setName} />
+      <Selector
+        label="Kind"
+        options={['Town', 'Building', 'Landscape']}
+        value={kind}
+        onChange={setKind}
+        presentation="bottom-sheet"
+      />
       <TextArea label="History" value={history} onChange={setHistory} />
     </>
   )

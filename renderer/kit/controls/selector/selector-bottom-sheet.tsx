@@ -4,6 +4,7 @@ import { useLatest } from '../../hooks/latest.ts'
 import { Heading } from '../../text/heading.tsx'
 import { spacing } from '../../tokens.stylex.ts'
 import { MenuBottomSheet } from '../sheet-menu/menu-bottom-sheet.tsx'
+import { LastShown } from '../sheet/last-shown.tsx'
 
 interface SelectorBottomSheetProps {
   children: ReactNode
@@ -34,7 +35,7 @@ export function SelectorBottomSheet({
         <Heading level={3} xstyle={styles.heading}>
           {label}
         </Heading>
-        {children}
+        <LastShown isOpen={isOpen}>{children}</LastShown>
         <InitialFocus isOpen={isOpen} targetRef={initialFocusRef} />
       </div>
     </MenuBottomSheet>

@@ -5,6 +5,7 @@ import {
   useState,
   type FocusEvent,
   type HTMLAttributes,
+  type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
 } from 'react'
@@ -23,6 +24,7 @@ import { overlay, spacing } from '../../tokens.stylex.ts'
 import type { DropdownMenuPresentationProps } from '../dropdown/dropdown-menu-props.ts'
 import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 import type { MenuSubmenuData } from '../menu/menu-items.ts'
+import { LastShown } from '../sheet/last-shown.tsx'
 import { MenuBottomSheetActionList } from './menu-action-list.tsx'
 import { MenuBottomSheet } from './menu-bottom-sheet.tsx'
 
@@ -144,7 +146,6 @@ function MenuView({ title, isOpen, depth, onBack, children, ...attributes }: Men
   const translate = useTranslator()
   const listRef = useRef<HTMLDivElement>(null)
   const headingRef = useRef<HTMLHeadingElement>(null)
-
   const lastDepth = useRef(depth)
 
   useEffect(() => {
@@ -160,22 +161,27 @@ function MenuView({ title, isOpen, depth, onBack, children, ...attributes }: Men
 
   return (
     <div {...attributes}>
-      <div {...stylex.props(styles.header)}>
-        {depth > 0 && (
-          <Button
-            label={translate('@velmor.dropdownMenu.back')}
-            icon={<Icon icon="chevronLeft" xstyle={rtlStyles.mirrored} />}
-            isIconOnly
-            size="sm"
-            variant="ghost"
-            onClick={onBack}
-          />
-        )}
-        <Heading ref={headingRef} level={3} tabIndex={-1}>
-          {title}
-        </Heading>
-      </div>
-      <div ref={listRef}>{children}</div>
+      <LastShown isOpen={isOpen}>
+        <div {...stylex.props(styles.header)}>
+          {depth > 0 && (
+            <Button
+              label={translate('@velmor.dropdownMenu.back')}
+              icon={<Icon icon="chevronLeft" xstyle={rtlStyles.mirrored} />}
+              isIconOnly
+              size="sm"
+              variant="ghost"
+              onClick={onBack}
+            />
+          )}
+          <Heading ref={headingRef} level={3} tabIndex={-1}>
+            {title}
+          </Heading>
+        </div>
+        {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- hears the keys of the rows inside */}
+        <div ref={listRef} onKeyDown={ignoreHeldEnter}>
+          {children}
+        </div>
+      </LastShown>
     </div>
   )
 }
@@ -183,4 +189,9 @@ function MenuView({ title, isOpen, depth, onBack, children, ...attributes }: Men
 function focusFirstEntry(list: HTMLElement | null): void {
   const entries = list ? focusableDescendants(list) : []
   entries.find((entry) => entry.getAttribute('aria-disabled') !== 'true')?.focus()
+}
+
+/** The key that opened the menu may still be down when focus is on its first row. */
+function ignoreHeldEnter(event: KeyboardEvent): void {
+  if (event.key === 'Enter' && event.repeat) event.preventDefault()
 }

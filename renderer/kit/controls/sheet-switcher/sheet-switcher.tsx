@@ -4,6 +4,7 @@ import { visibleHeightOf } from '../sheet/sheet-motion.ts'
 import type { BottomSheetSwitcherProps } from './bottom-sheet-switcher.tsx'
 import { beginEntering, endMotion, isLeaving, moveTo, phaseOf, type SheetStack } from './sheet-stack.ts'
 import { SheetStage } from './sheet-stage.tsx'
+import { SwitcherBottomSheetItem } from './switcher-bottom-sheet-item.tsx'
 import { SheetSwitcherContext, type RegisteredSheet, type SheetSwitcher } from './switcher-context.ts'
 
 /** Keeps the stack of sheets, and the place in the window where they lie. */
@@ -69,6 +70,7 @@ export default function LoadedSheetSwitcher({
   const switcher = useMemo<SheetSwitcher>(
     () => ({
       ...actions,
+      Item: SwitcherBottomSheetItem,
       hasScrim,
       getPhase: (id) => phaseOf(stack, id),
     }),

@@ -17,7 +17,7 @@ const styles = stylex.create({
   },
   hidden: { display: 'none' },
   top: { zIndex: 1 },
-  panel: { pointerEvents: 'auto' },
+  inUse: { pointerEvents: 'auto' },
   fading: { opacity: 0 },
 })
 
@@ -32,7 +32,7 @@ const MOVING_PROPERTIES: Partial<Record<SheetPhase, string>> = {
 }
 
 /** One of the sheets of a switcher. */
-export default function SwitcherBottomSheetItem({
+export function SwitcherBottomSheetItem({
   switcher,
   sheetId = '',
   label,
@@ -83,7 +83,7 @@ export default function SwitcherBottomSheetItem({
       aria-hidden={isRetained || undefined}
       {...stylex.props(styles.place, phase === 'hidden' && styles.hidden, isInUse && styles.top)}
     >
-      <div {...getPanelProps(styles.panel, phase === 'fading' && styles.fading)}>
+      <div {...getPanelProps(isInUse && styles.inUse, phase === 'fading' && styles.fading)}>
         {/* A sheet that is opened from the content stands by itself. */}
         <SheetSwitcherContext value={undefined}>{render(children)}</SheetSwitcherContext>
       </div>

@@ -1,4 +1,4 @@
-import { createContext, use } from 'react'
+import { createContext, use, type ComponentType } from 'react'
 import type { BottomSheetProps } from '../sheet/bottom-sheet-props.ts'
 import type { SheetPhase } from './sheet-stack.ts'
 
@@ -10,6 +10,8 @@ export interface RegisteredSheet extends Pick<BottomSheetProps, 'label' | 'final
 /** What a switcher tells the sheets in it, and hears from them. It moves a sheet that lies beneath another by
  * `--_sheet-alignment` of the panel. */
 export interface SheetSwitcher {
+  /** Draws one of the sheets. It comes with the switcher, so that it is not loaded without one. */
+  Item: ComponentType<BottomSheetProps & { switcher: SheetSwitcher }>
   /** With a scrim the sheets hold focus and the page. */
   hasScrim: boolean
   getPhase: (sheetId: string) => SheetPhase

@@ -2,20 +2,14 @@ import { lazy, Suspense, useState } from 'react'
 import { useSheetSwitcher } from '../sheet-switcher/switcher-context.ts'
 import type { BottomSheetProps } from './bottom-sheet-props.ts'
 
-// No window of the application is small enough for them, so nobody loads them in vain.
+// No window of the application is small enough for it, so nobody loads it in vain.
 const PresentedSheet = lazy(() => import('./presented-sheet.tsx'))
-const SwitcherBottomSheetItem = lazy(() => import('../sheet-switcher/switcher-bottom-sheet-item.tsx'))
 
 /** A panel from the lower edge of the window, for places where nothing has room beside anything. In a switcher
  * it is one of several that lie on each other. */
 export function BottomSheet(props: BottomSheetProps) {
   const switcher = useSheetSwitcher()
-  if (!switcher) return <StandaloneSheet {...props} />
-  return (
-    <Suspense fallback={null}>
-      <SwitcherBottomSheetItem {...props} switcher={switcher} />
-    </Suspense>
-  )
+  return switcher ? <switcher.Item {...props} switcher={switcher} /> : <StandaloneSheet {...props} />
 }
 
 function StandaloneSheet({ isOpen = false, ...props }: BottomSheetProps) {

@@ -20,15 +20,20 @@ export function keepIosFocus(
   const notePress = ({ target }: PointerEvent) => {
     pressed = textEntryFor(target, body)
   }
+  const forgetPress = () => {
+    pressed = undefined
+  }
   const passOn = ({ target, relatedTarget }: FocusEvent) => {
     const left = textEntryFor(target, body)
     if (!left || !getMotion()?.isFullyOpen()) return
-    // A press on a label first takes focus away, and gives it to the field only when the finger lets go.
-    const next = relatedTarget ? textEntryFor(relatedTarget, body) : pressed
-    pressed = undefined
+    // A press on a label first takes focus away, and then gives it to the field.
+    const next = textEntryFor(relatedTarget, body) ?? pressed
+    forgetPress()
     if (next && next !== left) next.focus({ preventScroll: true })
     else if (!relatedTarget) panel.focus({ preventScroll: true })
   }
   body.addEventListener('pointerdown', notePress, { signal })
+  // A finger that moves scrolls, or drags the sheet.
+  body.addEventListener('pointermove', forgetPress, { signal })
   body.addEventListener('focusout', passOn, { signal })
 }

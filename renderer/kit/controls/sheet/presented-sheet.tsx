@@ -55,6 +55,8 @@ export default function PresentedSheet({
       purpose={purpose}
       onCloseRequest={close}
       aria-label={label}
+      // On its way out a second press, or a key that is held down, must not act again.
+      inert={!isOpen}
       {...getPanelProps(styles.sheet, sheetScrim.backdrop)}
     >
       {render(children)}
