@@ -42,6 +42,8 @@ const QUIET = [
   '--disable-extensions',
   '--hide-crash-restore-bubble',
   '--disable-features=Translate',
+  // Two fingers would enlarge the page past the program's own zoom, and no key would take it back.
+  '--disable-pinch',
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',

@@ -235,6 +235,13 @@ test('a window has the size that was asked for, and no page makes it too small',
   await expect.poll(size).toEqual([600, 500])
 })
 
+test('two fingers enlarge nothing', async () => {
+  const { page } = await openPage()
+  const session = await page.context().newCDPSession(page)
+  await session.send('Input.synthesizePinchGesture', { x: 300, y: 300, scaleFactor: 2 })
+  expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
+})
+
 test('zoom changes the layout and outlives a reload', async () => {
   const { window, page } = await openPage()
   const width = await page.evaluate(() => innerWidth)
