@@ -90,7 +90,8 @@ export function WritingDestination({ project }: { project: ProjectRecord }) {
               arrangement.volumes.find(({ volume }) => volume.id === shown.chapter?.volumeId)?.volume.title
             }
             notice={
-              shown.isDeleted ? (
+              // A chapter that goes from here is told of in the same way, a moment before the next one is shown.
+              shown.isDeleted && !deletion.dialog ? (
                 <StatusMessage tone="warning">{t('editor.chapter.deletedRemotely')}</StatusMessage>
               ) : (
                 <>
