@@ -119,4 +119,10 @@ test('in a narrow window the chapters open over the page, at the one that is wri
   }
   await expect.poll(() => isInSight(chapters.getByRole('button', { name: /The last day$/ }))).toBe(true)
   expect(await isInSight(chapters.getByRole('searchbox'))).toBe(true)
+
+  // A chapter that is made there can be written in at once.
+  await chapters.getByRole('button', { name: 'New chapter' }).click()
+  await program.page.getByRole('textbox', { name: 'Chapter title' }).fill('The morning after')
+  await program.page.keyboard.press('Enter')
+  await shown('The morning after')
 })

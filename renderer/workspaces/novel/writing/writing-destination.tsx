@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { WritingFrame, WritingNavigator } from '../../../editor/index.ts'
 import { Button } from '../../../kit/index.ts'
@@ -31,7 +32,16 @@ export function WritingDestination({ project }: { project: ProjectRecord }) {
   const [view, setView] = useWritingView()
   const isSmallScreen = useMainContentWidth((width) => width < TWO_COLUMNS_PX)
   const [isNavigatorOpen, setNavigatorOpen] = useState(false)
-  const outline = useOutlineDialogs(projectId, snapshot, shown.select)
+  // Or it would come back by itself when the window is narrow again.
+  if (isNavigatorOpen && !isSmallScreen) setNavigatorOpen(false)
+  const openChapter = (chapterId: string) => {
+    // Under an open list no chapter takes the caret.
+    flushSync(() => setNavigatorOpen(false))
+    shown.select(chapterId)
+    // One that opens takes it by itself.
+    if (chapterId === shown.id) document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
+  }
+  const outline = useOutlineDialogs(projectId, snapshot, openChapter)
   const deletion = useChapterDeletion(snapshot, shown)
   const { arrangement, chapters } = snapshot
 
@@ -48,12 +58,7 @@ export function WritingDestination({ project }: { project: ProjectRecord }) {
   )
 
   const rowActions = useLasting({
-    onSelectChapter: (chapterId) => {
-      shown.select(chapterId)
-      // A chapter that opens takes the caret by itself.
-      if (chapterId === shown.id) document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
-      setNavigatorOpen(false)
-    },
+    onSelectChapter: openChapter,
     onEditChapter: outline.openChapter,
     onDeleteChapter: deletion.askToDelete,
     onEditVolume: outline.openVolume,
@@ -113,9 +118,7 @@ export function WritingDestination({ project }: { project: ProjectRecord }) {
           />
         )}
       </WritingFrame>
-      {isSmallScreen && isNavigatorOpen && (
-        <WritingNavigator onClose={() => setNavigatorOpen(false)}>{tree}</WritingNavigator>
-      )}
+      {isNavigatorOpen && <WritingNavigator onClose={() => setNavigatorOpen(false)}>{tree}</WritingNavigator>}
       {outline.dialog}
       {deletion.dialog}
     </>
