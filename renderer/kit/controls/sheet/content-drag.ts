@@ -18,6 +18,7 @@ interface Drag {
 export function dragByContent(body: HTMLElement, motion: SheetMotion, signal: AbortSignal): void {
   /** What the finger might do yet; nothing once it scrolls. */
   let armed: { start: number; isAtTop: boolean; isAtEnd: boolean } | undefined
+  /** What the finger can scroll; nothing where it has no business with the sheet. */
   let scrollers: HTMLElement[] = []
   let end: number | undefined
   let drag: Drag | undefined
@@ -34,11 +35,11 @@ export function dragByContent(body: HTMLElement, motion: SheetMotion, signal: Ab
     coordinate,
     time,
   })
-  const begin = (touch: Touch, from: Drag & { start: number }, time: number) => {
-    if (!motion.take(gripOf(touch.identifier, from.start, time))) return
-    drag = { id: from.id, end: from.end }
-    // The browser may be scrolling already, and would go on with the first step back.
-    if (from.end !== undefined) body.style.overflowY = 'hidden'
+  const begin = (next: Drag, from: number, time: number) => {
+    if (!motion.take(gripOf(next.id, from, time))) return
+    drag = next
+    // The browser is scrolling already, and would go on with the first step back.
+    if (next.end !== undefined) body.style.overflowY = 'hidden'
   }
   const letGo = () => {
     drag = undefined
@@ -50,6 +51,7 @@ export function dragByContent(body: HTMLElement, motion: SheetMotion, signal: Ab
     if (drag) return
     armed = undefined
     end = undefined
+    scrollers = []
     const [touch] = touches
     // Two fingers enlarge the page, and a layer that was opened from the content is not content.
     if (!touch || touches.length > 1 || isInLayer(target, body)) return
@@ -72,12 +74,11 @@ export function dragByContent(body: HTMLElement, motion: SheetMotion, signal: Ab
     motion.follow(gripOf(drag.id, touch.clientY, event.timeStamp))
   }
 
-  const promote = (touch: Touch, time: number) => {
-    const { clientY, identifier: id } = touch
+  const promote = ({ clientY, identifier: id }: Touch, time: number) => {
     if (armed) {
       const distance = clientY - armed.start
       const canLeave = distance > 0 ? armed.isAtTop && isAtTop() : armed.isAtEnd && isAtEnd()
-      if (canLeave && Math.abs(distance) > PROMOTION_SLOP_PX) begin(touch, { id, start: armed.start }, time)
+      if (canLeave && Math.abs(distance) > PROMOTION_SLOP_PX) begin({ id }, armed.start, time)
       if (canLeave || distance === 0) return
       armed = undefined
     }
@@ -86,7 +87,7 @@ export function dragByContent(body: HTMLElement, motion: SheetMotion, signal: Ab
       return
     }
     end = Math.max(end ?? clientY, clientY)
-    if (end - clientY >= CONTENT_END_SLOP_PX) begin(touch, { id, start: end, end }, time)
+    if (end - clientY >= CONTENT_END_SLOP_PX) begin({ id, end }, end, time)
   }
 
   const finish = (event: TouchEvent) => {
@@ -118,14 +119,12 @@ function scrollersAround(target: EventTarget | null, body: HTMLElement): HTMLEle
   const scrollers = [body]
   let element = target instanceof Element ? target : null
   for (; element && element !== body; element = element.parentElement) {
-    const scrolls = element.scrollHeight > element.clientHeight + 1
-    if (
-      element instanceof HTMLElement &&
-      scrolls &&
-      /auto|scroll/.test(getComputedStyle(element).overflowY)
-    ) {
-      scrollers.push(element)
-    }
+    if (element instanceof HTMLElement && scrollsByItself(element)) scrollers.push(element)
   }
   return scrollers
+}
+
+function scrollsByItself(element: HTMLElement): boolean {
+  const { scrollHeight, clientHeight } = element
+  return scrollHeight > clientHeight + 1 && /auto|scroll/.test(getComputedStyle(element).overflowY)
 }
