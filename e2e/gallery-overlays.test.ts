@@ -245,6 +245,22 @@ describe('tooltips', () => {
     expect(await dialog('Form').isVisible()).toBe(true)
   })
 
+  test('focus that comes back from what has closed does not bring it, so the next Escape closes more', async () => {
+    await button('Form').focus()
+    await press('Enter')
+    await expectFocus('Keep it')
+    await press('Shift+Tab', 'Shift+Tab')
+    await expectFocus('Reason')
+    await press('Enter')
+    await dialog('Reason').waitFor()
+    await press('Escape')
+    await expectFocus('Reason')
+    await gallery.page.waitForTimeout(300)
+    expect(await tip('Why is this asked?').isVisible()).toBe(false)
+    await press('Escape')
+    await dialog('Form').waitFor({ state: 'hidden' })
+  })
+
   test('the pointer can move onto it; a click on its button sends it away', async () => {
     const { mouse } = gallery.page
     const today = button('Today')

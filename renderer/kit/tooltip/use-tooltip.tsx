@@ -183,7 +183,11 @@ function listen(trigger: Element, latest: { current: TriggerState }): () => void
   })
   on('focusin', (event, { isIdle, focusTrigger, showLater }) => {
     const counts = focusTrigger === 'always' || (event.target === trigger && isFocusable(trigger))
-    if (!isIdle && focusTrigger !== 'never' && counts && getInteractionModality() === 'keyboard') showLater()
+    if (isIdle || focusTrigger === 'never' || !counts || getInteractionModality() !== 'keyboard') return
+    // What has just closed gives focus back. Nobody asks about the trigger then, and the next Escape is not
+    // meant for its tooltip.
+    const isGivenBack = event.relatedTarget instanceof Element && !event.relatedTarget.checkVisibility()
+    if (!isGivenBack) showLater()
   })
   // A tap on the tooltip takes the focus away too; there a press elsewhere is what closes it.
   on('focusout', (_event, { touch, isIdle, hideLater }) => {
