@@ -93,6 +93,11 @@ test('Enter searches, but not when it confirms a candidate of the input method',
   expect(search).toHaveBeenCalledOnce()
 })
 
+test('a page lays out the search as one box', () => {
+  const { container } = render(<SearchInput label="Search" value="" wrapClassName="grow" />)
+  expect(container.querySelector('.grow')).toBe(container.firstElementChild)
+})
+
 test('clearing the search gives the focus back to it', async () => {
   const clear = vi.fn()
   render(<SearchInput label="Search" value="灯" onClear={clear} clearLabel="Clear" />)

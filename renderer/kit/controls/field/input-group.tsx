@@ -86,6 +86,9 @@ export function InputGroup({
       statusVariant="detached"
       labelTooltip={labelTooltip}
       width={width}
+      xstyle={xstyle}
+      className={className}
+      style={style}
     >
       <div
         {...attributes}
@@ -96,13 +99,7 @@ export function InputGroup({
         aria-disabled={isDisabled || undefined}
         {...mergeProps(
           themeProps('input-group', { size, status: status?.type }),
-          stylex.props(
-            inputBox({ size, status: status?.type, isDisabled }),
-            isWrapping && styles.wrapping,
-            xstyle,
-          ),
-          className,
-          style,
+          stylex.props(inputBox({ size, status: status?.type, isDisabled }), isWrapping && styles.wrapping),
         )}
       >
         <SizeProvider value={size}>
