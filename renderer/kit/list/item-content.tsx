@@ -15,7 +15,13 @@ export interface ItemContentProps {
 
 const styles = stylex.create({
   side: { display: 'flex', alignItems: 'center', gap: spacing[2], flexShrink: 0 },
-  quiet: { color: color.textSecondary },
+  // A count, a key, a reason: words at the end are a note to the label.
+  end: {
+    color: color.textSecondary,
+    fontSize: text.supportingSize,
+    fontWeight: text.supportingWeight,
+    lineHeight: text.supportingLeading,
+  },
   body: { flexGrow: 1, flexBasis: 0, minWidth: 0, overflowWrap: 'anywhere', textAlign: 'start' },
   inline: { display: 'flex', alignItems: 'baseline', columnGap: spacing[2], flexWrap: 'wrap' },
   label: { display: 'block' },
@@ -53,7 +59,7 @@ export function ItemContent({
   )
 }
 
-/** What stands at the end of a row, in the quiet colour. */
+/** What stands at the end of a row. */
 export function ItemEnd({ children }: { children: ReactNode }) {
-  return isShown(children) && <span {...stylex.props(styles.side, styles.quiet)}>{children}</span>
+  return isShown(children) && <span {...stylex.props(styles.side, styles.end)}>{children}</span>
 }

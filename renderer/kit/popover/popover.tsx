@@ -34,6 +34,8 @@ const styles = stylex.create({
     maxHeight: { default: null, [OVERFLOWING]: `calc(100% - ${spacing[2]})` },
     positionTryOrder: { default: null, [OVERFLOWING]: 'most-block-size' },
   },
+  // Where the middle of the trigger is near the edge of the window, the popover moves along, but not up to it.
+  beside: { marginInline: spacing[2] },
   surface: {
     maxHeight: `calc(100dvh - ${spacing[4]})`,
     // Only when it must: a scrolling box cuts off the focus rings at its edge.
@@ -49,13 +51,14 @@ export function Popover({
   isOpen: controlledIsOpen,
   onOpenChange,
   isModal = false,
-  placement,
-  alignment,
+  placement = 'above',
+  alignment = 'center',
   width,
   xstyle,
   className,
   style,
 }: PopoverProps) {
+  const isCentred = alignment === 'center' && (placement === 'above' || placement === 'below')
   const wrapperRef = useRef<HTMLSpanElement>(null)
   const report = (isNowOpen: boolean) => {
     if (isNowOpen !== controlledIsOpen) onOpenChange?.(isNowOpen)
@@ -104,7 +107,7 @@ export function Popover({
         placement,
         alignment,
         offset: spacing[1],
-        xstyle: styles.layer,
+        xstyle: [styles.layer, isCentred && styles.beside],
       })}
     </>
   )

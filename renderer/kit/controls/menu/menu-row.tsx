@@ -3,6 +3,7 @@ import type { HTMLAttributes, PointerEvent, ReactNode, Ref } from 'react'
 import { isShown } from '../../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
+import { ItemEnd } from '../../list/item-content.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, focus, overlay, radius, size, spacing, text } from '../../tokens.stylex.ts'
 import { LabelWithReason } from '../options/label-with-reason.tsx'
@@ -57,7 +58,6 @@ const styles = stylex.create({
     fontSize: text.supportingSize,
     lineHeight: text.supportingLeading,
   },
-  end: { display: 'flex', alignItems: 'center', gap: spacing[2], flexShrink: 0, color: color.textSecondary },
 })
 
 const heights = stylex.create({
@@ -131,7 +131,7 @@ export function MenuRow({
           <span {...stylex.props(styles.description)}>{description}</span>
         )}
       </span>
-      {isShown(endContent) && <span {...stylex.props(styles.end)}>{endContent}</span>}
+      <ItemEnd>{endContent}</ItemEnd>
     </div>
   )
 }
