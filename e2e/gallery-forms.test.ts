@@ -230,6 +230,20 @@ describe('choices', () => {
     await press('Tab')
     await expectFocus(byRole('link', 'Write'))
   })
+
+  test('in a narrow place a tab keeps its icon, and its words show whole under the pointer', async () => {
+    const tab = byRole('button', 'Read')
+    const words = tab.getByText('Read').first()
+    const narrowTo = (width: number) =>
+      tab.evaluate((element, size) => (element.style.width = `${size}px`), width)
+    await words.hover()
+    expect(await words.getAttribute('title')).toBeNull()
+    await narrowTo(60)
+    await words.hover({ position: { x: 2, y: 2 } })
+    await expect.poll(() => words.getAttribute('title')).toBe('Read')
+    await narrowTo(30)
+    expect((await tab.locator('svg').boundingBox())?.width).toBe(16)
+  })
 })
 
 describe('sliders', () => {

@@ -17,6 +17,7 @@ import { renderIconSlot, type IconSlot } from '../icon/icon.tsx'
 import { Spinner } from '../icon/spinner.tsx'
 import { computeTargetAndRel } from '../list/link-target.ts'
 import { useTranslator } from '../messages/provider.tsx'
+import { showWholeWhenCutOff } from '../text/cut-off.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { ButtonTooltip } from './button-tooltip.tsx'
 import { buttonStyles, iconOnlyStyles, sizeStyles, variantStyles } from './button-styles.ts'
@@ -153,6 +154,8 @@ export function Button({
       )}
       {!isIconOnly && (
         <span
+          // Whatever a tooltip says, it says it alone.
+          onPointerEnter={isShown(tooltip) ? undefined : showWholeWhenCutOff}
           {...stylex.props(
             buttonStyles.label,
             variant === 'navigation' && buttonStyles.rowLabel,

@@ -61,7 +61,8 @@ const tones = stylex.create({
 })
 
 const styles = stylex.create({
-  root: { flexShrink: 0 },
+  // The page keeps drawings within their box; an icon keeps its size, however narrow its control becomes.
+  root: { flexShrink: 0, maxWidth: 'none' },
   span: {
     display: 'inline-flex',
     alignItems: 'center',

@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState, type RefCallback } from 'react'
 import { observeResize } from '../hooks/resize.ts'
+import { contentBox } from './cut-off.ts'
 
 interface Truncation {
   isTruncated: boolean
@@ -54,16 +55,6 @@ function observeText(element: HTMLElement, measure: () => void): () => void {
 
 function isCutOff(element: HTMLElement, maxLines: number): boolean {
   if (maxLines === 1) return element.scrollWidth > element.offsetWidth
-  return contentHeight(element) > element.offsetHeight
-}
-
-/** A clamped box reports its clamped scroll height in some layouts; a range over its contents does not. */
-function contentHeight(element: HTMLElement): number {
-  try {
-    const range = document.createRange()
-    range.selectNodeContents(element)
-    return range.getBoundingClientRect().height
-  } catch {
-    return element.scrollHeight
-  }
+  // A clamped box reports its clamped scroll height in some layouts; a range over its contents does not.
+  return (contentBox(element)?.height ?? element.scrollHeight) > element.offsetHeight
 }

@@ -4,6 +4,7 @@ import { overlayStyles } from '../../button/overlay.ts'
 import { focusOutlineProps } from '../../focus/outline.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
+import { showWholeWhenCutOff } from '../../text/cut-off.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import {
   color,
@@ -162,7 +163,7 @@ export function SegmentedControlItem({
     >
       {renderIconSlot(icon, { size: size === 'sm' ? 'sm' : 'md' })}
       {!isLabelHidden && (
-        <span data-label={label} {...stylex.props(styles.label)}>
+        <span data-label={label} onPointerEnter={showWholeWhenCutOff} {...stylex.props(styles.label)}>
           {label}
         </span>
       )}

@@ -5,6 +5,7 @@ import { focusOutlineProps } from '../../focus/outline.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { devWarn } from '../../messages/development.ts'
+import { showWholeWhenCutOff } from '../../text/cut-off.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, duration, font, layout, radius, size as sizes, spacing, text } from '../../tokens.stylex.ts'
 import { useTabList } from './tab-list-context.ts'
@@ -171,7 +172,9 @@ export function Tab({
       {renderIconSlot(shownIcon, { size: 'md' })}
       {!isLabelHidden && label !== '' && (
         <span {...stylex.props(styles.label)}>
-          <span {...stylex.props(styles.words)}>{label}</span>
+          <span onPointerEnter={showWholeWhenCutOff} {...stylex.props(styles.words)}>
+            {label}
+          </span>
           <span aria-hidden="true" {...stylex.props(styles.words, styles.widest)}>
             {label}
           </span>

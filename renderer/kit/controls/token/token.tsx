@@ -11,6 +11,7 @@ import { bareControl } from '../../input/bare-control.ts'
 import { useClickableContainer } from '../../list/clickable-container.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { VisuallyHidden } from '../../text/visually-hidden.tsx'
+import { showWholeWhenCutOff } from '../../text/cut-off.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { tokenColors, tokenSizes, tokenStyles as styles } from './token-styles.ts'
 
@@ -81,7 +82,9 @@ export function Token({
   const words = isLabelHidden ? (
     <VisuallyHidden>{label}</VisuallyHidden>
   ) : (
-    <span {...stylex.props(styles.label)}>{label}</span>
+    <span onPointerEnter={showWholeWhenCutOff} {...stylex.props(styles.label)}>
+      {label}
+    </span>
   )
   const end = (
     <>

@@ -1,0 +1,24 @@
+import type { PointerEvent } from 'react'
+
+/**
+ * For the words on a control, as `onPointerEnter`: those that end in dots are shown whole by the browser. It costs
+ * nothing until the pointer comes, and a page has hundreds of such words that nothing cuts off.
+ */
+export function showWholeWhenCutOff({ currentTarget }: PointerEvent<HTMLElement>): void {
+  // Half a pixel too few is enough for the dots, and the scroll width knows whole ones only.
+  const width = contentBox(currentTarget)?.width ?? currentTarget.scrollWidth
+  const isCutOff = width - currentTarget.getBoundingClientRect().width > 0.1
+  if (isCutOff) currentTarget.title = currentTarget.textContent
+  else currentTarget.removeAttribute('title')
+}
+
+/** The box that the contents take, or would take where they are cut off; nothing where it cannot be measured. */
+export function contentBox(element: HTMLElement): DOMRect | undefined {
+  try {
+    const range = document.createRange()
+    range.selectNodeContents(element)
+    return range.getBoundingClientRect()
+  } catch {
+    return undefined
+  }
+}
