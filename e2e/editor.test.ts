@@ -72,6 +72,7 @@ test('a look at the commands leaves the caret in its place', async () => {
   await program.page.getByRole('dialog').waitFor()
   await keyboard.press('Escape')
   await program.page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await keyboard.press('Escape') // once more than needed
   await keyboard.type('声')
   await expect.poll(paragraphs).toEqual(['夜', '潮声'])
 })

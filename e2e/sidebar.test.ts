@@ -50,8 +50,12 @@ test('a page opens at its top, and going back finds it where it was left', async
   await program.page.getByRole('link', { name: 'Home' }).click()
   await program.page.getByRole('textbox', { name: 'Story idea' }).waitFor()
   await expect.poll(scrollTop).toBe(0)
-  await program.page.getByRole('button', { name: 'Back', exact: true }).click()
+  const back = program.page.getByRole('button', { name: 'Back', exact: true })
+  await back.press('Enter')
   await expect.poll(scrollTop).toBe(150)
+  // There is nothing before the first page: the button takes no more keys, and the page does.
+  await back.press('Enter')
+  await expect.poll(() => main().evaluate((element) => element === document.activeElement)).toBe(true)
   await program.page.setViewportSize({ width: 1440, height: 860 })
 })
 

@@ -44,9 +44,11 @@ test('an author plans, writes, and goes on where they stopped after a restart', 
     if (line !== 'Third.') await keyboard.press('Enter')
   }
   await keyboard.press('ArrowUp')
+  await program.page.getByRole('searchbox').focus()
   await keyboard.press('Control+\\')
   await expect.poll(() => button('New chapter').count()).toBe(0)
   await expect.poll(() => button('Bookshelf').count()).toBe(0)
+  await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
 
   await program.quit()
   program = await computer.startWithWindows()
@@ -94,11 +96,10 @@ test('a chapter that is deleted in one window can still be read and copied in th
   await shown('After the ebb', other)
   expect(await prose(other).getAttribute('contenteditable')).toBe('false')
   await expect.poll(() => button(/After the ebb$/, other).count()).toBe(0)
-  const copied = await prose(other).evaluate((element) => {
-    getSelection()?.selectAllChildren(element)
-    document.execCommand('copy')
-    return navigator.clipboard.readText()
-  })
+  await prose(other).focus()
+  await other.keyboard.press('Control+a')
+  await other.keyboard.press('Control+c')
+  const copied = await other.evaluate(() => navigator.clipboard.readText())
   expect(copied).toContain('Second. Here.')
 })
 

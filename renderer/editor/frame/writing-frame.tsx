@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { cn, usePanelResize, useTranslation } from '../../shell/index.ts'
 
 const MIN_RAIL_PX = 200
@@ -30,6 +30,17 @@ export function WritingFrame({
   const frame = useRef<HTMLDivElement>(null)
   const [width, setWidth] = useState(START_RAIL_PX)
   const isHidden = isSmallScreen || isImmersive || isCollapsed
+  const rail = useRef<HTMLDivElement>(null)
+  const wasHidden = useRef(isHidden)
+  useLayoutEffect(() => {
+    if (isHidden === wasHidden.current) return
+    wasHidden.current = isHidden
+    // What had the keyboard went with the rail, or with the button that showed it.
+    const { activeElement } = document
+    if (activeElement === document.body || rail.current?.contains(activeElement)) {
+      frame.current?.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
+    }
+  }, [isHidden])
 
   const { dragging, ...resize } = usePanelResize({
     getWidth: () => width,
@@ -62,6 +73,7 @@ export function WritingFrame({
         )}
       >
         <div
+          ref={rail}
           inert={isHidden}
           aria-hidden={isHidden || undefined}
           className={cn('relative min-h-0 min-w-0 overflow-hidden', isHidden && 'invisible opacity-0')}

@@ -27,6 +27,8 @@ export function ChapterEditorSurface({
         <ContentEditable
           data-chapter-prose
           ariaLabel={label}
+          // A chapter that cannot be written in can still be read and copied with the keyboard.
+          tabIndex={0}
           spellCheck={false}
           style={style}
           className={cn(

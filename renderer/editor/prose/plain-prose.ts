@@ -1,21 +1,26 @@
 import {
+  $addUpdateTag,
   $createParagraphNode,
   $getRoot,
   $getSelection,
   $isElementNode,
   $isLineBreakNode,
   $isRangeSelection,
+  $setSelection,
   COMMAND_PRIORITY_HIGH,
   CONTROLLED_TEXT_INSERTION_COMMAND,
   type ElementNode,
+  FOCUS_COMMAND,
   FORMAT_ELEMENT_COMMAND,
   FORMAT_TEXT_COMMAND,
   KEY_DOWN_COMMAND,
+  KEY_ESCAPE_COMMAND,
   type LexicalEditor,
   type LexicalNode,
   mergeRegister,
   type NodeKey,
   PASTE_COMMAND,
+  SKIP_SCROLL_INTO_VIEW_TAG,
 } from 'lexical'
 import { undoManagerOf } from '../binding/bind-document.ts'
 
@@ -29,6 +34,20 @@ export function registerPlainProse(editor: LexicalEditor): () => void {
     editor.registerCommand(
       KEY_DOWN_COMMAND,
       ({ key, ctrlKey, metaKey }) => (ctrlKey || metaKey) && ['b', 'i', 'u'].includes(key.toLowerCase()),
+      COMMAND_PRIORITY_HIGH,
+    ),
+    // The editor would let go of the keyboard, and what is typed next would be lost.
+    editor.registerCommand(KEY_ESCAPE_COMMAND, () => true, COMMAND_PRIORITY_HIGH),
+    // Once another field has had the caret, the browser would put it at the beginning of the chapter. Only a
+    // press on the prose says itself where it belongs.
+    editor.registerCommand(
+      FOCUS_COMMAND,
+      () => {
+        if (editor.getRootElement()?.matches(':active')) return false
+        $addUpdateTag(SKIP_SCROLL_INTO_VIEW_TAG)
+        $setSelection($getSelection()?.clone() ?? null)
+        return false
+      },
       COMMAND_PRIORITY_HIGH,
     ),
     editor.registerCommand(

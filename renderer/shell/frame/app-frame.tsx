@@ -8,6 +8,7 @@ import { SidebarLayout } from './sidebar/sidebar-layout.tsx'
 import { SidebarResizeHandle } from './sidebar/sidebar-resize-handle.tsx'
 import { useSidebarWidthPreview } from './sidebar/use-sidebar-width-preview.ts'
 import { WindowToolbar } from './sidebar/window-toolbar.tsx'
+import { usePageFocus } from './use-page-focus.ts'
 import { usePageScroll } from './use-page-scroll.ts'
 
 /** Everything around the page that the author is on. */
@@ -16,6 +17,7 @@ export function AppFrame({ children }: { children: ReactNode }) {
   const canGoBack = useCanGoBack()
   const canGoForward = useCanGoForward()
   usePageScroll()
+  usePageFocus()
   const { sidebarWidth, isSidebarCollapsed, setSidebarCollapsed, assistantRailWidth } = usePaneWidthsStore()
   const { frameRef, ...preview } = useSidebarWidthPreview({
     assistantWidth: assistantRailWidth,

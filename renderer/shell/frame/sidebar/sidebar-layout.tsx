@@ -44,6 +44,10 @@ export function SidebarLayout({
       ? observeResize(element, () => mainContentWidthStore.setWidth(element.clientWidth))
       : undefined
   }, [])
+  const navigation = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    if (collapsed && navigation.current?.contains(document.activeElement)) main.current?.focus()
+  }, [collapsed])
   return (
     <div
       ref={ref}
@@ -76,6 +80,7 @@ export function SidebarLayout({
         />
       </header>
       <nav
+        ref={navigation}
         id={SIDEBAR_ID}
         aria-label={t('nav.sidebar')}
         inert={collapsed}
@@ -92,9 +97,10 @@ export function SidebarLayout({
       </nav>
       <main
         ref={main}
+        tabIndex={-1}
         data-app-main-scroll-container="true"
         className={cn(
-          'relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface)',
+          'relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface) outline-none',
           'transition-[margin]',
           MOTION,
           collapsed && 'mt-(--navigation-header-height)',
