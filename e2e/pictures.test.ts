@@ -40,7 +40,7 @@ test('a picture from the disk becomes the cover of a new novel, and stays it', a
   await chooseCover(notes)
   await program.page.getByText('This file can’t be used.').waitFor()
   await chooseCover(cover)
-  await button('Cover').locator('img').waitFor()
+  await program.page.getByRole('dialog').locator('img').waitFor()
   await program.page.getByRole('textbox', { name: 'Title' }).fill('Letters from the Tide')
   await button('Create').click()
   await button('Write the first chapter').waitFor()

@@ -76,7 +76,7 @@ export function ImagePickerPreview({
     <NoPicture text={emptyText} />
   )
   const box = cn(
-    'relative block w-full overflow-hidden rounded-(--radius-element) bg-(--color-neutral) p-0 text-start',
+    'relative w-full overflow-hidden rounded-(--radius-element) bg-(--color-neutral)',
     variant === 'banner' && (url ? 'h-32' : 'h-20'),
     variant === 'identity' && 'h-33 min-h-33 @min-[560px]:h-full',
     variant === 'compact' && 'size-25',
@@ -95,34 +95,36 @@ export function ImagePickerPreview({
       )}
     >
       {variant !== 'identity' && <span className="font-medium">{label}</span>}
-      {isButton ? (
-        <Tooltip content={choosesAtOnce ? chooseText : undefined}>
-          <button
-            type="button"
-            aria-label={label}
-            disabled={disabled && variant === 'identity'}
-            onClick={choosesAtOnce ? choose : () => setIsFullViewOpen(true)}
-            className={cn(
-              box,
-              choosesAtOnce && 'overflow-visible',
-              'focus-visible:outline-2 focus-visible:outline-(--focus-outline-color)',
-            )}
+      <div
+        className={cn(
+          box,
+          choosesAtOnce && 'overflow-visible',
+          'has-focus-visible:outline-2 has-focus-visible:outline-(--focus-outline-color)',
+        )}
+      >
+        {picture}
+        {choosesAtOnce && (
+          <span
+            aria-hidden="true"
+            // Half outside, and between the words at the top and at the foot of a drawn cover.
+            className="absolute -end-2.5 top-13 flex size-7 items-center justify-center rounded-full border border-(--color-border) bg-(--color-background-popover) text-(--color-icon-primary)"
           >
-            {picture}
-            {choosesAtOnce && (
-              <span
-                aria-hidden="true"
-                // Half outside, and between the words at the top and at the foot of a drawn cover.
-                className="absolute -end-2.5 top-13 flex size-7 items-center justify-center rounded-full border border-(--color-border) bg-(--color-background-popover) text-(--color-icon-primary)"
-              >
-                <Icon icon={ImagePlus} />
-              </span>
-            )}
-          </button>
-        </Tooltip>
-      ) : (
-        <div className={box}>{picture}</div>
-      )}
+            <Icon icon={ImagePlus} />
+          </span>
+        )}
+        {isButton && (
+          // Over the picture and not around it: the words of a drawn cover are not those of a button.
+          <Tooltip content={choosesAtOnce ? chooseText : undefined}>
+            <button
+              type="button"
+              aria-label={label}
+              disabled={disabled && variant === 'identity'}
+              onClick={choosesAtOnce ? choose : () => setIsFullViewOpen(true)}
+              className="absolute inset-0 outline-none"
+            />
+          </Tooltip>
+        )}
+      </div>
       {variant === 'banner' && actions}
       <TaskDialog
         isOpen={isFullViewOpen}

@@ -18,7 +18,7 @@ export const ChapterProse = memo(function ChapterProse({ projectId, view, ...edi
         // The title, the prose and the footer share one column, which a scroll bar would push aside.
         'min-h-0 grow [&>*]:[scrollbar-width:none]',
         view.isFocusParagraph &&
-          '[&_[data-chapter-prose]>*]:opacity-45 [&_[data-chapter-prose]>[data-is-written]]:opacity-100',
+          '[&_[data-chapter-prose]>*]:opacity-65 [&_[data-chapter-prose]>[data-is-written]]:opacity-100',
       )}
     >
       <ChapterEditor key={editor.chapterId} {...editor} fontFamily={view.fontFamily} fontSize={view.fontSize}>
