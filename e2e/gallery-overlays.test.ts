@@ -134,6 +134,15 @@ describe('layers', () => {
     expect(await list.isVisible()).toBe(false)
   })
 
+  test('a list that opens with the focus stays open when the focus came by a press', async () => {
+    await gallery.page.getByRole('combobox', { name: 'Place' }).click()
+    const list = gallery.page.locator('[popover=auto]').getByText('Heron Bay')
+    await list.waitFor()
+    await press('Escape')
+    await list.waitFor({ state: 'hidden' })
+    await expectFocus('Place')
+  })
+
   test('a layer at a fixed place covers the window until Escape', async () => {
     await button('Spotlight').click()
     const light = gallery.page.getByText('Escape puts the light out.')

@@ -189,6 +189,7 @@ function Suggestions() {
         role="combobox"
         aria-label="Place"
         value={text}
+        onFocus={() => show()}
         onChange={(event) => {
           setText(event.target.value)
           show()

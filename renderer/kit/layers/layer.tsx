@@ -15,6 +15,7 @@ import { createPortal } from 'react-dom'
 import { keepCaret } from '../focus/caret.ts'
 import { useLatest } from '../hooks/latest.ts'
 import type { StyledProps } from '../hooks/merge-props.ts'
+import { trackPresses, waitForRelease } from '../interaction/press.ts'
 import { toCssLength, type Length } from '../layout/spacing.ts'
 import { spacing } from '../tokens.stylex.ts'
 import { linkAnchor } from './anchor.ts'
@@ -121,7 +122,10 @@ export function useLayer({
   const id = useId()
   const anchorId = `--velmor-anchor-${id.replaceAll(/[^\w-]/g, '')}`
   const [mount, setMount] = useState<Mount>()
-  const { isOpen, show, hide, anchorRef, layerRef } = useNativePopover(anchorId, { onShow, onHide })
+  const { isOpen, show, hide, anchorRef, layerRef } = useNativePopover(anchorId, lightDismiss, {
+    onShow,
+    onHide,
+  })
 
   const sentinelRef = useCallback((sentinel: Element | null) => {
     if (!sentinel) return
@@ -219,7 +223,11 @@ function offsetStyle({ placement = 'above', positioning = 'anchor', offset }: Po
  * Drives the native popover and follows it: the browser closes a light-dismissing layer by itself, and says
  * so before it happens. A `show` that comes before the element exists is done when it does.
  */
-function useNativePopover(anchorId: string, callbacks: Pick<LayerOptions, 'onShow' | 'onHide'>) {
+function useNativePopover(
+  anchorId: string,
+  lightDismiss: boolean,
+  callbacks: Pick<LayerOptions, 'onShow' | 'onHide'>,
+) {
   const [isOpen, setIsOpen] = useState(false)
   const latest = useLatest(callbacks)
   const state = useRef({
@@ -242,9 +250,14 @@ function useNativePopover(anchorId: string, callbacks: Pick<LayerOptions, 'onSho
       if (isNowOpen) latest.current.onShow?.()
       else latest.current.onHide?.()
     }
+    const showAwaited = () => {
+      if (current.isAwaited) show()
+    }
     const show = () => {
-      current.isAwaited = !current.layer
-      if (!current.layer || current.isOpen) return
+      if (current.isOpen) return
+      // A press that opens the layer, such as one that focuses its field, would close it at its release.
+      current.isAwaited = !current.layer || (lightDismiss && waitForRelease(showAwaited))
+      if (!current.layer || current.isAwaited) return
       withCaret = keepCaret()
       // The source makes a layer that opens from inside another its child, wherever it stands in the page.
       current.layer.showPopover?.({
@@ -272,7 +285,7 @@ function useNativePopover(anchorId: string, callbacks: Pick<LayerOptions, 'onSho
         const followToggle = (event: Event) => follow((event as ToggleEvent).newState === 'open')
         layer.addEventListener('beforetoggle', followToggle)
         current.layer = layer
-        if (current.isAwaited) show()
+        showAwaited()
         return () => {
           layer.removeEventListener('beforetoggle', followToggle)
           current.layer = null
@@ -281,11 +294,12 @@ function useNativePopover(anchorId: string, callbacks: Pick<LayerOptions, 'onSho
         }
       },
     }
-  }, [anchorId, latest])
+  }, [anchorId, lightDismiss, latest])
 
   useLayoutEffect(() => {
     const current = state.current
     current.isMounted = true
+    trackPresses()
     return () => {
       current.isMounted = false
     }
