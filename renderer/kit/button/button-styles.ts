@@ -34,6 +34,10 @@ export const buttonStyles = stylex.create({
   icon: { display: 'inline-flex', flexShrink: 0 },
   rowIcon: { color: color.iconSecondary },
   currentIcon: { color: color.iconAccent },
+  plainIcon: {
+    width: spacing[5],
+    color: { default: color.iconSecondary, ':hover': color.iconPrimary },
+  },
   /** Opened, pressed or current: the fill stays while it is so. */
   held: {
     backgroundColor: {
@@ -122,11 +126,11 @@ export const variantStyles = stylex.create({
     textAlign: 'start',
     whiteSpace: 'normal',
   },
-  // An icon inside a line of text or a field, without a box of its own.
+  // An icon inside a line of text or a field, or a name with its picture, without a box of its own.
   'icon-plain': {
-    width: spacing[5],
-    height: spacing[5],
+    height: 'auto',
+    minHeight: spacing[5],
     paddingInline: spacing[0],
-    color: { default: color.iconSecondary, ':hover': color.iconPrimary },
+    color: { default: color.textSecondary, ':hover': color.textPrimary },
   },
 })

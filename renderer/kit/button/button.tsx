@@ -130,6 +130,7 @@ export function Button({
         isIconOnly && iconOnlyStyles[size],
         !FILLED.has(variant) && buttonStyles.held,
         variantStyles[variant],
+        isIconOnly && variant === 'icon-plain' && buttonStyles.plainIcon,
         !isDisabled &&
           !BARE.has(variant) &&
           (FILLED.has(variant) ? overlayStyles.onColor : overlayStyles.onSurface),
