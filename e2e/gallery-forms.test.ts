@@ -175,11 +175,13 @@ describe('choices', () => {
     await isChecked(byRole('radio', 'Finished')).toBe(true)
   })
 
-  test('a press on the words of a radio button or a switch reaches it', async () => {
+  test('a press on the words of a radio button or a switch reaches it, and the keyboard goes on there', async () => {
     await gallery.page.getByText('A chapter every week').click()
     await isChecked(byRole('radio', 'Appearing')).toBe(true)
+    await expectFocus(byRole('radio', 'Appearing'))
     await gallery.page.getByText('Marks repetition and stiff phrases').click()
     await isChecked(byRole('switch', 'Phrasing hints')).toBe(false)
+    await expectFocus(byRole('switch', 'Phrasing hints'))
   })
 
   test('reading more about a switch does not turn it', async () => {

@@ -22,8 +22,9 @@ export function useInputContainer({ containerRef, inputRef, disabled = false }: 
 function activate(control: Focusable | null) {
   if (!control) return
   const isPressed = control instanceof HTMLElement && (isPopupTrigger(control) || !isTextField(control))
+  // A pressed control has the focus as well, and the keyboard goes on from there.
+  control.focus()
   if (isPressed) control.click()
-  else control.focus()
 }
 
 /** A search field that lists suggestions opens them by typing; a button opens its popup by a press. */

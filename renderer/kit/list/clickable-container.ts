@@ -88,6 +88,8 @@ export function useClickableContainer({
       else if (control) control.click()
       else window.location.assign(href)
     } else if (!onClick && control) {
+      // As a real press does: the keyboard goes on from here.
+      control.focus({ preventScroll: true })
       control.dispatchEvent(copyClick(event.nativeEvent))
       event.stopPropagation()
     }
