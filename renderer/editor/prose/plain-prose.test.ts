@@ -24,6 +24,7 @@ function changed(change: () => void): string[] {
 test.each([
   ['lines become paragraphs', '一\n二', ['她来了一', '二']],
   ['blank lines are none', '\r\n一\r\n　　\r\n\r\n　　二\r\n', ['她来了', '一', '　　二']],
+  ["a word processor's line breaks are lines", '一\v二\u2028三', ['她来了一', '二', '三']],
   ['nothing but lines changes nothing', '\n\n', ['她来了']],
 ])('text that is put in at the end: %s', (_, text, expected) => {
   expect(changed(() => $insertProse(text))).toEqual(expected)

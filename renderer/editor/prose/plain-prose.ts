@@ -75,16 +75,20 @@ export function registerPlainProse(editor: LexicalEditor): () => void {
   )
 }
 
+/** Word processors hand over a line break inside a paragraph as a vertical tab, others as a separator. */
+const LINE_BREAK = /\r\n|[\r\v\f\u0085\u2028\u2029]/g
+
 /** Writes text over the selection, or at the end when there is none; every line becomes a paragraph. */
 export function $insertProse(text: string): void {
   const selection = $getSelection()
   const target = $isRangeSelection(selection) ? selection : $getRoot().selectEnd()
-  if (!/[\r\n\t]/.test(text)) {
-    target.insertText(text)
+  const lines = text.replaceAll(LINE_BREAK, '\n')
+  if (!/[\n\t]/.test(lines)) {
+    target.insertText(lines)
     return
   }
   const preExisting = new Set($lineBreaks().map((lineBreak) => lineBreak.getKey()))
-  target.insertRawText(text.replaceAll('\r\n', '\n').replaceAll('\r', '\n'))
+  target.insertRawText(lines)
   $splitImportedLineBreaks(preExisting)
 }
 
