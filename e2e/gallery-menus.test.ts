@@ -293,7 +293,7 @@ describe('selectors', () => {
   })
 
   test('a long list keeps its width while it scrolls, and a search shows what it finds from the top', async () => {
-    const width = async () => (await list().boundingBox())?.width
+    const width = () => list().evaluate((element: HTMLElement) => element.offsetWidth)
     await field('Search five thousand').click()
     await named('option', 'Chapter 1').waitFor()
     const atFirst = await width()
