@@ -44,11 +44,17 @@ test('an author plans, writes, and goes on where they stopped after a restart', 
     if (line !== 'Third.') await keyboard.press('Enter')
   }
   await keyboard.press('ArrowUp')
-  await program.page.getByRole('searchbox').focus()
+  // What has the keyboard goes away, and the prose takes it.
+  for (const hidden of [button('Bookshelf'), program.page.getByRole('searchbox')]) {
+    await hidden.focus()
+    await keyboard.press('Control+\\')
+    await expect.poll(() => button('New chapter').count()).toBe(0)
+    await expect.poll(() => button('Bookshelf').count()).toBe(0)
+    await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
+    await keyboard.press('Control+\\')
+    await button('Bookshelf').waitFor()
+  }
   await keyboard.press('Control+\\')
-  await expect.poll(() => button('New chapter').count()).toBe(0)
-  await expect.poll(() => button('Bookshelf').count()).toBe(0)
-  await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
 
   await program.quit()
   program = await computer.startWithWindows()

@@ -30,14 +30,13 @@ export function WritingFrame({
   const frame = useRef<HTMLDivElement>(null)
   const [width, setWidth] = useState(START_RAIL_PX)
   const isHidden = isSmallScreen || isImmersive || isCollapsed
-  const rail = useRef<HTMLDivElement>(null)
   const wasHidden = useRef(isHidden)
   useLayoutEffect(() => {
     if (isHidden === wasHidden.current) return
     wasHidden.current = isHidden
-    // What had the keyboard went with the rail, or with the button that showed it.
-    const { activeElement } = document
-    if (activeElement === document.body || rail.current?.contains(activeElement)) {
+    // What had the keyboard went with the rail or the bar above it, or was the button that showed the rail.
+    const { activeElement, body } = document
+    if (activeElement === body || !activeElement?.checkVisibility({ visibilityProperty: true })) {
       frame.current?.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
     }
   }, [isHidden])
@@ -73,7 +72,6 @@ export function WritingFrame({
         )}
       >
         <div
-          ref={rail}
           inert={isHidden}
           aria-hidden={isHidden || undefined}
           className={cn('relative min-h-0 min-w-0 overflow-hidden', isHidden && 'invisible opacity-0')}
