@@ -1,7 +1,7 @@
 export type NarrativeLanguage = 'zh-CN' | 'en-US'
 
 /** The assistant's texts and the volume made for a first chapter exist in these two languages only. */
-export function assistantRuntimeLanguage(language: string | undefined): NarrativeLanguage {
+export function assistantRuntimeLanguage(language: string | null | undefined): NarrativeLanguage {
   return language === 'zh-CN' ? 'zh-CN' : 'en-US'
 }
 

@@ -5,12 +5,18 @@ import type {
   SetChapterPovInput,
   UpdateChapterInput,
 } from '../../../shared/novel/index.ts'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import {
+  assistantRuntimeLanguage,
+  type Connection,
+  type Env,
+  type NarrativeLanguage,
+  systemEnv,
+} from '../../runtime/index.ts'
 import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { emptyChapterYjsState } from '../documents/index.ts'
 import { requireText, toPlannedWords } from '../given-values.ts'
 import { applyDailyWordDelta, logActivity } from '../goals/index.ts'
-import { resolveChapterVolumeId, type WriteLanguage } from '../outline/index.ts'
+import { resolveChapterVolumeId } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
 import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
 
@@ -40,7 +46,7 @@ export interface NewChapter extends CreateChapterInput {
 
 export interface ChapterWriteOptions {
   /** Names a volume that has to be made on the way; the novel's own language decides when absent. */
-  language?: WriteLanguage
+  language?: NarrativeLanguage
 }
 
 /** Appends an empty chapter to the novel. */
@@ -194,12 +200,12 @@ function volumeFor(
   connection: Connection,
   projectId: string,
   requested: string | null | undefined,
-  language: WriteLanguage | undefined,
+  language: NarrativeLanguage | undefined,
   env: Env,
 ): string {
-  const written = connection.prepare('SELECT language FROM projects WHERE id = ?').pluck()
-  const fallback = written.get(projectId) === 'zh-CN' ? 'zh-CN' : 'en-US'
-  return resolveChapterVolumeId(connection, projectId, requested, language ?? fallback, env)
+  const find = connection.prepare('SELECT language FROM projects WHERE id = ?').pluck()
+  const written = assistantRuntimeLanguage(find.get(projectId) as string | null | undefined)
+  return resolveChapterVolumeId(connection, projectId, requested, language ?? written, env)
 }
 
 /** Only a chapter told by one character keeps that character. */

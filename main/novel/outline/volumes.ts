@@ -1,12 +1,9 @@
 import type { ChapterOutline } from '../../../shared/novel/index.ts'
 import { POV_TYPES } from '../../../shared/novel/index.ts'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, type NarrativeLanguage, systemEnv } from '../../runtime/index.ts'
 import { createOutlineNode } from './outline-nodes.ts'
 
-/** The languages in which the program itself writes into a novel. */
-export type WriteLanguage = 'zh-CN' | 'en-US'
-
-const DEFAULT_VOLUME_TITLES: Record<WriteLanguage, string> = { 'zh-CN': '第一卷', 'en-US': 'Volume One' }
+const DEFAULT_VOLUME_TITLES: Record<NarrativeLanguage, string> = { 'zh-CN': '第一卷', 'en-US': 'Volume One' }
 
 /**
  * The volume that a chapter goes into: the requested one, else the latest, else a new one. Whoever creates
@@ -16,7 +13,7 @@ export function resolveChapterVolumeId(
   connection: Connection,
   projectId: string,
   requested: string | null | undefined,
-  language: WriteLanguage,
+  language: NarrativeLanguage,
   env: Env = systemEnv,
 ): string {
   const wanted = requested?.trim()
