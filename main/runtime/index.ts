@@ -31,7 +31,7 @@ export { statement } from './database/statement.ts'
 export { runInTransaction } from './database/transaction.ts'
 export { LocalDataWriteError } from './database/write-queue.ts'
 export { assistantRuntimeLanguage, dialogLanguage, type NarrativeLanguage } from './language.ts'
-export { flushFolder, writeDurableFile, writeDurableFileSync } from './files/durable-file.ts'
+export { flushFolder, writeDurableFile } from './files/durable-file.ts'
 export {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,

@@ -1,4 +1,3 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
 import { open, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { systemEnv } from '../env.ts'
@@ -24,33 +23,6 @@ export async function writeDurableFile(path: string, content: string | Uint8Arra
     throw error
   }
   await flushFolder(dirname(path))
-}
-
-/** The same for callers that may not give up the event loop between deciding and writing. */
-export function writeDurableFileSync(path: string, content: string | Uint8Array): void {
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  const temporary = temporaryNameFor(path)
-  try {
-    const file = openSync(temporary, 'wx', 0o600)
-    try {
-      const bytes = typeof content === 'string' ? Buffer.from(content) : content
-      for (let written = 0; written < bytes.length;) written += writeSync(file, bytes, written)
-      fsyncSync(file)
-    } finally {
-      closeSync(file)
-    }
-    renameSync(temporary, path)
-  } catch (error) {
-    rmSync(temporary, { force: true })
-    throw error
-  }
-  if (process.platform === 'win32') return
-  const folder = openSync(dirname(path), 'r')
-  try {
-    fsyncSync(folder)
-  } finally {
-    closeSync(folder)
-  }
 }
 
 /** Windows cannot open a folder; there the rename itself is written through. */
