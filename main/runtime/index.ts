@@ -32,6 +32,7 @@ export { runInTransaction } from './database/transaction.ts'
 export { LocalDataWriteError } from './database/write-queue.ts'
 export { assistantRuntimeLanguage, dialogLanguage, type NarrativeLanguage } from './language.ts'
 export { flushFolder, writeDurableFile } from './files/durable-file.ts'
+export { isMissing } from './files/missing.ts'
 export {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,

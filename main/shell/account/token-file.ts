@@ -1,7 +1,13 @@
 import { open, readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../../desktop/index.ts'
-import { flushFolder, logErrorMetadata, warnMetadata, writeDurableFile } from '../../runtime/index.ts'
+import {
+  flushFolder,
+  isMissing,
+  logErrorMetadata,
+  warnMetadata,
+  writeDurableFile,
+} from '../../runtime/index.ts'
 import { isStoredSessionTokens, type StoredSessionTokens } from './session.ts'
 
 export type TokenLoadResult =
@@ -95,8 +101,4 @@ export class TokenFile {
       await file.close()
     }
   }
-}
-
-function isMissing(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && error.code === 'ENOENT'
 }

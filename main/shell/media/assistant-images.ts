@@ -14,6 +14,7 @@ import {
 import { AppIpcError } from '../../ipc/index.ts'
 import {
   accountRuntime,
+  isMissing,
   type LocalDatabase,
   type LocalDataPaths,
   localDataPaths,
@@ -132,7 +133,7 @@ async function listFolder(path: string): Promise<string[]> {
   try {
     return await readdir(path)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    if (isMissing(error)) return []
     throw error
   }
 }

@@ -1,7 +1,7 @@
 import { closeSync, fsync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { promisify } from 'node:util'
-import { systemEnv } from '../../../runtime/index.ts'
+import { isMissing, systemEnv } from '../../../runtime/index.ts'
 
 /**
  * Writes one record so that it is whole after any crash. An author waits for this at every key, so all that
@@ -66,6 +66,3 @@ async function createFolder(path: string): Promise<void> {
     await flushFolder(dirname(folder))
   }
 }
-
-export const isMissing = (error: unknown): boolean =>
-  error instanceof Error && 'code' in error && error.code === 'ENOENT'

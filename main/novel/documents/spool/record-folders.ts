@@ -1,8 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs'
 import { unlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { systemEnv, warnErrorMetadata, warnMetadata } from '../../../runtime/index.ts'
-import { isMissing } from './files.ts'
+import { isMissing, systemEnv, warnErrorMetadata, warnMetadata } from '../../../runtime/index.ts'
 import { decodeRecord, type SpooledUpdate } from './record.ts'
 
 const RECORD_EXT = '.update'
