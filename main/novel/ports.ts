@@ -1,4 +1,5 @@
 import type { AiProposal, AssetSummary, AssetTextMatch } from '../../shared/novel/index.ts'
+import type { SyncRunFailure } from '../../shared/sync/chapter-sync-status.ts'
 import type { Connection } from '../runtime/index.ts'
 
 /**
@@ -6,10 +7,12 @@ import type { Connection } from '../runtime/index.ts'
  * answer below.
  */
 export interface NovelPorts {
-  /** Folds the present relations and states of a novel anew; runs in the write that deletes its chapters. */
+  /** Folds the present relations and states of a novel anew: at each start, and in a write that deletes chapters. */
   rebuildStoryProjections(connection: Connection, projectId: string): void
   /** Queues the deletion of a chapter's copy in the cloud, if there is one, in the same write. */
   enqueueChapterDeletion(connection: Connection, chapter: { chapterId: string; projectId: string }): void
+  /** How the last cloud sync of a chapter failed; null when it did not. */
+  readChapterSyncFailure(connection: Connection, chapterId: string): SyncRunFailure | null
   /** What the assistant suggests on the home page. */
   listAiProposals(connection: Connection): AiProposal[]
   /** What the story world knows of a novel, for the pages that show it beside the chapters. */
@@ -34,6 +37,7 @@ export interface NovelPorts {
 export const novelPorts: NovelPorts = {
   rebuildStoryProjections: () => {},
   enqueueChapterDeletion: () => {},
+  readChapterSyncFailure: () => null,
   listAiProposals: () => [],
   listAssets: () => [],
   listMentionedAssets: () => [],

@@ -66,8 +66,6 @@ export interface Slots extends Registrars {
   seedBundledAgentSkills: (connection: Connection) => void
   initializeCreativeReferences: (database: LocalDatabase) => Promise<void>
   sweepStaleGenerationAttempts: (connection: Connection, now: number) => void
-  /** Rebuilds the current relations and states of one novel from its ledger. */
-  rebuildStoryProjections: (connection: Connection, projectId: string) => void
   pruneResolvedConflicts: (connection: Connection, maxAgeMs: number, now: number) => void
   sweepStaleStagedMedia: (paths: LocalDataPaths) => Promise<void>
   collectAssistantImages: (database: LocalDatabase, paths: LocalDataPaths) => Promise<void>
@@ -145,7 +143,6 @@ const NEUTRAL: Slots = {
   seedBundledAgentSkills: nothing,
   initializeCreativeReferences: settled,
   sweepStaleGenerationAttempts: nothing,
-  rebuildStoryProjections: nothing,
   pruneResolvedConflicts: nothing,
   sweepStaleStagedMedia: settled,
   collectAssistantImages: settled,

@@ -1,4 +1,5 @@
 import type { DesktopHost } from '../../desktop/index.ts'
+import { novelPorts } from '../novel/index.ts'
 import {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,
@@ -119,7 +120,7 @@ async function reconcileInterruptedRunsAtStartup(database: LocalDatabase, slots:
 
 function queueRepairs(database: LocalDatabase, slots: Slots): void {
   const failedWith = (complaint: string) => (error: unknown) => warnErrorMetadata(complaint, error)
-  repairStoryProjections(database, slots.rebuildStoryProjections).catch(
+  repairStoryProjections(database, (db, id) => novelPorts.rebuildStoryProjections(db, id)).catch(
     failedWith('[story-ledger] Projection repair failed at startup'),
   )
   database

@@ -1,4 +1,5 @@
-import { type LocalDatabase, type Slots, warnMetadata } from '../runtime/index.ts'
+import type { NovelPorts } from '../novel/index.ts'
+import { type LocalDatabase, warnMetadata } from '../runtime/index.ts'
 
 /**
  * Rebuilds what the novels' ledgers say now. Each novel is a write of its own: one that cannot be rebuilt keeps
@@ -6,7 +7,7 @@ import { type LocalDatabase, type Slots, warnMetadata } from '../runtime/index.t
  */
 export async function repairStoryProjections(
   database: LocalDatabase,
-  rebuild: Slots['rebuildStoryProjections'],
+  rebuild: NovelPorts['rebuildStoryProjections'],
 ): Promise<{ projects: number; repaired: number; failed: number }> {
   const ids = database.read((db) =>
     db.prepare('SELECT id FROM projects WHERE deleted_at IS NULL ORDER BY id').pluck().all(),

@@ -44,7 +44,7 @@ export {
   signalChapterTombstone,
   signalChapterYjsPush,
 } from './connections/cloud-slots.ts'
-export { buildChapterSyncStatus, setChapterSyncFailureReader } from './connections/sync-status.ts'
+export { buildChapterSyncStatus } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
 export type { LiveChapterBody, ProseEditInput } from './live/contract.ts'

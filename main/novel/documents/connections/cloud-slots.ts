@@ -24,7 +24,7 @@ export function setChapterTombstoneHandler(handler: TombstoneHandler | null): vo
   tombstoneHandler = handler
 }
 
-/** Another device has deleted a chapter. Called inside the write that applies this. */
+/** A chapter has been deleted, here or on another device. Called inside the write that deletes it. */
 export function signalChapterTombstone(tombstone: ChapterTombstone): void {
   tombstoneHandler?.(tombstone)
 }

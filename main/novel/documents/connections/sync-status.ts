@@ -1,16 +1,8 @@
-import type { ChapterSyncStatus, SyncRunFailure } from '../../../../shared/sync/chapter-sync-status.ts'
+import type { ChapterSyncStatus } from '../../../../shared/sync/chapter-sync-status.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { getAppPreferences } from '../../../shell/index.ts'
+import { novelPorts } from '../../ports.ts'
 import { getChapterSyncTimes } from '../journal/sync-state.ts'
-
-type ReadFailure = (connection: Connection, chapterId: string) => SyncRunFailure | null
-
-let readFailure: ReadFailure = () => null
-
-/** Cloud sync tells here how its last run of a chapter failed; until it is there, none has. */
-export function setChapterSyncFailureReader(read: ReadFailure): void {
-  readFailure = read
-}
 
 /** How far a chapter has come on its way to the cloud. */
 export function buildChapterSyncStatus(
@@ -22,7 +14,7 @@ export function buildChapterSyncStatus(
   const times = getChapterSyncTimes(connection, chapterId)
   return {
     chapterId,
-    syncFailure: readFailure(connection, chapterId),
+    syncFailure: novelPorts.readChapterSyncFailure(connection, chapterId),
     cloudSyncEnabled,
     loggedIn,
     lastLocalSaveAt: times.lastLocalEditAt,
