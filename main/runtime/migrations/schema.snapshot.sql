@@ -395,6 +395,11 @@ CREATE TABLE ai_assistant_sessions (
   tool_preload_json TEXT
 );
 
+CREATE TRIGGER applications_end_with_session AFTER DELETE ON ai_assistant_sessions
+  BEGIN
+  DELETE FROM template_applications WHERE session_id = OLD.id;
+END;
+
 CREATE INDEX idx_ai_assistant_sessions_hosted_batch ON ai_assistant_sessions(hosted_batch_id)
   WHERE hosted_batch_id IS NOT NULL;
 

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { insertRows } from './database-at.ts'
 import { createEmptyAccountDatabase, MIGRATIONS, SCHEMA_VERSION } from './index.ts'
 
 describe('a new account database', () => {
@@ -41,6 +42,28 @@ describe('a new account database', () => {
       .pluck()
       .all()
     expect(unindexed).toEqual([])
+  })
+
+  it('forgets the template applications of a conversation together with it', () => {
+    const connection = createEmptyAccountDatabase()
+    insertRows(connection, {
+      ai_assistant_sessions: [{ id: 'talk', scope_type: 'global', title: 'Talk' }],
+      template_applications: ['talk', 'manual:intent'].map((session_id) => ({
+        id: session_id,
+        session_id,
+        trigger_message_id: 'message',
+        template_id: 'template',
+        mode: 'new_novel',
+      })),
+      template_application_steps: [
+        { application_id: 'talk', step_key: 'rules', input_hash: 'h', result_json: '{}' },
+      ],
+    })
+    connection.exec('DELETE FROM ai_assistant_sessions')
+    expect(connection.prepare('SELECT id FROM template_applications').pluck().all()).toEqual([
+      'manual:intent',
+    ])
+    expect(connection.prepare('SELECT count(*) FROM template_application_steps').pluck().get()).toBe(0)
   })
 
   it('is a copy of its own', () => {

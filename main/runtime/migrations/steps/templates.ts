@@ -35,7 +35,8 @@ export const STORY_BLUEPRINTS_MIGRATION: Migration = {
 export const BLUEPRINT_APPLICATIONS_MIGRATION: Migration = {
   version: 146,
   name: 'blueprint_applications',
-  // An application keeps its own snapshot: it refers to neither its session, its blueprint nor its novel.
+  // An application keeps its own snapshot: it refers to neither its blueprint nor its novel. It goes with its
+  // session, but by a trigger: one that the author starts without the assistant names a session that never was.
   sql: `
     CREATE TABLE blueprint_applications (
       id TEXT PRIMARY KEY,
@@ -49,6 +50,10 @@ export const BLUEPRINT_APPLICATIONS_MIGRATION: Migration = {
       created_at INTEGER NOT NULL
     );
     CREATE INDEX idx_applications_trigger ON blueprint_applications(session_id, trigger_message_id);
+    CREATE TRIGGER applications_end_with_session AFTER DELETE ON ai_assistant_sessions
+    BEGIN
+      DELETE FROM blueprint_applications WHERE session_id = OLD.id;
+    END;
     CREATE TABLE blueprint_application_turns (
       run_id TEXT NOT NULL REFERENCES ai_assistant_runs(id) ON DELETE CASCADE,
       application_id TEXT NOT NULL REFERENCES blueprint_applications(id) ON DELETE CASCADE,
