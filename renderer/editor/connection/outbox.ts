@@ -77,6 +77,8 @@ export class ChapterOutbox {
   attach(editor: OutboxEditor): void {
     this.#editor = editor
     this.#reported = {}
+    // An earlier editor has left something that is not saved yet.
+    if (this.#entries.size > 0) this.#report()
   }
 
   /** Ends the editor's part. Resolves when nothing under way needs its connection any more. */

@@ -227,7 +227,7 @@ test('what a closed editor could not save goes out under its old id when everyth
   expect([main.text, main.journal, main.connections.size]).toEqual(['潮\n\n夜', [...main.staged.keys()], 0])
 })
 
-test('an editor that opens shows what the one before could not save', async () => {
+test('an editor that opens shows what the one before could not save, and says so', async () => {
   const main = new MainProcess('潮')
   const first = open(main)
   await settle()
@@ -235,6 +235,7 @@ test('an editor that opens shows what the one before could not save', async () =
   first.write('夜')
   first.close()
   const second = open(main)
+  expect(second.statuses).toEqual(['saving'])
   await settle()
   expect(second.text).toBe('潮\n\n夜')
   main.fault = () => undefined
