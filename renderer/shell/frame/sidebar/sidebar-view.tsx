@@ -2,7 +2,7 @@ import { Link, useLocation } from '@tanstack/react-router'
 import { Settings } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import { Icon, Popover } from '../../../kit/index.ts'
+import { Icon, Popover, Text } from '../../../kit/index.ts'
 import { cn } from '../../cn.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
 import { BookCover } from '../../shared-ui/book-cover/book-cover.tsx'
@@ -59,9 +59,9 @@ export function SidebarView({
                     <span aria-hidden="true">
                       <BookCover title={title} genre={genre} coverUrl={coverUrl} size="modal" />
                     </span>
-                    <span lang={language} className="manuscript truncate">
+                    <Text maxLines={1} lang={language} className="manuscript [font-weight:inherit]">
                       {title}
-                    </span>
+                    </Text>
                   </Link>
                 </li>
               ))}

@@ -56,7 +56,7 @@ export function Bookshelf({ projects, clock, onCreateProjectClick, onProjectDele
             key={project.id}
             project={project}
             clock={clock}
-            hasActions={isPainted}
+            isPainted={isPainted}
             onDelete={openDeleteDialog}
           />
         ))}
@@ -77,11 +77,11 @@ export function Bookshelf({ projects, clock, onCreateProjectClick, onProjectDele
 interface ShelfBookProps {
   project: ProjectRecord
   clock: Clock
-  hasActions: boolean
+  isPainted: boolean
   onDelete: (project: ProjectRecord) => void
 }
 
-const ShelfBook = memo(function ShelfBook({ project, clock, hasActions, onDelete }: ShelfBookProps) {
+const ShelfBook = memo(function ShelfBook({ project, clock, isPainted, onDelete }: ShelfBookProps) {
   const { t, lang } = useTranslation()
   const { openProject } = useProjectNavigation()
   const { id, title, genre, coverUrl, language, status, stats } = project
@@ -98,15 +98,22 @@ const ShelfBook = memo(function ShelfBook({ project, clock, hasActions, onDelete
         <span aria-hidden="true">
           <BookCover title={title} genre={genre} coverUrl={coverUrl} lang={language} size="shelf" />
         </span>
-        <span lang={language} className="manuscript mt-3 block truncate leading-5 font-semibold">
+        <Text
+          // Whether it is cut off is nothing to measure before the first picture.
+          maxLines={isPainted ? 1 : 0}
+          display="block"
+          weight="semibold"
+          lang={language}
+          className="manuscript mt-3 truncate leading-5"
+        >
           {title}
-        </span>
+        </Text>
         <Text type="supporting" display="block">
           {`${formatStatusText(status, t)} · ${lastEdited}`}
         </Text>
       </button>
       <div className="absolute end-2 top-2 rounded-(--radius-element) bg-(--color-background-popover) opacity-0 group-focus-within:opacity-100 has-aria-expanded:opacity-100 [.group:hover>&]:opacity-100">
-        {hasActions && <ProjectActions title={title} onDelete={() => onDelete(project)} />}
+        {isPainted && <ProjectActions title={title} onDelete={() => onDelete(project)} />}
       </div>
     </li>
   )
