@@ -40,13 +40,15 @@ const styles = stylex.create({
     display: 'flex',
     alignItems: 'baseline',
     justifyContent: 'space-between',
-    gap: spacing[2],
+    // What does not fit beside the label goes on under it.
+    flexWrap: 'wrap',
+    columnGap: spacing[2],
     fontSize: text.bodySize,
     lineHeight: text.bodyLeading,
   },
-  label: { minWidth: 0, color: color.textPrimary, fontWeight: font.weightMedium },
+  label: { color: color.textPrimary, fontWeight: font.weightMedium, overflowWrap: 'anywhere' },
   value: {
-    flexShrink: 0,
+    marginInlineStart: 'auto',
     color: color.textSecondary,
     fontVariantNumeric: 'tabular-nums',
     fontWeight: font.weightNormal,

@@ -22,6 +22,7 @@ const styles = stylex.create({
     fontFamily: font.familyBody,
     fontSize: text.supportingSize,
     lineHeight: text.supportingLeading,
+    overflowWrap: 'anywhere',
   },
   detached: { display: 'flex', alignItems: 'flex-start', gap: spacing[1] },
   // Reaches up behind the control, whose lower corners then lie on the colour.
