@@ -294,6 +294,38 @@ describe('sliders', () => {
   })
 })
 
+describe('high contrast takes all fills away, but not', () => {
+  beforeAll(() => gallery.page.emulateMedia({ forcedColors: 'active' }))
+  afterAll(() => gallery.page.emulateMedia({ forcedColors: null }))
+
+  test('which radio button is chosen', async () => {
+    await gallery.show({ section: 'choices' })
+    const row = gallery.page.locator('.velmor-radio-list-item', { hasText: 'A4' })
+    const before = await row.locator('.velmor-radio').screenshot()
+    await byRole('radio', 'A4').click()
+    expect(await row.locator('.velmor-radio').screenshot()).not.toEqual(before)
+  })
+
+  test('where a slider stands', async () => {
+    await gallery.show({ section: 'choices' })
+    const slider = gallery.page.locator('.velmor-slider').first()
+    const before = await slider.screenshot()
+    await slider.click({ position: { x: 12, y: 10 } })
+    expect(await slider.screenshot()).not.toEqual(before)
+  })
+
+  test('which option the keyboard has come to', async () => {
+    await gallery.show({ section: 'selectors' })
+    await byRole('combobox', 'Point of view').focus()
+    await press('Enter')
+    const option = byRole('option', 'Unset')
+    await gallery.page.waitForTimeout(300)
+    const before = await option.screenshot()
+    await press('ArrowUp')
+    expect(await option.screenshot()).not.toEqual(before)
+  })
+})
+
 describe('questions and tokens', () => {
   beforeEach(() => gallery.show({ section: 'tokens' }))
 

@@ -3,7 +3,7 @@ import { memo, type ReactNode } from 'react'
 import { mergeProps, type KitStyles } from '../../hooks/merge-props.ts'
 import type { ControlSize } from '../../hooks/size.ts'
 import { themeProps, type ThemeProperties } from '../../theme/theme-props.ts'
-import { color, font, radius, spacing, text } from '../../tokens.stylex.ts'
+import { color, font, layout, radius, spacing, text } from '../../tokens.stylex.ts'
 import { isOptionDisabled, type SelectableOption } from './options.ts'
 
 export interface OptionRowProps {
@@ -40,7 +40,14 @@ const styles = stylex.create({
     cursor: 'default',
     userSelect: 'none',
   },
-  highlighted: { backgroundColor: color.overlayHover },
+  // High contrast takes the fill away, and shows the line.
+  highlighted: {
+    backgroundColor: color.overlayHover,
+    outlineColor: 'transparent',
+    outlineOffset: `calc(${layout.borderWidth} * -1)`,
+    outlineStyle: 'solid',
+    outlineWidth: layout.borderWidth,
+  },
   selected: { fontWeight: font.weightMedium },
   // Not by opacity: the reason, in a colour of its own, is there to be read.
   disabled: { color: color.textDisabled },
