@@ -31,6 +31,8 @@ export function SettingsWorkspace() {
   const tab = normalizeSettingsTab(useSearch({ from: '/settings' }).tab)
   const [typed, setTyped] = useState({ query: '', lang })
   const query = carryQueryAcrossLanguage(typed.query, typed.lang, lang)
+  // For good: it must not come back with the language that it was typed in.
+  if (typed.lang !== lang) setTyped({ query, lang })
   const searchInput = useRef<HTMLInputElement>(null)
   const searchKey = useAppPreferencesStore(({ preferences }) =>
     effectiveBinding('settings.focusSearch', preferences.keymapOverrides),
