@@ -1,5 +1,5 @@
 import type { ChapterSummary, ProjectOpenState } from '../../../../shared/novel/index.ts'
-import { accountStorage } from '../../../shell/index.ts'
+import { accountStorage, notePlace } from '../../../shell/index.ts'
 
 export interface ResumeTarget {
   chapterId: string
@@ -30,9 +30,7 @@ export function resolveHomeResume(
 /** Leaves a note for the editor, which goes to that paragraph when it opens the chapter. */
 export function rememberParagraph(projectId: string, { chapterId, paragraphIndex }: ResumeTarget): void {
   if (paragraphIndex === null) return
-  accountStorage.setItem(`quillVane_scroll_to_paragraph_${chapterId}`, String(paragraphIndex))
-  // With a mention to highlight, the editor would take the number for a place in the text.
-  accountStorage.removeItem(`quillVane_highlight_mention_${chapterId}`)
+  notePlace(chapterId, paragraphIndex)
   accountStorage.setItem(
     `quillVane_lastCursor_${projectId}`,
     JSON.stringify({ chapterId, paragraphIndex, updatedAt: Date.now() }),

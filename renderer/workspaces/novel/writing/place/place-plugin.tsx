@@ -2,8 +2,8 @@ import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext
 import { $getRoot, $getSelection, $isElementNode, $isRangeSelection, type LexicalEditor } from 'lexical'
 import { useEffect } from 'react'
 import { $mentionBlockIndex, locateMentionText } from '../../../../editor/index.ts'
-import { registerEditorSave } from '../../../../shell/index.ts'
-import { findPlace, keepPlace, type Mention } from './chapter-places.ts'
+import { type Mention, registerEditorSave } from '../../../../shell/index.ts'
+import { findPlace, keepPlace } from './chapter-places.ts'
 
 interface PlacePluginProps {
   projectId: string
