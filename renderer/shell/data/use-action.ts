@@ -1,13 +1,14 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { actionErrorKey, authorFacingText } from '../errors/describe-error.ts'
 import type { MessageKey } from '../i18n/translate.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
 
 export interface Action<Args extends unknown[], Result> {
   /** Never rejects: undefined means that it failed, and the error says why. */
   run: (...args: Args) => Promise<Result | undefined>
   isPending: boolean
-  /** Why the last run failed: a key to translate, or the author's text itself. */
-  error: { key: MessageKey; text?: string } | undefined
+  /** Why the last run failed, as the author reads it. */
+  error: string | undefined
   clearError: () => void
 }
 
@@ -17,22 +18,28 @@ export function useAction<Args extends unknown[], Result>(
   failureKey: MessageKey,
 ): Action<Args, Result> {
   const [pending, setPending] = useState(0)
-  const [error, setError] = useState<Action<Args, Result>['error']>()
+  const [failure, setFailure] = useState<{ key: MessageKey; text?: string }>()
+  const { t } = useTranslation()
   const latest = useRef({ perform, failureKey })
   useEffect(() => {
     latest.current = { perform, failureKey }
   })
   const run = useCallback(async (...args: Args) => {
-    setError(undefined)
+    setFailure(undefined)
     setPending((count) => count + 1)
     try {
       return await latest.current.perform(...args)
     } catch (thrown) {
-      setError({ key: actionErrorKey(thrown, latest.current.failureKey), text: authorFacingText(thrown) })
+      setFailure({ key: actionErrorKey(thrown, latest.current.failureKey), text: authorFacingText(thrown) })
       return undefined
     } finally {
       setPending((count) => count - 1)
     }
   }, [])
-  return { run, isPending: pending > 0, error, clearError: useCallback(() => setError(undefined), []) }
+  return {
+    run,
+    isPending: pending > 0,
+    error: failure && (failure.text ?? t(failure.key)),
+    clearError: useCallback(() => setFailure(undefined), []),
+  }
 }

@@ -48,7 +48,7 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
         <div className="flex items-center justify-end gap-2">
           {creation.error && (
             <StatusMessage tone="error" className="me-auto">
-              {creation.error.text ?? t(creation.error.key)}
+              {creation.error}
             </StatusMessage>
           )}
           <Button

@@ -110,7 +110,7 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
           // Alone it stands under the text above it.
           className={openSource ? undefined : '-ms-3'}
         />
-        {failure && <StatusMessage tone="error">{t(failure.key)}</StatusMessage>}
+        {failure && <StatusMessage tone="error">{failure}</StatusMessage>}
       </div>
     </article>
   )

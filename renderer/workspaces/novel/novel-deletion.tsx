@@ -1,5 +1,5 @@
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import { quillVane, useAction, useTranslation } from '../../shell/index.ts'
+import { quillVane, useAction } from '../../shell/index.ts'
 import { ProjectDeleteDialog } from '../home/shelf/project-delete-dialog.tsx'
 
 interface NovelDeletionProps {
@@ -9,7 +9,6 @@ interface NovelDeletionProps {
 }
 
 export function NovelDeletion({ project, onCancel, onDeleted }: NovelDeletionProps) {
-  const { t } = useTranslation()
   const deletion = useAction(async (deleteAssociatedAssets: boolean) => {
     await quillVane.deleteProject({ id: project.id, deleteAssociatedAssets })
     onDeleted()
@@ -18,7 +17,7 @@ export function NovelDeletion({ project, onCancel, onDeleted }: NovelDeletionPro
     <ProjectDeleteDialog
       projectTitle={project.title}
       isDeleting={deletion.isPending}
-      error={deletion.error && (deletion.error.text ?? t(deletion.error.key))}
+      error={deletion.error}
       onCancel={onCancel}
       onConfirm={(withAssets) => void deletion.run(withAssets)}
     />

@@ -65,7 +65,7 @@ export function Bookshelf({ projects, clock, onCreateProjectClick, onProjectDele
         <ProjectDeleteDialog
           projectTitle={deleteTarget.title}
           isDeleting={deletion.isPending}
-          error={deletion.error && (deletion.error.text ?? t(deletion.error.key))}
+          error={deletion.error}
           onCancel={() => setDeleteTarget(undefined)}
           onConfirm={(withAssets) => void confirmDeleteProject(deleteTarget.id, withAssets)}
         />

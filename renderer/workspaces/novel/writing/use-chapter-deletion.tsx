@@ -26,7 +26,7 @@ export function useChapterDeletion(
         confirmLabel={t('project.delete.confirm')}
         cancelLabel={t('common.cancel')}
         pending={deletion.isPending}
-        error={deletion.error && (deletion.error.text ?? t(deletion.error.key))}
+        error={deletion.error}
         onConfirm={() => void deletion.run(asked)}
         onCancel={() => setAsked(undefined)}
       />

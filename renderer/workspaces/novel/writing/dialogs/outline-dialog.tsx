@@ -53,7 +53,7 @@ export function OutlineDialog({
         <div className="flex items-center justify-end gap-2">
           {saving.error && (
             <StatusMessage tone="error" className="me-auto">
-              {saving.error.text ?? t(saving.error.key)}
+              {saving.error}
             </StatusMessage>
           )}
           <Button
