@@ -28,6 +28,8 @@ export const SUBMISSION_PLATFORMS = ['fanqie', 'qidian', 'jjwxc', 'qimao'] as co
 export type SubmissionPlatform = (typeof SUBMISSION_PLATFORMS)[number]
 
 export const DEFAULT_PROJECT_ESTIMATED_WORD_COUNT = 2_000_000
+/** What a chapter is measured by while its author has planned nothing. */
+export const USUAL_CHAPTER_WORD_COUNT = 3000
 
 /** "single" tells the chapter through one character, who is named beside it. */
 export const POV_TYPES = ['unset', 'single'] as const

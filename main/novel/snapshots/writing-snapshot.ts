@@ -1,4 +1,9 @@
-import type { ChapterDetail, ChapterProgress, WritingWorkspaceSnapshot } from '../../../shared/novel/index.ts'
+import {
+  type ChapterDetail,
+  type ChapterProgress,
+  USUAL_CHAPTER_WORD_COUNT,
+  type WritingWorkspaceSnapshot,
+} from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { listChapters, readChapter } from '../chapters/index.ts'
 import { requireText } from '../given-values.ts'
@@ -7,8 +12,6 @@ import { listOutlineNodes } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import { getProject } from '../projects/index.ts'
 
-/** What a chapter is measured by while its author has planned nothing. */
-const USUAL_WORD_COUNT = 3000
 const TEXT_MATCHES = 30
 const CANDIDATES = 12
 
@@ -38,7 +41,7 @@ export function getWritingWorkspaceSnapshot(
 }
 
 function progressOf(chapter: ChapterDetail): ChapterProgress {
-  const targetWordCount = chapter.estimatedWordCount || USUAL_WORD_COUNT
+  const targetWordCount = chapter.estimatedWordCount || USUAL_CHAPTER_WORD_COUNT
   return {
     chapterId: chapter.id,
     lastEditedAt: chapter.updatedAt,

@@ -1,5 +1,9 @@
 import { useState } from 'react'
-import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
+import {
+  type ChapterSummary,
+  type OutlineNode,
+  USUAL_CHAPTER_WORD_COUNT,
+} from '../../../../../shared/novel/index.ts'
 import { Selector, Textarea, useTranslation } from '../../../../shell/index.ts'
 import { OutlineDialog, plannedWords, TitleField, WordsField } from './outline-dialog.tsx'
 
@@ -20,7 +24,7 @@ interface ChapterDialogProps {
 }
 
 const LATEST_VOLUME = 'none'
-const WORDS = { usual: 3000, least: 500 }
+const WORDS = { usual: USUAL_CHAPTER_WORD_COUNT, least: 500 }
 
 export function ChapterDialog({ chapter, volumes, save, onClose }: ChapterDialogProps) {
   const { t } = useTranslation()

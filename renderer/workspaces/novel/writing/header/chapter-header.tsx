@@ -1,6 +1,10 @@
 import { PanelLeftOpen } from 'lucide-react'
 import { memo, useSyncExternalStore } from 'react'
-import type { ChapterSummary, ProjectLanguage } from '../../../../../shared/novel/index.ts'
+import {
+  type ChapterSummary,
+  type ProjectLanguage,
+  USUAL_CHAPTER_WORD_COUNT,
+} from '../../../../../shared/novel/index.ts'
 import type { NumberStore } from '../../../../editor/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
 import { manuscriptCountsWords, useTranslation } from '../../../../shell/index.ts'
@@ -20,9 +24,6 @@ interface ChapterHeaderProps {
   onShowChapters: (() => void) | undefined
   onEditChapter: (chapterId: string) => void
 }
-
-/** What a chapter is measured by while its author has planned nothing. */
-const USUAL_WORD_COUNT = 3000
 
 /** What is being written, and the few things an author may want to change about the room. */
 export const ChapterHeader = memo(function ChapterHeader({
@@ -50,7 +51,7 @@ export const ChapterHeader = memo(function ChapterHeader({
             {` / ${t('editor.header.inProgress')} · `}
             <WordProgress
               wordCount={wordCount}
-              target={chapter.estimatedWordCount || USUAL_WORD_COUNT}
+              target={chapter.estimatedWordCount || USUAL_CHAPTER_WORD_COUNT}
               language={language}
             />
           </span>
