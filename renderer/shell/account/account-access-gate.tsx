@@ -3,6 +3,7 @@ import { Button, Spinner } from '../../kit/index.ts'
 import { loadHomeSnapshot } from '../data/use-home-snapshot.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
+import { Delayed } from '../shared-ui/delayed.tsx'
 import { FullWindowDialog } from '../shared-ui/full-window-dialog.tsx'
 import { useAppModalsStore } from '../stores/app-modals-store.ts'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
@@ -125,14 +126,4 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
       </FullWindowDialog>
     </>
   )
-}
-
-/** Nothing flashes for what is there in a moment. */
-function Delayed({ children }: { children: ReactNode }) {
-  const [isDue, setDue] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(() => setDue(true), 150)
-    return () => clearTimeout(timer)
-  }, [])
-  return isDue ? children : null
 }

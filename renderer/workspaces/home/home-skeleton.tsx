@@ -1,30 +1,26 @@
-import { useEffect, useState } from 'react'
+import { Delayed } from '../../shell/index.ts'
 
 const bar = 'rounded-(--radius-inner) bg-(--color-skeleton)'
 
 /** The page in grey, for the rare case that its answer takes longer than the eye notices. */
 export function HomeSkeleton() {
-  const [isDue, setDue] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(() => setDue(true), 150)
-    return () => clearTimeout(timer)
-  }, [])
-  if (!isDue) return null
   return (
-    <div aria-busy="true" className="mx-auto w-full max-w-[1168px] px-8 pt-17">
-      <div className="flex gap-8">
-        <div className={`h-65 w-46 ${bar}`} />
-        <div className="flex grow flex-col gap-4 pt-6">
-          <div className={`h-8 w-60 ${bar}`} />
-          <div className={`h-5 w-100 ${bar}`} />
-          <div className={`h-5 w-80 ${bar}`} />
+    <Delayed>
+      <div aria-busy="true" className="mx-auto w-full max-w-[1168px] px-8 pt-17">
+        <div className="flex gap-8">
+          <div className={`h-65 w-46 ${bar}`} />
+          <div className="flex grow flex-col gap-4 pt-6">
+            <div className={`h-8 w-60 ${bar}`} />
+            <div className={`h-5 w-100 ${bar}`} />
+            <div className={`h-5 w-80 ${bar}`} />
+          </div>
+        </div>
+        <div className="mt-30 grid grid-cols-[repeat(auto-fill,minmax(128px,1fr))] gap-6">
+          {[0, 1, 2, 3].map((place) => (
+            <div key={place} className={`aspect-17/24 ${bar}`} />
+          ))}
         </div>
       </div>
-      <div className="mt-30 grid grid-cols-[repeat(auto-fill,minmax(128px,1fr))] gap-6">
-        {[0, 1, 2, 3].map((place) => (
-          <div key={place} className={`aspect-17/24 ${bar}`} />
-        ))}
-      </div>
-    </div>
+    </Delayed>
   )
 }
