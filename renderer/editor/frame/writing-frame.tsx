@@ -1,8 +1,7 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { cn, usePanelResize, useTranslation } from '../../shell/index.ts'
+import { cn, PaneResizeHandle, usePanelResize, useTranslation } from '../../shell/index.ts'
 
-const MIN_RAIL_PX = 200
-const MAX_RAIL_PX = 360
+const RAIL_LIMITS = { min: 200, max: 360 }
 const START_RAIL_PX = 260
 /** The prose keeps this much wherever the frame is wide enough. */
 const PROSE_PX = 560
@@ -41,12 +40,13 @@ export function WritingFrame({
     }
   }, [isHidden])
 
-  const { dragging, ...resize } = usePanelResize({
+  const resize = usePanelResize({
     getWidth: () => width,
-    getBounds: () => ({ min: MIN_RAIL_PX, max: maxRailWidth(frame.current?.clientWidth) }),
+    getBounds: () => ({ min: RAIL_LIMITS.min, max: maxRailWidth(frame.current?.clientWidth) }),
     onPreview: (preview) => frame.current?.style.setProperty('--writing-nav-width', `${preview}px`),
     onCommit: setWidth,
   })
+  const { dragging } = resize
 
   return (
     <div
@@ -55,7 +55,7 @@ export function WritingFrame({
       style={
         {
           '--writing-nav-width': `${width}px`,
-          '--writing-rail': `min(var(--writing-nav-width), max(${MIN_RAIL_PX}px, 100cqw - ${PROSE_PX}px))`,
+          '--writing-rail': `min(var(--writing-nav-width), max(${RAIL_LIMITS.min}px, 100cqw - ${PROSE_PX}px))`,
         } as CSSProperties
       }
       className={cn(
@@ -81,23 +81,13 @@ export function WritingFrame({
         <div className="relative min-h-0 min-w-0">{children}</div>
       </div>
       {!isHidden && (
-        <div
-          role="separator"
-          aria-label={t('editor.tree.resizeSidebar')}
-          aria-orientation="vertical"
-          aria-valuemin={MIN_RAIL_PX}
-          aria-valuemax={MAX_RAIL_PX}
-          aria-valuenow={Math.round(width)}
-          // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- arrow keys move it
-          tabIndex={0}
-          {...resize}
-          className="group absolute inset-y-0 start-[calc(var(--writing-rail)-3.5px)] z-10 flex w-[7px] cursor-col-resize touch-none justify-center -outline-offset-2 select-none"
-        >
-          <span
-            className={cn(
-              'h-full w-0.5 transition-colors duration-(--duration-fast) group-hover:bg-accent',
-              dragging && 'bg-accent',
-            )}
+        <div className="absolute inset-y-0 start-(--writing-rail)">
+          <PaneResizeHandle
+            label={t('editor.tree.resizeSidebar')}
+            edge="start"
+            width={width}
+            limits={RAIL_LIMITS}
+            resize={resize}
           />
         </div>
       )}
@@ -108,5 +98,5 @@ export function WritingFrame({
 /** How far the rail may grow in a frame of that width. */
 export function maxRailWidth(frameWidth: number | undefined): number {
   const room = (frameWidth || UNMEASURED_FRAME_PX) - PROSE_PX
-  return Math.max(MIN_RAIL_PX, Math.min(MAX_RAIL_PX, room))
+  return Math.max(RAIL_LIMITS.min, Math.min(RAIL_LIMITS.max, room))
 }
