@@ -1,5 +1,6 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
+import { mainArea } from './use-page-scroll.ts'
 
 /** When what had the keyboard went with the last page, the next page has it: its keys scroll, and Tab enters it. */
 export function usePageFocus(): void {
@@ -9,9 +10,7 @@ export function usePageFocus(): void {
       router.subscribe('onRendered', ({ pathChanged }) => {
         const { activeElement } = document
         if (!pathChanged || (activeElement !== document.body && !activeElement?.matches(':disabled'))) return
-        document
-          .querySelector<HTMLElement>('[data-app-main-scroll-container]')
-          ?.focus({ preventScroll: true })
+        mainArea()?.focus({ preventScroll: true })
       }),
     [router],
   )

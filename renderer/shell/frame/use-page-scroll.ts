@@ -1,7 +1,8 @@
 import { useRouter } from '@tanstack/react-router'
 import { useEffect } from 'react'
 
-const mainArea = () => document.querySelector('[data-app-main-scroll-container]')
+/** The element in which pages stand and scroll. */
+export const mainArea = () => document.querySelector<HTMLElement>('[data-app-main-scroll-container]')
 
 /** A page opens at its top, and going back finds it where the author had scrolled to. */
 export function usePageScroll(): void {
