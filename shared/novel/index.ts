@@ -1,5 +1,4 @@
-// A novel as pages and main process speak of it. The schemas of its inputs stand in `inputs.ts`, which only
-// the main process loads.
+// A novel as pages and main process speak of it.
 export * from './options.ts'
 export * from './records.ts'
 export * from './requests.ts'

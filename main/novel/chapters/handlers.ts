@@ -1,3 +1,6 @@
+import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { storeLatestWords } from '../documents/index.ts'
 import {
   chapterIdInput,
   chapterPovInput,
@@ -5,10 +8,7 @@ import {
   idInput,
   projectIdInput,
   updateChapterInput,
-} from '../../../shared/novel/inputs.ts'
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
-import { storeLatestWords } from '../documents/index.ts'
+} from '../inputs.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
 import { listChapterRevisions, listChapters, readChapter } from './read-chapters.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'

@@ -1,13 +1,13 @@
+import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { storeLatestWords } from '../documents/index.ts'
 import {
   activityListInput,
   goalTargetInput,
   monthInput,
   projectIdInput,
   statsOverviewInput,
-} from '../../../shared/novel/inputs.ts'
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
-import { storeLatestWords } from '../documents/index.ts'
+} from '../inputs.ts'
 import { listActivities } from './activity-log.ts'
 import { getTodayGoal, updateGoalTarget } from './daily-goals.ts'
 import { getHomeDashboardSnapshot } from './home.ts'

@@ -1,12 +1,12 @@
+import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import type { DatabaseAccessor } from '../../runtime/index.ts'
 import {
   createOutlineNodeInput,
   projectIdInput,
   taskCompletedInput,
   updateOutlineNodeInput,
   volumeIdInput,
-} from '../../../shared/novel/inputs.ts'
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+} from '../inputs.ts'
 import { requireProject } from '../projects/index.ts'
 import { createOutlineNode, listOutlineNodes, updateOutlineNode } from './outline-nodes.ts'
 import { listVolumeChapterOutlines } from './volumes.ts'

@@ -1,3 +1,5 @@
+import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import type { DatabaseAccessor } from '../../runtime/index.ts'
 import {
   createProjectInput,
   deleteProjectInput,
@@ -8,9 +10,7 @@ import {
   projectStatusInput,
   requiredProjectIdInput,
   updateProjectInput,
-} from '../../../shared/novel/inputs.ts'
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+} from '../inputs.ts'
 import { getProjectOpenState, markProjectOpened, updateProjectOpenState } from '../open-state/index.ts'
 import { getProjectInstructions, upsertProjectInstructions } from './instructions.ts'
 import { getProject, listDeletedProjects, listProjects } from './read-projects.ts'

@@ -1,6 +1,6 @@
-import { novelSnapshotInput, writingSnapshotInput } from '../../../shared/novel/inputs.ts'
 import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { novelSnapshotInput, writingSnapshotInput } from '../inputs.ts'
 import { getNovelWorkspaceSnapshot } from './novel-snapshot.ts'
 import { getWritingWorkspaceSnapshot } from './writing-snapshot.ts'
 

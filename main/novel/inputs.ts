@@ -1,6 +1,13 @@
 import { z } from 'zod'
-import { POV_TYPES, PROJECT_STATUSES, SUBMISSION_PLATFORMS, WORKSPACE_DESTINATIONS } from './options.ts'
-import type { NovelRequests } from './requests.ts'
+import {
+  type NovelRequests,
+  POV_TYPES,
+  PROJECT_STATUSES,
+  SUBMISSION_PLATFORMS,
+  WORKSPACE_DESTINATIONS,
+} from '../../shared/novel/index.ts'
+
+// What a page may send with each request about novels.
 
 const id = z.string().max(200)
 const requiredId = id.trim().min(1)
