@@ -4,7 +4,7 @@ import { join } from 'node:path'
 export const APP_DATA_DIR_NAME = 'data'
 export const RESET_CONTROL_DIR_NAME = 'reset-control'
 
-/** Every path of the device and of one account; nothing else joins names below the data folder. */
+/** The files and folders of the device and of one account. A subject names only what lies inside its own folder. */
 export interface LocalDataPaths {
   /** All application data; a local data reset moves this folder as a whole. */
   appDataRoot: string
