@@ -19,7 +19,7 @@ export function ContinueCard({ project, clock }: ContinueCardProps) {
   return (
     <section
       aria-label={t('dashboard.continue.label')}
-      className="grid grid-cols-[184px_minmax(0,1fr)] gap-8 self-start"
+      className="grid grid-cols-[184px_minmax(0,1fr)] gap-8 self-start @max-[480px]:grid-cols-1"
     >
       <span aria-hidden="true">
         <BookCover
