@@ -1,0 +1,98 @@
+import { useCallback, useEffect, useState } from 'react'
+import { loadHomeSnapshot } from '../data/use-home-snapshot.ts'
+import { quillVane } from '../quill-vane.ts'
+import { useAppModalsStore } from '../stores/app-modals-store.ts'
+import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
+import { selectAccountStorage } from './account-storage.ts'
+import { useAuthStore } from './auth-store.ts'
+import { flushEditorsForUpdate } from './editor-saves.ts'
+
+interface PageOwner {
+  /** Who the main process says this page is for; undefined until it has answered. */
+  owner: string | null | undefined
+  /** Who is signed in is not known yet. */
+  isCheckingSession: boolean
+  /** Another account takes over; nothing more may be typed. */
+  isChanging: boolean
+  /** Present when a step failed that the author can have done again. */
+  retry: (() => void) | undefined
+}
+
+/** Asks for whom this page is, and carries it through an account switch: freeze, save, go home, say so. */
+export function usePageOwner(): PageOwner {
+  const [owner, setOwner] = useState<PageOwner['owner']>()
+  const [isCheckingSession, setCheckingSession] = useState(true)
+  const [isChanging, setChanging] = useState(false)
+  const [retry, setRetry] = useState<() => void>()
+
+  const saveFor = useCallback(async function save(requestId: string) {
+    setRetry(undefined)
+    try {
+      await flushEditorsForUpdate()
+      history.replaceState(null, '', '#/')
+      await quillVane.accountEditorsSaved({ requestId, saved: true })
+    } catch {
+      setRetry(() => () => void save(requestId))
+    }
+  }, [])
+
+  useEffect(() => {
+    let isDisposed = false
+    let isConnected = false
+    let pendingRequest: string | undefined
+    let handledRequest: string | undefined
+
+    const change = (requestId: string) => {
+      if (isDisposed || requestId === handledRequest) return
+      if (!isConnected) {
+        pendingRequest = requestId
+        return
+      }
+      handledRequest = requestId
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      setChanging(true)
+      useAuthStore.getState().handleSessionEvicted()
+      void saveFor(requestId)
+    }
+
+    const connect = async () => {
+      setRetry(undefined)
+      try {
+        const ready = await quillVane.accountRendererReady()
+        if (isDisposed) return
+        isConnected = true
+        selectAccountStorage(ready.userId)
+        setOwner(ready.userId)
+        const requestId = ready.requestId ?? pendingRequest
+        if (requestId) {
+          change(requestId)
+          return
+        }
+        setChanging(false)
+        // The greeting and the shelf depend on these, and belong in the first picture.
+        void useAppPreferencesStore.getState().load()
+        const sessionChecked = useAuthStore.getState().checkSession()
+        void loadHomeSnapshot()
+        await sessionChecked
+        if (!isDisposed) setCheckingSession(false)
+      } catch {
+        if (isDisposed) return
+        setChanging(true)
+        setRetry(() => () => void connect())
+      }
+    }
+
+    const stopChanging = quillVane.onAccountChanging(({ requestId }) => change(requestId))
+    const stopSignIn = quillVane.onSignInRequired(() => {
+      if (!handledRequest) useAppModalsStore.getState().openAuthModal()
+    })
+    void connect()
+    return () => {
+      isDisposed = true
+      stopChanging()
+      stopSignIn()
+    }
+  }, [saveFor])
+
+  return { owner, isCheckingSession, isChanging, retry }
+}
