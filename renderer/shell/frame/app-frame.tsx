@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { NotificationCenter } from '../notifications/notification-center.tsx'
 import { useCanGoForward } from '../stores/use-can-go-forward.ts'
 import { usePaneWidthsStore } from './panes/pane-widths.ts'
-import { AppSidebar } from './sidebar/app-sidebar.tsx'
+import { ReferenceSidebarShell } from './sidebar/reference-sidebar-shell.tsx'
 import { SidebarLayout } from './sidebar/sidebar-layout.tsx'
 import { SidebarResizeHandle } from './sidebar/sidebar-resize-handle.tsx'
 import { useSidebarWidthPreview } from './sidebar/use-sidebar-width-preview.ts'
@@ -38,7 +38,7 @@ export function AppFrame({ children }: { children: ReactNode }) {
         />
       }
       notifications={<NotificationCenter />}
-      sidebar={<AppSidebar />}
+      sidebar={<ReferenceSidebarShell />}
       resizeHandle={<SidebarResizeHandle {...preview} />}
     >
       {children}

@@ -11,7 +11,7 @@ import { PROJECT_PATH } from '../navigation/use-project-navigation.ts'
 import { SidebarView } from './sidebar-view.tsx'
 
 /** The sidebar with what it shows: the author's latest novels and their account. */
-export function AppSidebar() {
+export function ReferenceSidebarShell() {
   const { t } = useTranslation()
   const navigate = useNavigate()
   const { user, isAuthenticated, logOut, lastError } = useAuthStore()
