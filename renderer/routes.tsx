@@ -39,7 +39,7 @@ const notifications = createRoute({
 const novel = createRoute({
   getParentRoute: () => root,
   path: '/projects/$projectId',
-  component: lazyRouteComponent(() => import('./workspaces/novel/index.ts'), 'NovelRoute'),
+  component: lazyRouteComponent(() => import('./workspaces/novel/index.ts'), 'ProjectWorkspaceRoute'),
 })
 
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */

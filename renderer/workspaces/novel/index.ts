@@ -1,2 +1,2 @@
 // The page of one novel: where it is written and, in time, planned.
-export { NovelRoute } from './novel-route.tsx'
+export { ProjectWorkspaceRoute } from './project-workspace-route.tsx'
