@@ -8,7 +8,7 @@ import { useTranslation } from '../../i18n/use-translation.ts'
 import { quillVane } from '../../quill-vane.ts'
 import { StatusMessage } from '../../shared-ui/status-message.tsx'
 import { Avatar } from './avatar.tsx'
-import { StorageRow } from './storage-row.tsx'
+import { CompactUsageRow } from './compact-usage-row.tsx'
 import { USER_GUIDE_ADDRESS } from './user-guide.ts'
 
 export interface AccountPopoverProps {
@@ -64,7 +64,7 @@ export function AccountPopover({
         />
       </div>
       {accountSummary && accountSummary.storageLimitBytes > 0 && (
-        <StorageRow
+        <CompactUsageRow
           usedBytes={accountSummary.storageUsedBytes}
           limitBytes={accountSummary.storageLimitBytes}
         />

@@ -5,7 +5,7 @@ import { storageLevel, storageLine } from './storage-usage.ts'
 const VARIANTS = { ok: 'neutral', warn: 'warning', full: 'error' } as const
 
 /** How much of the account's cloud storage is used. */
-export function StorageRow({ usedBytes, limitBytes }: { usedBytes: number; limitBytes: number }) {
+export function CompactUsageRow({ usedBytes, limitBytes }: { usedBytes: number; limitBytes: number }) {
   const { t } = useTranslation()
   const level = storageLevel(usedBytes, limitBytes)
   const { usedLabel, limitLabel, remainingLabel, percent } = storageLine(usedBytes, limitBytes)
