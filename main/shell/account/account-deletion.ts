@@ -37,21 +37,23 @@ export class AccountDeletion {
   }
 
   /** Local data stays; the session ends as by any sign-out. */
-  async request(): Promise<{ status: 'accepted' } | { status: 'rejected'; code: DeletionRejection }> {
+  async acceptAccountDeletion(): Promise<
+    { status: 'accepted' } | { status: 'rejected'; code: DeletionRejection }
+  > {
     if (!this.#confirmation) return { status: 'rejected', code: 'reauth_required' }
     try {
       await this.#auth.identity.requestAccountDeletion(this.#confirmation)
     } catch (error) {
       const code = toRequestRejection(error)
-      if (code === 'reauth_required') this.forgetConfirmation()
+      if (code === 'reauth_required') this.forgetReauthReceipt()
       return { status: 'rejected', code }
     }
-    this.forgetConfirmation()
+    this.forgetReauthReceipt()
     await this.#auth.evictSession('logout')
     return { status: 'accepted' }
   }
 
-  forgetConfirmation(): void {
+  forgetReauthReceipt(): void {
     this.#confirmation = undefined
   }
 }

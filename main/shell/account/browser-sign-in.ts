@@ -15,7 +15,7 @@ export type AuthFlowOutcome =
   | { kind: 'link_required'; email: string; provider: string }
   | { kind: 'reauth'; receipt: string }
 
-interface PendingFlow {
+interface PendingAuthFlow {
   provider: SignInProvider
   mode: FlowMode
   /** Empty until the backend has answered: no link can match before that. */
@@ -36,7 +36,7 @@ export class BrowserSignIn {
   readonly #auth: AuthService
   readonly #openOutside: DesktopHost['openOutside']
   readonly #env: Env
-  #pending: PendingFlow | undefined
+  #pending: PendingAuthFlow | undefined
 
   constructor(auth: AuthService, openOutside: DesktopHost['openOutside'], env = systemEnv) {
     this.#auth = auth
@@ -60,7 +60,7 @@ export class BrowserSignIn {
     })
   }
 
-  cancel(): void {
+  cancelDesktopOAuthFlow(): void {
     const flow = this.#pending
     if (flow) this.#fail(flow, `${flow.provider} ${flow.mode} cancelled`)
   }
@@ -87,19 +87,19 @@ export class BrowserSignIn {
     }
   }
 
-  async #openBrowser(flow: PendingFlow): Promise<void> {
+  async #openBrowser(flow: PendingAuthFlow): Promise<void> {
     try {
       const { authUrl, state, codeVerifier } = await this.#begin(flow)
       if (this.#pending !== flow) return
       flow.state = state
       flow.codeVerifier = codeVerifier
-      await this.#openOutside(authorizationAddress(authUrl))
+      await openOAuthAuthorizationUrl(authUrl, this.#openOutside)
     } catch (error) {
       this.#fail(flow, error, `${flow.provider} ${flow.mode} failed`)
     }
   }
 
-  async #begin({ provider, mode }: PendingFlow): Promise<BrowserStart & { codeVerifier: string }> {
+  async #begin({ provider, mode }: PendingAuthFlow): Promise<BrowserStart & { codeVerifier: string }> {
     const { identity } = this.#auth
     if (mode === 'link') return { ...(await identity.startAppleLink()), codeVerifier: '' }
     const { codeVerifier, codeChallenge } = createPkcePair()
@@ -113,7 +113,7 @@ export class BrowserSignIn {
     return { ...start, codeVerifier }
   }
 
-  async #finish(flow: PendingFlow, code: string): Promise<void> {
+  async #finish(flow: PendingAuthFlow, code: string): Promise<void> {
     const answer = { code, state: flow.state, codeVerifier: flow.codeVerifier }
     try {
       if (flow.mode === 'reauth') {
@@ -121,7 +121,7 @@ export class BrowserSignIn {
         this.#settle(flow, { kind: 'reauth', receipt })
         return
       }
-      const session = await this.#auth.identity.exchangeCode(answer)
+      const session = await this.#auth.identity.exchangeGoogleCode(answer)
       if (this.#pending !== flow) return
       await this.#auth.establishSession(session)
       this.#settle(flow, { kind: 'session', output: { user: session.user, expiresAt: session.expiresAt } })
@@ -130,13 +130,13 @@ export class BrowserSignIn {
     }
   }
 
-  #settle(flow: PendingFlow, outcome: AuthFlowOutcome): void {
+  #settle(flow: PendingAuthFlow, outcome: AuthFlowOutcome): void {
     if (this.#pending !== flow) return
     this.#pending = undefined
     flow.resolve(outcome)
   }
 
-  #fail(flow: PendingFlow, reason: unknown, otherwise = 'sign-in failed'): void {
+  #fail(flow: PendingAuthFlow, reason: unknown, otherwise = 'sign-in failed'): void {
     if (this.#pending !== flow) return
     this.#pending = undefined
     flow.reject(reason instanceof Error ? reason : new Error(typeof reason === 'string' ? reason : otherwise))
@@ -150,8 +150,12 @@ function callbackQuery(link: string): URLSearchParams | undefined {
 }
 
 /** The author types secrets there, so only an encrypted address will do, or one on this very machine. */
-function authorizationAddress(authUrl: string): string {
+async function openOAuthAuthorizationUrl(
+  authUrl: string,
+  openOutside: DesktopHost['openOutside'],
+): Promise<void> {
   const { protocol, hostname } = new URL(authUrl)
-  if (protocol === 'https:' || (protocol === 'http:' && isLoopbackHost(hostname))) return authUrl
-  throw new Error('The sign-in address is not safe to open')
+  const isSafe = protocol === 'https:' || (protocol === 'http:' && isLoopbackHost(hostname))
+  if (!isSafe) throw new Error('The sign-in address is not safe to open')
+  await openOutside(authUrl)
 }

@@ -5,7 +5,7 @@ import type { BrowserSignIn } from './browser-sign-in.ts'
 const SCHEME = 'larkspindle'
 
 /** Makes the system start this program for its links. A Store package says so in its own manifest. */
-export async function registerSignInLinks(
+export async function initDesktopAuthDeepLinks(
   host: Pick<DesktopHost, 'registerLinkScheme'>,
   isStorePackage: boolean,
 ): Promise<void> {

@@ -25,11 +25,11 @@ export function registerAuthHandlers({ auth, browser }: AccountServices): void {
   registerAllowedIpcHandler('authStartAppleLogin', () => signIn('apple'))
   for (const channel of ['authCancelGoogleLogin', 'authCancelAppleLogin'] as const) {
     registerAllowedIpcHandler(channel, () => {
-      browser.cancel()
+      browser.cancelDesktopOAuthFlow()
       return DONE
     })
   }
-  registerAllowedIpcHandler('authStartAppleLink', linkApple)
+  registerAllowedIpcHandler('authStartAppleLink', startAppleLinkFlow)
   registerAllowedIpcHandler('authListLinkedIdentities', () => auth.identity.listLinkedIdentities())
   registerAllowedIpcHandler('accountGetSummary', async () => {
     const summary = await auth.identity.getAccountSummary()
@@ -44,7 +44,7 @@ export function registerAuthHandlers({ auth, browser }: AccountServices): void {
     return { linkRequired: true, email: outcome.email, provider: outcome.provider }
   }
 
-  async function linkApple(): Promise<AppleLinkAnswer> {
+  async function startAppleLinkFlow(): Promise<AppleLinkAnswer> {
     try {
       const outcome = await browser.startFlow('apple', 'link')
       return outcome.kind === 'linked'
@@ -62,5 +62,5 @@ export function registerAccountDeletionHandlers({ deletion }: AccountServices): 
   registerAllowedIpcHandler('accountDeletionVerifyIdentity', (_, input) =>
     deletion.verifyIdentity(parseIpcInput(verifyIdentityInput, input).provider),
   )
-  registerAllowedIpcHandler('accountDeletionRequest', () => deletion.request())
+  registerAllowedIpcHandler('accountDeletionRequest', () => deletion.acceptAccountDeletion())
 }

@@ -55,7 +55,8 @@ export class Identity {
     return this.#client().startDesktopAppleLogin({ redirectMode: 'custom-scheme', codeChallenge }, SOON)
   }
 
-  async exchangeCode(code: BrowserCode): Promise<AuthSession> {
+  /** Takes the codes of both providers. */
+  async exchangeGoogleCode(code: BrowserCode): Promise<AuthSession> {
     const { session } = await this.#client().exchangeDesktopLoginCode(
       { ...code, deviceLabel: 'Larkspindle', platform: process.platform },
       SOON,

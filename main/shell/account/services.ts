@@ -4,7 +4,7 @@ import { readBuildInjectedEndpoints, resolveGrpcUrls } from '../backend/index.ts
 import { AccountDeletion } from './account-deletion.ts'
 import { AuthService } from './auth-service.ts'
 import { BrowserSignIn } from './browser-sign-in.ts'
-import { registerSignInLinks } from './deep-links.ts'
+import { initDesktopAuthDeepLinks } from './deep-links.ts'
 
 export interface AccountServices {
   auth: AuthService
@@ -26,7 +26,7 @@ export interface AccountOptions {
 
 export function createAccountServices(options: AccountOptions): AccountServices {
   const { host, authFilePath, isPackaged, environment = process.env, boundary, env = systemEnv } = options
-  const takeLinks = () => registerSignInLinks(host, false)
+  const takeLinks = () => initDesktopAuthDeepLinks(host, false)
   const auth = new AuthService({
     secrets: host.secrets,
     authFilePath,
@@ -67,7 +67,7 @@ export function installAuthSessionGuards({ auth, browser, deletion }: AccountSer
   return auth.onSessionEvent((event) => {
     if (event.kind === 'evicted') logMetadata('[auth] Signed out', { ids: { reason: event.reason } })
     if (event.kind !== 'auth_state_changed') return
-    deletion.forgetConfirmation()
-    if (browser.pendingMode !== 'login') browser.cancel()
+    deletion.forgetReauthReceipt()
+    if (browser.pendingMode !== 'login') browser.cancelDesktopOAuthFlow()
   })
 }

@@ -108,7 +108,7 @@ describe('a link from the browser', () => {
   })
 
   test('counts once, and only for the sign-in that waits', async () => {
-    const exchange = vi.spyOn(program.auth.identity, 'exchangeCode')
+    const exchange = vi.spyOn(program.auth.identity, 'exchangeGoogleCode')
     const outcome = program.browser.startFlow('google', 'login')
     const link = await answerPage(LIN)
     const foreign = [
@@ -130,9 +130,9 @@ describe('a link from the browser', () => {
 
   test('signs nobody in once the attempt was cancelled', async () => {
     const outcome = failure(program.browser.startFlow('google', 'login'))
-    const exchange = vi.spyOn(program.auth.identity, 'exchangeCode')
+    const exchange = vi.spyOn(program.auth.identity, 'exchangeGoogleCode')
     program.browser.handleDeepLink(await answerPage(LIN))
-    program.browser.cancel()
+    program.browser.cancelDesktopOAuthFlow()
     expect(await outcome).toBe('google login cancelled')
     await exchange.mock.results[0]?.value
     expect(program.auth.getCurrentUserId()).toBeNull()
@@ -225,14 +225,20 @@ describe('deleting the account', () => {
   test('asks for its holder first', async () => {
     const other = await signIn({ name: '苏' })
     await signIn()
-    expect(await program.deletion.request()).toEqual({ status: 'rejected', code: 'reauth_required' })
+    expect(await program.deletion.acceptAccountDeletion()).toEqual({
+      status: 'rejected',
+      code: 'reauth_required',
+    })
     expect(await verify({ account: other })).toEqual({ status: 'rejected', code: 'wrong_credentials' })
     expect(await verify({ cancel: 'yes' })).toEqual({ status: 'rejected', code: 'cancelled' })
     expect(await program.deletion.verifyIdentity('apple')).toEqual({
       status: 'rejected',
       code: 'method_unavailable',
     })
-    expect(await program.deletion.request()).toEqual({ status: 'rejected', code: 'reauth_required' })
+    expect(await program.deletion.acceptAccountDeletion()).toEqual({
+      status: 'rejected',
+      code: 'reauth_required',
+    })
   })
 
   test('can be tried again after a failure of the network, and signs out', async () => {
@@ -240,8 +246,8 @@ describe('deleting the account', () => {
     expect(await verify({ account })).toEqual({ status: 'verified' })
     const request = vi.spyOn(program.auth.identity, 'requestAccountDeletion')
     request.mockRejectedValueOnce(new ConnectError('unreachable', Code.Unavailable))
-    expect(await program.deletion.request()).toEqual({ status: 'rejected', code: 'network' })
-    expect(await program.deletion.request()).toEqual({ status: 'accepted' })
+    expect(await program.deletion.acceptAccountDeletion()).toEqual({ status: 'rejected', code: 'network' })
+    expect(await program.deletion.acceptAccountDeletion()).toEqual({ status: 'accepted' })
     expect(request.mock.calls[0]).toEqual(request.mock.calls[1])
     await program.auth.waitForAuthPersistence()
     expect(program.auth.getCurrentUserId()).toBeNull()
@@ -250,6 +256,9 @@ describe('deleting the account', () => {
   test('never carries over to whoever signs in next', async () => {
     await verify({ account: await signIn() })
     await signIn({ name: '苏' })
-    expect(await program.deletion.request()).toEqual({ status: 'rejected', code: 'reauth_required' })
+    expect(await program.deletion.acceptAccountDeletion()).toEqual({
+      status: 'rejected',
+      code: 'reauth_required',
+    })
   })
 })
