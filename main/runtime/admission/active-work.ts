@@ -1,5 +1,5 @@
 /** The long work that an author can see, in the order in which it is always listed. */
-export const ACTIVE_WORK_KINDS = [
+const ACTIVE_WORK_KINDS = [
   'assistant_run',
   'waiting_for_author',
   'generation_stream',

@@ -315,8 +315,3 @@ export function outboxOf(chapterId: string, api: ChapterApi): ChapterOutbox {
   }
   return outbox
 }
-
-/** Makes a chapter's text durable before something else changes it, such as the return to an earlier version. */
-export async function saveChapter(chapterId: string): Promise<void> {
-  await outboxes.get(chapterId)?.save()
-}

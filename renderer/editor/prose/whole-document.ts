@@ -13,7 +13,7 @@ export function documentRevision(plainText: string): string {
 }
 
 /** The paragraphs of a plain text; blank lines are none. */
-export const proseParagraphs = (text: string): string[] =>
+const proseParagraphs = (text: string): string[] =>
   text.split(/\r\n|\r|\n/).filter((line) => line.trim() !== '')
 
 /** Puts `text` in place of the whole chapter, unless someone has written there since it was read. */

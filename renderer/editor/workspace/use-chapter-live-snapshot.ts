@@ -3,7 +3,7 @@ import type { ChapterDetail } from '../../../shared/novel/index.ts'
 import type { AnchorRect, ChapterEditorHandle } from '../place/editor-handle.tsx'
 import type { SelectionReport } from '../place/selection-report.tsx'
 import type { SelectionToken, TextRange } from '../place/text-range.ts'
-import { createCaretWordIndexStore, type NumberStore } from './number-store.ts'
+import { createCaretWordIndexStore, createNumberStore, type NumberStore } from './number-store.ts'
 
 export interface ChapterSelection {
   text: string
@@ -32,7 +32,7 @@ export function useChapterLiveSnapshot(
 ): ChapterLiveSnapshot {
   const editorRef = useRef<ChapterEditorHandle>(null)
   const [caretWordIndex] = useState(createCaretWordIndexStore)
-  const [wordCount] = useState(createCaretWordIndexStore)
+  const [wordCount] = useState(() => createNumberStore())
   const [selection, setSelection] = useState(NOTHING)
   const chapterId = chapter?.id
   const chapterVersion = chapter?.updatedAt

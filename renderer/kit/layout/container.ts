@@ -17,7 +17,7 @@ export interface ContainerOptions {
   maxHeight?: string
 }
 
-export function paddingToken(step: SpacingStep): PaddingToken {
+function paddingToken(step: SpacingStep): PaddingToken {
   return `spacing${String(step).replace('.', '-')}`
 }
 

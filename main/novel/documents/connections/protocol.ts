@@ -6,7 +6,7 @@ import type { ChapterDurability } from '../spool/durability.ts'
 import { setChapterTombstoneHandler } from './cloud-slots.ts'
 import type { ChapterCollabRegistry } from './registry.ts'
 
-export class ConnectionStaleError extends Error {
+class ConnectionStaleError extends Error {
   override name = 'ConnectionStaleError'
   readonly code = 'CHAPTER_CONNECTION_STALE'
   constructor() {

@@ -3,7 +3,7 @@ import { getDecimalPrecision } from '../number-input/step.ts'
 // The thumb never leaves its track: at the minimum its centre stands half a thumb inside the start, at the
 // maximum half a thumb inside the end.
 
-export const THUMB_SIZE = 20
+const THUMB_SIZE = 20
 const INSET = THUMB_SIZE / 2
 
 export function percentOf(value: number, min: number, max: number): number {

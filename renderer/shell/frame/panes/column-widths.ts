@@ -1,11 +1,7 @@
 import { ASSISTANT_RAIL, clamp, MINIMUM_MAIN_WIDTH, SIDEBAR } from './pane-widths.ts'
 
 /** The rail gives way first, down to its minimum, so that the main content keeps its own. */
-export function effectiveRailWidth(
-  windowWidth: number,
-  preferredWidth: number,
-  sidebarWidth: number,
-): number {
+function effectiveRailWidth(windowWidth: number, preferredWidth: number, sidebarWidth: number): number {
   const room = windowWidth - sidebarWidth - MINIMUM_MAIN_WIDTH
   return clamp(preferredWidth, ASSISTANT_RAIL.min, clamp(room, ASSISTANT_RAIL.min, ASSISTANT_RAIL.max))
 }
