@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
+import { BookshelfComposer } from './bookshelf-composer.tsx'
 import { useHomeDrafts } from './home-drafts.ts'
-import { IdeaComposer } from './idea-composer.tsx'
 
 /** In place of an empty shelf. */
 export function Invitation({ onCreateProjectClick }: { onCreateProjectClick: () => void }) {
@@ -15,7 +15,7 @@ export function Invitation({ onCreateProjectClick }: { onCreateProjectClick: () 
         <Text as="p" color="secondary" className="mt-1">
           {t('dashboard.invitation.subtitle')}
         </Text>
-        <IdeaComposer text={idea} onChange={setIdea} onSend={onCreateProjectClick} />
+        <BookshelfComposer draft={{ text: idea, onChange: setIdea }} onSend={onCreateProjectClick} />
         <Button
           variant="ghost"
           icon={Plus}

@@ -1,10 +1,10 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { IdeaComposer } from './idea-composer.tsx'
+import { BookshelfComposer } from './bookshelf-composer.tsx'
 
 test('Enter hands the idea on, but not while an input method composes or for a new line', () => {
   const onSend = vi.fn()
-  render(<IdeaComposer text="  一座灯塔 " onChange={() => {}} onSend={onSend} />)
+  render(<BookshelfComposer draft={{ text: '  一座灯塔 ', onChange: () => {} }} onSend={onSend} />)
   const sheet = screen.getByRole('textbox')
   const press = (keys: KeyboardEventInit) => fireEvent.keyDown(sheet, { key: 'Enter', ...keys })
 

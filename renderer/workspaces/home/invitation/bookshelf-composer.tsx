@@ -3,9 +3,8 @@ import { type KeyboardEvent, useRef } from 'react'
 import { Button, isImeKeyEvent, Text } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 
-interface IdeaComposerProps {
-  text: string
-  onChange: (text: string) => void
+interface BookshelfComposerProps {
+  draft: { text: string; onChange: (text: string) => void }
   /** Takes the idea, without the blanks around it. */
   onSend: (idea: string) => void
 }
@@ -14,10 +13,10 @@ interface IdeaComposerProps {
 const RULES = 'repeating-linear-gradient(transparent 0 39px, var(--color-border) 39px 40px) 0 2px local'
 
 /** A ruled sheet for the first idea. */
-export function IdeaComposer({ text, onChange, onSend }: IdeaComposerProps) {
+export function BookshelfComposer({ draft, onSend }: BookshelfComposerProps) {
   const { t } = useTranslation()
   const isComposing = useRef(false)
-  const idea = text.trim()
+  const idea = draft.text.trim()
 
   const submit = () => {
     if (idea && !isComposing.current) onSend(idea)
@@ -43,8 +42,8 @@ export function IdeaComposer({ text, onChange, onSend }: IdeaComposerProps) {
       <textarea
         aria-label={t('dashboard.compose.idea')}
         placeholder={t('dashboard.compose.ideaPlaceholder')}
-        value={text}
-        onChange={(event) => onChange(event.target.value)}
+        value={draft.text}
+        onChange={(event) => draft.onChange(event.target.value)}
         onKeyDown={handleKey}
         onCompositionStart={() => (isComposing.current = true)}
         onCompositionEnd={() => (isComposing.current = false)}
