@@ -36,7 +36,7 @@ export interface AuthServiceOptions {
  */
 export class AuthService {
   /** The pair on which every backend client is built. */
-  readonly transports: () => BackendTransports
+  readonly resolveTransports: () => BackendTransports
   readonly identity: Identity
   readonly #sessions: SessionLifecycle
   readonly #tokenFile: TokenFile
@@ -63,13 +63,13 @@ export class AuthService {
       env,
     )
     this.#withAuthRetry = makeWithAuthRetry({ isUnauthenticated, refresh: () => this.refreshAccessToken() })
-    this.transports = createTransports({
+    this.resolveTransports = createTransports({
       boundary,
       getAccessToken: () => this.getAccessToken(),
       resolveUrls: resolveGrpcUrls,
     })
     this.identity = new Identity(
-      () => createClient(IdentityService, this.transports().main),
+      () => createClient(IdentityService, this.resolveTransports().main),
       (call) => this.callProtected(call),
     )
   }
