@@ -1,5 +1,10 @@
 import type { HostConnection } from '../shared/host-connection.ts'
-import { readIpcError, type RendererReadyAnswer, type RequestKey } from '../shared/requests/index.ts'
+import {
+  type IpcEnvelope,
+  readIpcError,
+  type RendererReadyAnswer,
+  type RequestKey,
+} from '../shared/requests/index.ts'
 
 /** The failure of a request, as pages see it. */
 export class QuillvaneIpcError extends Error {
@@ -36,7 +41,8 @@ export function createConnection(host: HostConnection): Connection {
   return {
     async invokeIpc(channel, ...args) {
       try {
-        const answer = await host.request(channel, [{ accountGeneration }, ...args])
+        const envelope: IpcEnvelope = { accountGeneration }
+        const answer = await host.request(channel, [envelope, ...args])
         if (channel === 'authAccountRendererReady')
           accountGeneration = (answer as RendererReadyAnswer).generation
         return answer

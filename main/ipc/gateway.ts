@@ -1,5 +1,6 @@
 import type { z } from 'zod'
 import {
+  type IpcEnvelope,
   type RequestKey,
   type RequestResult,
   type RequestRule,
@@ -74,14 +75,14 @@ export function mayInvokeAccountChannel(account: AccountRuntimeBoundary, channel
  */
 export async function answerRequest(request: IncomingRequest, pageOrigin: string): Promise<unknown> {
   try {
-    if (!isTrustedSender(request.url, pageOrigin)) throw new Error('IPC sender is not trusted.')
+    if (!isTrustedSenderFrame(request.url, pageOrigin)) throw new Error('IPC sender is not trusted.')
     return await answerTrusted(request)
   } catch (error) {
     throw new Error(serializeIpcError(sanitizeError(error)))
   }
 }
 
-function isTrustedSender(url: string, pageOrigin: string): boolean {
+function isTrustedSenderFrame(url: string, pageOrigin: string): boolean {
   return URL.canParse(url) && new URL(url).origin === pageOrigin
 }
 
@@ -109,7 +110,5 @@ async function answerTrusted({ channel, args, page }: IncomingRequest): Promise<
 }
 
 function generationOf(envelope: unknown): unknown {
-  return typeof envelope === 'object' && envelope !== null && 'accountGeneration' in envelope
-    ? envelope.accountGeneration
-    : undefined
+  return (envelope as Partial<IpcEnvelope> | null | undefined)?.accountGeneration
 }

@@ -1,3 +1,9 @@
+/** What every request carries before its input. */
+export interface IpcEnvelope {
+  /** The account generation that the asking page was loaded for. */
+  accountGeneration: number
+}
+
 export interface RendererReadyAnswer {
   /** A save request that waits for this page, when an account switch is under way. */
   requestId: string | null
