@@ -6,7 +6,13 @@ import { IndicatorFrame } from './indicator-frame.tsx'
 import type { IndicatorProps } from './indicator-props.ts'
 
 const styles = stylex.create({
-  dot: { width: '43%', height: '43%', borderRadius: radius.full, backgroundColor: 'currentColor' },
+  dot: {
+    // Whole pixels: the screen would make an oval of anything else.
+    width: 'round(43%, 2px)',
+    height: 'round(43%, 2px)',
+    borderRadius: radius.full,
+    backgroundColor: 'currentColor',
+  },
 })
 
 /** A drawn radio button. */
