@@ -44,7 +44,7 @@ const styles = stylex.create({
     '--_spinner-ring-stroke': 'var(--spinner-stroke-width)',
     '--_spinner-box-size': 'calc(var(--_spinner-ring-diameter) + var(--_spinner-ring-stroke) * 2)',
   },
-  wrapper: { display: 'flex', alignItems: 'center', gap: spacing[2] },
+  wrapper: { display: 'flex', alignItems: 'center', gap: spacing[2], overflowWrap: 'anywhere' },
   ring: {
     display: 'block',
     width: 'var(--_spinner-box-size)',

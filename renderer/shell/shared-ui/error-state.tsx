@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 export function ErrorState({ children, action }: { children: ReactNode; action?: ReactNode }) {
   return (
     <div role="alert" className="flex flex-wrap items-center gap-3">
-      <span className="text-(--color-text-error)">{children}</span>
+      <span className="wrap-anywhere text-(--color-text-error)">{children}</span>
       {action}
     </div>
   )

@@ -3,7 +3,7 @@ import { Spinner } from '../../kit/index.ts'
 
 export function LoadingState({ children }: { children: ReactNode }) {
   return (
-    <div role="status" className="flex items-center gap-2 text-(--color-text-secondary)">
+    <div role="status" className="flex items-center gap-2 wrap-anywhere text-(--color-text-secondary)">
       <span aria-hidden="true" className="flex">
         <Spinner shade="subtle" />
       </span>

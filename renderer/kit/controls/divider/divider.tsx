@@ -27,6 +27,7 @@ const styles = stylex.create({
     color: color.textSecondary,
     fontSize: text.supportingSize,
     lineHeight: text.supportingLeading,
+    overflowWrap: 'anywhere',
   },
   bleedAcross: {
     marginInlineStart: `calc(-1 * var(--container-padding-inline-start, ${spacing[0]}))`,
