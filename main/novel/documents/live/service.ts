@@ -113,11 +113,11 @@ export class ChapterDocumentService extends CheckpointedDocuments {
   }
 
   #standInForLost(live: LiveChapterDocument, mutations: readonly ChapterMutation[]): ChapterMutation[] {
-    const bereft = mutations.filter(({ baseIsLost }) => baseIsLost)
-    return standInsForLost(
-      live.doc,
-      bereft.map(({ updateBytes }) => updateBytes),
-    ).map((updateBytes) => ({ source: 'local', clientUpdateId: this.env.uuid(), updateBytes }))
+    return standInsForLost(live.doc, mutations).map((updateBytes) => ({
+      source: 'local',
+      clientUpdateId: this.env.uuid(),
+      updateBytes,
+    }))
   }
 
   /** Keeps words that an update would lose, in its own transaction. Another device does this for its authors. */

@@ -134,6 +134,17 @@ describe('the spool', () => {
     }
   })
 
+  test('takes nothing for damaged that is still being written', async () => {
+    mkdirSync(join(folder(), 'corrupt'))
+    writeFileSync(join(folder(), 'corrupt', 'earlier.update'), '')
+    await stage(editor.write('First'))
+    // A record lies in its folder a moment before its staging has ended.
+    const second = { chapterId, clientUpdateId: randomUUID(), updateBytes: editor.write('Second') }
+    writeFileSync(join(folder(), `${second.clientUpdateId}.update`), encodeRecord(second))
+    await novel.spool.replayPendingUpdates()
+    expect(await textNow()).toBe(editor.text)
+  })
+
   test('never waits for a chapter that is gone, and still keeps what was typed there', async () => {
     const late = await stage(editor.write('Too late'))
     await novel.database.writeTransaction((connection) =>
