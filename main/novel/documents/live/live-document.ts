@@ -70,8 +70,12 @@ export class LiveChapterDocument {
 
   /** Whether the document holds what the update continues. An update that came too early shows nothing. */
   holdsBaseOf(updateBytes: Uint8Array): boolean {
-    for (const [client, clock] of Y.parseUpdateMeta(updateBytes).from) {
-      if (clock > Y.getState(this.doc.store, client)) return false
+    const { from, to } = Y.parseUpdateMeta(updateBytes)
+    const known = (client: number) => Y.getState(this.doc.store, client)
+    for (const [client, clock] of from) if (clock > known(client)) return false
+    for (const [client, deletions] of Y.decodeUpdate(updateBytes).ds.clients) {
+      const end = Math.max(known(client), to.get(client) ?? 0)
+      if (deletions.some(({ clock, len }) => clock + len > end)) return false
     }
     return true
   }

@@ -170,6 +170,13 @@ describe('the spool', () => {
     expect(await novel.spool.commitStagedUpdate(first)).toMatchObject({ bodyRevision: 4 })
   })
 
+  test('brings no words back that were deleted before their own commit succeeded', async () => {
+    const written = await stage(editor.type(', and more'))
+    await novel.spool.commitStagedUpdate(await stage(editor.remove(1)))
+    await novel.spool.commitStagedUpdate(written)
+    expect(await textNow()).toBe(editor.text)
+  })
+
   test('takes nothing that it could not give back', async () => {
     await expect(stage(new Uint8Array([9, 9]))).rejects.toThrow('no update')
     await expect(stage(editor.write('x'), chapterId, '../../../x')).rejects.toThrow('escapes')
