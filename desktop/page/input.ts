@@ -1,4 +1,4 @@
-import type { PageNews, PageSettings } from './scripts.ts'
+import type { PageNews, PageSettings } from './messages.ts'
 
 /**
  * What a browser would do with keys, links and dropped files, and a program does not. Runs in the isolated

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { Listeners } from '../listeners.ts'
 import { join, pack, unpack } from './packing.ts'
-import { LARGE, PART, type RequestMessage, type ToPage } from './scripts.ts'
+import type { RequestMessage, ToPage } from './messages.ts'
+import { LARGE, PART } from './scripts.ts'
 import type { RemoteObject, Session } from '../browser/index.ts'
 
 /**
