@@ -14,7 +14,7 @@ import {
 import { DESTINATIONS } from './destinations.ts'
 import { NovelDeletion } from './novel-deletion.tsx'
 import { resumeNovel } from './resume-novel.ts'
-import { NovelTopbar } from './topbar/novel-topbar.tsx'
+import { ProjectWorkspaceTopbar } from './topbar/project-workspace-topbar.tsx'
 import { useNovelCommands } from './use-novel-commands.ts'
 import { useNovelLoad } from './use-novel-load.ts'
 
@@ -78,7 +78,7 @@ function OpenNovel({ project, onLeave }: { project: ProjectRecord; onLeave: () =
   return (
     // Whoever immerses themselves in a chapter sees nothing of the novel around it.
     <div className="flex h-full flex-col bg-(--color-background-body) [&:has([data-immersive])]:pt-6 [&:has([data-immersive])>header]:hidden">
-      <NovelTopbar
+      <ProjectWorkspaceTopbar
         project={project}
         destination={destination}
         onBack={onLeave}

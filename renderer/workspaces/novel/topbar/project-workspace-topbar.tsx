@@ -5,7 +5,7 @@ import { BookCover, useMainContentWidth, useTranslation } from '../../../shell/i
 import type { Destination } from '../destinations.ts'
 import { DestinationSwitch } from './destination-switch.tsx'
 
-interface NovelTopbarProps {
+interface ProjectWorkspaceTopbarProps {
   project: ProjectRecord
   destination: Destination
   onBack: () => void
@@ -15,13 +15,13 @@ interface NovelTopbarProps {
 
 const COMPACT_BELOW_PX = 900
 
-export function NovelTopbar({
+export function ProjectWorkspaceTopbar({
   project,
   destination,
   onBack,
   onSelectDestination,
   onDelete,
-}: NovelTopbarProps) {
+}: ProjectWorkspaceTopbarProps) {
   const { t } = useTranslation()
   const isCompact = useMainContentWidth((width) => width < COMPACT_BELOW_PX)
   const { title, genre, coverUrl, language } = project
