@@ -16,7 +16,7 @@ import { NovelDeletion } from './novel-deletion.tsx'
 import { resumeNovel } from './resume-novel.ts'
 import { ProjectWorkspaceTopbar } from './topbar/project-workspace-topbar.tsx'
 import { useNovelCommands } from './use-novel-commands.ts'
-import { useNovelLoad } from './use-novel-load.ts'
+import { useProjectWorkspaceLoad } from './use-project-workspace-load.ts'
 
 /** One novel: its name, the ways through it, and the place in it where the author is. */
 export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
@@ -27,7 +27,7 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     // A link or a new window leads here without saying so.
     if (activeProjectScope !== projectId) enterProjectWorkspace(projectId)
   }, [projectId])
-  const { load, retry } = useNovelLoad(projectId, (openState) => {
+  const { load, retry } = useProjectWorkspaceLoad(projectId, (openState) => {
     resumeNovel(projectId, openState)
     // Only the order of the recent novels depends on it.
     quillVane.markProjectOpened(projectId).then(loadHomeSnapshot, () => {})

@@ -2,17 +2,17 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { ProjectOpenState, ProjectRecord } from '../../../shared/novel/index.ts'
 import { actionErrorKey, type MessageKey, quillVane } from '../../shell/index.ts'
 
-export type NovelLoad =
+export type ProjectWorkspaceLoad =
   | { status: 'loading' }
   | { status: 'error'; messageKey: MessageKey }
   | { status: 'ready'; project: ProjectRecord }
 
 /** Reads the novel and where its author left it. `onLoaded` runs before the novel is drawn. */
-export function useNovelLoad(
+export function useProjectWorkspaceLoad(
   projectId: string,
   onLoaded: (openState: ProjectOpenState | null) => void,
-): { load: NovelLoad; retry: () => void } {
-  const [load, setLoad] = useState<NovelLoad>({ status: 'loading' })
+): { load: ProjectWorkspaceLoad; retry: () => void } {
+  const [load, setLoad] = useState<ProjectWorkspaceLoad>({ status: 'loading' })
   const [attempt, setAttempt] = useState(0)
   const latest = useRef(onLoaded)
   useEffect(() => {
