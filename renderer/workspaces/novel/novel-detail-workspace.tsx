@@ -15,7 +15,7 @@ import { DESTINATIONS } from './destinations.ts'
 import { NovelDeletion } from './novel-deletion.tsx'
 import { resumeNovel } from './resume-novel.ts'
 import { ProjectWorkspaceTopbar } from './topbar/project-workspace-topbar.tsx'
-import { useNovelCommands } from './use-novel-commands.ts'
+import { useProjectPaletteCommands } from './use-project-palette-commands.ts'
 import { useProjectWorkspaceLoad } from './use-project-workspace-load.ts'
 
 /** One novel: its name, the ways through it, and the place in it where the author is. */
@@ -32,7 +32,7 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     // Only the order of the recent novels depends on it.
     quillVane.markProjectOpened(projectId).then(loadHomeSnapshot, () => {})
   })
-  useNovelCommands(projectId)
+  useProjectPaletteCommands(projectId)
 
   const leave = () => {
     useAppStore.getState().setSelectedChapterId(null)

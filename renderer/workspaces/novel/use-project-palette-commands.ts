@@ -1,7 +1,7 @@
 import { useAppStore, useCommandHandler, useProjectNavigation } from '../../shell/index.ts'
 
 /** What the author can ask of an open novel from anywhere in it. */
-export function useNovelCommands(projectId: string): void {
+export function useProjectPaletteCommands(projectId: string): void {
   const { selectProjectDestination } = useProjectNavigation()
   const create = (kind: 'chapter' | 'volume') => {
     const { activeWorkspaceDestination, requestWritingCreate } = useAppStore.getState()
