@@ -1,8 +1,6 @@
 import { useLayoutEffect, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import { Button } from '../../kit/index.ts'
 import {
-  ErrorState,
   loadHomeSnapshot,
   LoadingState,
   quillVane,
@@ -13,6 +11,7 @@ import {
 } from '../../shell/index.ts'
 import { DESTINATIONS } from './destinations.ts'
 import { NovelDeletion } from './novel-deletion.tsx'
+import { ProjectLoadError } from './project-load-error.tsx'
 import { resumeNovel } from './resume-novel.ts'
 import { ProjectWorkspaceTopbar } from './topbar/project-workspace-topbar.tsx'
 import { useProjectPaletteCommands } from './use-project-palette-commands.ts'
@@ -47,20 +46,7 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     )
   }
   if (load.status === 'error') {
-    return (
-      <div className="grid h-full place-items-center">
-        <ErrorState
-          action={
-            <>
-              <Button label={t('common.retry')} onClick={retry} />
-              <Button variant="ghost" label={t('novel.workspace.backToLibrary')} onClick={leave} />
-            </>
-          }
-        >
-          {t(load.messageKey)}
-        </ErrorState>
-      </div>
-    )
+    return <ProjectLoadError messageKey={load.messageKey} onRetry={retry} onBackToLibrary={leave} />
   }
   return <OpenNovel project={load.project} onLeave={leave} />
 }
