@@ -1,5 +1,7 @@
 /** How pages address the account's pictures; the main process turns such an address into a file. */
 export const MEDIA_SCHEME = 'quillvane-media'
+/** The host of what lies in the account's object store. */
+export const R2_HOST = 'r2'
 
 const THUMBNAIL = 'thumbnail'
 
@@ -9,7 +11,7 @@ export function mediaUrl(host: string, ...path: string[]): string {
 
 /** The address of an object in the account's object store. The key is one component, slashes and all. */
 export function objectUrl(storageKey: string): string {
-  return mediaUrl('r2', encodeURIComponent(storageKey))
+  return mediaUrl(R2_HOST, encodeURIComponent(storageKey))
 }
 
 /** The signed-in author's own picture; `address` only tells one picture from the next. */

@@ -1,4 +1,4 @@
-import { MEDIA_SCHEME, objectUrl } from '../../../shared/media/index.ts'
+import { mediaUrl, objectUrl, R2_HOST } from '../../../shared/media/index.ts'
 import type { Connection, LocalDatabase } from '../../runtime/index.ts'
 import { parseR2PointerKey, removeOwnedMedia } from '../../shell/index.ts'
 import { enqueueMediaObjectDeletion, forgetMediaUpload } from '../../sync/outbox/index.ts'
@@ -15,7 +15,7 @@ export function countPointerReferences(
 ): number {
   const key = parseR2PointerKey(pointerUrl)
   // Other devices may have written the key with its slashes as they are.
-  const spellings = key === null ? [pointerUrl] : [objectUrl(key), `${MEDIA_SCHEME}://r2/${key}`]
+  const spellings = key === null ? [pointerUrl] : [objectUrl(key), mediaUrl(R2_HOST, key)]
   return connection
     .prepare(
       `SELECT

@@ -1,5 +1,5 @@
 import { readFile, rm } from 'node:fs/promises'
-import { MEDIA_SCHEME, mediaUrl, objectUrl } from '../../../shared/media/index.ts'
+import { MEDIA_SCHEME, mediaUrl, objectUrl, R2_HOST } from '../../../shared/media/index.ts'
 import { type LocalDataPaths, localDataPaths, systemEnv, writeDurableFile } from '../../runtime/index.ts'
 import { sha256 } from './assistant-images.ts'
 import { getLocalAssetImagePath, getLocalMediaFilePath, imageTypeOf, isSafeMediaFile } from './media-paths.ts'
@@ -7,10 +7,12 @@ import { getLocalR2CachePath, parseR2PointerKey } from './object-cache.ts'
 import { findStagedFile } from './staged-images.ts'
 import { scheduleThumbnailForOriginal, unlinkSiblingThumbnail } from './thumbnails.ts'
 
+/** "images/<user id>/<SHA-256 of the bytes>.<ext>": the store derives the same from whoever uploads them. */
+export type MediaObjectKey = `images/${string}/${string}`
+
 /** What the object store is told of a picture that is waiting to be uploaded. */
 export interface MediaUpload {
-  /** "images/<user id>/<SHA-256 of the bytes>.<ext>": the store derives the same from whoever uploads it. */
-  storageKey: string
+  storageKey: MediaObjectKey
   cachePath: string
   /** Without its dot. */
   ext: string
@@ -60,7 +62,7 @@ export async function prepareImportedCoverToR2(
   const staged = await findStagedFile(token, paths)
   const bytes = await readFile(staged.path)
   const contentHash = await sha256(bytes)
-  const storageKey = `images/${userId}/${contentHash}${staged.ext}`
+  const storageKey: MediaObjectKey = `images/${userId}/${contentHash}${staged.ext}`
   const cachePath = getLocalR2CachePath(storageKey, paths)
   return {
     url: objectUrl(storageKey),
@@ -90,7 +92,7 @@ export async function removeOwnedMedia(url: string, paths: LocalDataPaths = loca
 
 function ownedMediaPath(url: URL, paths: LocalDataPaths): string | undefined {
   if (url.protocol !== `${MEDIA_SCHEME}:`) return undefined
-  if (url.host === 'r2') {
+  if (url.host === R2_HOST) {
     const key = parseR2PointerKey(url.href)
     return key === null ? undefined : getLocalR2CachePath(key, paths)
   }

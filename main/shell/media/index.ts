@@ -3,6 +3,7 @@ export { assistantImages, collectAssistantImages } from './assistant-images.ts'
 export {
   commitStagedAssetCover,
   commitStagedProjectCover,
+  type MediaObjectKey,
   type MediaUpload,
   type PreparedCover,
   prepareImportedCoverToR2,

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
-import { MEDIA_SCHEME } from '../../../shared/media/index.ts'
+import { MEDIA_SCHEME, R2_HOST } from '../../../shared/media/index.ts'
 import {
   accountRuntime,
   flushFolder,
@@ -26,7 +26,7 @@ function isSafeR2Key(key: string): boolean {
 export function parseR2PointerKey(pointerUrl: string): string | null {
   if (!URL.canParse(pointerUrl)) return null
   const { protocol, host, pathname } = new URL(pointerUrl)
-  return protocol === `${MEDIA_SCHEME}:` && host === 'r2' ? decodeObjectKey(pathname) : null
+  return protocol === `${MEDIA_SCHEME}:` && host === R2_HOST ? decodeObjectKey(pathname) : null
 }
 
 /** The key may be written as one component or with its slashes as they are. */
