@@ -24,6 +24,7 @@ export function thumbnailUrl(url: string): string {
   return /^quillvane-media:\/\/(project|asset|r2)\//.test(url) ? `${url}?variant=${THUMBNAIL}` : url
 }
 
-export function isThumbnailVariant(variant: string | null): boolean {
-  return variant === THUMBNAIL
+/** The small rendition, when an address asks for one; null means the whole picture. */
+export function parseThumbnailVariant(variant: string | null): typeof THUMBNAIL | null {
+  return variant === THUMBNAIL ? variant : null
 }

@@ -5,9 +5,9 @@ import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
 import { AppIpcError, parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
 import type { DatabaseAccessor, LocalDatabase } from '../../runtime/index.ts'
 import {
+  ALLOWED_IMAGE_EXTENSIONS,
   commitStagedProjectCover,
   discardStagedImage,
-  IMAGE_EXTENSIONS,
   stageUploadedImage,
 } from '../../shell/index.ts'
 import { countMediaUploadsByStatus, retryFailedMediaUploads } from '../../sync/outbox/index.ts'
@@ -69,7 +69,7 @@ function registerStagingHandlers(): void {
   if (!application) return
   registerAllowedIpcHandler('mediaStageUploadedImage', ({ page }, input) => {
     const { purpose } = parseIpcInput(stageInput, input)
-    const extensions = IMAGE_EXTENSIONS.map((extension) => extension.slice(1))
+    const extensions = Object.keys(ALLOWED_IMAGE_EXTENSIONS).map((extension) => extension.slice(1))
     return stageUploadedImage(purpose, () => application.chooseFile(extensions, page.windowId))
   })
   registerAllowedIpcHandler('mediaDiscardStagedImage', (_event, input) =>

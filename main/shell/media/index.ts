@@ -10,7 +10,7 @@ export {
   removeOwnedMedia,
 } from './covers.ts'
 export { registerAssistantImageHandlers } from './handlers.ts'
-export { IMAGE_EXTENSIONS } from './media-paths.ts'
+export { ALLOWED_IMAGE_EXTENSIONS } from './media-paths.ts'
 export { answerMediaRequest } from './media-scheme.ts'
 export {
   type AccountMediaClient,

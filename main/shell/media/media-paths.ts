@@ -1,18 +1,17 @@
 import { join, resolve, sep } from 'node:path'
 import { type LocalDataPaths, localDataPaths } from '../../runtime/index.ts'
 
-/** The pictures that may be picked, by their extensions. */
-const IMAGE_TYPES: Record<string, string> = {
+/** The types of the pictures that may be picked, by their extensions. */
+export const ALLOWED_IMAGE_EXTENSIONS: Record<string, string> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
   '.jpeg': 'image/jpeg',
   '.webp': 'image/webp',
 }
-export const IMAGE_EXTENSIONS = Object.keys(IMAGE_TYPES)
 
 /** `extension` has its dot and is in lower case. */
 export function imageTypeOf(extension: string): string | undefined {
-  return Object.hasOwn(IMAGE_TYPES, extension) ? IMAGE_TYPES[extension] : undefined
+  return Object.hasOwn(ALLOWED_IMAGE_EXTENSIONS, extension) ? ALLOWED_IMAGE_EXTENSIONS[extension] : undefined
 }
 
 // These texts become parts of paths. Letters, digits, hyphens and single dots lead nowhere on any system,

@@ -1,6 +1,6 @@
 import { constants } from 'node:fs'
 import { access, readFile, rm } from 'node:fs/promises'
-import { isThumbnailVariant } from '../../../shared/media/index.ts'
+import { parseThumbnailVariant } from '../../../shared/media/index.ts'
 import { warnErrorMetadata, writeDurableFile } from '../../runtime/index.ts'
 import { MAX_COVER_PIXELS, THUMBNAIL_SIDE } from './limits.ts'
 import { renderPicture } from './picture-thread.ts'
@@ -71,7 +71,7 @@ export function scheduleThumbnailForOriginal(fullPath: string): Promise<void> {
 
 /** The file that answers for a picture now. A missing thumbnail is made behind the answer, never before it. */
 export async function resolveThumbnailServePath(fullPath: string, variant: string | null): Promise<string> {
-  if (!isThumbnailVariant(variant)) return fullPath
+  if (!parseThumbnailVariant(variant)) return fullPath
   const thumbnailPath = deriveThumbnailPath(fullPath)
   try {
     await access(thumbnailPath, constants.R_OK)

@@ -16,7 +16,7 @@ test.each([
   ['/a%00.js', 'GET', 400],
 ])('%s by %s gives %s', (path, method, outcome) => {
   const asset = resolveRendererAsset(root, path, method)
-  expect('status' in asset ? asset.status : asset.file).toBe(
+  expect('status' in asset ? asset.status : asset.filePath).toBe(
     typeof outcome === 'number' ? outcome : join(root, outcome),
   )
 })

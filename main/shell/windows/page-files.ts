@@ -14,7 +14,7 @@ const MIME_TYPES: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
 }
 
-export type ResolvedAsset = { file: string; mimeType: string } | { status: 400 | 404 | 405 }
+export type ResolvedAsset = { filePath: string; mimeType: string } | { status: 400 | 404 | 405 }
 
 /** Finds the file behind a page's address; every refusal is a bare status. */
 export function resolveRendererAsset(root: string, path: string, method: string): ResolvedAsset {
@@ -29,7 +29,10 @@ export function resolveRendererAsset(root: string, path: string, method: string)
   const file = resolve(root, `.${decoded.startsWith('/') ? '' : '/'}${decoded}`)
   const target = decoded === '' || decoded.endsWith('/') ? join(file, 'index.html') : file
   if (!target.startsWith(resolve(root) + sep)) return { status: 404 }
-  return { file: target, mimeType: MIME_TYPES[extname(target).toLowerCase()] ?? 'application/octet-stream' }
+  return {
+    filePath: target,
+    mimeType: MIME_TYPES[extname(target).toLowerCase()] ?? 'application/octet-stream',
+  }
 }
 
 /** Serves the built pages below `root`. */
@@ -38,7 +41,7 @@ export function createPageFiles(root: string) {
     const asset = resolveRendererAsset(root, path, method)
     if ('status' in asset) return { status: asset.status }
     try {
-      const body = await readFile(asset.file)
+      const body = await readFile(asset.filePath)
       return { status: 200, headers: { 'Content-Type': asset.mimeType }, body }
     } catch {
       return { status: 404 }
