@@ -2,7 +2,7 @@ import { type LucideIcon, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../shared/novel/index.ts'
 import type { MessageKey } from '../../shell/index.ts'
-import { WritingDestination } from './writing/index.ts'
+import { ChapterEditorWorkspace } from './writing/index.ts'
 
 export interface Destination {
   id: WorkspaceDestination
@@ -20,6 +20,6 @@ export const DESTINATIONS: readonly [Destination, ...Destination[]] = [
     labelKey: 'novel.destination.writing',
     descriptionKey: 'novel.destination.writingDescription',
     icon: PenLine,
-    view: WritingDestination,
+    view: ChapterEditorWorkspace,
   },
 ]

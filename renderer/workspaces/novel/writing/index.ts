@@ -1,2 +1,2 @@
 export { recallPlace } from './place/chapter-places.ts'
-export { WritingDestination } from './writing-destination.tsx'
+export { ChapterEditorWorkspace } from './chapter-editor-workspace.tsx'

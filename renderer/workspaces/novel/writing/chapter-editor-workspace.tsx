@@ -24,7 +24,7 @@ import { useWritingView } from './use-writing-view.ts'
 const TWO_COLUMNS_PX = 760
 
 /** The room in which an author spends the day: the chapters, and the one that is being written. */
-export function WritingDestination({ project }: { project: ProjectRecord }) {
+export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation()
   const { id: projectId, language } = project
   const snapshot = useWritingSnapshot(projectId)
