@@ -13,7 +13,7 @@ import {
 import { ChapterPaper } from './chapter-paper.tsx'
 import { KeptTextNotice } from './kept-text-notice.tsx'
 import type { TreeRowActions } from './tree/chapter-list.tsx'
-import { ChapterTree } from './tree/chapter-tree.tsx'
+import { WritingChapterTree } from './tree/writing-chapter-tree.tsx'
 import { useChapterDeletion } from './use-chapter-deletion.tsx'
 import { useOutlineDialogs } from './use-outline-dialogs.tsx'
 import { useShownChapter } from './use-shown-chapter.ts'
@@ -64,7 +64,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
     onEditVolume: outline.openVolume,
   })
   const tree = (
-    <ChapterTree
+    <WritingChapterTree
       projectId={projectId}
       language={language}
       arrangement={arrangement}

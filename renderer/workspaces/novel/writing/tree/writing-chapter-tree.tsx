@@ -5,7 +5,7 @@ import { SearchInput, useTranslation } from '../../../../shell/index.ts'
 import type { ChapterArrangement } from './arrange-chapters.ts'
 import { ChapterList, type TreeRowActions } from './chapter-list.tsx'
 
-interface ChapterTreeProps {
+interface WritingChapterTreeProps {
   projectId: string
   language: string
   arrangement: ChapterArrangement
@@ -19,13 +19,13 @@ interface ChapterTreeProps {
 }
 
 /** The novel's chapters under their volumes: the author's way from one to another. */
-export function ChapterTree({
+export function WritingChapterTree({
   isEmpty,
   onCreateChapter,
   onCreateVolume,
   onCollapse,
   ...list
-}: ChapterTreeProps) {
+}: WritingChapterTreeProps) {
   const { t } = useTranslation()
   const [query, setQuery] = useState('')
   const rows = useRef<HTMLDivElement>(null)

@@ -14,7 +14,7 @@ vi.mock('../../../../shell/index.ts', async (importActual) => {
   return { ...shell, Tooltip }
 })
 const { arrangeChapters } = await import('./arrange-chapters.ts')
-const { ChapterTree } = await import('./chapter-tree.tsx')
+const { WritingChapterTree } = await import('./writing-chapter-tree.tsx')
 const { isVolumeOpen, toggleVolume } = await import('./expansion.ts')
 
 afterEach(cleanup)
@@ -44,7 +44,7 @@ const actions = {
   onEditVolume: vi.fn(),
 }
 const tree = (selectedChapterId: string) => (
-  <ChapterTree
+  <WritingChapterTree
     projectId="tides"
     language="en-US"
     arrangement={arrangement}
