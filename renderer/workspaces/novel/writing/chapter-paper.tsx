@@ -9,7 +9,7 @@ import {
 import { manuscriptCountsWords, useCommandHandler } from '../../../shell/index.ts'
 import { ChapterProse } from './chapter-prose.tsx'
 import { ChapterFooter } from './footer/chapter-footer.tsx'
-import { ChapterHeader } from './header/chapter-header.tsx'
+import { EditorHeader } from './header/editor-header.tsx'
 import type { WritingView } from './use-writing-view.ts'
 
 interface ChapterPaperProps {
@@ -75,7 +75,7 @@ export function ChapterPaper({
       className="@container/paper relative flex h-full flex-col overflow-hidden rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x"
     >
       {chapter && (
-        <ChapterHeader
+        <EditorHeader
           chapter={chapter}
           volumeTitle={volumeTitle}
           language={language}

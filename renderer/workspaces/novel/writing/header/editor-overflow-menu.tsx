@@ -4,13 +4,13 @@ import { PROSE_FONT_SIZES, PROSE_FONTS } from '../../../../editor/index.ts'
 import { Selector, useTranslation } from '../../../../shell/index.ts'
 import type { WritingView } from '../use-writing-view.ts'
 
-interface ChapterMenuProps {
+interface EditorOverflowMenuProps {
   view: WritingView
   onViewChange: (change: Partial<WritingView>) => void
 }
 
 /** How the room and the prose look while the author writes. */
-export function ChapterMenu({ view, onViewChange }: ChapterMenuProps) {
+export function EditorOverflowMenu({ view, onViewChange }: EditorOverflowMenuProps) {
   const { t } = useTranslation()
   const label = t('editor.header.chapterMenu')
   const fonts = PROSE_FONTS.map(({ id, name }) => ({

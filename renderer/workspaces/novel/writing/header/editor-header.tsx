@@ -9,11 +9,11 @@ import type { NumberStore } from '../../../../editor/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
 import { manuscriptCountsWords, useTranslation } from '../../../../shell/index.ts'
 import type { WritingView } from '../use-writing-view.ts'
-import { ChapterMenu } from './chapter-menu.tsx'
 import { ChapterNotes } from './chapter-notes.tsx'
-import { ThemeSelector } from './theme-selector.tsx'
+import { EditorOverflowMenu } from './editor-overflow-menu.tsx'
+import { WritingThemeSelector } from './writing-theme-selector.tsx'
 
-interface ChapterHeaderProps {
+interface EditorHeaderProps {
   chapter: ChapterSummary
   volumeTitle: string | undefined
   language: ProjectLanguage
@@ -26,7 +26,7 @@ interface ChapterHeaderProps {
 }
 
 /** What is being written, and the few things an author may want to change about the room. */
-export const ChapterHeader = memo(function ChapterHeader({
+export const EditorHeader = memo(function EditorHeader({
   chapter,
   volumeTitle,
   language,
@@ -35,7 +35,7 @@ export const ChapterHeader = memo(function ChapterHeader({
   onViewChange,
   onShowChapters,
   onEditChapter,
-}: ChapterHeaderProps) {
+}: EditorHeaderProps) {
   const { t } = useTranslation()
   return (
     <header className="relative flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5 pb-3">
@@ -74,9 +74,9 @@ export const ChapterHeader = memo(function ChapterHeader({
         language={language}
         onEditOutline={() => onEditChapter(chapter.id)}
       />
-      <ThemeSelector />
+      <WritingThemeSelector />
       <div className="-me-2 flex">
-        <ChapterMenu view={view} onViewChange={onViewChange} />
+        <EditorOverflowMenu view={view} onViewChange={onViewChange} />
       </div>
     </header>
   )

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { getStoredTheme, saveTheme, Selector, themeOptions, useTranslation } from '../../../../shell/index.ts'
 
 /** Day or night, without leaving the prose. */
-export function ThemeSelector() {
+export function WritingThemeSelector() {
   const { t } = useTranslation()
   const [theme, setTheme] = useState(getStoredTheme)
   return (
