@@ -8,7 +8,7 @@ import {
 } from '../../../editor/index.ts'
 import { manuscriptCountsWords, useCommandHandler } from '../../../shell/index.ts'
 import { ChapterProse } from './chapter-prose.tsx'
-import { ChapterFooter } from './footer/chapter-footer.tsx'
+import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
 import type { WritingView } from './use-writing-view.ts'
 
@@ -100,7 +100,7 @@ export function ChapterPaper({
       />
       {footerReveal > 0 && (
         <div className="shrink-0 overflow-hidden" style={{ height: footerReveal }}>
-          <ChapterFooter
+          <WritingEditorFooter
             projectId={projectId}
             chapterId={chapterId}
             language={language}

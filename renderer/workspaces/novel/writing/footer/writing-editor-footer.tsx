@@ -7,7 +7,7 @@ import { cn, manuscriptCountsWords, StatusMessage, useTranslation } from '../../
 import { describeSave } from './describe-save.ts'
 import { useDraftedToday } from './use-drafted-today.ts'
 
-interface ChapterFooterProps {
+interface WritingEditorFooterProps {
   projectId: string
   chapterId: string
   language: ProjectLanguage
@@ -21,14 +21,14 @@ const WORDS_A_MINUTE = 220
 const OPTIONAL = 'hidden @min-[760px]/paper:inline'
 
 /** How long the chapter is, and whether what was typed is safe. */
-export function ChapterFooter({
+export function WritingEditorFooter({
   projectId,
   chapterId,
   language,
   wordCount,
   caretWordIndex,
   durability,
-}: ChapterFooterProps) {
+}: WritingEditorFooterProps) {
   const { t, lang } = useTranslation()
   const count = useSyncExternalStore(wordCount.subscribe, wordCount.getSnapshot)
   const caret = useSyncExternalStore(caretWordIndex.subscribe, caretWordIndex.getSnapshot)
