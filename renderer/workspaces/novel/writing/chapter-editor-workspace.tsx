@@ -15,10 +15,10 @@ import { KeptTextNotice } from './kept-text-notice.tsx'
 import type { TreeRowActions } from './tree/chapter-list.tsx'
 import { WritingChapterTree } from './tree/writing-chapter-tree.tsx'
 import { useChapterDeletion } from './use-chapter-deletion.tsx'
+import { useEditorViewOptions } from './use-editor-view-options.ts'
 import { useOutlineDialogs } from './use-outline-dialogs.tsx'
 import { useShownChapter } from './use-shown-chapter.ts'
 import { useWritingSnapshot, type WritingSnapshot } from './use-writing-snapshot.ts'
-import { useWritingView } from './use-writing-view.ts'
 
 /** The narrowest rail beside the narrowest column of prose. */
 const TWO_COLUMNS_PX = 760
@@ -29,7 +29,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
   const { id: projectId, language } = project
   const snapshot = useWritingSnapshot(projectId)
   const shown = useShownChapter(projectId, snapshot)
-  const [view, setView] = useWritingView()
+  const [view, setView] = useEditorViewOptions()
   const isSmallScreen = useMainContentWidth((width) => width < TWO_COLUMNS_PX)
   const [isNavigatorOpen, setNavigatorOpen] = useState(false)
   // Or it would come back by itself when the window is narrow again.

@@ -10,7 +10,7 @@ import { manuscriptCountsWords, useCommandHandler } from '../../../shell/index.t
 import { ChapterProse } from './chapter-prose.tsx'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
-import type { WritingView } from './use-writing-view.ts'
+import type { EditorViewOptions } from './use-editor-view-options.ts'
 
 interface ChapterPaperProps {
   project: ProjectRecord
@@ -20,8 +20,8 @@ interface ChapterPaperProps {
   volumeTitle: string | undefined
   /** What the author has to know about the chapter, above its text. */
   notice: ReactNode
-  view: WritingView
-  onViewChange: (change: Partial<WritingView>) => void
+  view: EditorViewOptions
+  onViewChange: (change: Partial<EditorViewOptions>) => void
   onShowChapters: (() => void) | undefined
   onEditChapter: (chapterId: string) => void
 }

@@ -3,11 +3,11 @@ import { ChapterEditor, type ChapterEditorProps } from '../../../editor/index.ts
 import { cn } from '../../../shell/index.ts'
 import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
 import { PlacePlugin } from './place/place-plugin.tsx'
-import type { WritingView } from './use-writing-view.ts'
+import type { EditorViewOptions } from './use-editor-view-options.ts'
 
 interface ChapterProseProps extends Omit<ChapterEditorProps, 'fontFamily' | 'fontSize' | 'children'> {
   projectId: string
-  view: WritingView
+  view: EditorViewOptions
 }
 
 /** The text on the paper. Every key changes how saving stands, and nothing of that may draw the editor anew. */

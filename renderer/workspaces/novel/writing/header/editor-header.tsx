@@ -8,7 +8,7 @@ import {
 import type { NumberStore } from '../../../../editor/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
 import { manuscriptCountsWords, useTranslation } from '../../../../shell/index.ts'
-import type { WritingView } from '../use-writing-view.ts'
+import type { EditorViewOptions } from '../use-editor-view-options.ts'
 import { ChapterNotes } from './chapter-notes.tsx'
 import { EditorOverflowMenu } from './editor-overflow-menu.tsx'
 import { WritingThemeSelector } from './writing-theme-selector.tsx'
@@ -18,8 +18,8 @@ interface EditorHeaderProps {
   volumeTitle: string | undefined
   language: ProjectLanguage
   wordCount: NumberStore
-  view: WritingView
-  onViewChange: (change: Partial<WritingView>) => void
+  view: EditorViewOptions
+  onViewChange: (change: Partial<EditorViewOptions>) => void
   /** Present while the chapters are out of sight. */
   onShowChapters: (() => void) | undefined
   onEditChapter: (chapterId: string) => void

@@ -2,11 +2,11 @@ import { Ellipsis } from 'lucide-react'
 import { Button, Divider, Heading, Popover, Switch } from '../../../../kit/index.ts'
 import { PROSE_FONT_SIZES, PROSE_FONTS } from '../../../../editor/index.ts'
 import { Selector, useTranslation } from '../../../../shell/index.ts'
-import type { WritingView } from '../use-writing-view.ts'
+import type { EditorViewOptions } from '../use-editor-view-options.ts'
 
 interface EditorOverflowMenuProps {
-  view: WritingView
-  onViewChange: (change: Partial<WritingView>) => void
+  view: EditorViewOptions
+  onViewChange: (change: Partial<EditorViewOptions>) => void
 }
 
 /** How the room and the prose look while the author writes. */

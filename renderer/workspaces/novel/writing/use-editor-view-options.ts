@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { accountStorage } from '../../../shell/index.ts'
 
 /** How the author likes the room. Kept for their account, except for what belongs to one sitting. */
-export interface WritingView {
+export interface EditorViewOptions {
   isRailCollapsed: boolean
   fontFamily: string
   fontSize: string
@@ -16,15 +16,15 @@ const KEYS = {
   fontSize: 'quillVane_editorFontSize',
 } as const
 
-export function useWritingView(): [WritingView, (change: Partial<WritingView>) => void] {
-  const [view, setView] = useState((): WritingView => ({
+export function useEditorViewOptions(): [EditorViewOptions, (change: Partial<EditorViewOptions>) => void] {
+  const [view, setView] = useState((): EditorViewOptions => ({
     isRailCollapsed: accountStorage.getItem(KEYS.isRailCollapsed) === 'true',
     fontFamily: accountStorage.getItem(KEYS.fontFamily) ?? 'system-ui',
     fontSize: accountStorage.getItem(KEYS.fontSize) ?? '16',
     isImmersive: false,
     isFocusParagraph: false,
   }))
-  const change = (part: Partial<WritingView>) => {
+  const change = (part: Partial<EditorViewOptions>) => {
     setView((before) => ({ ...before, ...part }))
     for (const [field, key] of Object.entries(KEYS)) {
       const value = part[field as keyof typeof KEYS]
