@@ -18,7 +18,7 @@ import { useChapterDeletion } from './use-chapter-deletion.tsx'
 import { useEditorViewOptions } from './use-editor-view-options.ts'
 import { useOutlineDialogs } from './use-outline-dialogs.tsx'
 import { useShownChapter } from './use-shown-chapter.ts'
-import { useWritingSnapshot, type WritingSnapshot } from './use-writing-snapshot.ts'
+import { useWorkspaceSnapshot, type WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
 /** The narrowest rail beside the narrowest column of prose. */
 const TWO_COLUMNS_PX = 760
@@ -27,7 +27,7 @@ const TWO_COLUMNS_PX = 760
 export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation()
   const { id: projectId, language } = project
-  const snapshot = useWritingSnapshot(projectId)
+  const snapshot = useWorkspaceSnapshot(projectId)
   const shown = useShownChapter(projectId, snapshot)
   const [view, setView] = useEditorViewOptions()
   const isSmallScreen = useMainContentWidth((width) => width < TWO_COLUMNS_PX)
@@ -126,7 +126,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
 }
 
 interface NoChapterProps {
-  snapshot: WritingSnapshot
+  snapshot: WorkspaceSnapshot
   onCreateChapter: () => void
 }
 
@@ -147,7 +147,7 @@ function NoChapter({ snapshot, onCreateChapter }: NoChapterProps) {
 }
 
 /** Only while nothing could be read yet: a later failure takes away nothing that is on the screen. */
-function LoadFailure({ snapshot: { isLoaded, error, refresh } }: { snapshot: WritingSnapshot }) {
+function LoadFailure({ snapshot: { isLoaded, error, refresh } }: { snapshot: WorkspaceSnapshot }) {
   const { t } = useTranslation()
   if (isLoaded || error === undefined) return null
   return (

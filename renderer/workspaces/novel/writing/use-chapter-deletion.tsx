@@ -3,11 +3,11 @@ import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import { getNextChapterIdAfterDelete } from '../../../editor/index.ts'
 import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../../shell/index.ts'
 import type { ShownChapter } from './use-shown-chapter.ts'
-import type { WritingSnapshot } from './use-writing-snapshot.ts'
+import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
 /** Asks before a chapter goes, and shows the one beside it when it has gone. */
 export function useChapterDeletion(
-  { chapters, refresh }: WritingSnapshot,
+  { chapters, refresh }: WorkspaceSnapshot,
   shown: ShownChapter,
 ): { dialog: ReactNode; askToDelete: (chapterId: string) => void } {
   const { t } = useTranslation()

@@ -4,14 +4,14 @@ import type { ChapterSummary, OutlineNode } from '../../../../shared/novel/index
 import { quillVane, useAppStore } from '../../../shell/index.ts'
 import { ChapterDialog } from './dialogs/chapter-dialog.tsx'
 import { VolumeDialog } from './dialogs/volume-dialog.tsx'
-import type { WritingSnapshot } from './use-writing-snapshot.ts'
+import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
 type OpenDialog = { kind: 'chapter'; chapter?: ChapterSummary } | { kind: 'volume'; volume?: OutlineNode }
 
 /** The dialogs in which chapters and volumes are made and changed, one at a time. */
 export function useOutlineDialogs(
   projectId: string,
-  { arrangement, chapters, refresh }: WritingSnapshot,
+  { arrangement, chapters, refresh }: WorkspaceSnapshot,
   selectChapter: (chapterId: string) => void,
 ): { dialog: ReactNode; openChapter: (chapterId?: string) => void; openVolume: (volumeId?: string) => void } {
   const volumes = arrangement.volumes.map(({ volume }) => volume)

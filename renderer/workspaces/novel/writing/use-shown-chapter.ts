@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import { quillVane, useAppStore } from '../../../shell/index.ts'
-import type { WritingSnapshot } from './use-writing-snapshot.ts'
+import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
 export interface ShownChapter {
   id: string | undefined
@@ -13,7 +13,7 @@ export interface ShownChapter {
 }
 
 /** The chapter on the paper. The novel opens there again. */
-export function useShownChapter(projectId: string, snapshot: WritingSnapshot): ShownChapter {
+export function useShownChapter(projectId: string, snapshot: WorkspaceSnapshot): ShownChapter {
   const { chapters, resumeChapterId, isCurrent } = snapshot
   const selectedId = useAppStore(({ selectedChapterId }) => selectedChapterId)
   const setSelectedId = useAppStore(({ setSelectedChapterId }) => setSelectedChapterId)

@@ -10,7 +10,7 @@ const whenSeenAgain: ChangeSignal = (listener) => {
 }
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener), whenSeenAgain]
 
-export interface WritingSnapshot {
+export interface WorkspaceSnapshot {
   arrangement: ChapterArrangement
   /** From the first row of the tree to the last. */
   chapters: readonly ChapterSummary[]
@@ -25,7 +25,7 @@ export interface WritingSnapshot {
 }
 
 /** What stands around the chapter that is written. */
-export function useWritingSnapshot(projectId: string): WritingSnapshot {
+export function useWorkspaceSnapshot(projectId: string): WorkspaceSnapshot {
   const read = useRead(`writing:${projectId}`, () => quillVane.getWritingWorkspaceSnapshot({ projectId }), {
     refetchOn: CHANGES,
   })
