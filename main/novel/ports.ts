@@ -1,5 +1,5 @@
 import type { AiProposal, AssetSummary, AssetTextMatch } from '../../shared/novel/index.ts'
-import type { SyncRunFailure } from '../../shared/sync/chapter-sync-status.ts'
+import type { SyncRunStatus } from '../../shared/sync/chapter-sync-status.ts'
 import type { Connection } from '../runtime/index.ts'
 
 /**
@@ -12,7 +12,7 @@ export interface NovelPorts {
   /** Queues the deletion of a chapter's copy in the cloud, if there is one, in the same write. */
   enqueueChapterDeletion(connection: Connection, chapter: { chapterId: string; projectId: string }): void
   /** How the last cloud sync of a chapter failed; null when it did not. */
-  readChapterSyncFailure(connection: Connection, chapterId: string): SyncRunFailure | null
+  readChapterSyncFailure(connection: Connection, chapterId: string): SyncRunStatus | null
   /** What the assistant suggests on the home page. */
   listAiProposals(connection: Connection): AiProposal[]
   /** What the story world knows of a novel, for the pages that show it beside the chapters. */

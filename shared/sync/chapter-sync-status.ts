@@ -17,11 +17,12 @@ export const SYNC_FAILURES = [
   'permission',
   'unknown',
 ] as const
+export type SyncFailureKind = (typeof SYNC_FAILURES)[number]
 
 /** How far a chapter's body has come on its way to the cloud copy. Times are milliseconds since the epoch. */
 export interface ChapterSyncStatus {
   chapterId: string
-  syncFailure: SyncRunFailure | null
+  syncFailure: SyncRunStatus | null
   cloudSyncEnabled: boolean
   loggedIn: boolean
   lastLocalSaveAt: number | null
@@ -33,8 +34,8 @@ export interface ChapterSyncStatus {
   retentionExpiresAt: number | null
 }
 
-export interface SyncRunFailure {
-  failure: (typeof SYNC_FAILURES)[number]
+export interface SyncRunStatus {
+  failure: SyncFailureKind
   attempt: number
   lastAttemptAt: number
   lastSuccessAt: number | null
