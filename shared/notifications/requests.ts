@@ -1,5 +1,9 @@
 export type NotificationKind = 'assistant' | 'consistency' | 'hosted-batch' | 'update' | 'release-notes'
 
+/** The owner and its subject: a run, a review's job, a batch or a version. There is one notification for each. */
+export type NotificationSourceKey =
+  `${'assistant' | 'consistency' | 'batch' | 'update' | 'release-notes'}:${string}`
+
 /**
  * "silent" is listed but never counted, "unread" counts until it was read, "action" for as long as it is
  * listed, because the author has to decide something.
@@ -23,8 +27,7 @@ export interface NotificationEvent {
 
 export interface NotificationRecord {
   id: string
-  /** Its owner's kind and subject, such as "assistant:<run id>"; there is one notification for each. */
-  sourceKey: string
+  sourceKey: NotificationSourceKey
   kind: NotificationKind
   outcome: string
   /** Null when it was written by a newer program. */

@@ -4,12 +4,13 @@ import type {
   NotificationEvent,
   NotificationKind,
   NotificationRecord,
+  NotificationSourceKey,
   NotificationTarget,
 } from '../../../shared/notifications/requests.ts'
 
 export interface NotificationRow {
   id: string
-  source_key: string
+  source_key: NotificationSourceKey
   kind: NotificationKind
   outcome: string
   target_json: string

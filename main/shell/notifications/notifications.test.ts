@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { NotificationRecord } from '../../../shared/notifications/requests.ts'
+import type { NotificationRecord, NotificationSourceKey } from '../../../shared/notifications/requests.ts'
 import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
 import { NOTIFICATION_RETENTION_MS } from './limits.ts'
 import { projectTaskNotification, publishNotification, type TaskNotificationInput } from './publish.ts'
@@ -111,7 +111,7 @@ test('a notification shows the titles of what it is about, and knows when that i
     INSERT INTO chapters (id, project_id, title, created_at, updated_at) VALUES ('c', 'p', ' ', 0, 0);
     INSERT INTO ai_assistant_sessions (id, scope_type, project_id, title, created_at, updated_at)
       VALUES ('s1', 'project', 'p', 'The storm', 0, 0);`)
-  const chapter = (sourceKey: string, reviewInputHash: string | null) =>
+  const chapter = (sourceKey: NotificationSourceKey, reviewInputHash: string | null) =>
     publishNotification(
       connection,
       run({ sourceKey, target: { kind: 'chapter', projectId: 'p', chapterId: 'c', reviewInputHash } }),

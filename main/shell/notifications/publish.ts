@@ -2,6 +2,7 @@ import type {
   NotificationAttention,
   NotificationEvent,
   NotificationKind,
+  NotificationSourceKey,
   NotificationTarget,
 } from '../../../shared/notifications/requests.ts'
 import { type Connection, systemEnv } from '../../runtime/index.ts'
@@ -9,8 +10,7 @@ import { type NotificationRow, timelineOf } from './notification-row.ts'
 
 /** What an owner says about its subject: how it stands, and whether the author should look. */
 export interface TaskNotificationInput {
-  /** "<kind>:<subject id>". */
-  sourceKey: string
+  sourceKey: NotificationSourceKey
   kind: NotificationKind
   outcome: string
   attention: NotificationAttention
