@@ -1,7 +1,7 @@
 import type { AppPreferences } from './requests.ts'
 
 /** What an author who has chosen nothing gets, and what a page assumes until it has been told. */
-export const DEFAULT_APP_PREFERENCES: AppPreferences = {
+export const DEFAULT_PREFERENCES: AppPreferences = {
   autoUpdateEnabled: true,
   skippedUpdateVersion: null,
   keymapOverrides: {},

@@ -1,7 +1,4 @@
-import {
-  type AppPreferences,
-  DEFAULT_APP_PREFERENCES as DEFAULTS,
-} from '../../../shared/preferences/index.ts'
+import { type AppPreferences, DEFAULT_PREFERENCES as DEFAULTS } from '../../../shared/preferences/index.ts'
 import {
   clampAiSessionLimit,
   clampDailyWordTarget,

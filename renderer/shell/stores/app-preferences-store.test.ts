@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import {
   type AppPreferences,
   type AppPreferencesPatch,
-  DEFAULT_APP_PREFERENCES,
+  DEFAULT_PREFERENCES,
 } from '../../../shared/preferences/index.ts'
 import { mergePreferences } from './merge-preferences.ts'
 
@@ -25,7 +25,7 @@ const answer = async (fails?: 'fails') => {
 }
 
 beforeEach(async () => {
-  let stored: AppPreferences = DEFAULT_APP_PREFERENCES
+  let stored: AppPreferences = DEFAULT_PREFERENCES
   Object.assign(backend.quillVane, {
     getAppPreferences: async () => stored,
     updateAppPreferences: (patch: AppPreferencesPatch) =>
@@ -43,7 +43,7 @@ beforeEach(async () => {
 
 test('none clears what can be cleared and leaves the rest; a blank override goes alone', () => {
   const before: AppPreferences = {
-    ...DEFAULT_APP_PREFERENCES,
+    ...DEFAULT_PREFERENCES,
     skippedUpdateVersion: '1.2.0',
     cloudSyncNudgeDismissedAt: 5,
     modelWorkloadOverrides: { daily_driver: 'one', review: 'two' },
@@ -94,7 +94,7 @@ test('an answer that was on its way before a write was saved does not undo it', 
   const loaded = store().load()
   void store().patch({ dailyWordTarget: 3000 })
   await answer()
-  answerRead(DEFAULT_APP_PREFERENCES)
+  answerRead(DEFAULT_PREFERENCES)
   await loaded
   expect(shown().dailyWordTarget).toBe(3000)
 })

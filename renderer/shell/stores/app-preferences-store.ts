@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import {
   type AppPreferences,
   type AppPreferencesPatch,
-  DEFAULT_APP_PREFERENCES,
+  DEFAULT_PREFERENCES,
 } from '../../../shared/preferences/index.ts'
 import { useAuthStore } from '../account/auth-store.ts'
 import { quillVane } from '../quill-vane.ts'
@@ -40,7 +40,7 @@ const fieldsOf = (patch: AppPreferencesPatch) => Object.keys(patch) as (keyof Ap
  * every write that still waits merged over it: a failed write therefore falls back by itself.
  */
 export const useAppPreferencesStore = create<AppPreferencesState & AppPreferencesActions>()((set, get) => {
-  let confirmed = DEFAULT_APP_PREFERENCES
+  let confirmed = DEFAULT_PREFERENCES
   let confirmations = 0
   let loading: Promise<void> | undefined
   const pending: PendingWrite[] = []
