@@ -8,11 +8,13 @@ import {
   applyStoredTheme,
   ErrorBoundary,
   getLanguage,
+  ignoreStrayClicks,
   loadLanguage,
   SharedUiProvider,
 } from './shell/index.ts'
 
 applyStoredTheme()
+ignoreStrayClicks()
 await loadLanguage(getLanguage())
 
 const root = document.getElementById('root')
