@@ -21,6 +21,14 @@ const button = (name: string | RegExp, page = program.page) =>
 const prose = (page = program.page) => page.getByRole('textbox', { name: 'Chapter prose' })
 const shown = (title: string, page = program.page) => page.getByRole('heading', { name: title }).waitFor()
 
+/** With a second click that comes only when the first has led somewhere. */
+async function doubleClick(target: Locator, isThere: () => Promise<unknown>) {
+  await target.click()
+  await isThere()
+  await program.page.mouse.down({ clickCount: 2 })
+  await program.page.mouse.up({ clickCount: 2 })
+}
+
 async function plan(kind: 'Chapter' | 'Volume', title: string) {
   await program.page.getByRole('textbox', { name: `${kind} title` }).fill(title)
   await program.page.keyboard.press('Enter')
@@ -28,7 +36,9 @@ async function plan(kind: 'Chapter' | 'Volume', title: string) {
 }
 
 test('an author plans, writes, and goes on where they stopped after a restart', async () => {
-  await button('Write the first chapter').click()
+  const title = program.page.getByRole('textbox', { name: 'Chapter title' })
+  await doubleClick(button('Write the first chapter'), () => title.waitFor())
+  expect(await title.evaluate((element) => element === document.activeElement)).toBe(true)
   await plan('Chapter', 'The lamp')
   await button('New volume').click()
   await plan('Volume', 'Homeward')
@@ -132,4 +142,16 @@ test('in a narrow window the chapters open over the page, at the one that is wri
   await program.page.getByRole('textbox', { name: 'Chapter title' }).fill('The morning after')
   await program.page.keyboard.press('Enter')
   await shown('The morning after')
+})
+
+test('a double click on a novel opens it where its author stopped', async () => {
+  const { page } = program
+  await page.setViewportSize({ width: 1440, height: 860 })
+  await button(/Day 29$/).click()
+  await shown('Day 29')
+  await button('Bookshelf').click()
+  // The list of chapters comes where the cover was.
+  const cover = page.getByRole('main').getByRole('listitem').filter({ hasText: 'Tides' })
+  await doubleClick(cover, () => prose().waitFor())
+  await shown('Day 29')
 })

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import {
   loadHomeSnapshot,
@@ -33,8 +33,16 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   })
   useProjectPaletteCommands(projectId)
 
+  const isLeaving = useRef(false)
+  useEffect(
+    () => () => {
+      // Any earlier, and the novel would open and remember another chapter on the way out.
+      if (isLeaving.current) useAppStore.getState().setSelectedChapterId(null)
+    },
+    [],
+  )
   const leave = () => {
-    useAppStore.getState().setSelectedChapterId(null)
+    isLeaving.current = true
     goToLibrary()
   }
   if (load.status === 'loading') {
