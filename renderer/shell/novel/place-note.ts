@@ -6,7 +6,7 @@ const PARAGRAPH = 'quillVane_scroll_to_paragraph_'
 const MENTION = 'quillVane_highlight_mention_'
 
 /** Words to be shown in a chapter, and the text offset at which they should stand. */
-export interface Mention {
+export interface MentionJumpHint {
   text: string
   start: number
 }
@@ -19,7 +19,7 @@ export function notePlace(chapterId: string, paragraphIndex: number): void {
 }
 
 /** The paragraph that was noted or, together with its words, the place of a mention. */
-export function takePlaceNote(chapterId: string): number | Mention | undefined {
+export function takePlaceNote(chapterId: string): number | MentionJumpHint | undefined {
   const named = takeItem(PARAGRAPH + chapterId)
   const mention = takeItem(MENTION + chapterId)
   if (named === null) return undefined

@@ -1,5 +1,5 @@
 import type { CursorPosition } from '../../../../../shared/novel/index.ts'
-import { type Mention, quillVane, takePlaceNote } from '../../../../shell/index.ts'
+import { type MentionJumpHint, quillVane, takePlaceNote } from '../../../../shell/index.ts'
 
 /** The paragraph in which the author last was, by chapter, for as long as the page is there. */
 const places = new Map<string, number>()
@@ -10,7 +10,7 @@ export function recallPlace({ chapterId, paragraphIndex }: CursorPosition): void
 }
 
 /** Where to go on in a chapter that opens: where the author was led, else where they last were. */
-export const findPlace = (chapterId: string): number | Mention | undefined =>
+export const findPlace = (chapterId: string): number | MentionJumpHint | undefined =>
   takePlaceNote(chapterId) ?? places.get(chapterId)
 
 /** The place that was stored last. */

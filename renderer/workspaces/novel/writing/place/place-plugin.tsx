@@ -2,7 +2,7 @@ import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext
 import { $getRoot, $getSelection, $isElementNode, $isRangeSelection, type LexicalEditor } from 'lexical'
 import { useEffect } from 'react'
 import { $mentionBlockIndex, locateMentionText } from '../../../../editor/index.ts'
-import { type Mention, registerEditorSave } from '../../../../shell/index.ts'
+import { type MentionJumpHint, registerEditorSave } from '../../../../shell/index.ts'
 import { findPlace, keepPlace } from './chapter-places.ts'
 
 interface PlacePluginProps {
@@ -56,7 +56,7 @@ function readParagraphIndex(editor: LexicalEditor): number | undefined {
 }
 
 /** Without a place the author starts at the beginning. */
-function goTo(editor: LexicalEditor, place: number | Mention | undefined): void {
+function goTo(editor: LexicalEditor, place: number | MentionJumpHint | undefined): void {
   const mention = typeof place === 'object' ? place : undefined
   let paragraphIndex = typeof place === 'object' ? undefined : place
   editor.update(
