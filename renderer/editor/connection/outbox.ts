@@ -37,7 +37,7 @@ type Outcome = 'done' | 'stale' | 'failed'
  * what is left when an author leaves goes out under its old ids, through the next editor's connection or one
  * of its own, so nothing is sent twice and nothing is forgotten.
  */
-export class ChapterOutbox {
+export class ChapterEditOutbox {
   readonly chapterId: string
   readonly #api: ChapterApi
   readonly #retryDelays: readonly number[]
@@ -304,13 +304,13 @@ export class ChapterOutbox {
   }
 }
 
-const outboxes = new Map<string, ChapterOutbox>()
+const outboxes = new Map<string, ChapterEditOutbox>()
 
 /** The one outbox of a chapter in this page. */
-export function outboxOf(chapterId: string, api: ChapterApi): ChapterOutbox {
+export function outboxOf(chapterId: string, api: ChapterApi): ChapterEditOutbox {
   let outbox = outboxes.get(chapterId)
   if (!outbox) {
-    outbox = new ChapterOutbox(chapterId, api, { onIdle: () => outboxes.delete(chapterId) })
+    outbox = new ChapterEditOutbox(chapterId, api, { onIdle: () => outboxes.delete(chapterId) })
     outboxes.set(chapterId, outbox)
   }
   return outbox

@@ -2,7 +2,7 @@ import type { Provider } from '@lexical/yjs'
 import * as Y from 'yjs'
 import { quillVane } from '../../shell/index.ts'
 import type { ChapterApi } from './chapter-api.ts'
-import { type ChapterOutbox, type OutboxEditor, outboxOf } from './outbox.ts'
+import { type ChapterEditOutbox, type OutboxEditor, outboxOf } from './outbox.ts'
 
 /** Marks what came from the main process: it is no step of the author's history. */
 export const IPC_PROVIDER_ORIGIN = Symbol('main process')
@@ -45,7 +45,7 @@ export function createIpcCollabProvider(
   options: ChapterProviderOptions = {},
 ): ChapterProvider {
   /** Taken anew at every connection, since one that is empty ends with its editor. */
-  let outbox: ChapterOutbox
+  let outbox: ChapterEditOutbox
   const listeners = new Map<string, Set<(event: never) => void>>()
   const tell = (isConnected: boolean) => {
     emit('status', { status: isConnected ? 'connected' : 'disconnected' })
