@@ -264,7 +264,7 @@ export class ChapterDocumentService extends CheckpointedDocuments {
   }
 
   /** Hands an update that is in the document to the editors that have the chapter open. */
-  announce(live: LiveChapterDocument, updateBytes: Uint8Array, skipWindowId?: string): void {
+  broadcastDocEvent(live: LiveChapterDocument, updateBytes: Uint8Array, skipWindowId?: string): void {
     this.#editors.broadcast(
       live.chapterId,
       updateBytes,
@@ -285,7 +285,7 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     try {
       if (source === 'local') this.#editors.noteTyping(chapterId, editingSessionId)
       if (source !== 'local' || isForEveryone) {
-        this.announce(this.liveDocument(chapterId) ?? live, updateBytes, windowId)
+        this.broadcastDocEvent(this.liveDocument(chapterId) ?? live, updateBytes, windowId)
       }
       if (source !== 'remote') this.#signalPushDrainer()
     } catch (error) {

@@ -4,7 +4,7 @@ import { isApplicable } from '../body/states.ts'
 import { permanentRefusalOf } from '../live/commit.ts'
 import { EarlierUpdateMissingError } from '../live/contract.ts'
 import { writeRecordFile } from './files.ts'
-import { encodeRecord, type SpooledUpdate } from './record.ts'
+import { type ChapterSpoolRecord, encodeRecord } from './record.ts'
 import { type AsideFolder, RecordFolders, type RecordPlace } from './record-folders.ts'
 import { inBatches, inWritingOrder, pauseEvery } from './replay-order.ts'
 
@@ -12,12 +12,12 @@ import { inBatches, inWritingOrder, pauseEvery } from './replay-order.ts'
 const REPLAY_SLICE_MS = 12
 const REMEMBERED_ANSWERS = 1000
 
-export interface StagedCommit extends SpooledUpdate {
+export interface StagedCommit extends ChapterSpoolRecord {
   editingSessionId?: string
   needsBase: boolean
 }
 
-export interface LeftOverUpdate extends SpooledUpdate {
+export interface LeftOverUpdate extends ChapterSpoolRecord {
   /** The record of an update that this one continues may have been damaged. */
   baseIsLost: boolean
 }
@@ -74,7 +74,7 @@ export class ChapterDurability {
   readonly #deps: ChapterDurabilityDeps
   readonly #records: RecordFolders
   /** Spares the usual commit, which follows at once, the way to the disk. */
-  readonly #staged = new Map<string, SpooledUpdate>()
+  readonly #staged = new Map<string, ChapterSpoolRecord>()
   /**
    * The latest answers, oldest first. An editor may ask again when the cloud has the update and the journal has
    * forgotten it.
@@ -90,7 +90,7 @@ export class ChapterDurability {
   async stageUpdate({
     projectId,
     ...update
-  }: SpooledUpdate & { projectId: string }): Promise<{ clientUpdateId: string }> {
+  }: ChapterSpoolRecord & { projectId: string }): Promise<{ clientUpdateId: string }> {
     const { clientUpdateId } = update
     const path = this.#records.pathOf({ projectId, clientUpdateId })
     if (!isApplicable(update.updateBytes)) throw new Error('The bytes are no update of a chapter.')
@@ -146,7 +146,7 @@ export class ChapterDurability {
     const replay: Replay = { result, waiting: new Set(), hasUnread: false }
     const pause = pauseEvery(REPLAY_SLICE_MS)
     for (const projectId of this.#projectsOf(filter)) {
-      const updates: SpooledUpdate[] = []
+      const updates: ChapterSpoolRecord[] = []
       for (const clientUpdateId of this.#records.recordsOf(projectId)) {
         const update = this.#tryReadRecord({ projectId, clientUpdateId })
         if (update === 'damaged') result.corrupt += 1
@@ -172,7 +172,7 @@ export class ChapterDurability {
   }
 
   /** What follows in a chapter where one update has to wait, waits too: without that one nobody would see it. */
-  async #replay(projectId: string, updates: readonly SpooledUpdate[], replay: Replay): Promise<void> {
+  async #replay(projectId: string, updates: readonly ChapterSpoolRecord[], replay: Replay): Promise<void> {
     const { result, waiting } = replay
     const [first, another] = updates
     if (!first) return
@@ -206,7 +206,7 @@ export class ChapterDurability {
 
   #keepRefused(
     projectId: string,
-    update: SpooledUpdate,
+    update: ChapterSpoolRecord,
     error: unknown,
     result: ReplayResult,
   ): 'waits' | 'set aside' {
@@ -226,7 +226,7 @@ export class ChapterDurability {
   }
 
   /** A record that cannot be read just now is left for another time. */
-  #tryReadRecord(staged: RecordPlace): SpooledUpdate | 'missing' | 'damaged' | 'unread' {
+  #tryReadRecord(staged: RecordPlace): ChapterSpoolRecord | 'missing' | 'damaged' | 'unread' {
     try {
       return this.#staged.get(staged.clientUpdateId) ?? this.#records.read(staged)
     } catch {
@@ -255,5 +255,5 @@ export class ChapterDurability {
   }
 }
 
-const isWanted = (update: SpooledUpdate, filter: SpoolFilter) =>
+const isWanted = (update: ChapterSpoolRecord, filter: SpoolFilter) =>
   filter.chapterId === undefined || filter.chapterId === update.chapterId

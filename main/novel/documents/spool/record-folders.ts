@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'no
 import { unlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isMissing, systemEnv, warnErrorMetadata, warnMetadata } from '../../../runtime/index.ts'
-import { decodeRecord, type SpooledUpdate } from './record.ts'
+import { type ChapterSpoolRecord, decodeRecord } from './record.ts'
 
 const RECORD_EXT = '.update'
 const REMOVAL_DELAY_MS = 1000
@@ -53,7 +53,7 @@ export class RecordFolders {
   }
 
   /** A damaged record is set aside as soon as anyone meets it. */
-  read(place: RecordPlace): SpooledUpdate | 'missing' | 'damaged' {
+  read(place: RecordPlace): ChapterSpoolRecord | 'missing' | 'damaged' {
     let bytes: Buffer
     try {
       bytes = readFileSync(this.pathOf(place))

@@ -6,19 +6,19 @@ const MAGIC = Buffer.from('LSPU', 'latin1')
 const RECORD_VERSION = 1
 const HEADER_BYTES = 12
 
-export interface SpooledUpdate {
+export interface ChapterSpoolRecord {
   chapterId: string
   clientUpdateId: string
   updateBytes: Uint8Array
 }
 
-export type DecodedRecord = { update: SpooledUpdate } | { reason: string }
+export type DecodedRecord = { update: ChapterSpoolRecord } | { reason: string }
 
 /**
  * A staged update as a file: magic, version and length of the metadata as big-endian integers, the metadata
  * as JSON with a checksum, and the update itself.
  */
-export function encodeRecord({ chapterId, clientUpdateId, updateBytes }: SpooledUpdate): Buffer {
+export function encodeRecord({ chapterId, clientUpdateId, updateBytes }: ChapterSpoolRecord): Buffer {
   const metadata = Buffer.from(
     JSON.stringify({
       chapterId,

@@ -1,12 +1,12 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import * as Y from 'yjs'
 import { systemEnv } from '../../../runtime/index.ts'
-import type { SpooledUpdate } from './record.ts'
+import type { ChapterSpoolRecord } from './record.ts'
 
 const REPLAY_BATCH = 50
 
 /** An editor's updates continue one another, and one that comes before its predecessor has to wait in memory. */
-export function inWritingOrder(updates: readonly SpooledUpdate[]): SpooledUpdate[] {
+export function inWritingOrder(updates: readonly ChapterSpoolRecord[]): ChapterSpoolRecord[] {
   const placed = updates.map((update) => {
     const [client = Infinity, clock = 0] = [...Y.parseUpdateMeta(update.updateBytes).from][0] ?? []
     return { update, client, clock }
@@ -21,8 +21,8 @@ export function inWritingOrder(updates: readonly SpooledUpdate[]): SpooledUpdate
 }
 
 /** Runs of updates of one chapter, each of which is committed at once: a flush for every key would take minutes. */
-export function inBatches(updates: readonly SpooledUpdate[]): SpooledUpdate[][] {
-  const batches: SpooledUpdate[][] = []
+export function inBatches(updates: readonly ChapterSpoolRecord[]): ChapterSpoolRecord[][] {
+  const batches: ChapterSpoolRecord[][] = []
   for (const update of updates) {
     const last = batches.at(-1)
     if (last && last.length < REPLAY_BATCH && last[0]?.chapterId === update.chapterId) last.push(update)
