@@ -14,7 +14,7 @@ import { ChapterPaper } from './chapter-paper.tsx'
 import { KeptTextNotice } from './kept-text-notice.tsx'
 import type { TreeRowActions } from './tree/chapter-list.tsx'
 import { WritingChapterTree } from './tree/writing-chapter-tree.tsx'
-import { useChapterDeletion } from './use-chapter-deletion.tsx'
+import { useChapterActions } from './use-chapter-actions.tsx'
 import { useEditorViewOptions } from './use-editor-view-options.ts'
 import { useOutlineDialogs } from './use-outline-dialogs.tsx'
 import { useShownChapter } from './use-shown-chapter.ts'
@@ -42,7 +42,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
     if (chapterId === shown.id) document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
   }
   const outline = useOutlineDialogs(projectId, snapshot, openChapter)
-  const deletion = useChapterDeletion(snapshot, shown)
+  const { dialog: deletionDialog, handleDeleteChapter } = useChapterActions(snapshot, shown)
   const { arrangement, chapters } = snapshot
 
   const step = (distance: 1 | -1) => {
@@ -60,7 +60,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
   const rowActions = useLasting({
     onSelectChapter: openChapter,
     onEditChapter: outline.openChapter,
-    onDeleteChapter: deletion.askToDelete,
+    onDeleteChapter: handleDeleteChapter,
     onEditVolume: outline.openVolume,
   })
   const tree = (
@@ -96,7 +96,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
             }
             notice={
               // A chapter that goes from here is told of in the same way, a moment before the next one is shown.
-              shown.isDeleted && !deletion.dialog ? (
+              shown.isDeleted && !deletionDialog ? (
                 <StatusMessage tone="warning">{t('editor.chapter.deletedRemotely')}</StatusMessage>
               ) : (
                 <>
@@ -120,7 +120,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
       </WritingFrame>
       {isNavigatorOpen && <WritingNavigator onClose={() => setNavigatorOpen(false)}>{tree}</WritingNavigator>}
       {outline.dialog}
-      {deletion.dialog}
+      {deletionDialog}
     </>
   )
 }

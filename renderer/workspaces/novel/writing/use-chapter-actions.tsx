@@ -6,10 +6,10 @@ import type { ShownChapter } from './use-shown-chapter.ts'
 import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
 /** Asks before a chapter goes, and shows the one beside it when it has gone. */
-export function useChapterDeletion(
+export function useChapterActions(
   { chapters, refresh }: WorkspaceSnapshot,
   shown: ShownChapter,
-): { dialog: ReactNode; askToDelete: (chapterId: string) => void } {
+): { dialog: ReactNode; handleDeleteChapter: (chapterId: string) => void } {
   const { t } = useTranslation()
   const [asked, setAsked] = useState<ChapterSummary>()
   const deletion = useAction(async ({ id }: ChapterSummary) => {
@@ -31,7 +31,7 @@ export function useChapterDeletion(
         onCancel={() => setAsked(undefined)}
       />
     ),
-    askToDelete: (chapterId) => {
+    handleDeleteChapter: (chapterId) => {
       deletion.clearError()
       setAsked(chapters.find(({ id }) => id === chapterId))
     },
