@@ -14,6 +14,8 @@ async function openPage() {
 
 test('a message box answers what the author chose, and outlives a reload under it', async () => {
   const { host, window, page } = await openPage()
+  // A page that takes no input, as ours does while it waits to be closed, leaves the author's keys to the box.
+  await page.evaluate(() => addEventListener('keydown', (event) => event.preventDefault(), true))
   const question = {
     message: 'Delete the chapter?',
     detail: 'It has 2,410 words.',

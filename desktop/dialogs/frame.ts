@@ -58,10 +58,6 @@ async function openFrame({
     style.replaceSync(css)
     root.adoptedStyleSheets = [style]
     root.append(document.createElement('dialog'))
-    // What the author types here is none of the page's shortcuts.
-    for (const name of ['keydown', 'keypress', 'keyup']) {
-      holder.addEventListener(name, (event) => event.stopPropagation())
-    }
     document.documentElement.append(holder)
   }
   const dialog = holder.shadowRoot!.querySelector('dialog')!

@@ -57,6 +57,14 @@ export function keepInput(
   afterPage(['keydown'], (event) => {
     if (chordsOf(event).some((chord) => browserKeys.has(chord))) event.preventDefault()
   })
+  // A dialog of the host stands in the page, which may refuse keys or have shortcuts of its own.
+  for (const name of ['keydown', 'keypress', 'keyup'] as const) {
+    const keepFromPage = (event: KeyboardEvent) => {
+      if (event.target instanceof Element && event.target.localName === 'host-dialog')
+        event.stopImmediatePropagation()
+    }
+    addEventListener(name, keepFromPage, true)
+  }
 
   afterPage(['click', 'auxclick'], (event) => {
     const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement && element.href)
