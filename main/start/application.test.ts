@@ -67,3 +67,18 @@ test('who asks to quit while the first question stands gets its answer', async (
   await Promise.all([application.quit(), application.quit()])
   expect([prepareForExit.mock.calls.length, exit.mock.calls.length]).toEqual([1, 1])
 })
+
+test('an author who stays after the last window was lost gets another one', async () => {
+  await application.openWindow()
+  application.setQuitCoordinator(
+    new AssistantQuitCoordinator({
+      getActiveRunCount: () => 1,
+      showMessageBox: async () => 'cancel',
+      prepareForExit: async () => ({ status: 'closed' }),
+      quit: () => {},
+    }),
+  )
+  await host.windows[0]!.close()
+  await expect.poll(() => host.windows.length).toBe(1)
+  expect(exit).not.toHaveBeenCalled()
+})

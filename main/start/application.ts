@@ -63,10 +63,19 @@ export class Application {
 
   /** Listens to whatever can end the program; called once, before there is a window that could close. */
   registerWindowLifecycle(): void {
-    const { host, transition } = this.#parts
-    // A browser that died for good takes the windows with it even while nothing may quit.
-    host.onAllWindowsClosed(() => void transition.whenSettled().then(() => this.quit()))
+    const { host } = this.#parts
+    host.onAllWindowsClosed(() => void this.#quitWithoutWindows())
     host.onSystemEnd(() => void this.#endNow())
+  }
+
+  /**
+   * A browser that died for good takes the windows with it, even while nothing may quit and before anybody was
+   * asked. An author who then wants to stay gets a window back.
+   */
+  async #quitWithoutWindows(): Promise<void> {
+    await this.#parts.transition.whenSettled()
+    await this.quit()
+    if (!this.#isEnding) await this.openWindow()
   }
 
   /** Quits unless the author has a reason not to. Whoever asks again meanwhile gets the same answer. */
