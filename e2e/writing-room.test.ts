@@ -35,6 +35,13 @@ async function plan(kind: 'Chapter' | 'Volume', title: string) {
   await program.page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 
+async function deleteChapter(title: string) {
+  await button(new RegExp(`${title}$`)).hover()
+  await button(`Actions for “${title}”`).click()
+  await program.page.getByRole('menuitem', { name: 'Delete chapter' }).click()
+  await program.page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click()
+}
+
 test('an author plans, writes, and goes on where they stopped after a restart', async () => {
   const title = program.page.getByRole('textbox', { name: 'Chapter title' })
   await doubleClick(button('Write the first chapter'), () => title.waitFor())
@@ -98,14 +105,22 @@ test('the line that is written stays in sight above the footer, which counts its
   await footer.waitFor({ state: 'detached' })
 })
 
+test('whoever deletes another chapter writes on in their own', async () => {
+  await program.page.keyboard.press('Control+n')
+  await plan('Chapter', 'A wrong turn')
+  await button(/After the ebb$/).click()
+  await shown('After the ebb')
+  await deleteChapter('A wrong turn')
+  await button(/A wrong turn$/).waitFor({ state: 'detached' })
+  await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
+})
+
 test('a chapter that is deleted in one window can still be read and copied in the other', async () => {
   const other = await program.openWindow()
   await openNovel(other)
   await expect.poll(() => prose(other).textContent()).toContain('Second. Here.')
 
-  await button('Actions for “After the ebb”').click()
-  await program.page.getByRole('menuitem', { name: 'Delete chapter' }).click()
-  await program.page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click()
+  await deleteChapter('After the ebb')
   await shown('The lamp')
 
   await other.getByText(/deleted elsewhere/i).waitFor()

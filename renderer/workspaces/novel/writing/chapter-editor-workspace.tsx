@@ -39,10 +39,10 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
     flushSync(() => setNavigatorOpen(false))
     shown.select(chapterId)
     // One that opens takes it by itself.
-    if (chapterId === shown.id) document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
+    if (chapterId === shown.id) focusProse()
   }
   const outline = useOutlineDialogs(projectId, snapshot, openChapter)
-  const { dialog: deletionDialog, handleDeleteChapter } = useChapterActions(snapshot, shown)
+  const { dialog: deletionDialog, handleDeleteChapter } = useChapterActions(snapshot, shown, focusProse)
   const { arrangement, chapters } = snapshot
 
   const step = (distance: 1 | -1) => {
@@ -124,6 +124,9 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
     </>
   )
 }
+
+const focusProse = (options?: FocusOptions) =>
+  document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus(options)
 
 interface NoChapterProps {
   snapshot: WorkspaceSnapshot

@@ -9,6 +9,7 @@ import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 export function useChapterActions(
   { chapters, refresh }: WorkspaceSnapshot,
   shown: ShownChapter,
+  focusProse: (options: FocusOptions) => void,
 ): { dialog: ReactNode; handleDeleteChapter: (chapterId: string) => void } {
   const { t } = useTranslation()
   const [asked, setAsked] = useState<ChapterSummary>()
@@ -17,6 +18,8 @@ export function useChapterActions(
     if (shown.id === id) shown.select(getNextChapterIdAfterDelete(chapters, id) ?? null)
     setAsked(undefined)
     await refresh()
+    // The row that had the keyboard is gone. A chapter that opens takes it by itself.
+    if (shown.id !== id) focusProse({ preventScroll: true })
   }, 'editor.chapter.deleteFailed')
   return {
     dialog: asked && (
