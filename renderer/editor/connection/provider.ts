@@ -69,12 +69,14 @@ export function createIpcCollabProvider(
 
   async function shakeHands(own: number): Promise<string | undefined> {
     heldBack ??= []
+    // What is saved while the state is on its way is perhaps not in it, and nobody sends it again.
+    const { unsaved } = outbox
     let connectionToken: string | undefined
     try {
       const answer = await api.connectChapterYjs({ chapterId })
       connectionToken = answer.connectionToken
       if (own === epoch) {
-        show(answer.stateUpdate)
+        show([answer.stateUpdate, ...unsaved])
         token = connectionToken
         tell(true)
         emit('sync', true)
@@ -89,9 +91,9 @@ export function createIpcCollabProvider(
     return undefined
   }
 
-  function show(state: Uint8Array): void {
+  function show(state: readonly Uint8Array[]): void {
     // One update for all of it: the editor draws the chapter once.
-    receive(Y.mergeUpdates([state, ...(heldBack ?? []), ...outbox.unsaved]))
+    receive(Y.mergeUpdates([...state, ...(heldBack ?? [])]))
     heldBack = undefined
     // Not before: whoever listens makes the document encode again all that it takes in.
     doc.on('update', onUpdate)

@@ -243,6 +243,25 @@ test('an editor that opens shows what the one before could not save, and says so
   expect([main.text, main.journal.length]).toEqual(['潮\n\n夜', 1])
 })
 
+test('an editor that opens shows what is saved while its chapter is on the way', async () => {
+  const main = new MainProcess('潮')
+  const first = open(main)
+  await settle()
+  first.write('夜')
+  first.close()
+  const { connectChapterYjs } = main.api
+  main.api.connectChapterYjs = async (chapter) => {
+    const answer = await connectChapterYjs(chapter)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    expect(main.journal).toHaveLength(1)
+    return answer
+  }
+  const second = open(main)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(second.isConnected).toHaveBeenCalledWith(true)
+  expect(second.text).toBe('潮\n\n夜')
+})
+
 test('a disk that takes nothing is left alone until a new connection, and then gets everything', async () => {
   const main = new MainProcess()
   const editor = open(main)
