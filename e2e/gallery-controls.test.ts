@@ -1,25 +1,10 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { openGallery } from './gallery-page.ts'
 
-let gallery: Awaited<ReturnType<typeof openGallery>>
-beforeAll(async () => {
-  gallery = await openGallery()
-})
-afterAll(() => gallery?.close())
+const gallery = await openGallery()
+const { press, focused, expectFocus } = gallery
 
 const button = (name: string) => gallery.page.getByRole('button', { name, exact: true })
-const press = async (...keys: string[]) => {
-  for (const key of keys) await gallery.page.keyboard.press(key)
-}
-/** The accessible name or the text of whatever has focus. */
-const focused = () =>
-  gallery.page.evaluate(() => {
-    const active = document.activeElement
-    return active?.getAttribute('aria-label') ?? active?.textContent
-  })
-const expectFocus = (name: string) => expect.poll(focused).toBe(name)
 
 describe('buttons', () => {
   test('a disabled one with a reason is reached by Tab and explains itself; others are passed over', async () => {
@@ -260,26 +245,3 @@ describe('layouts', () => {
     ).toBe(0)
   })
 })
-
-const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-
-describe('accessibility', () => {
-  for (const section of ['buttons', 'text', 'layout', 'lists', 'keyboard']) {
-    test.each(['light', 'dark'] as const)(`${section}, %s`, async (scheme) => {
-      await gallery.show({ section, scheme })
-      await gallery.page.evaluate(axe)
-      const found = await gallery.page.evaluate(async () => {
-        const { violations } = await (
-          window as unknown as { axe: { run: (scope: string) => Promise<{ violations: Violation[] }> } }
-        ).axe.run('main')
-        return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
-      })
-      expect(found).toEqual([])
-    })
-  }
-})
-
-interface Violation {
-  id: string
-  nodes: { html: string }[]
-}

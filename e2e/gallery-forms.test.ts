@@ -1,18 +1,10 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import type { CDPSession, Locator } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { openGallery } from './gallery-page.ts'
 
-let gallery: Awaited<ReturnType<typeof openGallery>>
-beforeAll(async () => {
-  gallery = await openGallery()
-})
-afterAll(() => gallery?.close())
+const gallery = await openGallery()
+const { press } = gallery
 
-const press = async (...keys: string[]) => {
-  for (const key of keys) await gallery.page.keyboard.press(key)
-}
 const byRole = (role: Parameters<typeof gallery.page.getByRole>[0], name: string) =>
   gallery.page.getByRole(role, { name, exact: true })
 const hasFocus = (control: Locator) => control.evaluate((element) => element === document.activeElement)
@@ -354,26 +346,3 @@ describe('questions and tokens', () => {
     expect(new URL(gallery.page.url()).hash).toBe('#lighthouse')
   })
 })
-
-const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-
-describe('accessibility', () => {
-  for (const section of ['inputs', 'choices', 'tokens']) {
-    test.each(['light', 'dark'] as const)(`${section}, %s`, async (scheme) => {
-      await gallery.show({ section, scheme })
-      await gallery.page.evaluate(axe)
-      const found = await gallery.page.evaluate(async () => {
-        const { violations } = await (
-          window as unknown as { axe: { run: (scope: string) => Promise<{ violations: Violation[] }> } }
-        ).axe.run('main')
-        return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
-      })
-      expect(found).toEqual([])
-    })
-  }
-})
-
-interface Violation {
-  id: string
-  nodes: { html: string }[]
-}

@@ -1,28 +1,12 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import type { Locator } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, beforeEach, describe, expect, test } from 'vitest'
 import { openGallery } from './gallery-page.ts'
 
-let gallery: Awaited<ReturnType<typeof openGallery>>
-beforeAll(async () => {
-  gallery = await openGallery()
-})
-afterAll(() => gallery?.close())
+const gallery = await openGallery()
+const { press, expectFocus } = gallery
 
 const named = (role: Parameters<Locator['getByRole']>[0], name: string) =>
   gallery.page.getByRole(role, { name, exact: true })
-const press = async (...keys: string[]) => {
-  for (const key of keys) await gallery.page.keyboard.press(key)
-}
-
-/** The accessible name or the text of whatever has focus. */
-const focused = () =>
-  gallery.page.evaluate(() => {
-    const active = document.activeElement
-    return active?.getAttribute('aria-label') ?? active?.textContent
-  })
-const expectFocus = (name: string) => expect.poll(focused).toBe(name)
 
 describe('menus', () => {
   beforeEach(() => gallery.show({ section: 'menus' }))
@@ -362,37 +346,26 @@ describe('selectors', () => {
   })
 })
 
-test.each(['light', 'dark'] as const)(
-  'an accessibility checker finds nothing serious in open lists (%s)',
-  async (scheme) => {
-    const { page } = gallery
-    const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-    for (const [section, trigger] of [
-      ['menus', 'Chapter'],
-      ['menus', 'Model: careful'],
-      ['selectors', 'Point of view'],
-      ['selectors', 'Volume'],
-      ['selectors', 'Empty'],
-      ['selectors', 'By name'],
-    ] as const) {
-      await gallery.show({ section, scheme })
-      await page
-        .locator('button')
-        .and(named(section === 'menus' ? 'button' : 'combobox', trigger))
-        .click()
-      // Colours are judged as they end up.
-      await page.waitForTimeout(300)
-      await page.evaluate(axe)
-      const faults = await page.evaluate(async () => {
-        const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run()
-        return violations
-          .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-          .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(' ')}`)
-      })
-      expect(faults, trigger).toEqual([])
-    }
-  },
-)
+test.each(['light', 'dark'] as const)('an open list shuts nobody out (%s)', async (scheme) => {
+  const { page } = gallery
+  for (const [section, trigger] of [
+    ['menus', 'Chapter'],
+    ['menus', 'Model: careful'],
+    ['selectors', 'Point of view'],
+    ['selectors', 'Volume'],
+    ['selectors', 'Empty'],
+    ['selectors', 'By name'],
+  ] as const) {
+    await gallery.show({ section, scheme })
+    await page
+      .locator('button')
+      .and(named(section === 'menus' ? 'button' : 'combobox', trigger))
+      .click()
+    // Colours are judged as they end up.
+    await page.waitForTimeout(300)
+    expect(await gallery.accessibilityFaults(), trigger).toEqual([])
+  }
+})
 
 describe('tables', () => {
   beforeEach(() => gallery.show({ section: 'tables' }))

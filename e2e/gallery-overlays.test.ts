@@ -1,30 +1,14 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import type { Locator } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { openGallery } from './gallery-page.ts'
 
-let gallery: Awaited<ReturnType<typeof openGallery>>
-beforeAll(async () => {
-  gallery = await openGallery()
-})
-afterAll(() => gallery?.close())
+const gallery = await openGallery()
+const { press, focused, expectFocus } = gallery
 beforeEach(() => gallery.show({ section: 'overlays' }))
 
 const button = (name: string, inside: Pick<Locator, 'getByRole'> = gallery.page) =>
   inside.getByRole('button', { name, exact: true })
 const dialog = (name: string) => gallery.page.getByRole('dialog', { name, exact: true })
-const press = async (...keys: string[]) => {
-  for (const key of keys) await gallery.page.keyboard.press(key)
-}
-
-/** The accessible name or the text of whatever has focus. */
-const focused = () =>
-  gallery.page.evaluate(() => {
-    const active = document.activeElement
-    return active?.getAttribute('aria-label') ?? active?.textContent
-  })
-const expectFocus = (name: string) => expect.poll(focused).toBe(name)
 
 describe('popovers', () => {
   test('one Escape closes the inner of two, and focus goes back the way it came', async () => {
@@ -309,24 +293,13 @@ test('arrow keys move through a group that has one place in the Tab order', asyn
   await expectFocus('Outline')
 })
 
-test.each(['light', 'dark'] as const)(
-  'an accessibility checker finds nothing serious (%s)',
-  async (scheme) => {
-    const { page } = gallery
-    const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-    for (const open of [undefined, 'Edit chapter', 'Form']) {
-      await gallery.show({ section: 'overlays', scheme })
-      if (open) await button(open).click()
-      // Colours are judged as they end up.
-      await page.waitForTimeout(400)
-      await page.evaluate(axe)
-      const faults = await page.evaluate(async () => {
-        const { violations } = await (window as unknown as { axe: typeof import('axe-core') }).axe.run()
-        return violations
-          .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-          .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join(' ')}`)
-      })
-      expect(faults).toEqual([])
-    }
-  },
-)
+test.each(['light', 'dark'] as const)('an open dialog shuts nobody out (%s)', async (scheme) => {
+  const { page } = gallery
+  for (const open of ['Edit chapter', 'Form']) {
+    await gallery.show({ section: 'overlays', scheme })
+    await button(open).click()
+    // Colours are judged as they end up.
+    await page.waitForTimeout(400)
+    expect(await gallery.accessibilityFaults()).toEqual([])
+  }
+})

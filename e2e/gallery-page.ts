@@ -1,6 +1,9 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { join } from 'node:path'
+import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
+import { afterAll, expect } from 'vitest'
 import { launchBrowser, servePages } from '../scripts/browser.mjs'
 
 export type GalleryView = {
@@ -10,9 +13,13 @@ export type GalleryView = {
   section?: string
 }
 
+const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+/** A column of menus has a name for those who read by ear, and needs none above it. */
+const ACCEPTED = { rules: { 'empty-table-header': { enabled: false } } }
+
 /**
- * The built gallery page in a real browser. `show` loads it anew, so each case starts from a fresh page;
- * drive it with `page.keyboard` and `page.mouse`, which send real input.
+ * The built gallery page in a real browser, for all tests of the file that opens it. `show` loads it anew, so
+ * each case starts from a fresh page; drive it with `press` and `page.mouse`, which send real input.
  */
 export async function openGallery() {
   const folder = process.env.GALLERY_PAGES ?? join(import.meta.dirname, '../dist/pages')
@@ -21,6 +28,16 @@ export async function openGallery() {
   const server = await servePages(folder)
   const browser = await launchBrowser()
   const page: Page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
+  afterAll(async () => {
+    await browser.close()
+    await server.close()
+  })
+  /** The accessible name or the text of whatever has focus. */
+  const focused = () =>
+    page.evaluate(() => {
+      const active = document.activeElement
+      return active?.getAttribute('aria-label') ?? active?.textContent
+    })
 
   return {
     page,
@@ -29,9 +46,19 @@ export async function openGallery() {
       await page.goto(`${server.origin}/gallery.html?${new URLSearchParams(view)}`)
       await page.locator('main[aria-busy="false"]').waitFor()
     },
-    async close() {
-      await browser.close()
-      await server.close()
+    press: async (...keys: string[]) => {
+      for (const key of keys) await page.keyboard.press(key)
+    },
+    focused,
+    expectFocus: (name: string) => expect.poll(focused).toBe(name),
+    /** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
+    async accessibilityFaults(): Promise<string[]> {
+      await page.evaluate(checker)
+      const { violations, passes }: AxeResults = await page.evaluate(`axe.run(${JSON.stringify(ACCEPTED)})`)
+      if (!passes.length) throw new Error('The page holds nothing that could be checked')
+      return violations.flatMap(({ id, nodes }) =>
+        nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`),
+      )
     },
   }
 }

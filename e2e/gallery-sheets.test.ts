@@ -1,16 +1,10 @@
-import type { CDPSession } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { openGallery } from './gallery-page.ts'
 
-let gallery: Awaited<ReturnType<typeof openGallery>>
-let devtools: CDPSession
-beforeAll(async () => {
-  gallery = await openGallery()
-  await gallery.page.setViewportSize({ width: 420, height: 800 })
-  devtools = await gallery.page.context().newCDPSession(gallery.page)
-  await devtools.send('Emulation.setTouchEmulationEnabled', { enabled: true })
-})
-afterAll(() => gallery?.close())
+const gallery = await openGallery()
+await gallery.page.setViewportSize({ width: 420, height: 800 })
+const devtools = await gallery.page.context().newCDPSession(gallery.page)
+await devtools.send('Emulation.setTouchEmulationEnabled', { enabled: true })
 beforeEach(() => gallery.show({ section: 'sheets' }))
 
 const button = (name: string) => gallery.page.getByRole('button', { name, exact: true })

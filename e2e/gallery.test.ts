@@ -1,29 +1,9 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
+import { readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import type { AxeResults } from 'axe-core'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { openGallery, type GalleryView } from './gallery-page.ts'
+import { describe, expect, test } from 'vitest'
+import { openGallery } from './gallery-page.ts'
 
-const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-
-let gallery: Awaited<ReturnType<typeof openGallery>>
-beforeAll(async () => {
-  gallery = await openGallery()
-})
-afterAll(() => gallery?.close())
-
-/** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
-async function accessibilityFaults(view: GalleryView): Promise<string[]> {
-  await gallery.show(view)
-  await gallery.page.locator('main > section').waitFor()
-  await gallery.page.evaluate(axeSource)
-  const { violations, passes }: AxeResults = await gallery.page.evaluate('axe.run()')
-  expect(passes.length).toBeGreaterThan(0)
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`))
-}
+const gallery = await openGallery()
 
 const sections = readdirSync(join(import.meta.dirname, '../renderer/gallery/sections')).map((file) =>
   basename(file, '.tsx'),
@@ -31,7 +11,9 @@ const sections = readdirSync(join(import.meta.dirname, '../renderer/gallery/sect
 
 describe.each(['light', 'dark'] as const)('in the %s scheme', (scheme) => {
   test.each(sections)('the section %s shuts nobody out', async (section) => {
-    expect(await accessibilityFaults({ section, scheme, locale: 'zh-CN' })).toEqual([])
+    await gallery.show({ section, scheme, locale: 'zh-CN' })
+    await gallery.page.locator('main > section').waitFor()
+    expect(await gallery.accessibilityFaults()).toEqual([])
   })
 })
 
