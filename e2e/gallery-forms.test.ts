@@ -276,6 +276,15 @@ describe('sliders', () => {
     await gallery.page.mouse.up()
   })
 
+  test('the words at the ends of a track reach no further than the track', async () => {
+    const slider = gallery.page.locator('.velmor-slider').nth(1)
+    const track = (await slider.boundingBox())!
+    const none = (await slider.getByText('none').boundingBox())!
+    const most = (await slider.getByText('5,000').boundingBox())!
+    expect(none.x).toBeCloseTo(track.x, 0)
+    expect(most.x + most.width).toBeCloseTo(track.x + track.width, 0)
+  })
+
   test('the thumbs of a range keep their distance', async () => {
     const low = byRole('slider', 'Minimum value')
     await low.focus()

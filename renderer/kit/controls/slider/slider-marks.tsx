@@ -21,7 +21,8 @@ interface SliderMarksProps {
 export function SliderMarks({ marks, values: [low, high], min, max, isVertical }: SliderMarksProps) {
   const axis = isVertical ? verticalStyles : horizontalStyles
   return marks.map(({ value, label }) => {
-    const position = positionOf(percentOf(value, min, max))
+    const percent = percentOf(value, min, max)
+    const position = positionOf(percent)
     const place = isVertical ? { bottom: position } : { insetInlineStart: position }
     const isFilled = high === undefined ? value <= low : value >= low && value <= high
     const mark = stylex.props(
@@ -31,7 +32,15 @@ export function SliderMarks({ marks, values: [low, high], min, max, isVertical }
       !isVertical && rtlStyles.center,
       isFilled && styles.filledMark,
     )
-    const words = stylex.props(styles.markLabel, axis.markLabel, !isVertical && rtlStyles.centerInline)
+    const words = stylex.props(
+      styles.markLabel,
+      axis.markLabel,
+      !isVertical && [
+        rtlStyles.centerInline,
+        percent <= 0 && styles.labelAtStart,
+        percent >= 100 && styles.labelAtEnd,
+      ],
+    )
     return (
       <span key={value} aria-hidden="true">
         <span {...mark} data-testid="slider-mark" data-mark-value={value} style={place} />

@@ -2,6 +2,8 @@ import * as stylex from '@stylexjs/stylex'
 import { color, duration, focus, layout, overlay, radius, spacing, text } from '../../tokens.stylex.ts'
 
 const HOVERS = '@media (hover: hover)'
+/** How far the middle of the thumb stays from either end of the track. */
+const inset = `calc(${spacing[5]} / 2)`
 const tinted = `color-mix(in srgb, ${color.accent}, ${color.tintHover} 15%)`
 
 export const sliderStyles = stylex.create({
@@ -63,6 +65,19 @@ export const sliderStyles = stylex.create({
     lineHeight: text.supportingLeading,
     whiteSpace: 'nowrap',
     pointerEvents: 'none',
+  },
+  // In the middle under its mark, as far as the track reaches.
+  labelAtStart: {
+    transform: {
+      default: `translateX(max(-50%, -1 * ${inset}))`,
+      ':dir(rtl)': `translateX(min(50%, ${inset}))`,
+    },
+  },
+  labelAtEnd: {
+    transform: {
+      default: `translateX(min(-50%, ${inset} - 100%))`,
+      ':dir(rtl)': `translateX(max(50%, 100% - ${inset}))`,
+    },
   },
 })
 
