@@ -9,7 +9,7 @@ test('a page that is lost while it saves, and that none replaces in time, ends t
   const host = createMemoryHost()
   host.author.messageBox = () => 0
   const windows = new AppWindows(host, 'https://memory.invalid', Promise.resolve())
-  await windows.create()
+  await windows.createWindow()
   const [window] = host.windows
   let userId: string | null = 'lin'
   let tell = (_userId: string | null) => {}

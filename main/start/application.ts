@@ -50,7 +50,7 @@ export class Application {
   }
 
   async openWindow(path?: string): Promise<AppWindow> {
-    const window: AppWindow = await this.#parts.windows.create({
+    const window: AppWindow = await this.#parts.windows.createWindow({
       path,
       mayClose: () => this.#mayClose(window),
     })

@@ -4,7 +4,7 @@ import { getAppPreferences } from '../../shell/index.ts'
 import { localDateKey, monthRange, shiftDateKey, weekdayOf } from './dates.ts'
 
 const STREAK_LOOKBACK_DAYS = 366
-const RECENT_DAYS = 7
+const WRITING_STATS_RECENT_DAYS = 7
 
 /** What the author wrote today and lately, in one novel or in all. */
 export function getWritingStatsOverview(
@@ -19,7 +19,7 @@ export function getWritingStatsOverview(
     date: today,
     todayNetWordCount: countOf(today),
     streakDays: computeStreakDays(days, today, STREAK_LOOKBACK_DAYS),
-    recentDays: datesFrom(shiftDateKey(today, 1 - RECENT_DAYS), today).map((date) => ({
+    recentDays: datesFrom(shiftDateKey(today, 1 - WRITING_STATS_RECENT_DAYS), today).map((date) => ({
       date,
       netWordCount: countOf(date),
     })),

@@ -23,7 +23,7 @@ const EFFECTS_HERE = 'SELECT id FROM plotline_effects WHERE source_chapter_id = 
  * What a chapter's settlement brought into the story, and how to find it: this goes with the chapter. A
  * table comes after those that its rows refer to, so that a restore can insert them in this order.
  */
-const OWNED_ROWS = {
+const chapterPredicates = {
   assets: 'id IN (SELECT asset_id FROM asset_event_details WHERE source_chapter_id = @chapterId)',
   asset_event_details: SETTLED_HERE,
   asset_relation_changes: SETTLED_HERE,
@@ -34,17 +34,17 @@ const OWNED_ROWS = {
   plotline_promises: `opened_effect_id IN (${EFFECTS_HERE})`,
 } as const satisfies Partial<Record<EntityTable, string>>
 
-export type OwnedTable = keyof typeof OWNED_ROWS
+export type OwnedTable = keyof typeof chapterPredicates
 export type StoredRow = Record<string, unknown>
 export type RecoveryGraph = Record<OwnedTable, StoredRow[]>
 
-const OWNED_TABLES = Object.keys(OWNED_ROWS) as OwnedTable[]
+const OWNED_TABLES = Object.keys(chapterPredicates) as OwnedTable[]
 
 /** The live rows that a chapter owns, whole, by table. */
 export function captureRecoveryGraph(connection: Connection, chapterId: string): RecoveryGraph {
   const read = (table: OwnedTable) =>
     connection
-      .prepare(`SELECT * FROM ${table} WHERE deleted_at IS NULL AND ${OWNED_ROWS[table]}`)
+      .prepare(`SELECT * FROM ${table} WHERE deleted_at IS NULL AND ${chapterPredicates[table]}`)
       .all({ chapterId }) as StoredRow[]
   return Object.fromEntries(OWNED_TABLES.map((table) => [table, read(table)])) as RecoveryGraph
 }

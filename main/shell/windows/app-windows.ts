@@ -39,7 +39,7 @@ export class AppWindows {
     return [...this.#open.values()]
   }
 
-  async create({ path = '/', mayClose }: AppWindowOptions = {}): Promise<AppWindow> {
+  async createWindow({ path = '/', mayClose }: AppWindowOptions = {}): Promise<AppWindow> {
     const host = await this.#host.openWindow({
       path,
       size: SIZE,
