@@ -84,7 +84,7 @@ export interface Slots extends Registrars {
   startMarketplaceUpdateCheckerWiring: (getDatabase: DatabaseAccessor) => void
 
   // Work that a terminal action asks about
-  countActiveAssistantTasks: () => number
+  countActiveAiAssistantTasks: () => number
   countActiveRuns: (database: LocalDatabase) => { active: number; waitingUser: number }
   countSessionsWithActiveRun: (database: LocalDatabase) => number
   countActiveGenerationStreams: () => number
@@ -99,13 +99,13 @@ export interface Slots extends Registrars {
   stopVoiceCapture: () => Promise<void>
   drainToolExecutions: (timeoutMs: number) => Promise<void>
   flushRunCoordinator: () => Promise<void>
-  abortRunLoops: () => Promise<void>
+  abortAndFlushAllRuns: () => Promise<void>
   /** Closes every run that is running or waits for the author, and answers their ids. */
-  closeRunsAsInterrupted: (connection: Connection, reasonCode: string, now: number) => string[]
-  markSubagentsInterrupted: (connection: Connection, now: number) => void
-  markResearchInterrupted: (connection: Connection, now: number) => void
+  interruptNonTerminalRuns: (connection: Connection, reasonCode: string, now: number) => string[]
+  interruptNonTerminalSubagents: (connection: Connection, now: number) => void
+  recoverDeconstructionTasks: (connection: Connection, now: number) => void
   closePublicWebReader: () => Promise<void>
-  disposeConsistencyScheduler: () => void
+  disposeConsistencyReviewScheduler: () => void
   /** Rejects unless every edit that is still in the crash spool has reached the journal. */
   flushChapterRecoverySpool: (timeoutMs: number) => Promise<void>
   disposeChapterDocumentServices: () => void
@@ -157,7 +157,7 @@ const NEUTRAL: Slots = {
   initConsistencyReviewWiring: nothing,
   installAssistantPushSinks: nothing,
   startMarketplaceUpdateCheckerWiring: nothing,
-  countActiveAssistantTasks: none,
+  countActiveAiAssistantTasks: none,
   countActiveRuns: () => ({ active: 0, waitingUser: 0 }),
   countSessionsWithActiveRun: none,
   countActiveGenerationStreams: none,
@@ -170,12 +170,12 @@ const NEUTRAL: Slots = {
   stopVoiceCapture: settled,
   drainToolExecutions: settled,
   flushRunCoordinator: settled,
-  abortRunLoops: settled,
-  closeRunsAsInterrupted: () => [],
-  markSubagentsInterrupted: nothing,
-  markResearchInterrupted: nothing,
+  abortAndFlushAllRuns: settled,
+  interruptNonTerminalRuns: () => [],
+  interruptNonTerminalSubagents: nothing,
+  recoverDeconstructionTasks: nothing,
   closePublicWebReader: settled,
-  disposeConsistencyScheduler: nothing,
+  disposeConsistencyReviewScheduler: nothing,
   flushChapterRecoverySpool: settled,
   disposeChapterDocumentServices: nothing,
   resetRunContinuations: nothing,

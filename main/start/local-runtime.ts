@@ -109,8 +109,8 @@ async function reconcileInterruptedRunsAtStartup(database: LocalDatabase, slots:
   try {
     await database.enqueueWrite((db) => {
       const now = systemEnv.now()
-      slots.closeRunsAsInterrupted(db, 'startup_reconciliation', now)
-      slots.markSubagentsInterrupted(db, now)
+      slots.interruptNonTerminalRuns(db, 'startup_reconciliation', now)
+      slots.interruptNonTerminalSubagents(db, now)
       slots.sweepStaleGenerationAttempts(db, now)
     })
   } catch {

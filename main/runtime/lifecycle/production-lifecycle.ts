@@ -25,7 +25,7 @@ export function createProductionRuntimeLifecycle(
     workers: workerSupervisor,
     probes: {
       countActiveAssistantRuns: () =>
-        slots.countActiveAssistantTasks() + slots.countActiveRuns(database).active,
+        slots.countActiveAiAssistantTasks() + slots.countActiveRuns(database).active,
       countWaitingForAuthorRuns: () => slots.countActiveRuns(database).waitingUser,
       countActiveGenerationStreams: slots.countActiveGenerationStreams,
       countActiveConsistencyReviews: () => slots.countPendingReviews(database),
@@ -43,17 +43,17 @@ export function createProductionRuntimeLifecycle(
       slots.drainToolExecutions(Math.min(timeoutMs, EXECUTION_DRAIN_TIMEOUT_MS)),
     waitForWriteQueueFlush: slots.flushRunCoordinator,
     markInterrupted: async () => {
-      await slots.abortRunLoops()
+      await slots.abortAndFlushAllRuns()
       await database.enqueueWrite((connection) => {
         const now = systemEnv.now()
-        slots.closeRunsAsInterrupted(connection, 'forced_quit', now)
-        slots.markSubagentsInterrupted(connection, now)
-        slots.markResearchInterrupted(connection, now)
+        slots.interruptNonTerminalRuns(connection, 'forced_quit', now)
+        slots.interruptNonTerminalSubagents(connection, now)
+        slots.recoverDeconstructionTasks(connection, now)
       })
     },
     stopBackgroundCycles: () => runtimeShutdownRegistry.stopCycles(),
     drainWebResources: slots.closePublicWebReader,
-    disposeConsistencyScheduler: slots.disposeConsistencyScheduler,
+    disposeConsistencyScheduler: slots.disposeConsistencyReviewScheduler,
     disposeSessions: () => runtimeShutdownRegistry.disposeSessions(),
     flushChapterRecoverySpool: slots.flushChapterRecoverySpool,
     closeDatabase: async (deadlineMs) => {

@@ -16,7 +16,7 @@ test('whoever acts on a preference hears of it once it is kept, and of no other'
   const kept = () => database.read(getAppPreferences)
   connectPreferencePorts({
     cloudSyncChanged: () => heard.push(['sync', kept().cloudSyncEnabled]),
-    automaticUpdatesChanged: (isEnabled) => heard.push(['updates', isEnabled]),
+    reconcileAutomaticUpdates: (isEnabled) => heard.push(['updates', isEnabled]),
   })
   const patch = (input: object) =>
     answerRequest(

@@ -41,7 +41,7 @@ export function registerAppPreferencesHandlers(getDatabase: DatabaseAccessor): v
     const preferences = await getDatabase().enqueueWrite((db) => patchAppPreferences(db, patch))
     if (patch.cloudSyncEnabled !== undefined) preferencePorts.cloudSyncChanged()
     if (patch.autoUpdateEnabled !== undefined) {
-      preferencePorts.automaticUpdatesChanged(preferences.autoUpdateEnabled)
+      preferencePorts.reconcileAutomaticUpdates(preferences.autoUpdateEnabled)
     }
     return preferences
   })

@@ -2,12 +2,12 @@
 export interface PreferencePorts {
   /** Switched on or off, or chosen again as it was. */
   cloudSyncChanged(): void
-  automaticUpdatesChanged(isEnabled: boolean): void
+  reconcileAutomaticUpdates(isEnabled: boolean): void
 }
 
 export const preferencePorts: PreferencePorts = {
   cloudSyncChanged: () => {},
-  automaticUpdatesChanged: () => {},
+  reconcileAutomaticUpdates: () => {},
 }
 
 export function connectPreferencePorts(ports: Partial<PreferencePorts>): void {
