@@ -112,6 +112,22 @@ describe('the assistant', () => {
     expect(await textNow()).toBe(editor.text)
   })
 
+  test('does not take a text for the latest while the words of another assistant are on their way into it', async () => {
+    const service = novel.service
+    const read = await service.applyProseEditInTransaction(
+      chapterId,
+      { mode: 'append', text: 'Yours' },
+      async ({ commit }) => {
+        await novel.database.writeTransaction((connection) => commit(connection))
+        return await service.getLiveBody(chapterId)
+      },
+    )
+    expect(read).toMatchObject({ plainText: '', bodyRevision: 1 })
+    const edit = { mode: 'replace' as const, text: 'Mine', expectedBodyRevision: read.bodyRevision }
+    await expect(service.applyProseEdit(chapterId, edit)).rejects.toThrow(ProseBaselineConflict)
+    expect(await service.getLiveBody(chapterId)).toMatchObject({ plainText: 'Yours', bodyRevision: 2 })
+  })
+
   test('loses nothing when the text is stored and the program dies between its commit and its words', async () => {
     const editor = new Replica(await stateNow())
     let giveUp = () => {}

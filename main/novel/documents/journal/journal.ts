@@ -39,6 +39,10 @@ export function isLiveChapter(connection: Connection, chapterId: string): boolea
   return find.get(chapterId) !== undefined
 }
 
+export function isJournaled(connection: Connection, updateId: string): boolean {
+  return statement(connection, 'SELECT 1 FROM chapter_yjs_journal WHERE id = ?').get(updateId) !== undefined
+}
+
 /** Adds an update at the end of its chapter's journal. Runs, like everything here, in the caller's transaction. */
 export function appendJournal(
   connection: Connection,

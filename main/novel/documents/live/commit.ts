@@ -65,7 +65,9 @@ export function commitChapterUpdateRows(
 ): ChapterCommitRow {
   const { chapterId, source, expectedBodyRevision, now } = commit
   if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
-  assertBodyRevision(connection, chapterId, expectedBodyRevision)
+  if (expectedBodyRevision !== undefined) {
+    assertBodyRevision(chapterId, expectedBodyRevision, getBodyRevision(connection, chapterId))
+  }
   const origin: JournalOrigin = source === 'remote' ? 'remote' : 'local'
   const { localSeq, inserted } = appendJournal(
     connection,
@@ -91,13 +93,7 @@ export function commitChapterUpdateRows(
   return { bodyRevision, journaledAt: now, localSeq, inserted, journalOverflow }
 }
 
-export function assertBodyRevision(
-  connection: Connection,
-  chapterId: string,
-  expected: number | undefined,
-): void {
-  if (expected === undefined) return
-  const actual = getBodyRevision(connection, chapterId)
+export function assertBodyRevision(chapterId: string, expected: number, actual: number): void {
   if (actual !== expected) throw new ProseBaselineConflict(chapterId, expected, actual)
 }
 

@@ -44,6 +44,11 @@ export class LiveChapterDocument {
       : Math.min(this.#highestSeq, Math.min(...this.#awaited.values()) - 1)
   }
 
+  /** The ids of updates that may be committed and are not in the document yet. */
+  get awaitedUpdates(): string[] {
+    return [...this.#awaited.keys()]
+  }
+
   /** Holds the number below an update whose commit is under way outside of the chapter's queue. */
   awaitCommit(clientUpdateId: string, localSeq: number): void {
     this.#awaited.set(clientUpdateId, localSeq)

@@ -1,8 +1,8 @@
-import { type Connection, statement, warnErrorMetadata } from '../../../runtime/index.ts'
+import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { type ChapterCommitAck, mendBody } from '../../../../shared/document/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceProse } from '../body/prose.ts'
-import { isLiveChapter } from '../journal/journal.ts'
+import { isJournaled, isLiveChapter } from '../journal/journal.ts'
 import { getBodyRevision } from '../journal/revision.ts'
 import { CheckpointedDocuments, type CheckpointedDocumentsOptions } from './checkpoints.ts'
 import {
@@ -156,17 +156,25 @@ export class ChapterDocumentService extends CheckpointedDocuments {
       this.runOnQueue(chapterId, (live) =>
         Object.freeze({
           ...live.read(),
-          bodyRevision: this.db.read((connection) => getBodyRevision(connection, chapterId)),
+          bodyRevision: this.#revisionOf(live),
           stateVector: live.encodeStateVector(),
         }),
       ),
     )
   }
 
+  /** The revision of the text that the document holds. A commit whose update is still on its way does not count. */
+  #revisionOf(live: LiveChapterDocument): number {
+    return this.db.read((connection) => {
+      const missing = live.awaitedUpdates.filter((id) => isJournaled(connection, id))
+      return getBodyRevision(connection, live.chapterId) - missing.length
+    })
+  }
+
   /** The update that an edit of the assistant's would be. Writes nothing. */
   prepareProseDelta(chapterId: string, input: ProseEditInput, guardRevision?: number): Promise<Uint8Array> {
     return this.runOnQueue(chapterId, (live) => {
-      this.db.read((connection) => assertBodyRevision(connection, chapterId, guardRevision))
+      if (guardRevision !== undefined) assertBodyRevision(chapterId, guardRevision, this.#revisionOf(live))
       const write = input.mode === 'append' ? appendProse : replaceProse
       const delta = applyProseDelta(live.encodeState(), (body) => write(body, input.text))
       return delta.length > 0 ? delta : EMPTY_UPDATE
@@ -229,9 +237,7 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     edit: { updateBytes: Uint8Array; clientUpdateId: string; editingSessionId?: string },
     row: ChapterCommitRow,
   ): Promise<void> {
-    const stays = this.db.read((connection) =>
-      statement(connection, 'SELECT 1 FROM chapter_yjs_journal WHERE id = ?').get(edit.clientUpdateId),
-    )
+    const stays = this.db.read((connection) => isJournaled(connection, edit.clientUpdateId))
     if (!stays) {
       this.liveDocument(chapterId)?.settleCommit(edit.clientUpdateId)
       return
