@@ -2,7 +2,7 @@
 export { registerProjectHandlers } from './handlers.ts'
 export { getProjectInstructions, upsertProjectInstructions } from './instructions.ts'
 export { deleteProjectOwnedAssets, listOwnedProjectAssetIds } from './owned-assets.ts'
-export { toProjectGenre } from './project-row.ts'
+export { toProjectGenre, toSubmissionPlatform } from './project-row.ts'
 export {
   getProject,
   listDeletedProjects,

@@ -10,6 +10,7 @@ import {
   type ProjectStats,
   type ProjectStatus,
   SUBMISSION_PLATFORMS,
+  type SubmissionPlatform,
 } from '../../../shared/novel/index.ts'
 
 export interface ProjectRow {
@@ -41,7 +42,7 @@ export function projectFromRow(row: ProjectRow, stats: ProjectStats): ProjectRec
     status: toProjectStatus(row.status),
     coverUrl: row.cover_url,
     estimatedWordCount: row.estimated_word_count ?? 0,
-    submissionPlatform: SUBMISSION_PLATFORMS.find((known) => known === row.submission_platform) ?? null,
+    submissionPlatform: toSubmissionPlatform(row.submission_platform),
     bannedLexiconConfig: bannedLexiconConfigFromRow(row.banned_lexicon_config),
     lastOpenedAt: row.last_opened_at,
   }
@@ -59,6 +60,10 @@ export function toProjectLanguage(value: string | null | undefined): ProjectLang
 
 export function toProjectStatus(value: string | null | undefined): ProjectStatus {
   return PROJECT_STATUSES.find((known) => known === value) ?? 'writing'
+}
+
+export function toSubmissionPlatform(value: string | null | undefined): SubmissionPlatform | null {
+  return SUBMISSION_PLATFORMS.find((known) => known === value) ?? null
 }
 
 function bannedLexiconConfigFromRow(text: string | null): BannedLexiconConfig | null {
