@@ -4,6 +4,7 @@ import { $getRoot } from 'lexical'
 import * as Y from 'yjs'
 import { BODY_BINDING } from './kinds.ts'
 import { isWhole } from './mend-body.ts'
+import { NO_CARETS } from './no-carets.ts'
 import { CHAPTER_YJS_NODES } from './nodes.ts'
 import { bodyOf, readBody } from './read-body.ts'
 
@@ -11,14 +12,7 @@ const nothing = () => {}
 
 /** An editor shares its document through us, not through a network. */
 const provider: Provider = {
-  awareness: {
-    getLocalState: () => null,
-    getStates: () => new Map(),
-    on: nothing,
-    off: nothing,
-    setLocalState: nothing,
-    setLocalStateField: nothing,
-  },
+  awareness: NO_CARETS,
   connect: nothing,
   disconnect: nothing,
   on: nothing,

@@ -1,5 +1,6 @@
 import type { Provider } from '@lexical/yjs'
 import * as Y from 'yjs'
+import { NO_CARETS } from '../../../shared/document/no-carets.ts'
 import { quillVane } from '../../shell/index.ts'
 import type { ChapterApi } from './chapter-api.ts'
 import { type ChapterEditOutbox, type OutboxEditor, outboxOf } from './outbox.ts'
@@ -124,15 +125,7 @@ export function createIpcCollabProvider(
   }
 
   return {
-    // Nobody sees anybody else's caret.
-    awareness: {
-      getLocalState: () => null,
-      getStates: () => new Map(),
-      on: nothing,
-      off: nothing,
-      setLocalState: nothing,
-      setLocalStateField: nothing,
-    },
+    awareness: NO_CARETS,
     connect() {
       if (stopListening !== nothing) return
       epoch += 1

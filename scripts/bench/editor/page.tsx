@@ -11,6 +11,7 @@ import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import * as Y from 'yjs'
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
+import { NO_CARETS } from '../../../shared/document/no-carets.ts'
 import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../shared/document/index.ts'
 import '../../../renderer/kit/page.css'
 import { ChapterEditor } from '../../../renderer/editor/index.ts'
@@ -82,14 +83,7 @@ function providerOf(update: Uint8Array): ProviderFactory {
     const doc = new Y.Doc()
     documents.set(id, doc)
     return {
-      awareness: {
-        getLocalState: () => null,
-        getStates: () => new Map(),
-        on: nothing,
-        off: nothing,
-        setLocalState: nothing,
-        setLocalStateField: nothing,
-      },
+      awareness: NO_CARETS,
       connect: () => void Promise.resolve().then(() => Y.applyUpdate(doc, update, 'main')),
       disconnect: nothing,
       on: nothing,
