@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { deleteChaptersInTransaction } from '../chapters/index.ts'
 import { getChapterDocumentService, getChapterDurability } from './account.ts'
 import { seedYjsStateFromContent, createLexicalContentFromPlainText } from './body/states.ts'
@@ -41,6 +41,21 @@ describe('an acknowledged update', () => {
     novel.restart()
     expect(await textNow()).toBe(editor.text)
     expect(novel.sql('SELECT count(*) FROM chapter_yjs_journal')).toBe(2)
+  })
+
+  test('outlives a document that could neither take it in nor be built anew', async () => {
+    const { service } = novel
+    const editor = new Replica(await stateNow())
+    const { live } = await service.acquire(chapterId, { kind: 'operation', token: 'here' })
+    vi.spyOn(live, 'apply').mockImplementationOnce(() => {
+      throw new Error('broken')
+    })
+    vi.spyOn(service, 'reloadLiveDoc').mockRejectedValueOnce(new Error('unreadable'))
+    await expect(service.mutateChapter(chapterId, local(editor.write('One')))).rejects.toThrow('unreadable')
+    await service.mutateChapter(chapterId, local(editor.write('Two')))
+    await service.flushCheckpoint(chapterId, { accounting: true })
+    novel.restart()
+    expect(await textNow()).toBe(editor.text)
   })
 
   test('is refused under the id of another one, in this chapter or in the next', async () => {

@@ -104,7 +104,7 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     for (const [index, commit] of commits.entries()) {
       const row = rows[index]
       if (!row) continue
-      await this.#applyCommitted(this.liveDocument(chapterId) ?? live, commit.updateBytes, row.localSeq)
+      await this.#applyCommitted(this.liveDocument(chapterId) ?? live, commit, row.localSeq)
       this.#afterCommit(live, commit, row)
     }
     return rows
@@ -245,7 +245,7 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     await this.runOnQueue(chapterId, async (live) => {
       // Someone may have typed since the commit, in a paragraph that it takes away.
       const typedMeanwhile = this.#bringBack(live, [{ ...edit, source: 'ai' }])
-      await this.#applyCommitted(live, edit.updateBytes, row.localSeq)
+      await this.#applyCommitted(live, edit, row.localSeq)
       this.liveDocument(chapterId)?.settleCommit(edit.clientUpdateId)
       this.#afterCommit(live, { ...edit, source: 'ai' }, row)
       if (typedMeanwhile.length === 0) return
@@ -257,11 +257,17 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     })
   }
 
-  async #applyCommitted(live: LiveChapterDocument, updateBytes: Uint8Array, localSeq: number): Promise<void> {
+  async #applyCommitted(
+    live: LiveChapterDocument,
+    { updateBytes, clientUpdateId }: Pick<ChapterMutation, 'updateBytes' | 'clientUpdateId'>,
+    localSeq: number,
+  ): Promise<void> {
     try {
       live.apply(updateBytes, localSeq)
     } catch (error) {
-      // The journal holds the update, so the document that is built from it does too.
+      // The journal holds the update, so the document that is built from it does too. Should that fail as well,
+      // no checkpoint of this one may count the update, nor any that comes after it.
+      live.awaitCommit(clientUpdateId, localSeq)
       warnErrorMetadata('[chapter-documents] a committed update could not be applied', error, {
         ids: { chapterId: live.chapterId },
       })
