@@ -23,7 +23,7 @@ describe('a damaged record', () => {
     header.writeUInt32BE(Buffer.byteLength(metadata), 8)
     return Buffer.concat([header, Buffer.from(metadata), update.updateBytes])
   }
-  const { metadata } = { metadata: whole.toString('utf8', 12, metadataEnd) }
+  const metadata = whole.toString('utf8', 12, metadataEnd)
 
   test.each<[string, Buffer]>([
     ['truncated-header', whole.subarray(0, 11)],
