@@ -208,7 +208,7 @@ export function Button({
 /** Ready elements of the icon set take the kit's size and stroke as well. */
 function ButtonIcon({ icon, xstyle }: { icon: IconSlot; xstyle: KitStyles }) {
   const drawn = renderIconSlot(icon)
-  if (drawn === undefined || drawn === null || typeof drawn === 'boolean') return null
+  if (!isShown(drawn)) return null
   return (
     <span {...stylex.props(buttonStyles.icon, xstyle)}>
       <LucideProvider size={16} strokeWidth={1.75}>
