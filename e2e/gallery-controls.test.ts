@@ -217,7 +217,10 @@ describe('layouts', () => {
     const paddings = (name: string) =>
       gallery.page.getByTestId(name).evaluate((element) => {
         const style = getComputedStyle(element.querySelector(':scope > .velmor-section') ?? element)
-        return [style.paddingTop, style.paddingRight, style.paddingBottom, style.paddingLeft].join(' ')
+        // A margin takes back the room that focus rings have where there is no padding.
+        const top = parseFloat(style.paddingTop) + parseFloat(style.marginTop)
+        const bottom = parseFloat(style.paddingBottom) + parseFloat(style.marginBottom)
+        return `${top}px ${style.paddingRight} ${bottom}px ${style.paddingLeft}`
       })
     expect(await paddings('beside-panel')).toBe('16px 16px 16px 16px')
     expect(await paddings('under-header')).toBe('0px 16px 0px 16px')
@@ -243,5 +246,19 @@ describe('layouts', () => {
     expect(
       await gallery.page.getByRole('dialog').evaluate((box) => box.scrollHeight - box.clientHeight),
     ).toBe(0)
+  })
+
+  test('a control at the edge of what scrolls shows its whole ring', async () => {
+    await gallery.show({ section: 'layout' })
+    await button('Show a long dialog').click()
+    await expectFocus('The rules of the sea')
+    await press('Tab', 'Tab')
+    await expectFocus('Read aloud')
+    const cutOff = await button('Read aloud').evaluate((control) => {
+      const { outlineOffset, outlineWidth } = getComputedStyle(control)
+      const ring = control.getBoundingClientRect().top - parseFloat(outlineOffset) - parseFloat(outlineWidth)
+      return control.closest('.velmor-layout-content')!.getBoundingClientRect().top - ring
+    })
+    expect(cutOff).toBeLessThanOrEqual(0)
   })
 })

@@ -55,7 +55,8 @@ function LongDialog() {
           header={<DialogHeader title="The rules of the sea" onOpenChange={setOpen} />}
           content={
             <LayoutContent data-testid="rules">
-              <Stack gap={4}>
+              <Stack gap={4} align="start">
+                <Button label="Read aloud" />
                 {Array.from({ length: 20 }, (_, index) => (
                   <Text key={index}>Rule {index + 1}: the tide keeps what it takes.</Text>
                 ))}

@@ -32,6 +32,8 @@ const outerX = `var(--layout-padding-outer-x, ${spacing[4]})`
 const outerY = `var(--layout-padding-outer-y, ${spacing[4]})`
 const innerX = `var(--layout-padding-inner-x, ${spacing[4]})`
 const innerY = `var(--layout-padding-inner-y, ${spacing[4]})`
+const ringStart = 'var(--_layout-ring-start, 0px)'
+const ringEnd = 'var(--_layout-ring-end, 0px)'
 
 /** What is left of the row beside a column of the alignment width; nothing where no width was set. */
 const spare = '(100cqi - var(--layout-alignment-width, 100cqi))'
@@ -63,6 +65,14 @@ const contentStyles = stylex.create({
   atTop: { '--container-padding-block-start': outerY },
   atBottom: { '--container-padding-block-end': outerY },
   scrollable: { minHeight: 0, overflow: 'auto' },
+  // What scrolls is cut off at its edge. Where no padding is left there, the focus ring of the first control and of
+  // the last one lies over the padding of the header and the footer.
+  ringRoom: {
+    marginBlockStart: `calc(-1 * ${ringStart})`,
+    marginBlockEnd: `calc(-1 * ${ringEnd})`,
+    paddingBlockStart: `calc(var(--container-padding-block-start) + ${ringStart})`,
+    paddingBlockEnd: `calc(var(--container-padding-block-end) + ${ringEnd})`,
+  },
   centred: {
     paddingInlineStart: `max(${padStart}, ${spare} / 2 + ${padStart})`,
     paddingInlineEnd: `max(${padEnd}, ${spare} / 2 + ${padEnd})`,
@@ -97,6 +107,7 @@ export function LayoutContent({
           isPadded && !hasHeader && contentStyles.atTop,
           isPadded && !hasFooter && contentStyles.atBottom,
           isScrollable && contentStyles.scrollable,
+          isScrollable && isPadded && contentStyles.ringRoom,
           overrideEdges({ paddingInline: padding, paddingBlock: padding }),
           padding !== 0 && !hasStart && !hasEnd && contentStyles.centred,
           padding !== 0 && hasStart && !hasEnd && contentStyles.heldAtStart,

@@ -3,7 +3,7 @@ import { useMemo, type ReactNode, type Ref } from 'react'
 import { isShown } from '../hooks/is-shown.ts'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { themeProps } from '../theme/theme-props.ts'
-import { spacing } from '../tokens.stylex.ts'
+import { focus, spacing } from '../tokens.stylex.ts'
 import { supportsInternalContentWidthAlignment } from './content-width.ts'
 import { Area, LayoutDividerContext, LayoutSlotsContext } from './layout-context.tsx'
 import { spacingVar, toCssLength, type Length, type SpacingStep } from './spacing.ts'
@@ -28,6 +28,8 @@ export interface LayoutProps extends StyledProps {
 }
 
 const innerY = `var(--layout-padding-inner-y, ${spacing[4]})`
+/** How far a focus ring reaches beyond its control. */
+const ringWidth = `calc(${focus.offset} + ${focus.width})`
 
 const styles = stylex.create({
   // A layout reaches the edges of the container that it stands in, and pads its slots instead.
@@ -67,6 +69,14 @@ const styles = stylex.create({
     '--_layout-content-block-end': {
       default: innerY,
       ':has(> .velmor-layout-footer:not([data-divider]))': '0px',
+    },
+    '--_layout-ring-start': {
+      default: '0px',
+      ':has(> .velmor-layout-header:not([data-divider]))': ringWidth,
+    },
+    '--_layout-ring-end': {
+      default: '0px',
+      ':has(> .velmor-layout-footer:not([data-divider]))': ringWidth,
     },
   },
   fill: { flexGrow: 1 },
