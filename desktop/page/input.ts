@@ -27,10 +27,11 @@ export function keepInput(
   }
 
   const withMod =
-    'T N O S P D G J K L U R F5 + = - Shift++ Shift+= Shift+_ 0 1 2 3 4 5 6 7 8 9 ' +
-    'Shift+T Shift+N Shift+W Shift+R Shift+I Shift+J Shift+C Shift+O Shift+B Shift+D Shift+M Shift+A Shift+Delete ' +
+    'T N O S P D G J K L U R F4 F5 + = - Shift++ Shift+= Shift+_ 0 1 2 3 4 5 6 7 8 9 ' +
+    'Shift+T Shift+N Shift+W Shift+R Shift+I Shift+J Shift+C Shift+O Shift+P Shift+B Shift+D Shift+M Shift+A ' +
+    'Shift+Delete ' +
     (isMac ? 'ArrowLeft ArrowRight [ ]' : 'H W')
-  const alone = 'F5 F6 F7 F12 Shift+F5 Alt+ArrowLeft Alt+ArrowRight Alt+Home'
+  const alone = 'F5 F6 F7 F12 Shift+F5 Shift+Escape Alt+ArrowLeft Alt+ArrowRight Alt+Home'
   const browserKeys = new Set([...alone.split(' '), ...withMod.split(' ').map((key) => `Mod+${key}`)])
   /** The same keystroke by the character it gives and by its place on the keyboard. */
   const chordsOf = (event: KeyboardEvent) => {
@@ -41,6 +42,14 @@ export function keepInput(
       .join('')
     const key = event.key.length === 1 ? event.key.toUpperCase() : event.key
     return [held + key, held + event.code]
+  }
+  const isEditable = (event: Event) => {
+    const element = event.composedPath()[0]
+    return (
+      (element instanceof HTMLElement && element.isContentEditable) ||
+      element instanceof HTMLInputElement ||
+      element instanceof HTMLTextAreaElement
+    )
   }
   addEventListener(
     'keydown',
@@ -55,6 +64,8 @@ export function keepInput(
     true,
   )
   afterPage(['keydown'], (event) => {
+    // On macOS the same arrows move the caret by words and lines.
+    if (isMac && event.key.startsWith('Arrow') && isEditable(event)) return
     if (chordsOf(event).some((chord) => browserKeys.has(chord))) event.preventDefault()
   })
   // A dialog of the host stands in the page, which may refuse keys or have shortcuts of its own.
@@ -83,14 +94,6 @@ export function keepInput(
     if (!isOwn) tell({ outside: link.href })
   })
 
-  const isEditable = (event: Event) => {
-    const element = event.composedPath()[0]
-    return (
-      (element instanceof HTMLElement && element.isContentEditable) ||
-      element instanceof HTMLInputElement ||
-      element instanceof HTMLTextAreaElement
-    )
-  }
   // A file or a link dropped beside a target would replace the page.
   afterPage(['dragover', 'drop'], (event) => {
     if (isEditable(event) && !event.dataTransfer?.types.includes('Files')) return

@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { expect, test, vi } from 'vitest'
 import type { HostConnection } from '../../shared/host-connection.ts'
 import type { PageRequest } from '../host.ts'
+import { keepInput } from '../page/input.ts'
 import { driven, html, ORIGIN, SIZE, testHost } from './test-host.ts'
 
 declare const connection: HostConnection
@@ -225,6 +226,21 @@ test('the program keeps its shortcuts, the page its keys, and the browser gets n
   expect(chords).toEqual(['Mod+0', 'Mod+Shift+Equal', 'F1'])
   const keys = await page.evaluate(() => (globalThis as unknown as { keys: string[] }).keys)
   expect(keys.filter((key) => !/^(Control|Meta|Shift)/.test(key))).toEqual(['t false', 'a false'])
+})
+
+test('on macOS the keys that move the caret do so, and lead to no other page elsewhere', async () => {
+  const text = html('<textarea></textarea>')
+  const { page } = await openPage({
+    source: { page: async () => text, media: async () => ({ status: 404 }) },
+  })
+  const settings = JSON.stringify({ origin: ORIGIN, shortcuts: [], isMac: true })
+  await page.evaluate(`(${String(keepInput)})(${settings}, () => {})
+    addEventListener('keydown', (event) => setTimeout(() => (window.isRefused = event.defaultPrevented)))`)
+  await page.keyboard.press('Meta+ArrowLeft')
+  await expect.poll(() => page.evaluate('isRefused')).toBe(true)
+  await page.locator('textarea').focus()
+  await page.keyboard.press('Meta+ArrowLeft')
+  await expect.poll(() => page.evaluate('isRefused')).toBe(false)
 })
 
 test('a window has the size that was asked for, and no page makes it too small', async () => {
