@@ -114,7 +114,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
                   ? () => setView({ isRailCollapsed: false })
                   : undefined
             }
-            onEditChapter={outline.openChapter}
+            onEditChapter={shown.isDeleted ? undefined : outline.openChapter}
           />
         )}
       </WritingFrame>

@@ -23,7 +23,7 @@ interface ChapterPaperProps {
   view: EditorViewOptions
   onViewChange: (change: Partial<EditorViewOptions>) => void
   onShowChapters: (() => void) | undefined
-  onEditChapter: (chapterId: string) => void
+  onEditChapter: ((chapterId: string) => void) | undefined
 }
 
 const FOOTER_PX = 56

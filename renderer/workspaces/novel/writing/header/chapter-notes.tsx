@@ -6,7 +6,7 @@ interface ChapterNotesProps {
   /** One thing to be told per line. */
   outline: string
   language: string
-  onEditOutline: () => void
+  onEditOutline: (() => void) | undefined
 }
 
 /** What the author has planned for the chapter, at hand while they write it. */
@@ -24,14 +24,16 @@ export function ChapterNotes({ outline, language, onEditOutline }: ChapterNotesP
             <Heading level={4} accessibilityLevel={2}>
               {t('editor.sidePanel.outline')}
             </Heading>
-            <Button
-              variant="ghost"
-              size="sm"
-              isIconOnly
-              icon={Pencil}
-              label={t('editor.sidePanel.editOutline')}
-              onClick={onEditOutline}
-            />
+            {onEditOutline && (
+              <Button
+                variant="ghost"
+                size="sm"
+                isIconOnly
+                icon={Pencil}
+                label={t('editor.sidePanel.editOutline')}
+                onClick={onEditOutline}
+              />
+            )}
           </header>
           <OutlineSection outline={outline} language={language} />
         </section>

@@ -22,7 +22,8 @@ interface EditorHeaderProps {
   onViewChange: (change: Partial<EditorViewOptions>) => void
   /** Present while the chapters are out of sight. */
   onShowChapters: (() => void) | undefined
-  onEditChapter: (chapterId: string) => void
+  /** Absent for a chapter that is gone. */
+  onEditChapter: ((chapterId: string) => void) | undefined
 }
 
 /** What is being written, and the few things an author may want to change about the room. */
@@ -72,7 +73,7 @@ export const EditorHeader = memo(function EditorHeader({
       <ChapterNotes
         outline={chapter.outlineSummary}
         language={language}
-        onEditOutline={() => onEditChapter(chapter.id)}
+        onEditOutline={onEditChapter && (() => onEditChapter(chapter.id))}
       />
       <WritingThemeSelector />
       <div className="-me-2 flex">
