@@ -6,6 +6,7 @@ import { boxlessWrapper, wrappedElement } from '../layers/wrapped-element.ts'
 import { spacing } from '../tokens.stylex.ts'
 import { useOverflowMark } from './use-overflow.ts'
 import { usePopover } from './use-popover.tsx'
+import { useWantedState } from './use-wanted-state.ts'
 
 export interface PopoverProps extends StyledProps {
   /** The trigger. */
@@ -72,7 +73,7 @@ export function Popover({
     className,
     style: width === undefined ? style : { width, ...style },
   })
-  const { isOpen, show, hide, id, triggerRef, contentRef } = popover
+  const { isOpen, id, triggerRef, contentRef } = popover
   useOverflowMark(contentRef, isOpen)
 
   // After every render: another element may have taken the place of the trigger.
@@ -85,12 +86,7 @@ export function Popover({
   })
   useLayoutEffect(() => () => triggerRef(null), [triggerRef])
 
-  // The owner has the last word: what the trigger or the browser did without consent is undone.
-  useLayoutEffect(() => {
-    if (controlledIsOpen === undefined || controlledIsOpen === isOpen) return
-    if (controlledIsOpen) show()
-    else hide()
-  }, [controlledIsOpen, isOpen, show, hide])
+  useWantedState(controlledIsOpen, popover)
 
   // Tooltips and dialogs of the trigger stand beside it, and their clicks come by here as well.
   const activate = ({ target, defaultPrevented }: MouseEvent) => {

@@ -1,10 +1,11 @@
-import { useLayoutEffect, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react'
+import type { FocusEvent, KeyboardEvent, MouseEvent } from 'react'
 import { Button } from '../../button/button.tsx'
 import { focusOutlineStyles } from '../../focus/outline.ts'
 import { useMergedRefs } from '../../hooks/merge-refs.ts'
 import { useSize } from '../../hooks/size.ts'
 import { Icon } from '../../icon/icon.tsx'
 import { useTranslator } from '../../messages/provider.tsx'
+import { useWantedState } from '../../popover/use-wanted-state.ts'
 import { spacing } from '../../tokens.stylex.ts'
 import type { DropdownMenuPresentationProps } from './dropdown-menu-props.ts'
 import { renderDropdownItems } from './render-dropdown-items.tsx'
@@ -42,12 +43,7 @@ export function DropdownMenuPopover({
   const { isOpen, open, close } = menu
   const triggerRef = useMergedRefs(button?.ref, menu.triggerRef)
 
-  // The owner has the last word: what the trigger or the browser did without consent is undone.
-  useLayoutEffect(() => {
-    if (isMenuOpen === isOpen) return
-    if (isMenuOpen) open()
-    else close()
-  }, [isMenuOpen, isOpen, open, close])
+  useWantedState(isMenuOpen, { isOpen, show: open, hide: close })
 
   const { onClick: toggle, popoverTarget } = menu.triggerProps
   const triggerProps = {
