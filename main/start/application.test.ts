@@ -68,7 +68,7 @@ test('who asks to quit while the first question stands gets its answer', async (
   expect([prepareForExit.mock.calls.length, exit.mock.calls.length]).toEqual([1, 1])
 })
 
-test('an author who stays after the last window was lost gets another one', async () => {
+test('an author who stays after the last window was lost gets another one, but not for ever', async () => {
   await application.openWindow()
   application.setQuitCoordinator(
     new AssistantQuitCoordinator({
@@ -81,4 +81,6 @@ test('an author who stays after the last window was lost gets another one', asyn
   await host.windows[0]!.close()
   await expect.poll(() => host.windows.length).toBe(1)
   expect(exit).not.toHaveBeenCalled()
+  await host.windows[0]!.close()
+  await expect.poll(() => exit).toHaveBeenCalledWith(0)
 })

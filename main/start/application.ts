@@ -4,6 +4,7 @@ import {
   dialogLanguage,
   QUIT_QUIESCE_DEADLINE_MS,
   type RuntimeLifecycle,
+  systemEnv,
 } from '../runtime/index.ts'
 import type { AppWindow, AppWindows } from '../shell/index.ts'
 import type { AccountTransition } from './account-transition.ts'
@@ -11,6 +12,8 @@ import type { EditorSaves } from './editor-saves.ts'
 
 /** How long editors may take to save when the system ends the program: it will not wait for long. */
 const SYSTEM_END_SAVE_MS = 2000
+/** Windows that are lost again sooner than this do not come back. */
+const COMEBACK_PAUSE_MS = 60_000
 
 interface Parts {
   host: DesktopHost
@@ -29,6 +32,8 @@ export class Application {
   #asking: Promise<boolean> | undefined
   #ending: Promise<void> | undefined
   #isEnding = false
+  /** When a window was last opened in place of the lost ones. */
+  #comebackAt = -Infinity
 
   constructor(parts: Parts) {
     this.#parts = parts
@@ -75,7 +80,11 @@ export class Application {
   async #quitWithoutWindows(): Promise<void> {
     await this.#parts.transition.whenSettled()
     await this.quit()
-    if (!this.#isEnding) await this.openWindow()
+    if (this.#isEnding) return
+    // A browser that cannot live would otherwise be started for ever.
+    const lastComeback = this.#comebackAt
+    this.#comebackAt = systemEnv.monotonic()
+    await (this.#comebackAt - lastComeback < COMEBACK_PAUSE_MS ? this.#endNow() : this.openWindow())
   }
 
   /** Quits unless the author has a reason not to. Whoever asks again meanwhile gets the same answer. */
