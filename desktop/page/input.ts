@@ -1,13 +1,13 @@
 import type { PageNews, PageSettings } from './messages.ts'
 
-/**
- * What a browser would do with keys, links and dropped files, and a program does not. Runs in the isolated
- * world of a page; only its source text reaches the page, so it uses nothing but its parameters.
- */
-export function keepInput(
-  { origin, shortcuts, isMac }: PageSettings,
-  tell: (news: Partial<PageNews>) => void,
-) {
+// What a browser would do with keys, links and dropped files, and a program does not. All of it runs in the
+// isolated world of a page; only its source text reaches the page, so each function uses nothing but its
+// parameters.
+
+type Tell = (news: Partial<PageNews>) => void
+type InputTools = ReturnType<typeof inputTools>
+
+export function inputTools() {
   /** Acts after every listener of the page, so that whatever the page has taken for itself stays with it. */
   const afterPage = <Name extends keyof WindowEventMap>(
     names: Name[],
@@ -25,7 +25,22 @@ export function keepInput(
       addEventListener(name, joinLast, true)
     }
   }
+  const isEditable = (event: Event) => {
+    const element = event.composedPath()[0]
+    return (
+      (element instanceof HTMLElement && element.isContentEditable) ||
+      element instanceof HTMLInputElement ||
+      element instanceof HTMLTextAreaElement
+    )
+  }
+  return { afterPage, isEditable }
+}
 
+export function keepKeys(
+  { shortcuts, isMac }: PageSettings,
+  tell: Tell,
+  { afterPage, isEditable }: InputTools,
+) {
   const withMod =
     'T N O S P D G J K L U R F4 F5 + = - Shift++ Shift+= Shift+_ 0 1 2 3 4 5 6 7 8 9 ' +
     'Shift+T Shift+N Shift+W Shift+R Shift+I Shift+J Shift+C Shift+O Shift+P Shift+B Shift+D Shift+M Shift+A ' +
@@ -42,14 +57,6 @@ export function keepInput(
       .join('')
     const key = event.key.length === 1 ? event.key.toUpperCase() : event.key
     return [held + key, held + event.code]
-  }
-  const isEditable = (event: Event) => {
-    const element = event.composedPath()[0]
-    return (
-      (element instanceof HTMLElement && element.isContentEditable) ||
-      element instanceof HTMLInputElement ||
-      element instanceof HTMLTextAreaElement
-    )
   }
   addEventListener(
     'keydown',
@@ -76,7 +83,9 @@ export function keepInput(
     }
     addEventListener(name, keepFromPage, true)
   }
+}
 
+export function keepPointer({ origin }: PageSettings, tell: Tell, { afterPage, isEditable }: InputTools) {
   afterPage(['click', 'auxclick'], (event) => {
     const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement && element.href)
     if (!(link instanceof HTMLAnchorElement)) return

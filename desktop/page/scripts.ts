@@ -1,6 +1,6 @@
 import { join, pack, unpack } from './packing.ts'
 import { connectToHost, openConnection } from './connection.ts'
-import { keepInput } from './input.ts'
+import { inputTools, keepKeys, keepPointer } from './input.ts'
 import type { PageNews, PageSettings, WindowSettings } from './messages.ts'
 
 export const ISOLATED_WORLD = 'host'
@@ -15,7 +15,9 @@ export function isolatedScript(window: WindowSettings): string {
     const settings = ${JSON.stringify(settings)}
     const tell = (${String(connectToHost)})(settings, ${packing});
     (${String(watchPage)})(settings, tell);
-    (${String(keepInput)})(settings, tell)
+    const tools = (${String(inputTools)})();
+    (${String(keepKeys)})(settings, tell, tools);
+    (${String(keepPointer)})(settings, tell, tools)
   }`
 }
 

@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { expect, test, vi } from 'vitest'
 import type { HostConnection } from '../../shared/host-connection.ts'
 import type { PageRequest } from '../host.ts'
-import { keepInput } from '../page/input.ts'
+import { inputTools, keepKeys } from '../page/input.ts'
 import { driven, html, ORIGIN, SIZE, testHost } from './test-host.ts'
 
 declare const connection: HostConnection
@@ -234,7 +234,7 @@ test('on macOS the keys that move the caret do so, and lead to no other page els
     source: { page: async () => text, media: async () => ({ status: 404 }) },
   })
   const settings = JSON.stringify({ origin: ORIGIN, shortcuts: [], isMac: true })
-  await page.evaluate(`(${String(keepInput)})(${settings}, () => {})
+  await page.evaluate(`(${String(keepKeys)})(${settings}, () => {}, (${String(inputTools)})())
     addEventListener('keydown', (event) => setTimeout(() => (window.isRefused = event.defaultPrevented)))`)
   await page.keyboard.press('Meta+ArrowLeft')
   await expect.poll(() => page.evaluate('isRefused')).toBe(true)
