@@ -75,12 +75,16 @@ export class LiveChapterDocument {
 
   /** Whether the document holds what the update continues. An update that came too early shows nothing. */
   holdsBaseOf(updateBytes: Uint8Array): boolean {
-    const { from, to } = Y.parseUpdateMeta(updateBytes)
-    const known = (client: number) => Y.getState(this.doc.store, client)
-    for (const [client, clock] of from) if (clock > known(client)) return false
-    for (const [client, deletions] of Y.decodeUpdate(updateBytes).ds.clients) {
-      const end = Math.max(known(client), to.get(client) ?? 0)
-      if (deletions.some(({ clock, len }) => clock + len > end)) return false
+    const { structs, ds } = Y.decodeUpdate(updateBytes)
+    const ends = new Map<number, number>()
+    const endOf = (client: number) => ends.get(client) ?? Y.getState(this.doc.store, client)
+    for (const { id, length } of structs) {
+      const end = endOf(id.client)
+      if (id.clock > end) return false
+      ends.set(id.client, Math.max(end, id.clock + length))
+    }
+    for (const [client, deletions] of ds.clients) {
+      if (deletions.some(({ clock, len }) => clock + len > endOf(client))) return false
     }
     return true
   }
