@@ -31,7 +31,8 @@ const CONTENT_POLICY = [
 
 /** Where the built program lies, whichever of its files this module ended up in. */
 const built = join(import.meta.dirname, '..')
-const isPackaged = process.env.LARKSPINDLE_PACKAGED === '1'
+/** Written into the build: what a release trusts must not depend on the environment it is started in. */
+const isPackaged = import.meta.env.VITE_LARKSPINDLE_PACKAGED === '1'
 
 /** Starts the program, or hands the arguments to the one that runs already and ends. */
 export async function startProgram(args: readonly string[]): Promise<MainProcess> {
