@@ -47,7 +47,7 @@ export async function lookAt(folder: string, name: string, extension: string | u
 /** Where the author's documents lie; their home when the system names no such folder. */
 export async function documentsFolder(): Promise<string> {
   const home = homedir()
-  const named = join(process.env.XDG_CONFIG_HOME ?? join(home, '.config'), 'user-dirs.dirs')
+  const named = join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs')
   const settings = await readFile(named, 'utf8').catch(() => '')
   const documents = /^XDG_DOCUMENTS_DIR="(.*)"$/m.exec(settings)?.[1]?.replace(/^\$HOME/, () => home)
   const folder = documents ?? join(home, 'Documents')

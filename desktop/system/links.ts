@@ -22,7 +22,7 @@ export async function registerLinkScheme(scheme: string, program: LinkProgram): 
 }
 
 async function registerOnLinux(scheme: string, { name, command }: LinkProgram) {
-  const folder = join(process.env.XDG_DATA_HOME ?? join(homedir(), '.local', 'share'), 'applications')
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications')
   const file = `${scheme}-links.desktop`
   await mkdir(folder, { recursive: true })
   const entry = [
