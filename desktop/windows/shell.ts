@@ -144,8 +144,11 @@ export class ChromiumShell {
           const expecting = this.#expected.get(mark)
           if (expecting)
             expecting({ id: targetId, sessionId, session: pipe.session(sessionId), browser: root })
-          // A window that nobody asked for.
-          else if (!url.startsWith('devtools:')) root.send('Target.closeTarget', { targetId }).catch(() => {})
+          // A window that the program did not ask for: the browser's menu offers to search for a word, say.
+          else if (!url.startsWith('devtools:')) {
+            root.send('Target.closeTarget', { targetId }).catch(() => {})
+            this.windows[0]?.leadOutside(url)
+          }
         })
         root.on('Target.detachedFromTarget', ({ sessionId }) => {
           this.#all.find((window) => window.target?.sessionId === sessionId)?.leave()

@@ -10,9 +10,9 @@ declare const connection: HostConnection
 async function openPage(...[settings, wanted]: [Parameters<typeof testHost>[0]?, object?]) {
   const host = testHost(settings)
   const window = await host.openWindow({ path: '/', ...SIZE, ...wanted })
-  const { page } = await driven(host)
+  const { browser, page } = await driven(host)
   await page.waitForURL(`${ORIGIN}/**`)
-  return { host, window, page }
+  return { host, window, browser, page }
 }
 
 test('requests carry values and bytes both ways, and tell where the page is', async () => {
@@ -187,6 +187,10 @@ test('whatever leads outside is reported, and the page stays where it is', async
   expect(await opened.page.evaluate(() => window.open('https://help.example/opened') === null)).toBe(true)
   await opened.page.evaluate(() => void (location.href = 'https://help.example/moved'))
   await expect.poll(() => outside).toHaveLength(6)
+  // The browser's own menu opens windows, too.
+  const browser = await opened.browser.newBrowserCDPSession()
+  await browser.send('Target.createTarget', { url: 'https://help.example/searched' })
+  await expect.poll(() => outside).toHaveLength(7)
   expect(outside.map((url) => url.replace('https://help.example/', ''))).toEqual([
     'plain',
     'new',
@@ -194,6 +198,7 @@ test('whatever leads outside is reported, and the page stays where it is', async
     'plain',
     'opened',
     'moved',
+    'searched',
   ])
   expect(opened.page.url()).toBe(`${ORIGIN}/`)
   expect(opened.host.windows).toHaveLength(1)

@@ -154,6 +154,11 @@ export class ChromiumWindow implements HostWindow {
     this.#left()
   }
 
+  /** The author wants to go where the program does not lead. */
+  leadOutside(url: string) {
+    if (!this.#isOwn(url)) this.#outsideLink.call(url)
+  }
+
   /** Whether a message that came as an intercepted request was sent by this window's isolated world. */
   isOwnKey(key: string | undefined): boolean {
     return key === this.#key && this.page.isReached
@@ -254,7 +259,7 @@ export class ChromiumWindow implements HostWindow {
     session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
       if (frameId !== id) return
       question.navigationRequested()
-      this.#leadOutside(url)
+      this.leadOutside(url)
     })
     session.on('Page.frameStartedNavigating', ({ frameId }) => {
       if (frameId === id) question.navigationStarted()
@@ -274,7 +279,7 @@ export class ChromiumWindow implements HostWindow {
       // No way back to the page on which the window started.
       session.send('Page.resetNavigationHistory').catch(() => {})
     })
-    session.on('Page.windowOpen', ({ url }) => this.#leadOutside(url))
+    session.on('Page.windowOpen', ({ url }) => this.leadOutside(url))
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       const isClosing = type === 'beforeunload' && question.isAboutClosing()
       const accept = type === 'beforeunload' && !isClosing
@@ -301,7 +306,7 @@ export class ChromiumWindow implements HostWindow {
     if (painted) this.#tellPainted()
     if (focus !== undefined) this.#changeFocus(focus)
     if (shortcut !== undefined) this.#shortcut.call(shortcut)
-    if (outside !== undefined) this.#leadOutside(outside)
+    if (outside !== undefined) this.leadOutside(outside)
     if (tooSmall) this.#inBrowser((target) => grow(target, this.#wanted.smallest)).catch(() => {})
   }
 
@@ -309,10 +314,6 @@ export class ChromiumWindow implements HostWindow {
     if (isFocused === this.#isFocused) return
     this.#isFocused = isFocused
     this.#focusChanged.call(isFocused)
-  }
-
-  #leadOutside(url: string) {
-    if (!this.#isOwn(url)) this.#outsideLink.call(url)
   }
 
   #remember(url: string) {
