@@ -33,6 +33,7 @@ export function useMultiCombobox({ onToggle, hasValue = false, ...options }: Mul
   return list
 }
 
+/** Not `useTypeahead`, which takes every letter: here one opens a closed list, and only if it finds something. */
 function useTypedLetters() {
   const letters = useRef('')
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

@@ -4,23 +4,16 @@ import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, font, radius, spacing, text } from '../../tokens.stylex.ts'
+import { hues } from './hues.ts'
 
-const variants = stylex.create({
+const meanings = stylex.create({
   neutral: { backgroundColor: color.neutral, color: color.textPrimary },
   info: { backgroundColor: color.accent, color: color.onAccent },
   success: { backgroundColor: color.success, color: color.onSuccess },
   warning: { backgroundColor: color.warning, color: color.onWarning },
   error: { backgroundColor: color.error, color: color.onError },
-  blue: { backgroundColor: color.backgroundBlue, color: color.textBlue },
-  cyan: { backgroundColor: color.backgroundCyan, color: color.textCyan },
-  green: { backgroundColor: color.backgroundGreen, color: color.textGreen },
-  orange: { backgroundColor: color.backgroundOrange, color: color.textOrange },
-  pink: { backgroundColor: color.backgroundPink, color: color.textPink },
-  purple: { backgroundColor: color.backgroundPurple, color: color.textPurple },
-  red: { backgroundColor: color.backgroundRed, color: color.textRed },
-  teal: { backgroundColor: color.backgroundTeal, color: color.textTeal },
-  yellow: { backgroundColor: color.backgroundYellow, color: color.textYellow },
 })
+const variants = { ...meanings, ...hues }
 
 export type BadgeVariant = keyof typeof variants
 

@@ -1,5 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { color, font, layout, radius, spacing, text } from '../../tokens.stylex.ts'
+import { hues } from './hues.ts'
 
 export const tokenStyles = stylex.create({
   base: {
@@ -11,6 +12,7 @@ export const tokenStyles = stylex.create({
     maxWidth: '100%',
     borderWidth: layout.borderWidth,
     borderStyle: 'solid',
+    borderColor: 'transparent',
     borderRadius: radius.inner,
     fontFamily: font.familyBody,
     fontSize: font.sizeSm,
@@ -50,19 +52,12 @@ export const tokenSizes = stylex.create({
   md: { height: spacing[6], paddingInline: spacing[2] },
 })
 
-export const tokenColors = stylex.create({
+const plain = stylex.create({
   default: {
     borderColor: color.border,
     backgroundColor: color.backgroundSurface,
     color: color.textPrimary,
   },
-  blue: { borderColor: 'transparent', backgroundColor: color.backgroundBlue, color: color.textBlue },
-  cyan: { borderColor: 'transparent', backgroundColor: color.backgroundCyan, color: color.textCyan },
-  green: { borderColor: 'transparent', backgroundColor: color.backgroundGreen, color: color.textGreen },
-  orange: { borderColor: 'transparent', backgroundColor: color.backgroundOrange, color: color.textOrange },
-  pink: { borderColor: 'transparent', backgroundColor: color.backgroundPink, color: color.textPink },
-  purple: { borderColor: 'transparent', backgroundColor: color.backgroundPurple, color: color.textPurple },
-  red: { borderColor: 'transparent', backgroundColor: color.backgroundRed, color: color.textRed },
-  teal: { borderColor: 'transparent', backgroundColor: color.backgroundTeal, color: color.textTeal },
-  yellow: { borderColor: 'transparent', backgroundColor: color.backgroundYellow, color: color.textYellow },
 })
+
+export const tokenColors = { ...plain, ...hues }
