@@ -41,9 +41,12 @@ test('a picture from the disk becomes the cover of a new novel, and stays it', a
   await program.page.getByText('This file can’t be used.').waitFor()
   await chooseCover(cover)
   await program.page.getByRole('dialog').locator('img').waitFor()
-  await program.page.getByRole('textbox', { name: 'Title' }).fill('Letters from the Tide')
+  await program.page.getByRole('textbox', { name: 'Title' }).fill('Letters from the Tide that never came in')
   await button('Create').click()
   await button('Write the first chapter').waitFor()
+  const thumbnails = program.page.locator('img:visible')
+  const widths = () => thumbnails.evaluateAll((images) => images.map(({ clientWidth }) => clientWidth))
+  await expect.poll(widths).toEqual([18, 18])
   await button('Bookshelf').click()
 
   await expect.poll(() => readdirSync(join(accountFolder, 'staged-media'))).toEqual([])

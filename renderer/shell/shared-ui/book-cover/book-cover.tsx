@@ -49,7 +49,8 @@ export function BookCover({
       loading="lazy"
       decoding="async"
       onError={() => setMissing(coverUrl)}
-      className={cn('border border-(--color-border) object-cover', box)}
+      // Pictures may otherwise be narrowed to nothing by a long title beside them.
+      className={cn('max-w-none border border-(--color-border) object-cover', box)}
     />
   )
 }
