@@ -15,24 +15,31 @@ export async function resize({ browser, id }: Target, { width, height }: Size) {
   await browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })
 }
 
-/** In the middle of its screen, and no larger than that. */
-export async function center({ browser, session, id }: Target, size: Size) {
+/** Some systems put the title bar above the window that they were asked for. */
+const TITLE_BAR = 40
+
+/** In the middle of its screen; one that is too small for that it fills, with its title bar in sight. */
+export async function center({ browser, session, id }: Target, { width, height }: Size) {
   const expression = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]'
   const [{ windowId }, { result }] = await Promise.all([
     browser.send('Browser.getWindowForTarget', { targetId: id }),
     session.send('Runtime.evaluate', { expression, returnByValue: true }),
   ])
   const [x = 0, y = 0, screenWidth = 0, screenHeight = 0] = result.value as number[]
-  const width = Math.min(size.width, screenWidth)
-  const height = Math.min(size.height, screenHeight)
   const left = x + Math.round((screenWidth - width) / 2)
   const top = y + Math.round((screenHeight - height) / 2)
-  await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
+  const fits = left >= x && top >= y + TITLE_BAR
+  await browser.send('Browser.setWindowBounds', {
+    windowId,
+    bounds: fits ? { left, top, width, height } : { windowState: 'maximized' },
+  })
 }
 
 /** Browsers know no smallest size, so a window is made larger again once it has become too small. */
 export async function grow({ browser, id }: Target, smallest: Size) {
   const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: id })
+  // One that fills a small screen cannot be larger.
+  if (bounds.windowState !== 'normal') return
   const width = Math.max(bounds.width ?? 0, smallest.width)
   const height = Math.max(bounds.height ?? 0, smallest.height)
   await browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } })

@@ -248,6 +248,16 @@ test('on macOS the keys that move the caret do so, and lead to no other page els
   await expect.poll(() => page.evaluate('isRefused')).toBe(false)
 })
 
+test('a window that fills a small screen stays as large as the screen', async () => {
+  const { page } = await openPage({}, { smallest: { width: 600, height: 5000 } })
+  const session = await page.context().newCDPSession(page)
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } })
+  await page.waitForTimeout(500)
+  const { bounds } = await session.send('Browser.getWindowForTarget')
+  expect(bounds.windowState).toBe('maximized')
+})
+
 test('a window has the size that was asked for, and no page makes it too small', async () => {
   const { page } = await openPage()
   const size = () => page.evaluate(() => [outerWidth, outerHeight])
