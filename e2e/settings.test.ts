@@ -52,6 +52,15 @@ test('theme and language hold from now on, and nobody is greeted twice', async (
   expect(await program.page.getByRole('dialog').count()).toBe(0)
 })
 
+test('high contrast shows which theme is chosen', async () => {
+  const { page } = program
+  await page.emulateMedia({ forcedColors: 'active' })
+  const light = page.locator('label', { has: page.locator('[data-theme-preview="light"]') })
+  const before = await light.screenshot()
+  await light.click()
+  expect(await light.screenshot()).not.toEqual(before)
+})
+
 test('a new author is greeted in the language of their system', async () => {
   const japanese = new Computer()
   try {

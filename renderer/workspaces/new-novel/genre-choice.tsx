@@ -19,7 +19,8 @@ export function GenreChoice({ value, onChange, isDisabled }: GenreChoiceProps) {
         {genreOptions.map((option) => (
           <label
             key={option.value}
-            className="relative flex h-7 items-center rounded-(--radius-element) bg-(--color-neutral) px-2.5 has-checked:bg-(--color-accent-muted) has-checked:text-(--color-text-accent) has-focus-visible:outline-2 has-focus-visible:outline-(--focus-outline-color)"
+            // High contrast takes the fill of the chosen one away, and shows its line.
+            className="relative flex h-7 items-center rounded-(--radius-element) bg-(--color-neutral) px-2.5 has-checked:bg-(--color-accent-muted) has-checked:text-(--color-text-accent) has-checked:outline-1 has-checked:outline-transparent has-focus-visible:outline-2 has-focus-visible:outline-(--focus-outline-color)"
           >
             <input
               type="radio"

@@ -10,6 +10,9 @@ import {
 import { useIsPainted } from '../use-is-painted.ts'
 import { HEAT_COLORS, heatLevel, heatReference } from './heat.ts'
 
+/** High contrast would take the ink away. The line shows the squares that have none. */
+const SQUARE = 'forced-color-adjust-none rounded-[3px] forced-colors:border forced-colors:border-[CanvasText]'
+
 interface WritingHeatmapProps {
   month: WritingMonth
   dailyTarget: number
@@ -31,7 +34,7 @@ export function WritingHeatmap({ month, dailyTarget }: WritingHeatmapProps) {
       ))}
       {month.days.map((day) => {
         const level = heatLevel(displayNetWordCount(day.netWordCount), reference)
-        const square = <span key={day.date} className={cn('w-[11px] rounded-[3px]', HEAT_COLORS[level])} />
+        const square = <span key={day.date} className={cn('w-[11px]', SQUARE, HEAT_COLORS[level])} />
         if (!isPainted) return square
         return (
           <Tooltip key={day.date} content={describeDay(day, t, lang)}>
@@ -62,7 +65,7 @@ export function HeatmapLegend({ month }: { month: WritingMonth }) {
       <span className="me-3">{name}</span>
       <span className="me-1">{t('dashboard.stats.heatmapLess')}</span>
       {HEAT_COLORS.map((color) => (
-        <span key={color} aria-hidden="true" className={cn('size-[9px] rounded-[3px]', color)} />
+        <span key={color} aria-hidden="true" className={cn('size-[9px]', SQUARE, color)} />
       ))}
       <span className="ms-1">{t('dashboard.stats.heatmapMore')}</span>
     </div>

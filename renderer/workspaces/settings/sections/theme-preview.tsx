@@ -6,7 +6,7 @@ export function ThemePreview({ theme }: { theme: ThemeChoice }) {
     <span
       data-theme-preview={theme}
       aria-hidden="true"
-      className="relative block overflow-hidden rounded-(--radius-inner)"
+      className="relative block forced-color-adjust-none overflow-hidden rounded-(--radius-inner)"
     >
       <Miniature scheme={theme === 'dark' ? 'dark' : 'light'} />
       {/* Whatever the system says: half of each. */}

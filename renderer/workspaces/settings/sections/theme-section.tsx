@@ -31,9 +31,11 @@ export function ThemeSection() {
       {themeOptions.map(({ value, translationKey }) => (
         <label
           key={value}
+          // High contrast takes the rings away, and shows the line of the chosen one.
           className={
             'theme-choice relative flex flex-col gap-2 rounded-(--radius-container) p-1.5 pb-2 ' +
             'ring-1 ring-(--color-border) has-checked:ring-2 has-checked:ring-(--color-accent) ' +
+            'has-checked:outline-2 has-checked:outline-transparent ' +
             'has-focus-visible:outline-2 has-focus-visible:outline-offset-3 has-focus-visible:outline-(--color-accent)'
           }
         >
