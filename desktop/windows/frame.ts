@@ -21,10 +21,12 @@ const TITLE_BAR = 40
 /** In the middle of its screen; one that is too small for that it fills, with its title bar in sight. */
 export async function center({ browser, session, id }: Target, { width, height }: Size) {
   const expression = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]'
-  const [{ windowId }, { result }] = await Promise.all([
+  const [{ windowId, bounds }, { result }] = await Promise.all([
     browser.send('Browser.getWindowForTarget', { targetId: id }),
     session.send('Runtime.evaluate', { expression, returnByValue: true }),
   ])
+  // The browser remembers that the author has maximised the last window.
+  if (bounds.windowState !== 'normal') return
   const [x = 0, y = 0, screenWidth = 0, screenHeight = 0] = result.value as number[]
   const left = x + Math.round((screenWidth - width) / 2)
   const top = y + Math.round((screenHeight - height) / 2)

@@ -76,7 +76,7 @@ export class ChromiumShell {
   }
 
   async #show(window: ChromiumWindow) {
-    const target = await this.#newTarget()
+    const target = await this.#newTarget(window.isBox)
     if (window.isClosed) return void target.browser.send('Target.closeTarget', { targetId: target.id })
     if (!this.#all.includes(window)) this.#all = [...this.#all, window]
     await window.open(target)
@@ -100,10 +100,10 @@ export class ChromiumShell {
     return this.#ending
   }
 
-  async #newTarget(): Promise<Target> {
+  async #newTarget(isBox: boolean): Promise<Target> {
     await this.#ending
     const mark = randomUUID()
-    const page = this.#blankPage(mark)
+    const page = this.#blankPage(mark, isBox)
     const attached = new Promise<Target>((resolve) => this.#expected.set(mark, resolve))
     try {
       const isFirst = this.#browser === undefined
@@ -121,10 +121,11 @@ export class ChromiumShell {
 
   /**
    * The right colour from the first frame on; starting at the private origin would show an error page first.
+   * The browser remembers by this page which windows were maximised, and a message box never is.
    */
-  #blankPage(mark: string): string {
+  #blankPage(mark: string, isBox: boolean): string {
     const { name, background } = this.#settings
-    const page = `<!doctype html><meta name="color-scheme" content="light dark"><title>${name}</title><style>
+    const page = `<!doctype html><meta name="color-scheme" content="light dark"><title>${name}</title><style>${isBox ? '/* box */' : ''}
       html { background: ${background.light} }
       @media (prefers-color-scheme: dark) { html { background: ${background.dark} } }</style>`
     return `data:text/html,${encodeURIComponent(page)}#${mark}`
