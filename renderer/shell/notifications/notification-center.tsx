@@ -46,7 +46,7 @@ export function NotificationCenter() {
                     <Button variant="link" label={t('notifications.retry')} onClick={() => void refresh()} />
                   }
                 >
-                  {t('notifications.loadFailed')}
+                  {t(error)}
                 </ErrorState>
               </div>
             ) : !page?.items.length ? (

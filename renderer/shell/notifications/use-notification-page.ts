@@ -9,7 +9,8 @@ interface Notifications {
   /** The last answer, also while another page or a newer answer is on its way. */
   page: NotificationPage | undefined
   loading: boolean
-  error: boolean
+  /** What did not work. */
+  error: 'notifications.loadFailed' | 'common.actionFailed' | undefined
   refresh: () => Promise<void>
   /** Without `ids` it means every notification. Answers whether that worked and somebody still looks. */
   mutate: (action: 'read' | 'clear', ids?: string[]) => Promise<boolean>
@@ -45,7 +46,11 @@ export function useNotificationPage(limit: number, cursor: NotificationCursor | 
   return {
     page,
     loading: read.isLoading || (!page && !read.error),
-    error: read.error !== undefined || hasFailed,
+    error: hasFailed
+      ? 'common.actionFailed'
+      : read.error !== undefined
+        ? 'notifications.loadFailed'
+        : undefined,
     refresh,
     mutate,
   }

@@ -62,9 +62,14 @@ export function NotificationsWorkspace() {
       </header>
       {error && (
         <ErrorState
-          action={<Button size="sm" label={t('notifications.retry')} onClick={() => void refresh()} />}
+          action={
+            // What the author started is there to be started again.
+            error === 'notifications.loadFailed' && (
+              <Button size="sm" label={t('notifications.retry')} onClick={() => void refresh()} />
+            )
+          }
         >
-          {t('notifications.loadFailed')}
+          {t(error)}
         </ErrorState>
       )}
       {!hasItems && !error && (
