@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import { chooseFiles, chooseSavePath, showMessage } from './dialogs/index.ts'
-import type { DesktopHost } from './host.ts'
+import type { DesktopHost, Secrets } from './host.ts'
 import type { DesktopSettings } from './settings.ts'
 import {
   openOutside,
@@ -25,6 +25,7 @@ export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHos
   const { name, secretsFolder, headless = false, command = startedBy() } = settings
   const shell = new ChromiumShell(settings)
   const systemEnd = new SystemEnd()
+  let secrets: Secrets | undefined
   return {
     locale: shell.locale,
     get windows() {
@@ -33,7 +34,10 @@ export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHos
     get devtoolsAddress() {
       return shell.devtoolsAddress
     },
-    secrets: openSecrets(secretsFolder, systemKeyStore(name), { mayUseStore: !headless }),
+    // Opened by whoever asks first: a damaged key throws, and by then there is a host to show what went wrong.
+    get secrets() {
+      return (secrets ??= openSecrets(secretsFolder, systemKeyStore(name), { mayUseStore: !headless }))
+    },
     power: watchPower(),
 
     openWindow: (wanted) => shell.openWindow(wanted),

@@ -8,6 +8,7 @@ export interface DesktopHost {
   readonly locale: string
   /** Windows that are open now, oldest first. */
   readonly windows: readonly HostWindow[]
+  /** Throws when the master key is damaged. */
   readonly secrets: Secrets
   readonly power: Power
 
