@@ -71,6 +71,7 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
       <LastLines
         lines={resume ? resume.lastLines : [project.description].filter(Boolean)}
         lang={project.language}
+        isIdea={!resume}
       />
       <div className="mt-4.5 flex items-center gap-4">
         <Button
@@ -92,8 +93,17 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
   )
 }
 
-/** Four whole lines at most. Longer texts lose their beginning, so that the caret always shows. */
-function LastLines({ lines, lang }: { lines: readonly string[]; lang: string }) {
+interface LastLinesProps {
+  lines: readonly string[]
+  lang: string
+  isIdea: boolean
+}
+
+/**
+ * Four whole lines at most. Longer texts lose their beginning, so that the caret always shows; an idea, where
+ * nobody stopped writing, loses its end.
+ */
+function LastLines({ lines, lang, isIdea }: LastLinesProps) {
   return (
     <div lang={lang} className="mt-4.5 mb-auto flex max-h-30 w-full flex-col justify-end overflow-hidden">
       {lines.map((line, index) => {
@@ -103,6 +113,7 @@ function LastLines({ lines, lang }: { lines: readonly string[]; lang: string }) 
             key={index}
             className={cn(
               'manuscript shrink-0 text-[17px] leading-7.5 wrap-anywhere [&:lang(zh)]:tracking-[0.05em]',
+              isIdea && 'line-clamp-4',
               !isLast && 'line-clamp-2 text-(--color-text-secondary) @max-[1000px]:line-clamp-1',
             )}
           >
