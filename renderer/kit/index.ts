@@ -3,6 +3,7 @@ export * from './theme/index.ts'
 export * from './messages/index.ts'
 
 // Text, icons, buttons and links
+export { showWholeWhenCutOff } from './text/cut-off.ts'
 export { Heading, type HeadingProps } from './text/heading.tsx'
 export type { HeadingLevel, TextColor, TextWeight } from './text/text-styles.ts'
 export { Text, type TextProps, type TextSize, type TextType } from './text/text.tsx'

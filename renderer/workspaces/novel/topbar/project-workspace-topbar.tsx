@@ -1,6 +1,6 @@
 import { ArrowLeft, Ellipsis, Trash2 } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../../shared/novel/index.ts'
-import { Button, DropdownMenu } from '../../../kit/index.ts'
+import { Button, DropdownMenu, Text } from '../../../kit/index.ts'
 import { BookCover, useMainContentWidth, useTranslation } from '../../../shell/index.ts'
 import type { Destination } from '../destinations.ts'
 import { DestinationSwitch } from './destination-switch.tsx'
@@ -38,9 +38,9 @@ export function ProjectWorkspaceTopbar({
         <span aria-hidden="true">
           <BookCover title={title} genre={genre} coverUrl={coverUrl} lang={language} size="modal" />
         </span>
-        <span lang={language} className="manuscript truncate font-semibold">
+        <Text maxLines={1} weight="semibold" lang={language} className="manuscript">
           {title}
-        </span>
+        </Text>
       </div>
       <DestinationSwitch
         label={title}

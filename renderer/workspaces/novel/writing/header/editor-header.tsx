@@ -6,7 +6,7 @@ import {
   USUAL_CHAPTER_WORD_COUNT,
 } from '../../../../../shared/novel/index.ts'
 import type { NumberStore } from '../../../../editor/index.ts'
-import { Button, Heading, Text } from '../../../../kit/index.ts'
+import { Button, Heading, showWholeWhenCutOff, Text } from '../../../../kit/index.ts'
 import { manuscriptCountsWords, useTranslation } from '../../../../shell/index.ts'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
 import { ChapterNotes } from './chapter-notes.tsx'
@@ -41,11 +41,11 @@ export const EditorHeader = memo(function EditorHeader({
   return (
     <header className="relative flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5 pb-3">
       <div className="min-w-0 grow basis-full @min-[640px]/paper:basis-0">
-        <Heading level={2} accessibilityLevel={1} lang={language} className="manuscript truncate">
+        <Heading level={2} accessibilityLevel={1} maxLines={1} lang={language} className="manuscript">
           {chapter.title}
         </Heading>
         <Text type="supporting" display="block" className="flex whitespace-pre tabular-nums">
-          <span lang={language} className="truncate">
+          <span lang={language} onPointerEnter={showWholeWhenCutOff} className="truncate">
             {volumeTitle ?? t('editor.defaultVolumeName')}
           </span>
           <span>

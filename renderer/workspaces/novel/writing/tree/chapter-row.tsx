@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import { memo, useState } from 'react'
-import { DropdownMenu } from '../../../../kit/index.ts'
+import { DropdownMenu, showWholeWhenCutOff } from '../../../../kit/index.ts'
 import { cn, indexRow, Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { RowEnd } from './row-end.tsx'
 import { chapterMenu } from './row-menus.ts'
@@ -48,7 +48,9 @@ export const ChapterRow = memo(function ChapterRow({
             {orderIndex}
           </span>
         </Tooltip>
-        <span className="manuscript truncate tracking-[0.02em]">{title}</span>
+        <span onPointerEnter={showWholeWhenCutOff} className="manuscript truncate tracking-[0.02em]">
+          {title}
+        </span>
       </button>
       {(isNear || isSelected) && (
         <RowEnd isShown={isSelected}>

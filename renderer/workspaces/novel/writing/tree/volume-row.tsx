@@ -1,6 +1,6 @@
 import { ChevronDown, ChevronRight, Pencil } from 'lucide-react'
 import { memo, useState } from 'react'
-import { Badge, Button, Icon } from '../../../../kit/index.ts'
+import { Badge, Button, Icon, showWholeWhenCutOff } from '../../../../kit/index.ts'
 import { cn, indexRow, useTranslation } from '../../../../shell/index.ts'
 import { RowEnd } from './row-end.tsx'
 
@@ -39,7 +39,9 @@ export const VolumeRow = memo(function VolumeRow({
         onClick={() => onToggleVolume(id)}
       >
         <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" color="secondary" />
-        <span className="manuscript grow truncate font-semibold">{title}</span>
+        <span onPointerEnter={showWholeWhenCutOff} className="manuscript grow truncate font-semibold">
+          {title}
+        </span>
         {chapterCount > 0 && (
           <span className="flex group-focus-within:invisible group-hover:invisible">
             <Badge variant="neutral" label={chapterCount} />
