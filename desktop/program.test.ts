@@ -71,6 +71,16 @@ test('of many starts that race for a killed program one wins, and hears of all t
   expect(firsts[0]?.said.filter(([event]) => event === 'later start')).toHaveLength(7)
 })
 
+test('who starts again while the program ends gets a new one', async () => {
+  const ending = new Program('--no-window', '--ending')
+  await ending.heard('first')
+  const next = new Program('--no-window')
+  await ending.heard('later start')
+  expect(next.said).toEqual([])
+  ending.process.kill('SIGKILL')
+  await next.heard('first')
+})
+
 test('the browser ends with a killed program, and the next start needs no patience', async () => {
   const killed = new Program()
   await killed.heard('painted')

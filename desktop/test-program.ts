@@ -4,7 +4,11 @@ import { becomeOnlyInstance, createDesktopHost } from './index.ts'
 const [folder = '', ...rest] = process.argv.slice(2)
 const say = (event: string, fact: unknown = null) => console.log(JSON.stringify([event, fact]))
 
-if (!(await becomeOnlyInstance(folder, rest, (args) => say('later start', args)))) {
+const takeLaterStart = (args: string[]) => {
+  say('later start', args)
+  return !rest.includes('--ending')
+}
+if (!(await becomeOnlyInstance(folder, rest, takeLaterStart))) {
   say('handed over')
   process.exit()
 }

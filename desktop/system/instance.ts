@@ -13,13 +13,14 @@ const ANSWER_LIMIT_MS = 10_000
 
 /**
  * True for the only program on this data folder; a later one answers false, once the first has taken its
- * arguments. The lock of a database file decides, because the system lets go of it whatever ends the program;
- * only its holder touches the socket, so a socket that was left behind can be replaced without a race.
+ * arguments. A first one that is just ending refuses them, and the later one waits to take its place. The lock
+ * of a database file decides, because the system lets go of it whatever ends the program; only its holder
+ * touches the socket, so a socket that was left behind can be replaced without a race.
  */
 export async function becomeOnlyInstance(
   folder: string,
   args: readonly string[],
-  onLaterStart: (args: string[]) => void,
+  onLaterStart: (args: string[]) => boolean,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const address = addressFor(resolve(folder))
@@ -53,7 +54,7 @@ async function takeLock(file: string): Promise<boolean> {
   }
 }
 
-function listen(address: string, onLaterStart: (args: string[]) => void): Promise<void> {
+function listen(address: string, onLaterStart: (args: string[]) => boolean): Promise<void> {
   if (process.platform !== 'win32') rmSync(address, { force: true })
   return inFreshContext(
     () =>
@@ -65,8 +66,7 @@ function listen(address: string, onLaterStart: (args: string[]) => void): Promis
           socket.on('data', (part) => (sent += String(part)))
           socket.on('end', () => {
             const args = readArgs(sent)
-            socket.end(args ? TAKEN : '')
-            if (args) onLaterStart(args)
+            socket.end(args && onLaterStart(args) ? TAKEN : '')
           })
         })
         server.once('error', reject)

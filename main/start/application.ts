@@ -32,6 +32,7 @@ export class Application {
   #asking: Promise<boolean> | undefined
   #ending: Promise<void> | undefined
   #isEnding = false
+  #isWithoutWindows = false
   /** When a window was last opened in place of the lost ones. */
   #comebackAt = -Infinity
 
@@ -52,6 +53,12 @@ export class Application {
   /** It ends whatever happens now, so what fails on the way is no failure any more. */
   get isEnding(): boolean {
     return this.#isEnding
+  }
+
+  /** It is on its way out: whoever starts the program again finds no window here that stays. */
+  get isLeaving(): boolean {
+    const isForced = this.#quitCoordinator?.getState() === 'forcing'
+    return this.#isEnding || this.#isQuitting || this.#isWithoutWindows || isForced
   }
 
   async openWindow(path?: string): Promise<AppWindow> {
@@ -78,6 +85,7 @@ export class Application {
    * asked. An author who then wants to stay gets a window back.
    */
   async #quitWithoutWindows(): Promise<void> {
+    this.#isWithoutWindows = true
     await this.#parts.transition.whenSettled()
     await this.quit()
     if (this.#isEnding) return
@@ -85,6 +93,7 @@ export class Application {
     const lastComeback = this.#comebackAt
     this.#comebackAt = systemEnv.monotonic()
     await (this.#comebackAt - lastComeback < COMEBACK_PAUSE_MS ? this.#endNow() : this.openWindow())
+    this.#isWithoutWindows = false
   }
 
   /** Quits unless the author has a reason not to. Whoever asks again meanwhile gets the same answer. */

@@ -40,8 +40,11 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   const profileFolder = configureDataProfile(isPackaged, options.dataFolder)
   const profile = options.dataFolder ? [`--data-dir=${profileFolder}`] : []
   let account: AccountServices | undefined
+  let main: MainProcess | undefined
   const startedAgain = (later: readonly string[]) => {
+    if (main?.application.isLeaving) return false
     if (account) void takeSecondStart(later, host, account.browser)
+    return true
   }
   if (!(await becomeOnlyInstance(profileFolder, args, startedAgain))) process.exit(0)
 
@@ -87,7 +90,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   process.on('unhandledRejection', noteFailure).on('uncaughtException', noteFailure)
   try {
     account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
-    const main = new MainProcess({
+    main = new MainProcess({
       host,
       account,
       pageOrigin: PAGE_ORIGIN,
