@@ -8,13 +8,17 @@ import { quillVane } from '../quill-vane.ts'
  */
 export function useSaveBeforeClosing(): void {
   useEffect(() => {
+    let writtenIn: HTMLElement | undefined
     const refuseKey = (event: KeyboardEvent) => {
       if (!document.body.inert) return
       event.preventDefault()
       event.stopPropagation()
     }
     const prepare = async (requestId: string) => {
-      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      if (document.activeElement instanceof HTMLElement && !document.body.inert) {
+        writtenIn = document.activeElement
+        writtenIn.blur()
+      }
       document.body.inert = true
       const saved = await flushEditorsForUpdate().then(
         () => true,
@@ -24,9 +28,13 @@ export function useSaveBeforeClosing(): void {
       await quillVane.updateEditorsReady({ requestId, saved }).catch(() => {})
     }
     document.addEventListener('keydown', refuseKey, true)
+    const resume = () => {
+      document.body.inert = false
+      writtenIn?.focus({ preventScroll: true })
+    }
     const stop = quillVane.onUpdatePrepareEditors(({ requestId, phase }) => {
       if (phase === 'prepare') void prepare(requestId)
-      else document.body.inert = false
+      else resume()
     })
     return () => {
       document.removeEventListener('keydown', refuseKey, true)

@@ -1,0 +1,25 @@
+import { renderHook } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+
+type Listener = (push: { requestId: string; phase: 'prepare' | 'resume' }) => void
+
+const main = vi.hoisted(() => ({ push: (() => {}) as Listener, ready: vi.fn(async (_answer: object) => {}) }))
+vi.mock('../quill-vane.ts', () => ({
+  quillVane: {
+    updateEditorsReady: (answer: object) => main.ready(answer),
+    onUpdatePrepareEditors: (listener: Listener) => ((main.push = listener), () => {}),
+  },
+}))
+const { useSaveBeforeClosing } = await import('./use-save-before-closing.ts')
+
+test('a window that stays after all gives the keyboard back to where it was', async () => {
+  const prose = document.body.appendChild(document.createElement('textarea'))
+  renderHook(() => useSaveBeforeClosing())
+  prose.focus()
+  // Closing the window and ending the program may both ask.
+  for (const requestId of ['close', 'quit']) main.push({ requestId, phase: 'prepare' })
+  expect(document.activeElement).toBe(document.body)
+  await vi.waitFor(() => expect(main.ready).toHaveBeenCalledWith({ requestId: 'quit', saved: true }))
+  main.push({ requestId: 'quit', phase: 'resume' })
+  expect(document.activeElement).toBe(prose)
+})
