@@ -1,6 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import type { ReactNode } from 'react'
 import { isShown } from '../hooks/is-shown.ts'
+import type { KitStyles } from '../hooks/merge-props.ts'
 import { color, spacing, text } from '../tokens.stylex.ts'
 
 export interface ItemContentProps {
@@ -60,6 +61,6 @@ export function ItemContent({
 }
 
 /** What stands at the end of a row. */
-export function ItemEnd({ children }: { children: ReactNode }) {
-  return isShown(children) && <span {...stylex.props(styles.side, styles.end)}>{children}</span>
+export function ItemEnd({ xstyle, children }: { xstyle?: KitStyles; children: ReactNode }) {
+  return isShown(children) && <span {...stylex.props(styles.side, styles.end, xstyle)}>{children}</span>
 }

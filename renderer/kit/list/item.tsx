@@ -77,6 +77,8 @@ const styles = stylex.create({
     textDecorationLine: 'none',
     cursor: 'default',
   },
+  // However much it says, it leaves the label room for its words.
+  end: { maxWidth: '60%' },
 })
 
 /** For rows that stand for nothing, or for themselves. */
@@ -244,7 +246,7 @@ export function Item({
           {content}
         </button>
       )}
-      <ItemEnd>{endContent}</ItemEnd>
+      <ItemEnd xstyle={styles.end}>{endContent}</ItemEnd>
     </Element>
   )
 }
