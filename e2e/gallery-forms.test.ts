@@ -227,15 +227,15 @@ describe('choices', () => {
 
   test('in a narrow place a tab keeps its icon, and its words show whole under the pointer', async () => {
     const tab = byRole('button', 'Read')
-    const words = tab.getByText('Read').first()
-    const narrowTo = (width: number) =>
-      tab.evaluate((element, size) => (element.style.width = `${size}px`), width)
-    await words.hover()
-    expect(await words.getAttribute('title')).toBeNull()
-    await narrowTo(60)
-    await words.hover({ position: { x: 2, y: 2 } })
-    await expect.poll(() => words.getAttribute('title')).toBe('Read')
-    await narrowTo(30)
+    const titleAt = async (width: number) => {
+      await gallery.page.mouse.move(0, 0)
+      await tab.evaluate((element, size) => (element.style.width = `${size}px`), width)
+      await tab.hover()
+      return tab.getAttribute('title')
+    }
+    expect(await titleAt(100)).toBeNull()
+    expect(await titleAt(60)).toBe('Read')
+    expect(await titleAt(30)).toBe('Read')
     expect((await tab.locator('svg').boundingBox())?.width).toBe(16)
   })
 })

@@ -1,5 +1,13 @@
 import * as stylex from '@stylexjs/stylex'
-import type { ElementType, HTMLAttributes, MouseEvent, ReactNode, Ref } from 'react'
+import {
+  useRef,
+  type ElementType,
+  type HTMLAttributes,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  type Ref,
+} from 'react'
 import { EnvironmentLink } from '../../button/link.tsx'
 import { focusOutlineProps } from '../../focus/outline.ts'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
@@ -114,6 +122,7 @@ export function Tab({
   endContent,
   as,
   onClick,
+  onPointerEnter,
   xstyle,
   className,
   style,
@@ -123,6 +132,7 @@ export function Tab({
   ...attributes
 }: TabProps) {
   const list = useTabList()
+  const wordsRef = useRef<HTMLSpanElement>(null)
   const isSelected = list.value === value
   const isTab = list.pattern === 'tabs'
   const isLink = href !== undefined && !isTab
@@ -139,6 +149,11 @@ export function Tab({
     if (!event.defaultPrevented) list.onChange(value)
   }
 
+  function handlePointerEnter(event: PointerEvent<HTMLElement>) {
+    onPointerEnter?.(event)
+    if (wordsRef.current && attributes.title === undefined) showWholeWhenCutOff(event, wordsRef.current)
+  }
+
   const pattern = isTab
     ? { role: 'tab', 'aria-selected': isSelected, 'aria-controls': panelId ?? ariaControls }
     : { 'aria-current': isSelected || undefined, 'aria-controls': ariaControls }
@@ -151,6 +166,7 @@ export function Tab({
     'data-tab-value': value,
     tabIndex: isSelected ? 0 : -1,
     onClick: handleClick,
+    onPointerEnter: handlePointerEnter,
     ...mergeProps(
       themeProps('tab', { selected: isSelected ? 'selected' : null }),
       focusOutlineProps.focusVisible(
@@ -172,7 +188,7 @@ export function Tab({
       {renderIconSlot(shownIcon, { size: 'md' })}
       {!isLabelHidden && label !== '' && (
         <span {...stylex.props(styles.label)}>
-          <span onPointerEnter={showWholeWhenCutOff} {...stylex.props(styles.words)}>
+          <span ref={wordsRef} {...stylex.props(styles.words)}>
             {label}
           </span>
           <span aria-hidden="true" {...stylex.props(styles.words, styles.widest)}>
