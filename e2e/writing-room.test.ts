@@ -159,6 +159,16 @@ test('in a narrow window the chapters open over the page, at the one that is wri
   await shown('The morning after')
 })
 
+test('a dialog that a shortcut opens over a menu gives the keyboard back to its button', async () => {
+  const more = button('More actions')
+  await more.click()
+  await program.page.getByRole('menu').waitFor()
+  await program.page.keyboard.press('Control+n')
+  await program.page.getByRole('textbox', { name: 'Chapter title' }).waitFor()
+  await program.page.keyboard.press('Escape')
+  await expect.poll(() => more.evaluate((element) => element === document.activeElement)).toBe(true)
+})
+
 test('a double click on a novel opens it where its author stopped', async () => {
   const { page } = program
   await page.setViewportSize({ width: 1440, height: 860 })

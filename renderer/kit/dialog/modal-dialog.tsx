@@ -78,7 +78,8 @@ export function ModalDialog({
       // The browser closed the popover that the opener stands in. The way back then ends at its trigger.
       const active = document.activeElement
       if (menuId && (active === document.body || dialog.contains(active))) {
-        attemptFocus(document.querySelector(`[aria-controls="${menuId}"]`))
+        const trigger = `[aria-controls="${menuId}"], [popovertarget="${menuId}"]`
+        attemptFocus(document.querySelector(trigger))
       }
     }
   }, [requestClose])
