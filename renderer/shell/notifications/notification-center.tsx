@@ -88,7 +88,7 @@ export function NotificationCenter() {
           count > 0 && (
             <span
               aria-hidden="true"
-              className="absolute end-1.5 top-1.5 size-1.5 rounded-full bg-(--color-accent)"
+              className="absolute end-1.5 top-1.5 size-1.5 rounded-full bg-(--color-accent) forced-colors:bg-[CanvasText]"
             />
           )
         }

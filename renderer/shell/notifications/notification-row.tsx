@@ -60,7 +60,12 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
         </>
       }
       endContent={
-        isUnread && <span aria-hidden="true" className="size-1.5 rounded-full bg-(--color-accent)" />
+        isUnread && (
+          <span
+            aria-hidden="true"
+            className="size-1.5 rounded-full bg-(--color-accent) forced-colors:bg-[CanvasText]"
+          />
+        )
       }
     />
   )

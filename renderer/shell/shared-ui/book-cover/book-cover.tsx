@@ -77,7 +77,10 @@ function DrawnCover({ title, genre, seed, size, lang, box }: DrawnCoverProps) {
     <span
       role="img"
       aria-label={title}
-      className={cn('home-cover-fallback relative overflow-hidden text-(--color-on-dark)', box)}
+      className={cn(
+        'home-cover-fallback relative forced-color-adjust-none overflow-hidden text-(--color-on-dark)',
+        box,
+      )}
       style={{ background: `${isThumbnail ? '' : `${GLOW}, `}${getGenreGradient(genre)}`, boxShadow: EDGE }}
     >
       {!isThumbnail && (

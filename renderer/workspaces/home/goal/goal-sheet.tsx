@@ -29,7 +29,14 @@ export function GoalSheet({ written, target }: { written: number; target: number
     >
       <defs>
         <pattern id={`${id}-empty`} width={STEP} height={STEP} patternUnits="userSpaceOnUse">
-          <rect x=".5" y=".5" width="7" height="7" rx="1" className="fill-none stroke-(--color-border)" />
+          <rect
+            x=".5"
+            y=".5"
+            width="7"
+            height="7"
+            rx="1"
+            className="fill-none stroke-(--color-border) forced-colors:stroke-[CanvasText]"
+          />
         </pattern>
         <pattern
           id={`${id}-ink`}
