@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -197,11 +197,14 @@ function launch(settings: BrowserSettings) {
   })
 }
 
-/** Without a language the system counts only English letters, and files named in any others cannot be chosen. */
+/**
+ * Without a language, or with one that is not installed, the system counts only English letters. Files named in
+ * any others can then not be chosen, and a profile in a folder with such a name makes the browser hang.
+ */
 function withAllLetters(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const { LC_ALL, LC_CTYPE, LANG } = environment
-  const hasLanguage = !['', 'C', 'POSIX'].includes(LC_ALL || LC_CTYPE || LANG || '')
-  return hasLanguage || process.platform !== 'linux' ? environment : { ...environment, LC_ALL: 'C.UTF-8' }
+  if (process.platform !== 'linux') return environment
+  const { stdout } = spawnSync('locale', ['charmap'], { env: environment, encoding: 'utf8' })
+  return stdout?.startsWith('ANSI') ? { ...environment, LC_ALL: 'C.UTF-8' } : environment
 }
 
 function writeFirstPreferences(profile: string, locale: string) {

@@ -89,8 +89,11 @@ test('a message box stands alone before there is any window', async () => {
   await window.painted
 })
 
-test('chosen files come with their real paths, also where the system has no language', async () => {
-  vi.stubEnv('LC_ALL', 'C')
+test.each([
+  ['has no language', 'C'],
+  ['lacks the one it names', 'xx_XX.UTF-8'],
+])('chosen files come with their real paths, also where the system %s', async (_, language) => {
+  vi.stubEnv('LC_ALL', language)
   onTestFinished(() => void vi.unstubAllEnvs())
   const { host, window, page } = await openPage()
   const { dataFolder } = testSettings()
