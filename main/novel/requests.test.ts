@@ -2,8 +2,16 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ChapterDetail, ProjectRecord } from '../../shared/novel/index.ts'
 import { readIpcError, type RequestKey } from '../../shared/requests/index.ts'
 import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
-import { accountRuntime, LocalDatabase } from '../runtime/index.ts'
+import { accountRuntime, type Connection, LocalDatabase } from '../runtime/index.ts'
+import {
+  entityIdOf,
+  listDueOperations,
+  METADATA_ENTITY_REGISTRY,
+  snapshotEntityPayload,
+  SYNC_ENTITY_TABLES,
+} from '../sync/outbox/index.ts'
 import { novelSubsystem } from './index.ts'
+import { createWritingTask } from './outline/index.ts'
 
 const ORIGIN = 'https://pages.invalid'
 const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
@@ -63,6 +71,62 @@ test('a page makes a novel, writes its plan, and throws parts of it away', async
   expect(await ask('projectDelete', { id: projectId })).toEqual({ ok: true })
   expect(await ask('projectListDeleted')).toMatchObject([{ id: projectId }])
   expect(await ask('chapterCreate', { projectId })).toEqual({ code: 'NOT_FOUND', message: 'NOT_FOUND' })
+})
+
+/** Every synced row as it stands, by its name on all devices. */
+function syncedRows(connection: Connection) {
+  const rows = SYNC_ENTITY_TABLES.flatMap((table) => {
+    const keys = connection.prepare(
+      `SELECT ${METADATA_ENTITY_REGISTRY[table].pkColumns.join()} FROM ${table}`,
+    )
+    return (keys.all() as Record<string, unknown>[]).map((key) => {
+      const id = entityIdOf(table, key)
+      return [`${table} ${id}`, snapshotEntityPayload(connection, table, id)]
+    })
+  })
+  return Object.fromEntries(rows) as Record<string, unknown>
+}
+
+function rowsToSend(connection: Connection) {
+  const due = listDueOperations(connection, 200)
+  return Object.fromEntries(
+    due.map((row) => [`${row.entity_table} ${row.entity_id}`, JSON.parse(row.payload_json) as unknown]),
+  )
+}
+
+test('after every request the outbox holds each synced row as it stands', async () => {
+  const { id: projectId } = (await ask('projectCreate', {
+    title: 'Ebb',
+    instructionsMarkdown: 'Short sentences.',
+  })) as ProjectRecord
+  const [first, second] = [
+    (await ask('chapterCreate', { projectId })) as ChapterDetail,
+    (await ask('chapterCreate', { projectId })) as ChapterDetail,
+  ]
+  const { id: taskId } = await database.writeTransaction((connection) =>
+    createWritingTask(connection, { projectId, title: 'Plan', goal: 'Three acts' }),
+  )
+  const requests: [RequestKey, unknown][] = [
+    ['projectUpdateStatus', { id: projectId, status: 'paused' }],
+    ['projectUpdateMetadata', { id: projectId, title: 'Flood', instructionsMarkdown: 'Long ones.' }],
+    ['projectUpdateCover', { id: projectId, coverUrl: null }],
+    ['projectInstructionsUpsert', { projectId, content: 'None.' }],
+    ['outlineCreateNode', { projectId, nodeType: 'volume', title: 'Two' }],
+    ['outlineUpdateNode', { id: first.volumeId, title: 'One' }],
+    ['writingTaskSetCompleted', { projectId, id: taskId, completed: true }],
+    ['chapterUpdate', { id: second.id, volumeId: null, authorNote: 'Rain' }],
+    ['chapterSetPov', { chapterId: second.id, povType: 'single', povAssetId: 'a' }],
+    ['chapterDelete', { id: first.id }],
+    ['projectDelete', { id: projectId, deleteAssociatedAssets: true }],
+    ['projectRestore', { id: projectId }],
+  ]
+  for (const [request, input] of requests) {
+    const before = database.read(syncedRows)
+    expect(await ask(request, input)).not.toHaveProperty('code')
+    const after = database.read(syncedRows)
+    expect([request, after]).not.toEqual([request, before])
+    expect([request, database.read(rowsToSend)]).toEqual([request, after])
+  }
 })
 
 test.each<[RequestKey, unknown]>([
