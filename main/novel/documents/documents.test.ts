@@ -199,6 +199,20 @@ describe('the assistant', () => {
     expect(await textNow()).toBe(text)
   })
 
+  test('is not told that its words were refused when the disk fails once after their commit', async () => {
+    const edit = { mode: 'append' as const, text: 'Written once' }
+    await novel.service.applyProseEditInTransaction(chapterId, edit, async ({ commit }) => {
+      await novel.database.writeTransaction((connection) => commit(connection))
+      vi.spyOn(novel.database, 'read').mockImplementationOnce(() => {
+        throw new Error('disk I/O error')
+      })
+    })
+    expect(await novel.service.getLiveBody(chapterId)).toMatchObject({
+      plainText: 'Written once',
+      bodyRevision: 2,
+    })
+  })
+
   test('leaves nothing behind when its transaction is taken back, and everything when only what follows fails', async () => {
     const run = (fail: 'inside' | 'after') =>
       novel.service.applyProseEditInTransaction(

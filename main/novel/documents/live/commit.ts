@@ -98,12 +98,16 @@ export function assertBodyRevision(chapterId: string, expected: number, actual: 
 }
 
 /** Tries again while the database is only busy. A refusal is an answer and is never repeated. */
-export async function withCommitRetry<T>(operation: () => Promise<T>, env: Env = systemEnv): Promise<T> {
+export async function withCommitRetry<T>(
+  operation: () => Promise<T>,
+  env: Env = systemEnv,
+  mayPass: (error: unknown) => boolean = isTransientDbError,
+): Promise<T> {
   for (const wait of COMMIT_BACKOFFS_MS) {
     try {
       return await operation()
     } catch (error) {
-      if (!isTransientDbError(error)) throw error
+      if (!mayPass(error)) throw error
     }
     await env.sleep(wait)
   }

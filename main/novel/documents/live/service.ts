@@ -237,7 +237,12 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     edit: { updateBytes: Uint8Array; clientUpdateId: string; editingSessionId?: string },
     row: ChapterCommitRow,
   ): Promise<void> {
-    const stays = this.db.read((connection) => isJournaled(connection, edit.clientUpdateId))
+    // Whoever gave up here would report words as refused that the journal keeps, and they would be written twice.
+    const stays = await withCommitRetry(
+      async () => this.db.read((connection) => isJournaled(connection, edit.clientUpdateId)),
+      this.env,
+      () => this.db.getLifecycle() !== 'closed',
+    )
     if (!stays) {
       this.liveDocument(chapterId)?.settleCommit(edit.clientUpdateId)
       return
