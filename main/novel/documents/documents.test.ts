@@ -213,6 +213,28 @@ describe('the assistant', () => {
     })
   })
 
+  test.each(['before', 'after'])(
+    'takes no word along that was typed %s its commit, when the program dies right then',
+    async (when) => {
+      const editor = new Replica(await stateNow())
+      await novel.service.mutateChapter(chapterId, local(editor.write('The old line')))
+      const type = () => novel.service.mutateChapter(chapterId, local(editor.type(', with my words')))
+      await new Promise<void>((die) => {
+        const edit = { mode: 'replace' as const, text: 'Something else altogether' }
+        const written = novel.service.applyProseEditInTransaction(chapterId, edit, async ({ commit }) => {
+          if (when === 'before') await type()
+          await novel.database.writeTransaction((connection) => commit(connection))
+          if (when === 'after') await type()
+          die()
+          await new Promise(() => {})
+        })
+        written.catch(() => {})
+      })
+      novel.restart()
+      expect(await textNow()).toBe('Something else altogether\n\n, with my words')
+    },
+  )
+
   test('leaves nothing behind when its transaction is taken back, and everything when only what follows fails', async () => {
     const run = (fail: 'inside' | 'after') =>
       novel.service.applyProseEditInTransaction(

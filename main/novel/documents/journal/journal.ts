@@ -96,10 +96,14 @@ const toJournalRow = (row: JournalRow): JournalRow => ({
 
 /** What has to be applied to the stored state of a chapter, in this order, to have its body. */
 export function listReplayJournal(connection: Connection, chapterId: string): JournalRow[] {
+  return listJournalAfter(connection, chapterId, getSyncState(connection, chapterId).checkpointSeq)
+}
+
+export function listJournalAfter(connection: Connection, chapterId: string, localSeq: number): JournalRow[] {
   const rows = statement(
     connection,
     `SELECT ${ROW_COLUMNS} FROM chapter_yjs_journal WHERE chapter_id = ? AND local_seq > ? ORDER BY local_seq`,
-  ).all(chapterId, getSyncState(connection, chapterId).checkpointSeq) as JournalRow[]
+  ).all(chapterId, localSeq) as JournalRow[]
   return rows.map(toJournalRow)
 }
 

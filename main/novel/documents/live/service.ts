@@ -1,8 +1,10 @@
+import type * as Y from 'yjs'
 import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { type ChapterCommitAck, mendBody } from '../../../../shared/document/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceProse } from '../body/prose.ts'
-import { isJournaled, isLiveChapter } from '../journal/journal.ts'
+import { documentOf } from '../body/states.ts'
+import { isJournaled, isLiveChapter, listJournalAfter } from '../journal/journal.ts'
 import { getBodyRevision } from '../journal/revision.ts'
 import { CheckpointedDocuments, type CheckpointedDocumentsOptions } from './checkpoints.ts'
 import {
@@ -34,6 +36,11 @@ export interface ChapterDocumentServiceOptions extends CheckpointedDocumentsOpti
 interface OwnMutation extends ChapterMutation {
   /** The author's words, and yet no editor has them. */
   isForEveryone?: boolean
+}
+
+interface JournaledMutation {
+  mutation: OwnMutation
+  row: ChapterCommitRow
 }
 
 /** What an edit that changes nothing is journaled as: the library can apply it, unlike no bytes at all. */
@@ -83,52 +90,48 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     mutations: readonly ChapterMutation[],
   ): Promise<ChapterCommitAck[]> {
     const { chapterId } = live
-    const now = this.env.now()
-    const standIns = this.#standInForLost(live, mutations)
-    const written = [...standIns, ...mutations]
-    const commits = [...written, ...this.#bringBack(live, written)].map((mutation) => ({
-      ...mutation,
-      chapterId,
-      updateHash: sha256(mutation.updateBytes),
-      now,
-    }))
-    const rows = await withCommitRetry(
-      () =>
-        this.db.writeTransaction((connection) =>
-          commits.map((commit) => commitChapterUpdateRows(connection, commit, this.env)),
-        ),
+    const journaled = await withCommitRetry(
+      () => this.db.writeTransaction((connection) => this.#journal(connection, live, mutations)),
       this.env,
     ).catch((error: unknown) => {
       throw findProseBaselineConflict(error) ?? error
     })
-    for (const [index, commit] of commits.entries()) {
-      const row = rows[index]
-      if (!row) continue
-      await this.#applyCommitted(this.liveDocument(chapterId) ?? live, commit, row.localSeq)
-      this.#afterCommit(live, commit, row)
+    for (const { mutation, row } of journaled) {
+      await this.#applyCommitted(this.liveDocument(chapterId) ?? live, mutation, row.localSeq)
+      this.#afterCommit(live, mutation, row)
     }
-    return rows
-      .slice(standIns.length, written.length)
-      .map(({ bodyRevision, journaledAt }) => ({ bodyRevision, journaledAt }))
+    return journaled
+      .filter(({ mutation }) => mutations.includes(mutation))
+      .map(({ row: { bodyRevision, journaledAt } }) => ({ bodyRevision, journaledAt }))
   }
 
-  #standInForLost(live: LiveChapterDocument, mutations: readonly ChapterMutation[]): ChapterMutation[] {
-    return standInsForLost(live.doc, mutations).map((updateBytes) => ({
+  /**
+   * Journals updates, and in the same transaction the words that they would lose. Another device keeps those of
+   * its own authors.
+   */
+  #journal(
+    connection: Connection,
+    live: LiveChapterDocument,
+    mutations: readonly ChapterMutation[],
+  ): JournaledMutation[] {
+    const { chapterId } = live
+    const now = this.env.now()
+    const doc = journaledDocument(connection, live)
+    const own = (updateBytes: Uint8Array): OwnMutation => ({
       source: 'local',
       clientUpdateId: this.env.uuid(),
       updateBytes,
-    }))
-  }
-
-  /** Keeps words that an update would lose, in its own transaction. Another device does this for its authors. */
-  #bringBack(live: LiveChapterDocument, mutations: readonly ChapterMutation[]): OwnMutation[] {
-    const written = mutations.filter(({ source }) => source !== 'remote')
-    const updateBytes = bringBackHomelessText(
-      live.doc,
-      written.map((mutation) => mutation.updateBytes),
+    })
+    const written = [...standInsForLost(doc, mutations).map(own), ...mutations]
+    const homeless = bringBackHomelessText(
+      doc,
+      written.filter(({ source }) => source !== 'remote').map(({ updateBytes }) => updateBytes),
     )
-    if (!updateBytes) return []
-    return [{ source: 'local', clientUpdateId: this.env.uuid(), updateBytes, isForEveryone: true }]
+    const all = homeless ? [...written, { ...own(homeless), isForEveryone: true }] : written
+    return all.map((mutation) => {
+      const commit = { ...mutation, chapterId, updateHash: sha256(mutation.updateBytes), now }
+      return { mutation, row: commitChapterUpdateRows(connection, commit, this.env) }
+    })
   }
 
   /**
@@ -205,60 +208,60 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     run: (committer: ProseCommitter) => Promise<T>,
   ): Promise<T> {
     return this.withLease(chapterId, async () => {
-      const updateBytes = await this.prepareProseDelta(chapterId, input, input.expectedBodyRevision)
-      const edit = { updateBytes, clientUpdateId: this.env.uuid(), updateHash: sha256(updateBytes) }
-      let row: ChapterCommitRow | undefined
+      const { expectedBodyRevision, deviceId: editingSessionId } = input
+      const updateBytes = await this.prepareProseDelta(chapterId, input, expectedBodyRevision)
+      const clientUpdateId = this.env.uuid()
+      const edit = {
+        source: 'ai' as const,
+        clientUpdateId,
+        updateBytes,
+        editingSessionId,
+        expectedBodyRevision,
+      }
+      let journaled: JournaledMutation[] | undefined
       const commit = (connection: Connection) => {
-        if (row) throw new Error(`Prose edit for chapter ${chapterId} was committed twice by its caller.`)
-        const { expectedBodyRevision } = input
-        row = commitChapterUpdateRows(
-          connection,
-          { ...edit, chapterId, source: 'ai', expectedBodyRevision, now: this.env.now() },
-          this.env,
-        )
-        // This commit is not on the chapter's queue: until the update is applied, no checkpoint may count it.
-        this.liveDocument(chapterId)?.awaitCommit(edit.clientUpdateId, row.localSeq)
-        return row
+        if (journaled)
+          throw new Error(`Prose edit for chapter ${chapterId} was committed twice by its caller.`)
+        const live = this.liveDocument(chapterId)
+        if (!live) throw new ChapterDeletedError()
+        journaled = this.#journal(connection, live, [edit])
+        // This commit is not on the chapter's queue: until the updates are applied, no checkpoint may count them.
+        for (const { mutation, row } of journaled) live.awaitCommit(mutation.clientUpdateId, row.localSeq)
+        const written = journaled.find(({ mutation }) => mutation === edit)
+        if (!written) throw new Error('A commit answers every update.')
+        return written.row
       }
       const outcome = await run({ commit }).then(
         (result) => ({ result }),
         (error: unknown) => ({ error }),
       )
-      if (row) await this.#followCommit(chapterId, { ...edit, editingSessionId: input.deviceId }, row)
+      if (journaled) await this.#followCommit(chapterId, journaled)
       if ('error' in outcome) throw outcome.error
-      if (!row) throw new Error(`Prose edit for chapter ${chapterId} was never committed by its caller.`)
+      if (!journaled)
+        throw new Error(`Prose edit for chapter ${chapterId} was never committed by its caller.`)
       return outcome.result
     })
   }
 
   /** Brings the document to where the caller's transaction has left the journal, whichever way it ended. */
-  async #followCommit(
-    chapterId: string,
-    edit: { updateBytes: Uint8Array; clientUpdateId: string; editingSessionId?: string },
-    row: ChapterCommitRow,
-  ): Promise<void> {
+  async #followCommit(chapterId: string, journaled: readonly JournaledMutation[]): Promise<void> {
+    const ids = journaled.map(({ mutation }) => mutation.clientUpdateId)
     // Whoever gave up here would report words as refused that the journal keeps, and they would be written twice.
     const stays = await withCommitRetry(
-      async () => this.db.read((connection) => isJournaled(connection, edit.clientUpdateId)),
+      async () => this.db.read((connection) => ids.every((id) => isJournaled(connection, id))),
       this.env,
       () => this.db.getLifecycle() !== 'closed',
     )
     if (!stays) {
-      this.liveDocument(chapterId)?.settleCommit(edit.clientUpdateId)
+      for (const id of ids) this.liveDocument(chapterId)?.settleCommit(id)
       return
     }
     await this.runOnQueue(chapterId, async (live) => {
-      // Someone may have typed since the commit, in a paragraph that it takes away.
-      const typedMeanwhile = this.#bringBack(live, [{ ...edit, source: 'ai' }])
-      await this.#applyCommitted(live, edit, row.localSeq)
-      this.liveDocument(chapterId)?.settleCommit(edit.clientUpdateId)
-      this.#afterCommit(live, { ...edit, source: 'ai' }, row)
-      if (typedMeanwhile.length === 0) return
-      await this.#commitAll(this.liveDocument(chapterId) ?? live, typedMeanwhile).catch((error: unknown) =>
-        warnErrorMetadata('[chapter-documents] words could not be brought back', error, {
-          ids: { chapterId },
-        }),
-      )
+      for (const { mutation, row } of journaled) {
+        await this.#applyCommitted(this.liveDocument(chapterId) ?? live, mutation, row.localSeq)
+        this.liveDocument(chapterId)?.settleCommit(mutation.clientUpdateId)
+        this.#afterCommit(live, mutation, row)
+      }
     })
   }
 
@@ -309,4 +312,11 @@ export class ChapterDocumentService extends CheckpointedDocuments {
       warnErrorMetadata('[chapter-documents] an update could not be announced', error, { ids: { chapterId } })
     }
   }
+}
+
+/** The chapter as the journal has it: what another writer has just committed may still be on its way into `live`. */
+function journaledDocument(connection: Connection, live: LiveChapterDocument): Y.Doc {
+  const missing = listJournalAfter(connection, live.chapterId, live.lastAppliedLocalSeq)
+  if (missing.length === 0) return live.doc
+  return documentOf(live.encodeState(), ...missing.map(({ updateBytes }) => updateBytes))
 }
