@@ -259,7 +259,6 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     await this.runOnQueue(chapterId, async (live) => {
       for (const { mutation, row } of journaled) {
         await this.#applyCommitted(this.liveDocument(chapterId) ?? live, mutation, row.localSeq)
-        this.liveDocument(chapterId)?.settleCommit(mutation.clientUpdateId)
         this.#afterCommit(live, mutation, row)
       }
     })
@@ -272,6 +271,7 @@ export class ChapterDocumentService extends CheckpointedDocuments {
   ): Promise<void> {
     try {
       live.apply(updateBytes, localSeq)
+      live.settleCommit(clientUpdateId)
     } catch (error) {
       // The journal holds the update, so the document that is built from it does too. Should that fail as well,
       // no checkpoint of this one may count the update, nor any that comes after it.
