@@ -7,29 +7,31 @@ import type { PageNews, PageSettings, RequestMessage, ToPage } from './messages.
  * reaches the main process. Only their source text arrives in the page, so each function uses nothing but its
  * parameters and the browser.
  */
-export function openConnection(): HostConnection {
+export function openConnection(unpacked: typeof unpack): HostConnection {
   const answers = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   const listeners = new Map<string, Set<(payload: unknown) => void>>()
   const early: RequestMessage[] = []
   let port: MessagePort | undefined
   let lastId = 0
 
-  const hear = ({ data }: MessageEvent<ToPage>) => {
-    if ('push' in data) {
-      for (const listener of listeners.get(data.push) ?? []) {
+  // Messages come packed: to clone a large one from world to world takes four times as long as to read it.
+  const hear = ({ data }: MessageEvent<string | Uint8Array>) => {
+    const message = unpacked(data) as ToPage
+    if ('push' in message) {
+      for (const listener of listeners.get(message.push) ?? []) {
         // One that throws does not keep the others from hearing.
         try {
-          listener(data.payload)
+          listener(message.payload)
         } catch (error) {
           reportError(error)
         }
       }
       return
     }
-    const answer = answers.get(data.id)
-    answers.delete(data.id)
-    if (data.error === undefined) answer?.resolve(data.value)
-    else answer?.reject(new Error(data.error))
+    const answer = answers.get(message.id)
+    answers.delete(message.id)
+    if (message.error === undefined) answer?.resolve(message.value)
+    else answer?.reject(new Error(message.error))
   }
   const takePort = (event: MessageEvent) => {
     if (event.source !== window || event.data !== 'host-port') return
@@ -67,13 +69,12 @@ declare function toHost(text: string): void
 export interface Packing {
   pack: typeof pack
   join: typeof join
-  unpack: typeof unpack
 }
 
 /** Connects the page's end with the main process; the result tells the main process what the page does. */
 export function connectToHost(
   { key, origin, path, large, part }: PageSettings,
-  { pack: packed, join: joined, unpack: unpacked }: Packing,
+  { pack: packed, join: joined }: Packing,
 ): (news: Partial<PageNews>) => void {
   const { port1: port, port2: forPage } = new MessageChannel()
 
@@ -100,12 +101,13 @@ export function connectToHost(
       parts.push(await response.arrayBuffer())
       hasMore = response.status === 206
     }
-    return unpacked(new Uint8Array(parts.length === 1 ? parts[0]! : await new Blob(parts).arrayBuffer()))
+    return new Uint8Array(parts.length === 1 ? parts[0]! : await new Blob(parts).arrayBuffer())
   }
 
+  const failure = (id: number, error: unknown) => packed({ id, error: String(error) }).text
   port.onmessage = ({ data }: MessageEvent<RequestMessage>) => {
     // Also what cannot be written down at all, such as a value that holds itself.
-    send(data).catch((error) => port.postMessage({ id: data.id, error: String(error) }))
+    send(data).catch((error) => port.postMessage(failure(data.id, error)))
   }
 
   // Pushes keep their order, and an answer never overtakes a push sent before it; nothing waits for a large
@@ -113,12 +115,10 @@ export function connectToHost(
   let earlierPushes: Promise<unknown> = Promise.resolve()
   let pushesUnderWay = 0
   const fromHost = (id: number | null, text: string, ticket?: string) => {
-    if (!ticket && !pushesUnderWay) return port.postMessage(unpacked(text))
-    const message = ticket
-      ? collect(ticket).catch((error) => (id === null ? null : { id, error: String(error) }))
-      : unpacked(text)
+    if (!ticket && !pushesUnderWay) return port.postMessage(text)
+    const message = ticket ? collect(ticket).catch((error) => id !== null && failure(id, error)) : text
     const delivered = Promise.all([message, earlierPushes]).then(
-      ([whole]) => whole && port.postMessage(whole),
+      ([whole]) => whole && port.postMessage(whole, typeof whole === 'string' ? [] : [whole.buffer]),
     )
     if (id !== null) return
     pushesUnderWay++

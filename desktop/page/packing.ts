@@ -18,15 +18,17 @@ export function pack(value: unknown): Packed {
   const bytes: Uint8Array[] = []
   const taken: Taken[] = []
   // Copies only the branches that hold bytes; everything else goes to JSON as it is.
-  const without = (field: unknown, path: string[]): unknown => {
-    if (typeof field !== 'object' || field === null) return field
+  const without = (field: object, path: string[]): unknown => {
     if (field instanceof Uint8Array) {
       bytes.push(field)
       taken.push({ path: [...path], length: field.length })
       return null
     }
+    const fields = field as Record<string, unknown>
     let copy: Record<string, unknown> | undefined
-    for (const [name, inner] of Object.entries(field)) {
+    for (const name of Object.keys(fields)) {
+      const inner = fields[name]
+      if (typeof inner !== 'object' || inner === null) continue
       path.push(name)
       const rest = without(inner, path)
       path.pop()
@@ -36,7 +38,7 @@ export function pack(value: unknown): Packed {
     }
     return copy ?? field
   }
-  const rest = without(value, [])
+  const rest = typeof value === 'object' && value !== null ? without(value, []) : value
   return { text: JSON.stringify(bytes.length ? { taken, rest } : { rest }), bytes }
 }
 

@@ -10,7 +10,7 @@ export const PART = 2 << 20
 
 export function isolatedScript(window: WindowSettings): string {
   const settings: PageSettings = { ...window, path: HOST_PATH, large: LARGE, part: PART }
-  const packing = `{ pack: ${String(pack)}, join: ${String(join)}, unpack: ${String(unpack)} }`
+  const packing = `{ pack: ${String(pack)}, join: ${String(join)} }`
   return `if (window === window.top && location.origin === ${JSON.stringify(settings.origin)}) {
     const settings = ${JSON.stringify(settings)}
     const tell = (${String(connectToHost)})(settings, ${packing});
@@ -23,7 +23,7 @@ export function isolatedScript(window: WindowSettings): string {
 
 export function bridgeScriptFor(origin: string, bridgeScript: string): string {
   return `if (window === window.top && location.origin === ${JSON.stringify(origin)})
-    ((hostConnection) => {\n${bridgeScript}\n})((${String(openConnection)})())`
+    ((hostConnection) => {\n${bridgeScript}\n})((${String(openConnection)})(${String(unpack)}))`
 }
 
 function watchPage({ smallest, asksBeforeClose }: PageSettings, tell: (news: Partial<PageNews>) => void) {
