@@ -58,6 +58,7 @@ async function loadNow(entry: Entry, fetchValue: () => Promise<unknown>): Promis
 
 /** The same answer again stays the same object, so that nobody has to draw it anew. */
 function unlessSame(known: unknown, answer: unknown): unknown {
+  if (known === undefined) return answer
   return JSON.stringify(known) === JSON.stringify(answer) ? known : answer
 }
 
