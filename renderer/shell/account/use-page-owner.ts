@@ -69,11 +69,9 @@ export function usePageOwner(): PageOwner {
           return
         }
         setChanging(false)
-        // The greeting and the shelf depend on these, and belong in the first picture.
         void useAppPreferencesStore.getState().load()
-        const sessionChecked = useAuthStore.getState().checkSession()
-        void loadHomeSnapshot()
-        await sessionChecked
+        // The shelf belongs in the first picture: drawing the page without it first takes longer than both.
+        await Promise.all([useAuthStore.getState().checkSession(), loadHomeSnapshot()])
         if (!isDisposed) setCheckingSession(false)
       } catch {
         if (isDisposed) return

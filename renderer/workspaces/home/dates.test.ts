@@ -5,7 +5,8 @@ import { formatEstimatedFinishTime } from './goal/finish-time.ts'
 
 const t: Translate = (key, values = {}) => [key.replace('dashboard.', ''), ...Object.values(values)].join(' ')
 
-const shanghai = (time: string) => Date.parse(`${time}+08:00`)
+/** In the zone of this computer, whichever that is. */
+const at = (time: string) => new Date(time).getTime()
 
 test.each([
   ['2031-04-09T00:01', '2031-04-09T23:30', 'date.today 00:01'],
@@ -13,11 +14,9 @@ test.each([
   ['2031-01-02T08:00', '2031-04-09T08:00', 'date.monthDay 1 2'],
   ['2030-12-30T08:00', '2031-01-02T08:00', '2030-12-30'],
   ['2023-04-07T08:00', '2031-04-09T08:00', '2023-4-7'],
-  ['1970-01-01T08:00', '2031-04-09T08:00', 'date.none'],
+  ['', '2031-04-09T08:00', 'date.none'],
 ])('%s, seen at %s: %s', (then, now, text) => {
-  expect(
-    formatFriendlyDate(shanghai(then), t, 'zh-CN', { now: shanghai(now), timeZone: 'Asia/Shanghai' }),
-  ).toBe(text)
+  expect(formatFriendlyDate(then ? at(then) : 0, t, at(now))).toBe(text)
 })
 
 test('a goal that will be reached after midnight names the day', () => {

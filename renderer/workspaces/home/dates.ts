@@ -1,58 +1,35 @@
-import type { Language, Translate } from '../../shell/index.ts'
-import type { Clock } from './use-clock.ts'
+import type { Translate } from '../../shell/index.ts'
 
-interface CalendarParts {
-  year: number
-  /** 1 to 12 */
-  month: number
-  day: number
-  hour: number
+/**
+ * By the author's own calendar and clock. Not through the platform's formatters: the first of them takes 25 ms,
+ * for which the whole shelf would wait.
+ */
+export function calendarParts(timestamp: number) {
+  const date = new Date(timestamp)
+  return {
+    year: date.getFullYear(),
+    /** 1 to 12 */
+    month: date.getMonth() + 1,
+    day: date.getDate(),
+    time: `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`,
+  }
 }
 
-export function calendarParts(date: Date | number, timeZone: string): CalendarParts {
-  const parts = formatter('en-US', {
-    timeZone,
-    year: 'numeric',
-    month: 'numeric',
-    day: 'numeric',
-    hour: 'numeric',
-    hourCycle: 'h23',
-  }).formatToParts(date)
-  const read = (type: Intl.DateTimeFormatPartTypes) => Number(parts.find((part) => part.type === type)?.value)
-  return { year: read('year'), month: read('month'), day: read('day'), hour: read('hour') }
-}
+export const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 /** When something was last written, as one would say it: by the calendar, not by hours passed. */
-export function formatFriendlyDate(
-  timestamp: number,
-  t: Translate,
-  lang: Language,
-  { now, timeZone }: Clock,
-): string {
+export function formatFriendlyDate(timestamp: number, t: Translate, now: number): string {
   if (!Number.isFinite(timestamp) || timestamp <= 0) return t('dashboard.date.none')
-  const today = calendarParts(now, timeZone)
-  const then = calendarParts(timestamp, timeZone)
-  const dayOf = ({ year, month, day }: CalendarParts) => Date.UTC(year, month - 1, day) / 86_400_000
-  const daysAgo = dayOf(today) - dayOf(then)
-  if (daysAgo === 0 || daysAgo === 1) {
-    const time = formatter(lang, {
-      timeZone,
-      hour: '2-digit',
-      minute: '2-digit',
-      hourCycle: 'h23',
-    }).format(timestamp)
-    return t(daysAgo === 0 ? 'dashboard.date.today' : 'dashboard.date.yesterday', { time })
-  }
-  const { year, month, day } = then
+  const today = calendarParts(now)
+  const then = calendarParts(timestamp)
+  const { year, month, day, time } = then
+  const daysAgo = dayNumber(today) - dayNumber(then)
+  if (daysAgo === 0) return t('dashboard.date.today', { time })
+  if (daysAgo === 1) return t('dashboard.date.yesterday', { time })
   return year === today.year ? t('dashboard.date.monthDay', { month, day }) : `${year}-${month}-${day}`
 }
 
-/** A shelf says many dates, and making a formatter takes a hundred times as long as using it. */
-const formatters = new Map<string, Intl.DateTimeFormat>()
+type CalendarDay = Pick<ReturnType<typeof calendarParts>, 'year' | 'month' | 'day'>
 
-function formatter(lang: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
-  const key = `${lang} ${JSON.stringify(options)}`
-  let known = formatters.get(key)
-  if (!known) formatters.set(key, (known = new Intl.DateTimeFormat(lang, options)))
-  return known
-}
+/** Counted in one zone, where every day has 24 hours. */
+const dayNumber = ({ year, month, day }: CalendarDay) => Date.UTC(year, month - 1, day) / 86_400_000

@@ -16,7 +16,7 @@ interface HomeDashboardProps {
 export function HomeDashboard({ home, onCreateProjectClick }: HomeDashboardProps) {
   const { t } = useTranslation()
   const { value: snapshot, error, refresh } = home
-  const clock = useClock()
+  const now = useClock()
 
   if (!snapshot) {
     if (!error) return <HomeSkeleton />
@@ -35,12 +35,12 @@ export function HomeDashboard({ home, onCreateProjectClick }: HomeDashboardProps
   return (
     <div className="@container mx-auto w-full max-w-[1168px] px-8 pt-17 pb-24">
       <div className="grid grid-cols-[minmax(0,1fr)_298px] gap-18 @max-[1000px]:gap-12 @max-[800px]:grid-cols-1">
-        <ContinueCard project={current} clock={clock} />
-        <WritingProgress streakDays={stats.consecutiveWritingDays} clock={clock} />
+        <ContinueCard project={current} now={now} />
+        <WritingProgress streakDays={stats.consecutiveWritingDays} now={now} />
       </div>
       <Bookshelf
         projects={projects}
-        clock={clock}
+        now={now}
         onCreateProjectClick={onCreateProjectClick}
         onProjectDeleted={() => void refresh()}
       />

@@ -1,22 +1,11 @@
 import { useEffect, useState } from 'react'
 
-/** The author's clock. */
-export interface Clock {
-  now: number
-  timeZone: string
-}
-
-const readClock = (): Clock => ({
-  now: Date.now(),
-  timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
-})
-
-/** Moves on every minute: what the page says of today stays true while it stands open. */
-export function useClock(): Clock {
-  const [clock, setClock] = useState(readClock)
+/** The time, moving on every minute: what the page says of today stays true while it stands open. */
+export function useClock(): number {
+  const [now, setNow] = useState(Date.now)
   useEffect(() => {
-    const timer = setInterval(() => setClock(readClock()), 60_000)
+    const timer = setInterval(() => setNow(Date.now()), 60_000)
     return () => clearInterval(timer)
   }, [])
-  return clock
+  return now
 }

@@ -3,17 +3,16 @@ import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import { BookCover, cn, useProjectNavigation, useTranslation } from '../../../shell/index.ts'
 import { formatFriendlyDate } from '../dates.ts'
-import type { Clock } from '../use-clock.ts'
 import { rememberParagraph } from './resume.ts'
 import { type Resume, useResume } from './use-resume.ts'
 
 interface ContinueCardProps {
   project: ProjectRecord
-  clock: Clock
+  now: number
 }
 
 /** The novel on the desk, open at the lines where its author stopped. */
-export function ContinueCard({ project, clock }: ContinueCardProps) {
+export function ContinueCard({ project, now }: ContinueCardProps) {
   const { t } = useTranslation()
   const { value: resume, isLoading } = useResume(project.id)
   return (
@@ -29,9 +28,7 @@ export function ContinueCard({ project, clock }: ContinueCardProps) {
           lang={project.language}
         />
       </span>
-      {(resume !== undefined || !isLoading) && (
-        <StoppedHere project={project} resume={resume} clock={clock} />
-      )}
+      {(resume !== undefined || !isLoading) && <StoppedHere project={project} resume={resume} now={now} />}
     </section>
   )
 }
@@ -40,11 +37,11 @@ interface StoppedHereProps {
   project: ProjectRecord
   /** Undefined when it could not be read; the novel still opens. */
   resume: Resume | null | undefined
-  clock: Clock
+  now: number
 }
 
-function StoppedHere({ project, resume, clock }: StoppedHereProps) {
-  const { t, lang } = useTranslation()
+function StoppedHere({ project, resume, now }: StoppedHereProps) {
+  const { t } = useTranslation()
   const { openProject } = useProjectNavigation()
   const handleHeroContinue = () => {
     const projectId = project.id
@@ -84,7 +81,7 @@ function StoppedHere({ project, resume, clock }: StoppedHereProps) {
         {resume && (
           <Text type="supporting">
             {t('dashboard.continue.stoppedAt', {
-              time: formatFriendlyDate(stoppedAt, t, lang, clock),
+              time: formatFriendlyDate(stoppedAt, t, now),
             })}
           </Text>
         )}

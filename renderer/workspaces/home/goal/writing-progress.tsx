@@ -8,21 +8,20 @@ import {
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
-import { calendarParts } from '../dates.ts'
-import type { Clock } from '../use-clock.ts'
+import { calendarParts, twoDigits } from '../dates.ts'
 import { formatEstimatedFinishTime, minutesToFinish } from './finish-time.ts'
 import { GoalSheet } from './goal-sheet.tsx'
 import { HeatmapLegend, WritingHeatmap } from './writing-heatmap.tsx'
 
 interface WritingProgressProps {
   streakDays: number
-  clock: Clock
+  now: number
 }
 
 /** Today's goal and the month, over all novels. */
-export function WritingProgress({ streakDays, clock }: WritingProgressProps) {
+export function WritingProgress({ streakDays, now }: WritingProgressProps) {
   const { t } = useTranslation()
-  const { value: progress, error, refresh } = useProgress(clock)
+  const { value: progress, error, refresh } = useProgress(now)
   return (
     // Its own height from the start, or the shelf below would jump when the answer comes.
     <div className="flex min-h-[279px] flex-col gap-4 @max-[800px]:min-h-[145px] @max-[800px]:flex-row @max-[800px]:flex-wrap @max-[800px]:gap-x-12">
@@ -33,7 +32,7 @@ export function WritingProgress({ streakDays, clock }: WritingProgressProps) {
       )}
       {progress && (
         <>
-          <TodaysGoal today={progress.today} now={clock.now} />
+          <TodaysGoal today={progress.today} now={now} />
           <Month month={progress.month} dailyTarget={progress.today.dailyTarget} streakDays={streakDays} />
         </>
       )}
@@ -42,9 +41,9 @@ export function WritingProgress({ streakDays, clock }: WritingProgressProps) {
 }
 
 /** A new day asks anew. */
-function useProgress({ now, timeZone }: Clock) {
-  const { year, month, day } = calendarParts(now, timeZone)
-  const monthKey = `${year}-${String(month).padStart(2, '0')}`
+function useProgress(now: number) {
+  const { year, month, day } = calendarParts(now)
+  const monthKey = `${year}-${twoDigits(month)}`
   return useRead(`writingProgress:${monthKey}-${day}`, async () => {
     await settleEditors()
     const [today, calendar] = await Promise.all([

@@ -10,7 +10,6 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import { formatFriendlyDate } from '../dates.ts'
-import type { Clock } from '../use-clock.ts'
 import { useIsPainted } from '../use-is-painted.ts'
 import { ProjectActions } from './project-actions.tsx'
 import { ProjectDeleteDialog } from './project-delete-dialog.tsx'
@@ -18,12 +17,12 @@ import { formatStatusText } from './status.ts'
 
 interface BookshelfProps {
   projects: readonly ProjectRecord[]
-  clock: Clock
+  now: number
   onCreateProjectClick: () => void
   onProjectDeleted: () => void
 }
 
-export function Bookshelf({ projects, clock, onCreateProjectClick, onProjectDeleted }: BookshelfProps) {
+export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDeleted }: BookshelfProps) {
   const { t } = useTranslation()
   const [deleteTarget, setDeleteTarget] = useState<ProjectRecord>()
   const isPainted = useIsPainted()
@@ -55,7 +54,7 @@ export function Bookshelf({ projects, clock, onCreateProjectClick, onProjectDele
           <ShelfBook
             key={project.id}
             project={project}
-            clock={clock}
+            now={now}
             isPainted={isPainted}
             onDelete={openDeleteDialog}
           />
@@ -76,16 +75,16 @@ export function Bookshelf({ projects, clock, onCreateProjectClick, onProjectDele
 
 interface ShelfBookProps {
   project: ProjectRecord
-  clock: Clock
+  now: number
   isPainted: boolean
   onDelete: (project: ProjectRecord) => void
 }
 
-const ShelfBook = memo(function ShelfBook({ project, clock, isPainted, onDelete }: ShelfBookProps) {
-  const { t, lang } = useTranslation()
+const ShelfBook = memo(function ShelfBook({ project, now, isPainted, onDelete }: ShelfBookProps) {
+  const { t } = useTranslation()
   const { openProject } = useProjectNavigation()
   const { id, title, genre, coverUrl, language, status, stats } = project
-  const lastEdited = formatFriendlyDate(stats.lastUpdatedAt, t, lang, clock)
+  const lastEdited = formatFriendlyDate(stats.lastUpdatedAt, t, now)
 
   return (
     // Far down the shelf nothing is laid out or painted before it comes into view.
