@@ -15,6 +15,8 @@ beforeEach(() => {
   // Without a desktop of its own, the system's opener reads what was registered and nothing else.
   for (const name of ['XDG_CURRENT_DESKTOP', 'DESKTOP_SESSION']) vi.stubEnv(name, '')
   vi.stubEnv('DISPLAY', ':0')
+  // Nor does it try one browser after another, which takes longer than anyone waits for an answer.
+  vi.stubEnv('BROWSER', 'false')
   onTestFinished(() => {
     vi.unstubAllEnvs()
     rmSync(folder, { recursive: true })
