@@ -480,8 +480,24 @@ describe('in a narrow window', () => {
     await mouse().move(250, 431)
     await mouse().up()
     await expect.poll(top).toBe(450)
-    await drag(458, 700)
-    await mouse().up()
+    // A throw is a matter of milliseconds, which a busy machine does not keep; so each event brings its own time.
+    const devtools = await gallery.page.context().newCDPSession(gallery.page)
+    const start = Date.now() / 1000
+    for (const [type, y, after] of [
+      ['mousePressed', 458, 0],
+      ['mouseMoved', 580, 0.05],
+      ['mouseMoved', 700, 0.1],
+      ['mouseReleased', 700, 0.11],
+    ] as const) {
+      const button = { button: 'left', buttons: 1, clickCount: 1 } as const
+      await devtools.send('Input.dispatchMouseEvent', {
+        type,
+        x: 250,
+        y,
+        timestamp: start + after,
+        ...button,
+      })
+    }
     await sheet('Notes').waitFor({ state: 'hidden' })
     await expectFocus('Sheet')
   })
