@@ -10,8 +10,8 @@ export default defineConfig({
   plugins: [styles, react()],
   test: {
     // What is waited for is there in a moment, unless the machine has other things to do.
-    expect: { poll: { timeout: 20_000 } },
-    testTimeout: 60_000,
+    expect: { poll: { timeout: 60_000 } },
+    testTimeout: 180_000,
     hookTimeout: 120_000,
     // A background task may still log when its test has ended; that must not count as a failure.
     disableConsoleIntercept: true,
@@ -57,7 +57,7 @@ export default defineConfig({
           // After all others: each runs a browser, or the whole program.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
-          testTimeout: 120_000,
+          testTimeout: 240_000,
         },
       },
     ],

@@ -23,10 +23,22 @@ beforeEach(() => {
 })
 
 afterEach(async () => {
-  for (const pid of processesOf(folder)) process.kill(pid, 'SIGKILL')
-  await expect.poll(() => processesOf(folder)).toEqual([])
+  await expect.poll(killRest).toEqual([])
   rmSync(folder, { recursive: true, force: true })
 })
+
+/** Kills what still runs, and answers whom it found. Some end by themselves meanwhile. */
+function killRest(): number[] {
+  const found = processesOf(folder)
+  for (const pid of found) {
+    try {
+      process.kill(pid, 'SIGKILL')
+    } catch {
+      // Gone before the signal came.
+    }
+  }
+  return found
+}
 
 class Program {
   readonly process: ChildProcess

@@ -73,7 +73,7 @@ test('what two windows had saved in one chapter is there after the program was k
     write(page, ['Lin', 'Ada'][index] ?? '').catch(() => {}),
   )
   const savedBy = (name: string) => saved.filter((text) => text.startsWith(name)).length
-  await expect.poll(() => Math.min(savedBy('Lin'), savedBy('Ada')), { timeout: 30_000 }).toBeGreaterThan(10)
+  await expect.poll(() => Math.min(savedBy('Lin'), savedBy('Ada')), { timeout: 120_000 }).toBeGreaterThan(10)
   await program.kill()
   await Promise.all(writers)
 

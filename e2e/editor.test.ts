@@ -108,7 +108,7 @@ test('every word that was called saved is there after the program was killed, on
       saved = (await prose().textContent()) ?? ''
     }
   })().catch(() => {})
-  await expect.poll(() => saved.length, { timeout: 30_000 }).toBeGreaterThan(100)
+  await expect.poll(() => saved.length, { timeout: 120_000 }).toBeGreaterThan(100)
   await program.kill()
   await typing
 

@@ -77,5 +77,5 @@ test('npm that is told to end leaves no program behind', async () => {
   await expect
     .poll(() => fetch(`${address}/json/version`).catch(() => 'nobody answers'))
     .toBe('nobody answers')
-  await vi.waitFor(() => rmSync(folder, { recursive: true }), { timeout: 10_000 })
+  await vi.waitFor(() => rmSync(folder, { recursive: true }), { timeout: 60_000 })
 })

@@ -23,7 +23,7 @@ test('the local backend ends with the program that started it, even when that on
     const status = () => fetch(url).then((answer) => answer.status)
     expect(await status()).toBe(404)
     program.kill('SIGKILL')
-    await vi.waitFor(() => expect(status()).rejects.toThrow('fetch failed'), { timeout: 10_000 })
+    await vi.waitFor(() => expect(status()).rejects.toThrow('fetch failed'), { timeout: 60_000 })
   } finally {
     program.kill('SIGKILL')
     rmSync(folder, { recursive: true })

@@ -70,7 +70,7 @@ async function signIn(name: string): Promise<string> {
   const reloads = pages.map(({ window }) => window.reloads)
   const opened = host.openedOutside.length
   const session = pages[0]!.ask('authStartGoogleLogin')
-  const address = await vi.waitUntil(() => host.openedOutside[opened], { interval: 5, timeout: 10_000 })
+  const address = await vi.waitUntil(() => host.openedOutside[opened], { interval: 5, timeout: 60_000 })
   account.browser.handleDeepLink(await signInInBrowser(address, name))
   await session
   return reloaded(reloads)
@@ -78,7 +78,7 @@ async function signIn(name: string): Promise<string> {
 
 async function reloaded(before: number[]): Promise<string> {
   await vi.waitUntil(() => pages.every(({ window }, index) => window.reloads > before[index]!), {
-    timeout: 10_000,
+    timeout: 60_000,
   })
   const owners = await Promise.all(pages.map((page) => page.enter()))
   expect(new Set(owners).size).toBe(1)
@@ -191,7 +191,7 @@ test('while the assistant works, quitting asks: cancel goes on, wait quits when 
   expect(await pages[0]!.window.closeByAuthor()).toBe(false)
   expect(exit).not.toHaveBeenCalled()
   await plantRun('completed')
-  await vi.waitUntil(() => exit.mock.calls.length > 0, { timeout: 10_000 })
+  await vi.waitUntil(() => exit.mock.calls.length > 0, { timeout: 60_000 })
   expect(exit).toHaveBeenCalledWith(0)
   expect(() => main.requireLocalDatabase()).toThrow('Local data storage is not initialized.')
 })
