@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { deleteChaptersInTransaction } from '../chapters/index.ts'
-import { getChapterDocumentService, getChapterDurability } from './account.ts'
+import { getChapterDocumentService, getChapterDurability, storeLatestWords } from './account.ts'
 import { seedYjsStateFromContent, createLexicalContentFromPlainText } from './body/states.ts'
 import { getBodyRevision } from './journal/revision.ts'
 import { getSyncState } from './journal/sync-state.ts'
@@ -284,6 +284,17 @@ describe('a checkpoint', () => {
     expect(novel.sql('SELECT title FROM activity_logs ORDER BY created_at DESC')).toBe(
       'Updated chapter content',
     )
+  })
+
+  test('makes up for the one that a program that died still owed, before anybody opens the chapter', async () => {
+    const editor = new Replica(await stateNow())
+    await novel.service.mutateChapter(chapterId, local(editor.write('three new words')))
+    novel.restart()
+    expect(novel.service.isResident(chapterId)).toBe(false)
+    // As several pages ask at once.
+    await Promise.all([storeLatestWords(), storeLatestWords()])
+    expect(novel.sql('SELECT plain_text FROM chapters WHERE id = ?', chapterId)).toBe(editor.text)
+    expect(netWords()).toBe(3)
   })
 
   test('never moves the revision, in short chapters and in long ones', async () => {

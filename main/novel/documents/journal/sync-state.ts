@@ -17,6 +17,17 @@ export function getSyncState(connection: Connection, chapterId: string): Chapter
   return row ?? { serverCursor: '0', checkpointSeq: 0, nextLocalSeq: 1 }
 }
 
+/** The chapters whose rows lack words that their journals hold. */
+export function listLaggingChapters(connection: Connection): string[] {
+  return statement(
+    connection,
+    `SELECT chapter_id FROM chapter_yjs_sync_state JOIN chapters ON chapters.id = chapter_id
+     WHERE next_local_seq > checkpoint_seq + 1 AND deleted_at IS NULL`,
+  )
+    .pluck()
+    .all() as string[]
+}
+
 export function upsertSyncState(
   connection: Connection,
   chapterId: string,

@@ -1,6 +1,6 @@
 import { type LocalDatabase, statement, warnErrorMetadata } from '../../../runtime/index.ts'
 import { writeCheckpoint } from '../journal/checkpoint.ts'
-import { getSyncState } from '../journal/sync-state.ts'
+import { getSyncState, listLaggingChapters } from '../journal/sync-state.ts'
 import { ChapterCheckpointScheduler, type CheckpointTags } from './checkpoint-scheduler.ts'
 import type { ChapterCommitRow, ChapterUpdateSource } from './commit.ts'
 import type { CheckpointOptions, WritingAccounts } from './contract.ts'
@@ -24,6 +24,8 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
   readonly #accounts: WritingAccounts
   readonly #scheduler: ChapterCheckpointScheduler
   readonly #bounds: ChapterJournalBounds
+  /** Once: the texts that a program that died had no time left to store. */
+  #leftBehind: Promise<void> | undefined
 
   constructor(options: CheckpointedDocumentsOptions) {
     const { db } = options
@@ -64,9 +66,14 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
     })
   }
 
-  /** Stores every text that lags behind, before the program ends. A failure costs nothing but that lag. */
+  /** Stores every text that lags behind. A failure costs nothing but that lag. */
   async flushAll(): Promise<void> {
-    for (const chapterId of this.dirtyChapterIds()) {
+    await (this.#leftBehind ??= this.#flushEach(this.db.read(listLaggingChapters)))
+    await this.#flushEach(this.dirtyChapterIds())
+  }
+
+  async #flushEach(chapterIds: readonly string[]): Promise<void> {
+    for (const chapterId of chapterIds) {
       const options = { ...this.pendingCheckpointTags(chapterId), accounting: true }
       await this.checkpointWithLease(chapterId, options).catch((error: unknown) =>
         warnErrorMetadata('[chapter-documents] a text could not be stored', error, { ids: { chapterId } }),
