@@ -230,5 +230,5 @@ export class MemoryWindow implements HostWindow {
 }
 
 function carried(value: unknown): unknown {
-  return unpack(join(pack(value)))
+  return (unpack(join(pack({ value }))) as { value: unknown }).value
 }

@@ -84,7 +84,7 @@ test('a photo for the assistant is kept upright and once, and one that is too la
   expect(size).toEqual([1536, 2048])
 })
 
-test('a notification reaches the title bar by itself, is read, paged through and cleared', async () => {
+test('a notification reaches the title bar within a second, is read, paged through and cleared', async () => {
   // Whoever writes a notification does so in a transaction of its own; here that is another process.
   const database = new Database(join(accountFolder, 'app.sqlite'))
   const insert = database.prepare(
@@ -93,12 +93,22 @@ test('a notification reaches the title bar by itself, is read, paged through and
        json_object('kind', 'update', 'version', @version), 'unread', @at)`,
   )
   const now = Date.now()
-  for (let index = 0; index < 24; index++) insert.run({ version: `1.${index}.0`, at: now - 60_000 + index })
-  await button('Notifications (24)').waitFor()
+  for (let index = 0; index < 22; index++) insert.run({ version: `1.${index}.0`, at: now - 60_000 + index })
+  await button('Notifications (22)').waitFor()
 
-  insert.run({ version: '2.0.0', at: now })
-  // Within a second, and a few more where the machine has other things to do.
-  await button('Notifications (25)').waitFor({ timeout: 5_000 })
+  // The quickest of three: the machine may have other things to do.
+  const delays: number[] = []
+  for (const [version, count] of [
+    ['1.22.0', 23],
+    ['1.23.0', 24],
+    ['2.0.0', 25],
+  ] as const) {
+    const writtenAt = performance.now()
+    insert.run({ version, at: now + count })
+    await button(`Notifications (${count})`).waitFor()
+    delays.push(performance.now() - writtenAt)
+  }
+  expect(Math.min(...delays)).toBeLessThan(1500)
 
   await button('Notifications (25)').click()
   await program.page

@@ -14,7 +14,7 @@ interface Taken {
   length: number
 }
 
-export function pack(value: unknown): Packed {
+export function pack(value: object): Packed {
   const bytes: Uint8Array[] = []
   const taken: Taken[] = []
   // Copies only the branches that hold bytes; everything else goes to JSON as it is.
@@ -38,7 +38,7 @@ export function pack(value: unknown): Packed {
     }
     return copy ?? field
   }
-  const rest = typeof value === 'object' && value !== null ? without(value, []) : value
+  const rest = without(value, [])
   return { text: JSON.stringify(bytes.length ? { taken, rest } : { rest }), bytes }
 }
 

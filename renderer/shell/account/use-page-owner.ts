@@ -69,9 +69,11 @@ export function usePageOwner(): PageOwner {
           return
         }
         setChanging(false)
+        // The greeting and the shelf depend on these, and belong in the first picture.
         void useAppPreferencesStore.getState().load()
-        // The shelf belongs in the first picture: drawing the page without it first takes longer than both.
-        await Promise.all([useAuthStore.getState().checkSession(), loadHomeSnapshot()])
+        const sessionChecked = useAuthStore.getState().checkSession()
+        void loadHomeSnapshot()
+        await sessionChecked
         if (!isDisposed) setCheckingSession(false)
       } catch {
         if (isDisposed) return

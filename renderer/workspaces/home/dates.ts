@@ -29,7 +29,6 @@ export function formatFriendlyDate(timestamp: number, t: Translate, now: number)
   return year === today.year ? t('dashboard.date.monthDay', { month, day }) : `${year}-${month}-${day}`
 }
 
-type CalendarDay = Pick<ReturnType<typeof calendarParts>, 'year' | 'month' | 'day'>
-
 /** Counted in one zone, where every day has 24 hours. */
-const dayNumber = ({ year, month, day }: CalendarDay) => Date.UTC(year, month - 1, day) / 86_400_000
+const dayNumber = ({ year, month, day }: ReturnType<typeof calendarParts>) =>
+  Date.UTC(year, month - 1, day) / 86_400_000
