@@ -84,6 +84,12 @@ test('an author plans, writes, and goes on where they stopped after a restart', 
     .toEqual(['First.', 'Second. Here.', 'Third.'])
 })
 
+test('no face of the prose stands twice in a row, or the browser would leave out Chinese characters', async () => {
+  const faces = await prose().evaluate((element) => getComputedStyle(element).fontFamily.split(', '))
+  expect(faces.length).toBeGreaterThan(1)
+  expect(faces.filter((face, index) => face === faces[index - 1])).toEqual([])
+})
+
 test('the line that is written stays in sight above the footer, which counts its words at once', async () => {
   const { page } = program
   await page.keyboard.press('Control+End')

@@ -33,7 +33,7 @@ export function ChapterEditorSurface({
           style={style}
           className={cn(
             'mx-auto min-h-full w-[min(var(--prose-column,640px),100%-48px)] pt-5 pb-14 caret-accent outline-none select-text [text-spacing-trim:normal]',
-            "[&:lang(zh)]:[--prose-marks:'Han_Marks']",
+            "[&:lang(zh)]:[--prose-marks:'Han_Marks',]",
             className,
           )}
           {...composition}

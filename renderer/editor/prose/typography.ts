@@ -10,8 +10,11 @@ interface ProseFont {
 }
 
 const SERIF = 'var(--font-family-manuscript)'
-/** Chinese dashes and quotes are as wide as its characters, which the system's face may not know. */
-const SANS = 'var(--prose-marks, system-ui), system-ui, var(--font-family-body)'
+/**
+ * Chinese dashes and quotes are as wide as its characters, which the system's face may not know. The marks bring
+ * their own comma: were the system's face named twice in a row, the browser would not load all of the next ones.
+ */
+const SANS = 'var(--prose-marks,) system-ui, var(--font-family-body)'
 
 const font = (id: string, name: string, family: string, className: string): ProseFont => ({
   id,
