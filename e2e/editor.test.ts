@@ -77,6 +77,17 @@ test('a look at the commands leaves the caret in its place', async () => {
   await expect.poll(paragraphs).toEqual(['夜', '潮声'])
 })
 
+test('the caret is where it was moved last, also for who leaves the prose at once and comes back', async () => {
+  await open('命令')
+  await prose().evaluate((text) => {
+    getSelection()!.collapse(document.createTreeWalker(text, NodeFilter.SHOW_TEXT).nextNode(), 0)
+    document.querySelector('button')!.focus()
+    text.focus()
+  })
+  await program.page.keyboard.type('深')
+  await expect.poll(paragraphs).toEqual(['深夜', '潮声'])
+})
+
 test("the keys for a text's look are free for the program's commands", async () => {
   await open('输入')
   await program.page.evaluate(() => {

@@ -36,6 +36,9 @@ export function ChapterEditorSurface({
             "[&:lang(zh)]:[--prose-marks:'Han_Marks',]",
             className,
           )}
+          // The browser tells of a moved caret only with its next frame. Whoever comes back sooner would find it
+          // where it was before.
+          onBlur={() => document.dispatchEvent(new Event('selectionchange'))}
           {...composition}
         />
       }
