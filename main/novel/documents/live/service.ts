@@ -89,17 +89,13 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     live: LiveChapterDocument,
     mutations: readonly ChapterMutation[],
   ): Promise<ChapterCommitAck[]> {
-    const { chapterId } = live
     const journaled = await withCommitRetry(
       () => this.db.writeTransaction((connection) => this.#journal(connection, live, mutations)),
       this.env,
     ).catch((error: unknown) => {
       throw findProseBaselineConflict(error) ?? error
     })
-    for (const { mutation, row } of journaled) {
-      await this.#applyCommitted(this.liveDocument(chapterId) ?? live, mutation, row.localSeq)
-      this.#afterCommit(live, mutation, row)
-    }
+    await this.#takeIn(live, journaled)
     return journaled
       .filter(({ mutation }) => mutations.includes(mutation))
       .map(({ row: { bodyRevision, journaledAt } }) => ({ bodyRevision, journaledAt }))
@@ -256,12 +252,15 @@ export class ChapterDocumentService extends CheckpointedDocuments {
       for (const id of ids) this.liveDocument(chapterId)?.settleCommit(id)
       return
     }
-    await this.runOnQueue(chapterId, async (live) => {
-      for (const { mutation, row } of journaled) {
-        await this.#applyCommitted(this.liveDocument(chapterId) ?? live, mutation, row.localSeq)
-        this.#afterCommit(live, mutation, row)
-      }
-    })
+    await this.runOnQueue(chapterId, (live) => this.#takeIn(live, journaled))
+  }
+
+  /** Brings journaled updates into the document and to everyone who waits for them. */
+  async #takeIn(live: LiveChapterDocument, journaled: readonly JournaledMutation[]): Promise<void> {
+    for (const { mutation, row } of journaled) {
+      await this.#applyCommitted(this.liveDocument(live.chapterId) ?? live, mutation, row.localSeq)
+      this.#afterCommit(live, mutation, row)
+    }
   }
 
   async #applyCommitted(
