@@ -1,6 +1,7 @@
-import type { z } from 'zod'
+import { z } from 'zod'
 import {
   type IpcEnvelope,
+  type RequestInput,
   type RequestKey,
   type RequestResult,
   type RequestRule,
@@ -43,6 +44,18 @@ export function registerAllowedIpcHandler<K extends RequestKey>(
 ): void {
   if (!Object.hasOwn(REQUESTS, channel)) throw new Error(`IPC channel is not allowlisted: ${channel}`)
   handlers.set(channel, handler)
+}
+
+/** For a request without input. */
+export const noInput = z.unknown().transform((): void => undefined)
+
+/** Offers one request to the pages; the handler gets its input checked. */
+export function answer<K extends RequestKey, Schema extends z.ZodType<RequestInput<K>>>(
+  channel: K,
+  schema: Schema,
+  handler: (input: z.output<Schema>, event: RequestEvent) => RequestResult<K> | Promise<RequestResult<K>>,
+): void {
+  registerAllowedIpcHandler(channel, (event, input) => handler(parseIpcInput(schema, input), event))
 }
 
 /** Takes every handler of the account that leaves; the next mount registers them anew. */

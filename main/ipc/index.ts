@@ -3,8 +3,10 @@ export { AppIpcError, AuthorIpcError } from './errors/app-errors.ts'
 export { redactSecretText, sanitizeErrorText } from './errors/redact.ts'
 export { sanitizeError, surfacingLedgerRefusals } from './errors/sanitize-error.ts'
 export {
+  answer,
   answerRequest,
   clearAccountIpcHandlers,
+  noInput,
   parseIpcInput,
   registerAllowedIpcHandler,
   type RequestEvent,

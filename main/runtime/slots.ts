@@ -190,17 +190,27 @@ const NEUTRAL: Slots = {
 /** What one subject does when the core reaches its steps. */
 export type Subsystem = Partial<Slots>
 
-/** Puts the subjects together; a slot filled twice, or one that does not exist, is a fault of the program. */
+/** Several subjects may take these steps, one after another in the order of the subjects. */
+const SHARED: ReadonlySet<string> = new Set([...HANDLER_REGISTRARS, 'onSuspend', 'onResume'])
+
+/** Puts the subjects together; a slot that is no shared one filled twice, or one that does not exist, is a fault of the program. */
 export function fillSlots(subsystems: readonly Subsystem[]): Slots {
-  const filled = new Set<string>()
-  const slots: Record<string, unknown> = { ...NEUTRAL }
+  const steps = new Map<string, ((...input: never[]) => unknown)[]>()
   for (const subsystem of subsystems) {
     for (const [name, step] of Object.entries(subsystem)) {
       if (!(name in NEUTRAL)) throw new Error(`There is no slot named ${name}.`)
-      if (filled.has(name)) throw new Error(`The slot ${name} is filled twice.`)
-      filled.add(name)
-      slots[name] = step
+      const before = steps.get(name) ?? []
+      if (before.length && !SHARED.has(name)) throw new Error(`The slot ${name} is filled twice.`)
+      steps.set(name, [...before, step])
     }
+  }
+  const slots: Record<string, unknown> = { ...NEUTRAL }
+  for (const [name, [first, ...others]] of steps) {
+    slots[name] = others.length
+      ? (...input: never[]) => {
+          for (const step of [first, ...others]) step?.(...input)
+        }
+      : first
   }
   return slots as unknown as Slots
 }
