@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
@@ -20,7 +21,7 @@ export const html = (body: string): PageAnswer => ({
 
 export function testSettings(settings: Partial<DesktopSettings> = {}): DesktopSettings {
   const folder = mkdtempSync(join(tmpdir(), 'desktop-'))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
   return {
     name: 'Test',
     origin: ORIGIN,

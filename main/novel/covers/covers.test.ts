@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test } from 'vitest'
@@ -25,7 +26,7 @@ configureDataProfile(false, folder)
 accountRuntime.select('anna')
 const paths = selectAccountDataPaths('anna')
 mkdirSync(paths.stagedMediaPath, { recursive: true })
-afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
 
 const GB = 1024 ** 3
 let database: LocalDatabase

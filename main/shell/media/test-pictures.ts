@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -10,7 +11,7 @@ export function signInOnDisk(userId: string) {
   configureDataProfile(false, folder)
   accountRuntime.select(userId)
   const paths = selectAccountDataPaths(userId)
-  return { folder, paths, dispose: () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }) }
+  return { folder, paths, dispose: () => rm(folder, { recursive: true, force: true, maxRetries: 5 }) }
 }
 
 export function draw(width: number, height: number) {
