@@ -1,6 +1,6 @@
 import type { AiProposal, AssetSummary, AssetTextMatch } from '../../shared/novel/index.ts'
 import type { SyncRunStatus } from '../../shared/sync/chapter-sync-status.ts'
-import type { Connection } from '../runtime/index.ts'
+import { type Connection, definePorts } from '../runtime/index.ts'
 
 /**
  * What the novels ask of subjects that come after them. Until its subject connects, a port gives the neutral
@@ -25,16 +25,9 @@ export interface NovelPorts {
   /** The relations around one asset, one step far. */
   getAssetRelationshipGraph(connection: Connection, centerAssetId: string): unknown
   listAgentMemories(connection: Connection, projectId: string): unknown[]
-  /** The running program. */
-  application?: {
-    version: string
-    openFolder(path: string): Promise<void>
-    /** Asks the author for one file, over the given window; undefined when they cancelled. */
-    chooseFile(extensions: readonly string[], windowId: string): Promise<string | undefined>
-  }
 }
 
-export const novelPorts: NovelPorts = {
+export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<NovelPorts>({
   rebuildStoryProjections: () => {},
   enqueueChapterDeletion: () => {},
   readChapterSyncFailure: () => null,
@@ -44,15 +37,4 @@ export const novelPorts: NovelPorts = {
   matchAssetsForText: () => [],
   getAssetRelationshipGraph: () => null,
   listAgentMemories: () => [],
-}
-
-const connected = new Set<string>()
-
-/** Called once per port, while the program is loading. */
-export function connectNovelPorts(ports: Partial<NovelPorts>): void {
-  for (const name of Object.keys(ports)) {
-    if (connected.has(name)) throw new Error(`The port ${name} of the novel is connected twice.`)
-    connected.add(name)
-  }
-  Object.assign(novelPorts, ports)
-}
+})

@@ -1,5 +1,4 @@
 import type { Subsystem } from '../runtime/index.ts'
-import { registerAppHandlers } from './app/handlers.ts'
 import { registerChapterHandlers } from './chapters/index.ts'
 import { registerCoverHandlers } from './covers/index.ts'
 import { chapterDocumentSteps } from './documents/index.ts'
@@ -10,12 +9,9 @@ import { registerSnapshotHandlers } from './snapshots/index.ts'
 
 /** What the novels do when the program reaches its steps. */
 export const novelSubsystem: Subsystem = {
-  registerAppHandlers: (getDatabase) => {
-    registerAppHandlers()
-    registerCoverHandlers(getDatabase)
-  },
   registerProjectHandlers: (getDatabase) => {
     registerProjectHandlers(getDatabase)
+    registerCoverHandlers(getDatabase)
     registerSnapshotHandlers(getDatabase)
   },
   registerChapterHandlers,

@@ -1,5 +1,6 @@
 import type { Subsystem } from '../runtime/index.ts'
 import { accountServices, registerAccountDeletionHandlers, registerAuthHandlers } from './account/index.ts'
+import { registerAppHandlers } from './application/handlers.ts'
 import {
   collectAssistantImages,
   registerAssistantImageHandlers,
@@ -9,6 +10,7 @@ import { registerNotificationHandlers } from './notifications/index.ts'
 import { registerAppPreferencesHandlers } from './preferences/handlers.ts'
 
 export const shellSubsystem: Subsystem = {
+  registerAppHandlers,
   registerAuthHandlers: () => registerAuthHandlers(accountServices()),
   registerAccountDeletionHandlers: () => registerAccountDeletionHandlers(accountServices()),
   registerAppPreferencesHandlers,

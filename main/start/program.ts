@@ -1,12 +1,12 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { becomeOnlyInstance, createDesktopHost } from '../../desktop/index.ts'
-import { connectNovelPorts } from '../novel/index.ts'
 import { MEDIA_SCHEME } from '../../shared/media/index.ts'
 import { configureDataProfile, localDataPaths, logErrorMetadata } from '../runtime/index.ts'
 import {
   type AccountServices,
   answerMediaRequest,
+  connectApplication,
   createPageFiles,
   openAccountServices,
   takeSecondStart,
@@ -74,14 +74,14 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       ? undefined
       : [process.execPath, join(built, '..', 'scripts', 'start.mjs'), ...profile],
   })
-  connectNovelPorts({
+  const windowNamed = (windowId: string) => host.windows.find(({ id }) => id === windowId)
+  connectApplication({
     application: {
       version: readVersion(),
       openFolder: (folder) => host.openOutside(folder),
-      chooseFile: async (extensions, windowId) => {
-        const over = host.windows.find(({ id }) => id === windowId)
-        return (await host.chooseFiles({ extensions }, over)).at(0)
-      },
+      ask: (question, windowId) => host.showMessage(question, windowNamed(windowId)),
+      chooseFiles: (wish, windowId) => host.chooseFiles(wish, windowNamed(windowId)),
+      chooseSavePath: (wish, windowId) => host.chooseSavePath(wish, windowNamed(windowId)),
     },
   })
   // Work in the background may fail with nobody waiting for it; an author at work must not lose the program.

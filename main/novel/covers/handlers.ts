@@ -6,12 +6,12 @@ import { AppIpcError, parseIpcInput, registerAllowedIpcHandler } from '../../ipc
 import type { DatabaseAccessor, LocalDatabase } from '../../runtime/index.ts'
 import {
   ALLOWED_IMAGE_EXTENSIONS,
+  applicationPorts,
   commitStagedProjectCover,
   discardStagedImage,
   stageUploadedImage,
 } from '../../shell/index.ts'
 import { countMediaUploadsByStatus, retryFailedMediaUploads } from '../../sync/outbox/index.ts'
-import { novelPorts } from '../ports.ts'
 import { getProject } from '../projects/index.ts'
 import { removePreviousOwnedCover, replaceProjectCover, runCoverCommit } from './commit-cover.ts'
 
@@ -65,12 +65,15 @@ function readProject(database: LocalDatabase, id: string): ProjectRecord {
 
 /** Only a program with a desktop around it can ask for a file. */
 function registerStagingHandlers(): void {
-  const { application } = novelPorts
+  const { application } = applicationPorts
   if (!application) return
   registerAllowedIpcHandler('mediaStageUploadedImage', ({ page }, input) => {
     const { purpose } = parseIpcInput(stageInput, input)
     const extensions = Object.keys(ALLOWED_IMAGE_EXTENSIONS).map((extension) => extension.slice(1))
-    return stageUploadedImage(purpose, () => application.chooseFile(extensions, page.windowId))
+    return stageUploadedImage(purpose, async () => {
+      const [file] = await application.chooseFiles({ extensions }, page.windowId)
+      return file
+    })
   })
   registerAllowedIpcHandler('mediaDiscardStagedImage', (_event, input) =>
     discardStagedImage(parseIpcInput(discardInput, input).stagedToken),

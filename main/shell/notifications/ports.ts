@@ -1,4 +1,4 @@
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, definePorts } from '../../runtime/index.ts'
 
 export interface ReviewedChapter {
   jobId: string
@@ -13,8 +13,6 @@ export interface NotificationPorts {
   isReviewCurrent(connection: Connection, review: ReviewedChapter): boolean
 }
 
-export const notificationPorts: NotificationPorts = { isReviewCurrent: () => false }
-
-export function connectNotificationPorts(ports: NotificationPorts): void {
-  Object.assign(notificationPorts, ports)
-}
+export const { ports: notificationPorts, connect: connectNotificationPorts } = definePorts<NotificationPorts>(
+  { isReviewCurrent: () => false },
+)

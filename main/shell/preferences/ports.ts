@@ -1,3 +1,5 @@
+import { definePorts } from '../../runtime/index.ts'
+
 /** What preferences say to whoever acts on them; until a subject connects, a change is only kept. */
 export interface PreferencePorts {
   /** Switched on or off, or chosen again as it was. */
@@ -5,11 +7,7 @@ export interface PreferencePorts {
   reconcileAutomaticUpdates(isEnabled: boolean): void
 }
 
-export const preferencePorts: PreferencePorts = {
+export const { ports: preferencePorts, connect: connectPreferencePorts } = definePorts<PreferencePorts>({
   cloudSyncChanged: () => {},
   reconcileAutomaticUpdates: () => {},
-}
-
-export function connectPreferencePorts(ports: Partial<PreferencePorts>): void {
-  Object.assign(preferencePorts, ports)
-}
+})

@@ -1,0 +1,19 @@
+import type { FileChoice, MessageBox, SaveChoice } from '../../../desktop/index.ts'
+import { definePorts } from '../../runtime/index.ts'
+
+/** The running program, as a request may use it. What it asks stands over the window that is named. */
+export interface Application {
+  readonly version: string
+  openFolder(path: string): Promise<void>
+  /** Answers the index of the chosen button. */
+  ask(question: MessageBox, windowId: string): Promise<number>
+  /** Answers the chosen paths, none when the author cancelled. */
+  chooseFiles(wish: FileChoice, windowId: string): Promise<string[]>
+  /** Answers a path to write to, undefined when the author cancelled; an existing file stays untouched. */
+  chooseSavePath(wish: SaveChoice, windowId: string): Promise<string | undefined>
+}
+
+/** Without a desktop around the program, as in a test, there is no application: nobody could answer it. */
+export const { ports: applicationPorts, connect: connectApplication } = definePorts<{
+  application?: Application
+}>({})
