@@ -96,7 +96,10 @@ test('an answer for an account that has left is withheld, unless the request its
 test('invalid input names the place', async () => {
   switchTo('lin')
   const schema = z.object({ chapters: z.array(z.object({ title: z.string() })) })
-  registerAllowedIpcHandler('projectImportCommit', (_event, input) => parseIpcInput(schema, input))
+  registerAllowedIpcHandler('projectImportCommit', (_event, input) => {
+    const { chapters } = parseIpcInput(schema, input)
+    return { projectId: 'p', chapterCount: chapters.length }
+  })
   const request = { channel: 'projectImportCommit', url: ORIGIN, page }
   const args = [
     { accountGeneration: accountRuntime.generation },

@@ -1,4 +1,6 @@
 // A novel as pages and main process speak of it.
+export * from './export-plan.ts'
+export * from './file-requests.ts'
 export * from './options.ts'
 export * from './records.ts'
 export * from './requests.ts'

@@ -2,7 +2,7 @@ import type { SignInRequests } from '../account/requests.ts'
 import type { ChapterDocumentRequests } from '../document/requests.ts'
 import type { MediaRequests } from '../media/index.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
-import type { NovelRequests } from '../novel/index.ts'
+import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
 import type { AccountRequests } from './account.ts'
 import type { RequestKey } from './table.ts'
@@ -14,6 +14,7 @@ export interface RequestTypes
     SignInRequests,
     AppPreferencesRequests,
     NovelRequests,
+    NovelFileRequests,
     ChapterDocumentRequests,
     MediaRequests,
     NotificationRequests {}
