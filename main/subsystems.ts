@@ -2,6 +2,12 @@ import { assistantSubsystem } from './assistant/index.ts'
 import { novelSubsystem } from './novel/index.ts'
 import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
+import { storySubsystem } from './story/index.ts'
 
 /** The subjects that the program is made of. A new one adds its folder and a line here. */
-export const subsystems: readonly Subsystem[] = [shellSubsystem, novelSubsystem, assistantSubsystem]
+export const subsystems: readonly Subsystem[] = [
+  shellSubsystem,
+  novelSubsystem,
+  storySubsystem,
+  assistantSubsystem,
+]
