@@ -101,6 +101,10 @@ export const chapterPovInput = z.object({
 }) satisfies InputOf<'chapterSetPov'>
 
 export const chapterIdInput = z.object({ chapterId: id })
+export const restoreRevisionInput = z.object({
+  revisionId: requiredId,
+  contentHash: name.optional(),
+}) satisfies InputOf<'chapterRestoreRevision'>
 export const volumeIdInput = z.object({ volumeId: id })
 
 const outlineNode = {

@@ -5,6 +5,7 @@ import { chapterDocumentSteps } from './documents/index.ts'
 import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
 import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
 import { registerProjectHandlers } from './projects/index.ts'
+import { registerRevisionHandlers } from './revisions/index.ts'
 import { registerSnapshotHandlers } from './snapshots/index.ts'
 
 /** What the novels do when the program reaches its steps. */
@@ -14,7 +15,10 @@ export const novelSubsystem: Subsystem = {
     registerCoverHandlers(getDatabase)
     registerSnapshotHandlers(getDatabase)
   },
-  registerChapterHandlers,
+  registerChapterHandlers: (getDatabase) => {
+    registerChapterHandlers(getDatabase)
+    registerRevisionHandlers(getDatabase)
+  },
   registerOutlineHandlers,
   registerWritingTaskHandlers,
   registerDashboardHandlers,

@@ -54,6 +54,8 @@ export interface NovelRequests {
   chapterDelete: { input: { id: string }; result: { ok: true } }
   chapterSetPov: { input: SetChapterPovInput; result: ChapterDetail }
   chapterListRevisions: { input: { chapterId: string }; result: ChapterRevision[] }
+  /** With the hash of the text that a write of the assistant's left, only that write is undone. */
+  chapterRestoreRevision: { input: { revisionId: string; contentHash?: string }; result: ChapterDetail }
 
   outlineList: { input: { projectId: string }; result: OutlineNode[] }
   outlineListVolumeChapters: { input: { volumeId: string }; result: ChapterOutline[] }

@@ -2,7 +2,6 @@ import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
 import { storeLatestWords } from '../documents/index.ts'
 import {
-  chapterIdInput,
   chapterPovInput,
   createChapterInput,
   idInput,
@@ -10,7 +9,7 @@ import {
   updateChapterInput,
 } from '../inputs.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
-import { listChapterRevisions, listChapters, readChapter } from './read-chapters.ts'
+import { listChapters, readChapter } from './read-chapters.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'
 
 export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
@@ -38,9 +37,5 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
   registerAllowedIpcHandler('chapterDelete', (_event, input) => {
     const { id } = parseIpcInput(idInput, input)
     return getDatabase().writeTransaction((connection) => deleteChaptersInTransaction(connection, [id]))
-  })
-  registerAllowedIpcHandler('chapterListRevisions', (_event, input) => {
-    const { chapterId } = parseIpcInput(chapterIdInput, input)
-    return getDatabase().read((connection) => listChapterRevisions(connection, chapterId))
   })
 }

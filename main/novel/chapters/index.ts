@@ -3,7 +3,7 @@
 export { hashChapterContent } from './chapter-row.ts'
 export { deleteChaptersInTransaction } from './delete-chapters.ts'
 export { registerChapterHandlers } from './handlers.ts'
-export { getChapter, listChapterRevisions, listChapters, readChapter } from './read-chapters.ts'
+export { getChapter, listChapters, readChapter, requireChapter } from './read-chapters.ts'
 export {
   invalidateChapterStorySync,
   listRecentUnsyncedChaptersBefore,

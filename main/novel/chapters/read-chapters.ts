@@ -1,4 +1,4 @@
-import type { ChapterDetail, ChapterRevision, ChapterSummary } from '../../../shared/novel/index.ts'
+import type { ChapterDetail, ChapterSummary } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { createLexicalContentFromPlainText } from '../documents/index.ts'
 import { requireProjectId } from '../given-values.ts'
@@ -50,15 +50,4 @@ export function requireChapter(connection: Connection, chapterId: string): Chapt
   const chapter = readChapter(connection, chapterId)
   if (!chapter) throw new Error(`Chapter does not exist: ${chapterId}`)
   return chapter
-}
-
-/** Earlier texts of a chapter, the newest first. */
-export function listChapterRevisions(connection: Connection, chapterId: string): ChapterRevision[] {
-  return connection
-    .prepare(
-      `SELECT id, chapter_id AS chapterId, project_id AS projectId, source, title,
-         coalesce(plain_text, '') AS plainText, created_at AS createdAt
-       FROM chapter_revisions WHERE chapter_id = ? ORDER BY created_at DESC, id DESC`,
-    )
-    .all(chapterId) as ChapterRevision[]
 }

@@ -5,6 +5,8 @@ import {
   mendBody,
   nodesOf,
   paragraphOf,
+  parseContent,
+  readBody,
   textOfBlock,
 } from '../../../../shared/document/index.ts'
 import { alignLines } from './align-lines.ts'
@@ -56,6 +58,32 @@ export function replaceProse(body: Y.XmlText, text: string): void {
     endOfLines = line
   }
   replaceRun(body, blocks, [0, endOfBlocks], lines.slice(0, endOfLines))
+  mendBody(body)
+}
+
+/** Gives the body the blocks of another one, headings, lists and formats included. Equal blocks stay untouched. */
+export function replaceContent(body: Y.XmlText, contentJson: string): void {
+  const blocks = parseContent(contentJson)
+  const held = parseContent(readBody(body).content)
+  // Where the body holds anything but blocks, or nothing at all, the positions say nothing.
+  const shared =
+    held.length === body.length
+      ? alignLines(
+          held.map((block) => JSON.stringify(block)),
+          blocks.map((block) => JSON.stringify(block)),
+        )
+      : []
+  let [endOfHeld, endOfBlocks] = [body.length, blocks.length]
+  const replaceBehind = (at: number, from: number) => {
+    if (endOfHeld > at) body.delete(at, endOfHeld - at)
+    insertNodes(body, at, blocks.slice(from, endOfBlocks))
+  }
+  for (const [at, from] of shared.reverse()) {
+    replaceBehind(at + 1, from + 1)
+    endOfHeld = at
+    endOfBlocks = from
+  }
+  replaceBehind(0, 0)
   mendBody(body)
 }
 

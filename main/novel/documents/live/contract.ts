@@ -28,10 +28,12 @@ export interface LiveChapterBody {
   readonly stateVector: Uint8Array
 }
 
-export interface ProseEditInput {
-  mode: 'append' | 'replace'
-  /** A paragraph per line. */
-  text: string
+/** What a prose edit writes: a paragraph per line, or a whole body in the editor's own form. */
+export type ProseChange = { mode: 'append' | 'replace'; text: string } | { mode: 'replace'; content: string }
+
+export type ProseEditInput = ProseChange & {
+  /** Whose words these are; the assistant's when absent. Either way every open editor gets them. */
+  writer?: 'author' | 'assistant'
   expectedBodyRevision?: number
   /** The session the words are counted to. */
   deviceId?: string

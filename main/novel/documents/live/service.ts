@@ -2,7 +2,7 @@ import type * as Y from 'yjs'
 import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { type ChapterCommitAck, mendBody } from '../../../../shared/document/index.ts'
 import { sha256 } from '../body/bytes.ts'
-import { appendProse, applyProseDelta, replaceProse } from '../body/prose.ts'
+import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
 import { isJournaled, isLiveChapter, listJournalAfter } from '../journal/journal.ts'
 import { getBodyRevision } from '../journal/revision.ts'
@@ -20,6 +20,7 @@ import {
   EarlierUpdateMissingError,
   type LiveChapterBody,
   type OpenEditors,
+  type ProseChange,
   type ProseCommitter,
   type ProseEditInput,
 } from './contract.ts'
@@ -170,28 +171,47 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     })
   }
 
-  /** The update that an edit of the assistant's would be. Writes nothing. */
-  prepareProseDelta(chapterId: string, input: ProseEditInput, guardRevision?: number): Promise<Uint8Array> {
+  /**
+   * Brings the chapter's row up to the latest word. Whoever copies the row before writing over the text expects
+   * the answered revision in that write: while it passes, nothing has been written that the copy lacks.
+   */
+  storeLiveBody(chapterId: string): Promise<number> {
+    return this.withLease(chapterId, async () => {
+      const { bodyRevision } = await this.getLiveBody(chapterId)
+      await this.checkpointOnQueue(chapterId, { ...this.pendingCheckpointTags(chapterId), accounting: true })
+      return bodyRevision
+    })
+  }
+
+  /** The update that a prose edit would be. Writes nothing. */
+  prepareProseDelta(chapterId: string, input: ProseChange, guardRevision?: number): Promise<Uint8Array> {
     return this.runOnQueue(chapterId, (live) => {
       if (guardRevision !== undefined) assertBodyRevision(chapterId, guardRevision, this.#revisionOf(live))
-      const write = input.mode === 'append' ? appendProse : replaceProse
-      const delta = applyProseDelta(live.encodeState(), (body) => write(body, input.text))
+      const delta = applyProseDelta(live.encodeState(), (body) => {
+        if ('content' in input) replaceContent(body, input.content)
+        else if (input.mode === 'append') appendProse(body, input.text)
+        else replaceProse(body, input.text)
+      })
       return delta.length > 0 ? delta : EMPTY_UPDATE
     })
   }
 
   applyProseEdit(chapterId: string, input: ProseEditInput): Promise<ChapterCommitAck> {
-    const { expectedBodyRevision, deviceId: editingSessionId } = input
-    return this.withLease(chapterId, async () => {
-      const updateBytes = await this.prepareProseDelta(chapterId, input, expectedBodyRevision)
-      return await this.mutateChapter(chapterId, {
-        source: 'ai',
-        clientUpdateId: this.env.uuid(),
-        updateBytes,
-        editingSessionId,
-        expectedBodyRevision,
-      })
-    })
+    return this.withLease(chapterId, async () =>
+      this.mutateChapter(chapterId, await this.#prepareProseEdit(chapterId, input)),
+    )
+  }
+
+  async #prepareProseEdit(chapterId: string, input: ProseEditInput): Promise<OwnMutation> {
+    const { writer = 'assistant', expectedBodyRevision, deviceId: editingSessionId } = input
+    return {
+      source: writer === 'assistant' ? 'ai' : 'local',
+      isForEveryone: true,
+      clientUpdateId: this.env.uuid(),
+      updateBytes: await this.prepareProseDelta(chapterId, input, expectedBodyRevision),
+      editingSessionId,
+      expectedBodyRevision,
+    }
   }
 
   /**
@@ -204,16 +224,7 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     run: (committer: ProseCommitter) => Promise<T>,
   ): Promise<T> {
     return this.withLease(chapterId, async () => {
-      const { expectedBodyRevision, deviceId: editingSessionId } = input
-      const updateBytes = await this.prepareProseDelta(chapterId, input, expectedBodyRevision)
-      const clientUpdateId = this.env.uuid()
-      const edit = {
-        source: 'ai' as const,
-        clientUpdateId,
-        updateBytes,
-        editingSessionId,
-        expectedBodyRevision,
-      }
+      const edit = await this.#prepareProseEdit(chapterId, input)
       let journaled: JournaledMutation[] | undefined
       const commit = (connection: Connection) => {
         if (journaled)

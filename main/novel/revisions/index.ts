@@ -1,0 +1,10 @@
+// Copies of a chapter's text from before something replaced it, and the way back to one of them.
+export { registerRevisionHandlers } from './handlers.ts'
+export { refuseRevisionRestore, restoreChapterRevision } from './restore.ts'
+export {
+  listChapterRevisions,
+  type RevisionSource,
+  RevisionNotFoundError,
+  RevisionRestoreConflictError,
+  snapshotChapterRevision,
+} from './revisions.ts'

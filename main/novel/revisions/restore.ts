@@ -1,0 +1,66 @@
+import type { ChapterDetail } from '../../../shared/novel/index.ts'
+import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import { type LocalDatabase, LocalDataWriteError } from '../../runtime/index.ts'
+import { readChapter, updateChapter } from '../chapters/index.ts'
+import { type ChapterDocumentService, findProseBaselineConflict } from '../documents/index.ts'
+import {
+  prepareRevisionRestore,
+  readRevision,
+  RevisionNotFoundError,
+  RevisionRestoreConflictError,
+} from './revisions.ts'
+
+/** So often an author may press a key between the copy and the write. */
+const MAX_ATTEMPTS = 20
+
+export interface RestoreRevisionInput {
+  revisionId: string
+  /** Undoes a write of the assistant's: the hash of the text that the write left. */
+  contentHash?: string
+}
+
+/** Makes a chapter what it was, after copying what it is now to the last key. */
+export async function restoreChapterRevision(
+  database: LocalDatabase,
+  documents: ChapterDocumentService,
+  { revisionId, contentHash }: RestoreRevisionInput,
+): Promise<ChapterDetail> {
+  const revision = database.read((connection) => readRevision(connection, revisionId))
+  const { chapterId, content } = revision
+  const replaceText = (expectedBodyRevision: number) =>
+    documents.applyProseEditInTransaction(
+      chapterId,
+      { mode: 'replace', content, writer: 'author', expectedBodyRevision },
+      ({ commit }) =>
+        database.writeTransaction((connection) => {
+          const plan = prepareRevisionRestore(connection, revision, { contentHash })
+          commit(connection)
+          updateChapter(connection, { id: chapterId, ...plan })
+        }),
+    )
+  for (let attempt = 1; ; attempt++) {
+    const expected = await documents.storeLiveBody(chapterId)
+    try {
+      await replaceText(expected)
+      break
+    } catch (error) {
+      // Somebody wrote since the row was brought up to date: the copy would lack those words.
+      if (!findProseBaselineConflict(error) || attempt === MAX_ATTEMPTS) throw error
+    }
+  }
+  await documents.storeLiveBody(chapterId)
+  const chapter = database.read((connection) => readChapter(connection, chapterId))
+  if (!chapter) throw new Error(`Chapter does not exist: ${chapterId}`)
+  return chapter
+}
+
+/** Rethrows the failure of a restore in the form that a page can tell apart. */
+export function refuseRevisionRestore(error: unknown): never {
+  const reason = error instanceof LocalDataWriteError ? (error.cause ?? error) : error
+  if (reason instanceof RevisionRestoreConflictError) {
+    throw new AppIpcError('CONFLICT', IPC_ERROR_TOKENS.conflict, { chapterId: reason.chapterId })
+  }
+  if (reason instanceof RevisionNotFoundError) throw new AppIpcError('NOT_FOUND', IPC_ERROR_TOKENS.notFound)
+  throw error
+}
