@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { paragraphOf } from '../../../shared/document/index.ts'
 import {
   type Connection,
   createEmptyAccountDatabase,
@@ -6,7 +7,15 @@ import {
   runInTransaction,
   systemEnv,
 } from '../../runtime/index.ts'
-import { appendJournal, projectYjsState, setChapterTombstoneHandler, sha256 } from '../documents/index.ts'
+import {
+  appendJournal,
+  finishedBodyOf,
+  listChaptersWithUnfoldedJournal,
+  listPushPending,
+  projectYjsState,
+  setChapterTombstoneHandler,
+  sha256,
+} from '../documents/index.ts'
 import { getTodayGoal, listActivities } from '../goals/index.ts'
 import { listOutlineNodes } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
@@ -229,4 +238,20 @@ test('facts of a text that is gone are named, as long as there are any', () => {
   expect(dangling()?.reason).toBe('drifted')
   setText(id, 'Anna is hurt.')
   expect(dangling()).toBeNull()
+})
+
+test('a chapter with a finished body owes the cloud all of it, and nothing to its own row', () => {
+  const nodes = ['The storm', 'Wren counted the steps.'].map(paragraphOf)
+  const { id, wordCount, plainText } = createChapter(
+    connection,
+    { projectId },
+    { body: finishedBodyOf(nodes) },
+    env,
+  )
+  expect([wordCount, plainText]).toEqual([6, 'The storm\n\nWren counted the steps.'])
+  expect(listPushPending(connection, id, 9).map((row) => projectYjsState(row.updateBytes).plainText)).toEqual(
+    [plainText],
+  )
+  expect(listChaptersWithUnfoldedJournal(connection, projectId)).toEqual([])
+  expect(getTodayGoal(connection, projectId, false, env)?.currentWordCount).toBe(0)
 })

@@ -10,10 +10,11 @@ import {
   type Connection,
   type Env,
   type NarrativeLanguage,
+  statement,
   systemEnv,
 } from '../../runtime/index.ts'
 import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
-import { emptyChapterYjsState } from '../documents/index.ts'
+import { emptyChapterYjsState, type FinishedBody, journalFinishedBody } from '../documents/index.ts'
 import { requireText, toPlannedWords } from '../given-values.ts'
 import { applyDailyWordDelta, logActivity } from '../goals/index.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
@@ -49,46 +50,55 @@ export interface ChapterWriteOptions {
   language?: NarrativeLanguage
 }
 
-/** Appends an empty chapter to the novel. */
+export interface NewChapterOptions extends ChapterWriteOptions {
+  reservedId?: string
+  /** What the chapter says from its first moment on; without it there is one empty line. */
+  body?: FinishedBody
+}
+
+/** Appends a chapter to the novel. */
 export function createChapter(
   connection: Connection,
   input: NewChapter,
-  options: ChapterWriteOptions & { reservedId?: string } = {},
+  options: NewChapterOptions = {},
   env: Env = systemEnv,
 ): ChapterDetail {
   const projectId = input.projectId.trim()
   requireProject(connection, projectId)
   const id = options.reservedId ?? env.uuid()
-  const orderIndex = connection
-    .prepare(
-      `SELECT coalesce(max(order_index), 0) + 1 FROM chapters WHERE project_id = ? AND deleted_at IS NULL`,
-    )
+  const orderIndex = statement(
+    connection,
+    `SELECT coalesce(max(order_index), 0) + 1 FROM chapters WHERE project_id = ? AND deleted_at IS NULL`,
+  )
     .pluck()
     .get(projectId) as number
   const povType = input.povType ?? 'unset'
   const now = env.now()
-  connection
-    .prepare(
-      `INSERT INTO chapters (
-         id, project_id, title, content, plain_text, yjs_state, order_index, word_count, volume_id,
-         outline_summary, estimated_word_count, pov_type, pov_asset_id, created_at, updated_at
-       ) VALUES (?, ?, ?, ?, '', ?, ?, 0, ?, ?, ?, ?, ?, ?, ?)`,
-    )
-    .run(
-      id,
-      projectId,
-      input.title?.trim() || `Chapter ${orderIndex}`,
-      EMPTY_CONTENT,
-      emptyChapterYjsState(),
-      orderIndex,
-      volumeFor(connection, projectId, input.volumeId, options.language, env),
-      input.outlineSummary?.trim() || null,
-      toPlannedWords(input.estimatedWordCount ?? 0),
-      povType,
-      viewpoint(povType, input.povAssetId),
-      now,
-      now,
-    )
+  const { body } = options
+  statement(
+    connection,
+    `INSERT INTO chapters (
+       id, project_id, title, content, plain_text, yjs_state, order_index, word_count, volume_id,
+       outline_summary, estimated_word_count, pov_type, pov_asset_id, created_at, updated_at
+     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    id,
+    projectId,
+    input.title?.trim() || `Chapter ${orderIndex}`,
+    body?.content ?? EMPTY_CONTENT,
+    body?.plainText ?? '',
+    body?.yjsState ?? emptyChapterYjsState(),
+    orderIndex,
+    body?.wordCount ?? 0,
+    volumeFor(connection, projectId, input.volumeId, options.language, env),
+    input.outlineSummary?.trim() || null,
+    toPlannedWords(input.estimatedWordCount ?? 0),
+    povType,
+    viewpoint(povType, input.povAssetId),
+    now,
+    now,
+  )
+  if (body) journalFinishedBody(connection, id, body.yjsState, env)
   const chapter = readChapter(connection, id)
   if (!chapter) throw new Error('Created chapter could not be read back.')
   recordEntityCreate(connection, 'chapters', id, env)

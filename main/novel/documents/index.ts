@@ -4,6 +4,8 @@ export {
   calculateChapterWordCount,
   createLexicalContentFromPlainText,
   emptyChapterYjsState,
+  type FinishedBody,
+  finishedBodyOf,
   projectYjsState,
   seedYjsStateFromContent,
 } from './body/states.ts'
@@ -15,7 +17,7 @@ export {
   pruneSyncedFolded,
   trimChapterJournalToBounds,
 } from './journal/bounds.ts'
-export { purgeChapterYjsLocal, writeCheckpoint } from './journal/checkpoint.ts'
+export { journalFinishedBody, purgeChapterYjsLocal, writeCheckpoint } from './journal/checkpoint.ts'
 export {
   appendJournal,
   listChaptersWithUnfoldedJournal,

@@ -49,6 +49,17 @@ export function seedYjsStateFromContent(contentJson: string): Uint8Array {
   return Y.encodeStateAsUpdate(documentWith(nodes, Number.parseInt(sha256(draft).slice(0, 8), 16)))
 }
 
+/** A whole chapter body for a chapter that does not exist yet. */
+export interface FinishedBody extends ChapterProjection {
+  /** Needs no other update, so it is also the first one of the journal. */
+  yjsState: Uint8Array
+}
+
+export function finishedBodyOf(nodes: readonly SerializedNode[]): FinishedBody {
+  const doc = documentWith(nodes)
+  return { yjsState: Y.encodeStateAsUpdate(doc), ...readBody(bodyOf(doc)) }
+}
+
 function documentWith(nodes: readonly SerializedNode[], clientId?: number): Y.Doc {
   const doc = new Y.Doc()
   if (clientId !== undefined) doc.clientID = clientId

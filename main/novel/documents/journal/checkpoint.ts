@@ -1,5 +1,6 @@
 import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
-import { isLiveChapter } from './journal.ts'
+import { sha256 } from '../body/bytes.ts'
+import { appendJournal, isLiveChapter } from './journal.ts'
 import { storedRevision } from './revision.ts'
 import { upsertSyncState } from './sync-state.ts'
 
@@ -32,6 +33,33 @@ export function writeCheckpoint(
   }
   upsertSyncState(connection, chapterId, { checkpointSeq: targetSeq }, env)
   deleteFoldedPushed(connection, chapterId, targetSeq)
+}
+
+/**
+ * A new chapter that has a body already: its whole state is the first update, which the cloud is owed and the
+ * row holds.
+ */
+export function journalFinishedBody(
+  connection: Connection,
+  chapterId: string,
+  yjsState: Uint8Array,
+  env: Env = systemEnv,
+): void {
+  const now = env.now()
+  const { localSeq } = appendJournal(
+    connection,
+    {
+      id: env.uuid(),
+      chapterId,
+      updateBytes: yjsState,
+      updateHash: sha256(yjsState),
+      origin: 'local',
+      syncedAt: null,
+      createdAt: now,
+    },
+    env,
+  )
+  upsertSyncState(connection, chapterId, { checkpointSeq: localSeq }, env)
 }
 
 export function deleteFoldedPushed(connection: Connection, chapterId: string, targetSeq: number): number {
