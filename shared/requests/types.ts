@@ -1,6 +1,8 @@
 import type { SignInRequests } from '../account/requests.ts'
+import type { AssistantRequests } from '../assistant/requests.ts'
 import type { ChapterDocumentRequests } from '../document/requests.ts'
 import type { MediaRequests } from '../media/index.ts'
+import type { ModelRequests } from '../models/requests.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
@@ -17,7 +19,9 @@ export interface RequestTypes
     NovelFileRequests,
     ChapterDocumentRequests,
     MediaRequests,
-    NotificationRequests {}
+    NotificationRequests,
+    ModelRequests,
+    AssistantRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
   ? RequestTypes[K]

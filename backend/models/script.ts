@@ -1,0 +1,66 @@
+/** What a scripted model says, answer by answer. */
+export interface ModelScript {
+  /** In order, or made from what was asked. */
+  answers: Answer[] | ((messages: readonly ChatMessage[], body: ModelRequest) => Answer)
+  /** For requests without tools: titles, summaries. */
+  asides?: Answer[]
+}
+
+export interface Answer {
+  text?: string[]
+  reasoning?: string[]
+  /** Arguments may be a text: then they are sent as they stand. An empty id is not sent at all, as some servers do. */
+  calls?: { name: string; args: unknown; id?: string }[]
+  finish?: 'stop' | 'length' | 'content_filter'
+  usage?: { input: number; output: number; cached?: number }
+  /** A failure. `$key` in its body becomes the key that was sent: providers quote it. */
+  status?: number
+  headers?: Record<string, string>
+  body?: unknown
+  /** Before each piece. */
+  pauseMs?: number
+  /** After so many pieces the connection breaks. */
+  cutAfter?: number
+  /** With `cutAfter`: the body ends in good order instead, as behind some proxies. */
+  endsQuietly?: true
+  /** The server doesn't close when the answer has ended. */
+  staysOpen?: true
+}
+
+/** A message of Chat Completions, which is also how requests of the other interface are judged. */
+export interface ChatMessage {
+  role: string
+  content?: string | { type: string; text?: string }[] | null
+  tool_calls?: ChatCall[]
+  tool_call_id?: string
+}
+
+export interface ChatCall {
+  id: string
+  type?: 'function'
+  function: { name: string; arguments: string }
+}
+
+export interface ModelRequest {
+  model?: string
+  messages?: ChatMessage[]
+  input?: unknown
+  tools?: unknown[]
+  stream?: boolean
+  stream_options?: { include_usage?: boolean }
+}
+
+/** An answer whose arguments are the texts that go over the line. */
+export interface SpokenAnswer extends Omit<Answer, 'calls'> {
+  calls: { name: string; args: string; id?: string }[]
+}
+
+/** One event of a stream; the end of a piece is where an answer can be cut. */
+export interface StreamedEvent {
+  event: Record<string, unknown> | '[DONE]'
+  isPiece?: boolean
+}
+
+export const usageOf = ({ usage }: SpokenAnswer) => ({ input: 10, output: 5, cached: 0, ...usage })
+export const argumentPieces = (text: string): string[] => text.match(/[\s\S]{1,12}/g) ?? []
+export const freshCallId = (): string => `call_${Math.random().toString(36).slice(2, 10)}`

@@ -1,0 +1,2 @@
+// What every tool call stands on, whichever tool it is.
+export { callPorts, connectCallPorts } from './ports.ts'

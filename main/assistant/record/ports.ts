@@ -1,0 +1,25 @@
+import { type Connection, definePorts } from '../../runtime/index.ts'
+
+/** What the record asks of subjects that come after it. */
+export interface RecordPorts {
+  /** What of a text may be stored; null for nothing. A run that reads a borrowed book keeps none of its sentences. */
+  researchPersistentText(
+    connection: Connection,
+    runId: string,
+    text: string,
+    phase: 'provisional' | 'final',
+  ): string | null
+  /** Remembers what a chapter said before a call writes into it, so that the author can compare. */
+  captureProseReviewBaseline(
+    connection: Connection,
+    call: { instanceId: string; runId: string; toolName: string; argsText: string },
+  ): void
+  /** Batches that a server still writes; their conversations are kept. */
+  listNonTerminalHostedBatchIds(connection: Connection): ReadonlySet<string>
+}
+
+export const { ports: recordPorts, connect: connectRecordPorts } = definePorts<RecordPorts>({
+  researchPersistentText: (_connection, _runId, text) => text,
+  captureProseReviewBaseline: () => {},
+  listNonTerminalHostedBatchIds: () => new Set(),
+})

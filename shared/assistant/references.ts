@@ -1,0 +1,49 @@
+import { z } from 'zod'
+
+const label = z.string().min(1).max(300)
+const filled = z.string().min(1)
+
+/** What an author can attach to a message. The label is what the chip in the message says. */
+export const aiAgentTaskReferenceSchema = z.discriminatedUnion('type', [
+  z.strictObject({ type: z.literal('research_source'), sourceId: z.uuid(), revisionId: z.uuid(), label }),
+  z.strictObject({
+    type: z.literal('research_report'),
+    reportId: z.uuid(),
+    sectionId: z.literal('body'),
+    label,
+  }),
+  z.strictObject({ type: z.literal('template'), templateId: z.uuid(), label }),
+  z.strictObject({
+    type: z.literal('deconstruction'),
+    label,
+    url: z.url().max(2048).optional(),
+    fileId: filled.optional(),
+  }),
+  z.object({ type: z.literal('project'), projectId: filled, label: filled }),
+  z.object({
+    type: z.literal('chapter'),
+    projectId: filled,
+    chapterId: filled,
+    label: filled,
+    orderIndex: z.number().int(),
+  }),
+  /** An empty project names an asset that belongs to no novel. */
+  z.object({ type: z.literal('asset'), projectId: z.string(), assetId: filled, label: filled }),
+  z.object({ type: z.literal('outline'), projectId: filled, outlineId: filled, label: filled }),
+  z.object({
+    type: z.literal('selection'),
+    projectId: filled,
+    chapterId: filled,
+    label: filled,
+    text: z.string().min(1).max(20_000),
+  }),
+  z.object({ type: z.literal('latest_written_chapter'), projectId: filled, label: filled }),
+  z.object({ type: z.literal('reference_project'), projectId: filled, label: filled }),
+])
+
+export type AiAgentTaskReference = z.infer<typeof aiAgentTaskReferenceSchema>
+
+/** How the author's message looked while it was written; the model never gets these. */
+export type ComposerSegment = { kind: 'text'; text: string } | { kind: 'tag'; ref: AiAgentTaskReference }
+
+export const COMPOSER_SEGMENTS_PART_TYPE = 'data-composer-segments'

@@ -1,0 +1,206 @@
+import { z } from 'zod'
+
+/** What the author should be told outside of the conversation. */
+export type RunAttention = 'action' | 'unread' | 'silent'
+
+interface RunEventRow {
+  payload: z.ZodObject
+  /** What can be had again from the provider may lose its last moment in a power cut; all else is flushed. */
+  write: 'streamed' | 'authored'
+  /** Ends the run; its name is also the run's status. */
+  terminal?: true
+  attention?: RunAttention
+}
+
+const whole = z.number().int()
+const count = whole.min(0)
+const digest = z.string().regex(/^[0-9a-f]{64}$/)
+const record = z.record(z.string(), z.unknown())
+
+const snapshot = z.object({
+  segmentId: z.string(),
+  /** The whole text of the segment so far; of reasoning, too. */
+  text: z.string(),
+  phase: z.enum(['provisional', 'final']),
+  /** The request to the model that this came from. */
+  stepSequence: whole.min(1).optional(),
+  startedSequence: whole.optional(),
+  startedAt: z.number().optional(),
+})
+
+export const PROVIDER_RETRY_REASONS = [
+  'stream_disconnected',
+  'empty_completion',
+  'rate_limited',
+  'provider_unavailable',
+  'network_unavailable',
+  'network_resumed',
+] as const
+
+/** Everything that a run's journal can hold. Whatever a page shows of a run stands there first. */
+export const RUN_EVENTS = {
+  run_progress_observation: {
+    payload: z.object({
+      version: z.literal(1),
+      revision: whole.min(1),
+      target: digest,
+      toolName: z.string().max(128),
+      outcome: z.enum(['failure', 'success', 'blocked', 'duplicate', 'unknown', 'waiting']),
+      observedAt: count,
+      category: digest.optional(),
+      evidence: digest.optional(),
+      resource: digest.optional(),
+      resourceVersion: digest.optional(),
+    }),
+    write: 'authored',
+  },
+  run_budget_policy: {
+    payload: z.object({
+      maxIterations: whole.min(1),
+      maxToolCalls: count,
+      maxToolCallsPerIteration: count,
+      initialRequests: count,
+      initialTools: count,
+    }),
+    write: 'authored',
+  },
+  run_budget_claim: {
+    payload: z.object({
+      kind: z.enum(['request', 'tool', 'wrapup']),
+      requestOrdinal: count,
+      toolCallId: z.string().optional(),
+    }),
+    write: 'authored',
+  },
+  /** First event of a run that goes on where another one was interrupted. */
+  recovery_source: {
+    payload: z.object({ sourceRunId: z.string(), sourceSequence: count }),
+    write: 'authored',
+  },
+  reasoning_snapshot: { payload: snapshot, write: 'streamed' },
+  text_snapshot: { payload: snapshot, write: 'streamed' },
+  tool_call_started: {
+    payload: z.object({
+      toolCallId: z.string(),
+      toolName: z.string(),
+      orderIndex: count,
+      stepSequence: whole.min(1).optional(),
+    }),
+    write: 'authored',
+  },
+  tool_call_execution_started: {
+    payload: z.object({ toolCallId: z.string(), toolName: z.string(), toolInstanceId: z.string() }),
+    write: 'authored',
+  },
+  tool_call_args: { payload: z.object({ toolCallId: z.string(), delta: z.string() }), write: 'streamed' },
+  tool_call_input_complete: {
+    payload: z.object({
+      toolCallId: z.string(),
+      toolInstanceId: z.string().nullish(),
+      args: z.unknown().optional(),
+    }),
+    write: 'authored',
+  },
+  /** A shortened copy; the whole result lies with the tool instance. */
+  tool_call_result: {
+    payload: z.object({ toolCallId: z.string(), result: z.unknown().optional() }),
+    write: 'authored',
+  },
+  tool_call_error: { payload: z.object({ toolCallId: z.string(), message: z.string() }), write: 'authored' },
+  approval_requested: {
+    payload: z.object({
+      toolCallId: z.string(),
+      approvalId: z.string(),
+      toolName: z.string(),
+      input: record.optional(),
+      descriptor: record.optional(),
+      providerRunId: z.string().optional(),
+    }),
+    write: 'authored',
+    attention: 'action',
+  },
+  approval_responded: {
+    payload: z.object({
+      toolCallId: z.string(),
+      approvalId: z.string(),
+      approved: z.boolean(),
+      reason: z.string().max(4000).optional(),
+    }),
+    write: 'authored',
+  },
+  ask_requested: {
+    payload: z.object({
+      toolCallId: z.string(),
+      question: z.string(),
+      input: record.optional(),
+      interruptId: z.string().optional(),
+      descriptor: record.optional(),
+      providerRunId: z.string().optional(),
+    }),
+    write: 'authored',
+    attention: 'action',
+  },
+  ask_answered: { payload: z.object({ toolCallId: z.string(), answer: z.string() }), write: 'authored' },
+  progress: {
+    payload: z.object({ label: z.string(), current: z.number(), total: z.number() }),
+    write: 'authored',
+  },
+  compaction: { payload: z.object({ phase: z.enum(['started', 'ended']) }), write: 'authored' },
+  provider_retry: {
+    payload: z.object({
+      attempt: whole.min(1),
+      maxAttempts: count,
+      attemptId: z.string().optional(),
+      delayMs: count,
+      reason: z.enum(PROVIDER_RETRY_REASONS),
+    }),
+    write: 'authored',
+  },
+  /** Running totals of the run; the figures of its last request begin with "request". */
+  usage: {
+    payload: z.object({
+      stepSequence: whole.min(1).optional(),
+      inputTokens: z.number(),
+      outputTokens: z.number(),
+      requestInputTokens: z.number().min(0).optional(),
+      requestOutputTokens: z.number().min(0).optional(),
+      requestCachedInputTokens: z.number().min(0).optional(),
+      requestCacheWriteTokens: z.number().min(0).optional(),
+      requestProviderCost: z.number().min(0).optional(),
+      cachedInputTokens: z.number().optional(),
+    }),
+    write: 'streamed',
+  },
+  completed: {
+    payload: z.object({ finalText: z.string().optional() }),
+    write: 'authored',
+    terminal: true,
+    attention: 'unread',
+  },
+  cancelled: { payload: z.object({}), write: 'authored', terminal: true, attention: 'silent' },
+  error: {
+    payload: z.object({ message: z.string(), code: z.string().optional() }),
+    write: 'authored',
+    terminal: true,
+    attention: 'unread',
+  },
+  interrupted: {
+    payload: z.object({ reasonCode: z.enum(['startup_reconciliation', 'forced_quit']).optional() }),
+    write: 'authored',
+    terminal: true,
+    attention: 'unread',
+  },
+  subagent_spawned: {
+    payload: z.object({
+      subagentId: z.string(),
+      childRunId: z.string(),
+      parentToolCallId: z.string(),
+      label: z.string().optional(),
+      childSessionId: z.string().optional(),
+    }),
+    write: 'authored',
+  },
+} as const satisfies Record<string, RunEventRow>
+
+export type RunEventType = keyof typeof RUN_EVENTS
+export type RunEventPayload<Type extends RunEventType> = z.input<(typeof RUN_EVENTS)[Type]['payload']>

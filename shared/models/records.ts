@@ -1,0 +1,98 @@
+import type { AssistantApiMode } from '../assistant/records.ts'
+import type { ModelWorkloadProfile } from './workload-profiles.ts'
+
+/** Where an author can have an account of their own. `custom` has no address to start from. */
+export const MODEL_PROVIDER_TYPES = [
+  'openai-compatible',
+  'deepseek',
+  'openrouter',
+  'opencode',
+  'sub2api',
+  'custom',
+] as const
+export type ModelProviderType = (typeof MODEL_PROVIDER_TYPES)[number]
+
+/** From least to most. */
+export const MODEL_PROVIDER_REASONING_EFFORTS = [
+  'none',
+  'minimal',
+  'low',
+  'medium',
+  'high',
+  'xhigh',
+  'max',
+] as const
+export type ReasoningEffort = (typeof MODEL_PROVIDER_REASONING_EFFORTS)[number]
+
+/** How reasoning of earlier answers goes back to the model with Chat Completions. */
+export const CHAT_REASONING_REPLAYS = [
+  'all_assistant_required',
+  'tool_call_required',
+  'none',
+  'forbidden',
+] as const
+export const CHAT_REASONING_REPLAY_SCOPES = ['tool_call_turn', 'all_history'] as const
+
+export interface ThinkingCapability {
+  enabledMode: 'enabled' | 'adaptive'
+  defaultEnabled: boolean
+  disabledEfforts: ReasoningEffort[]
+}
+
+export interface ModelCapabilities {
+  apiMode: AssistantApiMode
+  supportVisual: boolean
+  supportsReasoningSummary: boolean
+  supportsReasoningContinuation: boolean
+  reasoningSummaryModes: string[]
+  supportsReasoningEffort: boolean
+  reasoningEfforts: ReasoningEffort[]
+  thinking?: ThinkingCapability
+  defaultReasoningEffort?: ReasoningEffort
+  chatReasoningReplay: (typeof CHAT_REASONING_REPLAYS)[number]
+  chatReasoningReplayScope: (typeof CHAT_REASONING_REPLAY_SCOPES)[number]
+}
+
+export interface ModelProviderParameters {
+  maxTokens?: number
+  reasoningEffort?: ReasoningEffort
+  contextWindowTokens?: number
+  thinkingEnabled?: boolean
+}
+
+/** A server of the author's own, or one model of the gateway. */
+export interface ModelProvider extends Partial<ModelCapabilities> {
+  id: string
+  source: 'local' | 'gateway'
+  name: string
+  type: ModelProviderType
+  baseUrl: string
+  defaultModel: string
+  supportsStreaming: boolean
+  supportsToolCalling: boolean
+  parameters: ModelProviderParameters
+  reasoningEffortWasReset?: boolean
+  contextWindowTokens: number | null
+  hasApiKey: boolean
+  createdAt: number
+  updatedAt: number
+}
+
+export interface WorkloadModelOption {
+  providerId: string
+  modelId: string
+  providerName: string
+  modelName: string
+  source: 'local' | 'gateway'
+  isActive: boolean
+}
+
+export interface WorkloadProfileState {
+  profile: ModelWorkloadProfile
+  source: 'override' | 'recommendation' | 'none'
+  providerId: string | null
+  modelId: string | null
+  providerName: string | null
+  modelName: string | null
+  options: WorkloadModelOption[]
+}

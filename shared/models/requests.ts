@@ -1,0 +1,51 @@
+import type {
+  ModelCapabilities,
+  ModelProvider,
+  ModelProviderType,
+  ReasoningEffort,
+  WorkloadProfileState,
+} from './records.ts'
+import type { ModelWorkloadProfile } from './workload-profiles.ts'
+
+/** What an author says of a server of their own. */
+export interface CreateModelProviderInput extends Partial<
+  Pick<
+    ModelCapabilities,
+    | 'supportVisual'
+    | 'apiMode'
+    | 'supportsReasoningSummary'
+    | 'supportsReasoningContinuation'
+    | 'reasoningSummaryModes'
+    | 'chatReasoningReplay'
+    | 'chatReasoningReplayScope'
+  >
+> {
+  name: string
+  type: ModelProviderType
+  baseUrl?: string
+  apiKey?: string
+  defaultModel: string
+  supportsStreaming?: boolean
+  supportsToolCalling?: boolean
+  maxTokens?: number | null
+  reasoningEffort?: ReasoningEffort | null
+  contextWindowTokens?: number | null
+}
+
+/** An absent field keeps what is stored, null removes it. */
+export interface UpdateModelProviderInput extends Partial<CreateModelProviderInput> {
+  id: string
+  clearApiKey?: boolean
+}
+
+export interface ModelRequests {
+  modelProviderList: { input: void; result: ModelProvider[] }
+  modelProviderCreate: { input: CreateModelProviderInput; result: ModelProvider }
+  modelProviderUpdate: { input: UpdateModelProviderInput; result: ModelProvider }
+  modelProviderDelete: { input: { id: string }; result: { ok: true } }
+  modelProviderWorkloadProfiles: { input: void; result: WorkloadProfileState[] }
+  modelProviderSetWorkloadOverride: {
+    input: { profile: ModelWorkloadProfile; providerId: string | null }
+    result: WorkloadProfileState[]
+  }
+}
