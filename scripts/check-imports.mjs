@@ -40,6 +40,9 @@ const SUBJECTS = {
   renderer: ['kit', 'shell', 'editor', 'assistant', 'workspaces'],
 }
 
+/** Where the tests of other subjects start from; no program code may. */
+const TEST_SCENES = ['main/novel/documents/novel-on-disk.ts']
+
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\s[^;'"]*?from\s*['"](\.[^'"]+)['"]|import\s*\(?\s*['"](\.[^'"]+)['"]/g
 
@@ -73,6 +76,7 @@ function forbiddenImport(from, to) {
   if (subjects.indexOf(toSubject) > subjects.indexOf(fromSubject)) {
     return `${fromSubject} comes before ${toSubject}: use a slot or a port that ${fromSubject} declares`
   }
+  if (from.endsWith('.test.ts') && TEST_SCENES.includes(to.split(sep).join('/'))) return undefined
   const door = join(fromTop, toSubject, 'index.ts')
   return to === door ? undefined : `import ${toSubject} through its index.ts`
 }

@@ -1,7 +1,7 @@
 // The main process of the program as far as chapters go: an account in a folder, and pages that ask over the
 // process's own channel. It is there to be killed.
 import { answerRequest, type Page } from '../../main/ipc/index.ts'
-import { getChapterDocumentService, novelSubsystem } from '../../main/novel/index.ts'
+import { requireChapterDocumentService, novelSubsystem } from '../../main/novel/index.ts'
 import {
   accountRuntime,
   configureDataProfile,
@@ -32,6 +32,7 @@ accountRuntime.select(AUTHOR)
 const paths = selectAccountDataPaths(AUTHOR)
 const database = new LocalDatabase(paths.databasePath, paths.deviceDatabasePath)
 const slots = fillSlots([novelSubsystem])
+slots.installChapterTombstoneClosure(database)
 for (const register of HANDLER_REGISTRARS) slots[register](() => database)
 slots.replayChapterSpool(database, paths).catch(() => {})
 
@@ -54,10 +55,9 @@ async function answer(question: Question): Promise<unknown> {
     const args = [{ accountGeneration: accountRuntime.generation }, input]
     return await answerRequest({ channel, args, url: `${ORIGIN}/`, page: pageOf(windowId) }, ORIGIN)
   }
-  const chapters = getChapterDocumentService(database)
+  const chapters = requireChapterDocumentService()
   if ('read' in question) return await chapters.getLiveBody(question.read)
-  if ('checkpoint' in question)
-    return await chapters.flushCheckpoint(question.checkpoint, { accounting: true })
+  if ('checkpoint' in question) return await chapters.storeLiveBody(question.checkpoint)
   const edit = { mode: 'append' as const, text: question.prose }
   if (!question.inTransaction) return await chapters.applyProseEdit(question.chapterId, edit)
   return await chapters.applyProseEditInTransaction(question.chapterId, edit, ({ commit }) =>

@@ -9,6 +9,7 @@ import { applyDailyWordDelta } from '../goals/daily-goals.ts'
 import { signalChapterYjsPush } from './connections/cloud-slots.ts'
 import { ChapterCollabRegistry } from './connections/registry.ts'
 import { getBodyRevision } from './journal/revision.ts'
+import type { ChapterDocuments } from './live/contract.ts'
 import { ChapterDocumentService, type ChapterDocumentServiceOptions } from './live/service.ts'
 import { ChapterDurability } from './spool/durability.ts'
 
@@ -38,7 +39,8 @@ function stillOpen(db: LocalDatabase): LocalDatabase {
   return db
 }
 
-export function requireChapterDocumentService(): ChapterDocumentService {
+/** The texts of the open account's chapters, for every other subject. */
+export function requireChapterDocumentService(): ChapterDocuments {
   if (!service) throw new Error('No account is open whose chapters could be read.')
   return service
 }

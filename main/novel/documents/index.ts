@@ -34,7 +34,6 @@ export {
 export {
   disposeChapterDocumentServices,
   getChapterCollabRegistry,
-  getChapterDocumentService,
   getChapterDurability,
   requireChapterDocumentService,
   storeLatestWords,
@@ -49,6 +48,5 @@ export {
 export { buildChapterSyncStatus } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
-export type { LiveChapterBody, ProseEditInput } from './live/contract.ts'
-export type { ChapterDocumentService } from './live/service.ts'
+export type { ChapterDocuments, LiveChapterBody, ProseCommitter, ProseEditInput } from './live/contract.ts'
 export { chapterDocumentSteps } from './steps.ts'

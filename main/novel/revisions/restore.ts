@@ -3,7 +3,7 @@ import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type LocalDatabase, LocalDataWriteError } from '../../runtime/index.ts'
 import { readChapter, updateChapter } from '../chapters/index.ts'
-import { type ChapterDocumentService, findProseBaselineConflict } from '../documents/index.ts'
+import { type ChapterDocuments, findProseBaselineConflict } from '../documents/index.ts'
 import {
   prepareRevisionRestore,
   readRevision,
@@ -23,7 +23,7 @@ export interface RestoreRevisionInput {
 /** Makes a chapter what it was, after copying what it is now to the last key. */
 export async function restoreChapterRevision(
   database: LocalDatabase,
-  documents: ChapterDocumentService,
+  documents: ChapterDocuments,
   { revisionId, contentHash }: RestoreRevisionInput,
 ): Promise<ChapterDetail> {
   const revision = database.read((connection) => readRevision(connection, revisionId))

@@ -1,23 +1,36 @@
+import type { ChapterCommitAck } from '../../../../shared/document/index.ts'
 import type { Connection, Env } from '../../../runtime/index.ts'
 import type { CheckpointTags } from './checkpoint-scheduler.ts'
 import type { ChapterCommitRow, ChapterUpdateSource } from './commit.ts'
 
-// What the chapter document service takes, answers, and asks of others.
-
-export interface ChapterMutation {
-  source: ChapterUpdateSource
-  /** The same id and bytes again change nothing and are acknowledged again. */
-  clientUpdateId: string
-  updateBytes: Uint8Array
-  /** The editing session to which the words are counted. */
-  editingSessionId?: string
-  /** The window that made the update and so need not hear of it. */
-  windowId?: string
-  expectedBodyRevision?: number
-  /** Refuses an update whose predecessor is missing, instead of keeping it unseen until that one comes. */
-  needsBase?: boolean
-  /** A predecessor that is missing was lost and will never come. */
-  baseIsLost?: boolean
+/**
+ * What other subjects may ask of a chapter's text: `requireChapterDocumentService()` answers it. The columns of
+ * `chapters` lag behind what was written; these operations never do.
+ */
+export interface ChapterDocuments {
+  /** The text as it is now, with everything that was acknowledged before. Fails when it cannot be loaded. */
+  getLiveBody(chapterId: string): Promise<LiveChapterBody>
+  /**
+   * Writes prose; open editors show it at once. Resolves when the edit is on the disk. With an
+   * `expectedBodyRevision` that is no longer the chapter's nothing is written: `findProseBaselineConflict` finds
+   * that refusal in the error.
+   */
+  applyProseEdit(chapterId: string, edit: ProseEditInput): Promise<ChapterCommitAck>
+  /**
+   * The same edit, journaled by a transaction of the caller's, so that what else the caller writes in it stays or
+   * goes together with the prose. `run` opens that transaction, calls `commit` in it exactly once, and its result
+   * is the answer.
+   */
+  applyProseEditInTransaction<T>(
+    chapterId: string,
+    edit: ProseEditInput,
+    run: (committer: ProseCommitter) => Promise<T>,
+  ): Promise<T>
+  /**
+   * Brings the chapter's row up to the latest word. Whoever copies the row before writing over the text expects
+   * the answered revision in that write: while it passes, nothing has been written that the copy lacks.
+   */
+  storeLiveBody(chapterId: string): Promise<number>
 }
 
 export interface LiveChapterBody {
@@ -44,9 +57,27 @@ export interface ProseCommitter {
   commit: (connection: Connection) => ChapterCommitRow
 }
 
+// What the service takes from editors and the cloud, and asks of others.
+
 export interface CheckpointOptions extends CheckpointTags {
   /** Count the words that were gained or lost toward the day's goal, and note that the session edited. */
   accounting: boolean
+}
+
+export interface ChapterMutation {
+  source: ChapterUpdateSource
+  /** The same id and bytes again change nothing and are acknowledged again. */
+  clientUpdateId: string
+  updateBytes: Uint8Array
+  /** The editing session to which the words are counted. */
+  editingSessionId?: string
+  /** The window that made the update and so need not hear of it. */
+  windowId?: string
+  expectedBodyRevision?: number
+  /** Refuses an update whose predecessor is missing, instead of keeping it unseen until that one comes. */
+  needsBase?: boolean
+  /** A predecessor that is missing was lost and will never come. */
+  baseIsLost?: boolean
 }
 
 /** What a checkpoint tells about the author's work, inside its own transaction. */

@@ -16,6 +16,7 @@ import {
   withCommitRetry,
 } from './commit.ts'
 import {
+  type ChapterDocuments,
   type ChapterMutation,
   EarlierUpdateMissingError,
   type LiveChapterBody,
@@ -51,7 +52,7 @@ const EMPTY_UPDATE = new Uint8Array([0, 0])
  * The only way to write the body of a chapter. An update is journaled in one transaction, then applied to
  * the chapter's document, and only then acknowledged.
  */
-export class ChapterDocumentService extends CheckpointedDocuments {
+export class ChapterDocumentService extends CheckpointedDocuments implements ChapterDocuments {
   readonly #editors: OpenEditors
   readonly #signalPushDrainer: () => void
 
@@ -150,7 +151,6 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     return this.db.read((connection) => isLiveChapter(connection, chapterId))
   }
 
-  /** The body as it is now. Everything that was acknowledged before is in it. */
   getLiveBody(chapterId: string): Promise<LiveChapterBody> {
     return this.withLease(chapterId, () =>
       this.runOnQueue(chapterId, (live) =>
@@ -171,10 +171,6 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     })
   }
 
-  /**
-   * Brings the chapter's row up to the latest word. Whoever copies the row before writing over the text expects
-   * the answered revision in that write: while it passes, nothing has been written that the copy lacks.
-   */
   storeLiveBody(chapterId: string): Promise<number> {
     return this.withLease(chapterId, async () => {
       const { bodyRevision } = await this.getLiveBody(chapterId)
@@ -214,10 +210,6 @@ export class ChapterDocumentService extends CheckpointedDocuments {
     }
   }
 
-  /**
-   * The same edit, journaled by a transaction of the caller's, so that what else the caller writes in it
-   * stays or goes together with the prose.
-   */
   applyProseEditInTransaction<T>(
     chapterId: string,
     input: ProseEditInput,
