@@ -1,4 +1,10 @@
-import type { AiProposal, AssetSummary, AssetTextMatch } from '../../shared/novel/index.ts'
+import type { AiProposal } from '../../shared/novel/index.ts'
+import type {
+  AgentMemory,
+  AssetMatchCandidate,
+  AssetRelationshipGraph,
+  AssetSummary,
+} from '../../shared/story/index.ts'
 import type { SyncRunStatus } from '../../shared/sync/chapter-sync-status.ts'
 import { type Connection, definePorts } from '../runtime/index.ts'
 
@@ -21,10 +27,10 @@ export interface NovelPorts {
   matchAssetsForText(
     connection: Connection,
     input: { projectId: string; chapterId: string; text: string; limit: number },
-  ): AssetTextMatch[]
+  ): AssetMatchCandidate[]
   /** The relations around one asset, one step far. */
-  getAssetRelationshipGraph(connection: Connection, centerAssetId: string): unknown
-  listAgentMemories(connection: Connection, projectId: string): unknown[]
+  getAssetRelationshipGraph(connection: Connection, centerAssetId: string): AssetRelationshipGraph | null
+  listAgentMemories(connection: Connection, projectId: string): AgentMemory[]
 }
 
 export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<NovelPorts>({

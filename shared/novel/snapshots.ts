@@ -1,5 +1,11 @@
-// What a page that opens a novel is told in one answer. The story world fills in its part once it is there;
-// until then its lists are empty.
+// What a page that opens a novel is told in one answer.
+import type {
+  AgentMemory,
+  AssetMatchCandidate,
+  AssetRelationshipGraph,
+  AssetSummary,
+  AssetType,
+} from '../story/index.ts'
 import type {
   Activity,
   ChapterDetail,
@@ -10,27 +16,6 @@ import type {
   ProjectRecord,
 } from './records.ts'
 
-export const ASSET_TYPES = ['character', 'location', 'item', 'faction', 'rule', 'event', 'custom'] as const
-export type AssetType = (typeof ASSET_TYPES)[number]
-
-export interface AssetSummary {
-  id: string
-  type: AssetType
-  name: string
-  importance: number
-  updatedAt: number
-}
-
-/** A place in a text that seems to speak of an asset. */
-export interface AssetTextMatch {
-  asset: AssetSummary
-  score: number
-  reasons: string[]
-  matchedText: string
-  textRangeStart: number
-  textRangeEnd: number
-}
-
 export interface NovelWorkspaceSnapshot {
   project: ProjectRecord
   chapters: ChapterSummary[]
@@ -38,11 +23,10 @@ export interface NovelWorkspaceSnapshot {
   assets: AssetSummary[]
   /** Every kind once, in the order of `ASSET_TYPES`; labelled in Chinese. */
   assetTypeCounts: { type: AssetType; label: string; count: number }[]
-  /** Its shape belongs to the assistant, and that of the graph to the story world. */
-  agentMemories: unknown[]
+  agentMemories: AgentMemory[]
   activities: Activity[]
   openState: ProjectOpenState | null
-  relationshipGraph: unknown
+  relationshipGraph: AssetRelationshipGraph | null
   projectInstructions: ProjectInstructions | null
 }
 
@@ -55,10 +39,10 @@ export interface WritingWorkspaceSnapshot {
   chapterInfo: ChapterProgress | null
   confirmedRelatedAssets: AssetSummary[]
   relatedAssets: AssetSummary[]
-  assetTextMatches: AssetTextMatch[]
+  assetTextMatches: AssetMatchCandidate[]
   /** Of assets that are not linked to the chapter yet. */
-  candidateRelatedAssets: AssetTextMatch[]
-  memoryHints: unknown[]
+  candidateRelatedAssets: AssetMatchCandidate[]
+  memoryHints: AgentMemory[]
 }
 
 export interface ChapterProgress {

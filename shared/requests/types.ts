@@ -6,6 +6,13 @@ import type { ModelRequests } from '../models/requests.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
+import type {
+  AssetRequests,
+  LedgerRequests,
+  MemoryRequests,
+  PlotlineRequests,
+  TimelineRequests,
+} from '../story/index.ts'
 import type { AccountRequests } from './account.ts'
 import type { RequestKey } from './table.ts'
 
@@ -21,7 +28,12 @@ export interface RequestTypes
     MediaRequests,
     NotificationRequests,
     ModelRequests,
-    AssistantRequests {}
+    AssistantRequests,
+    AssetRequests,
+    LedgerRequests,
+    PlotlineRequests,
+    TimelineRequests,
+    MemoryRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
   ? RequestTypes[K]

@@ -1,2 +1,7 @@
-/** The relation from an event to each asset that took part in it. It is stored, so pages translate it. */
-export const EVENT_INVOLVED_RELATION_TYPE = '参与'
+// The story world as pages and main process speak of it: the assets of a novel, and what its ledger says of them.
+export * from './assets.ts'
+export * from './ledger.ts'
+export * from './limits.ts'
+export * from './memories.ts'
+export * from './plotlines.ts'
+export * from './timeline.ts'

@@ -1,1 +1,2 @@
+export { cutText } from './cut-text.ts'
 export { localWordCount, qidianWordCount } from './word-count.ts'

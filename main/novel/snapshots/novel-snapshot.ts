@@ -1,9 +1,10 @@
+import type { NovelWorkspaceSnapshot } from '../../../shared/novel/index.ts'
 import {
   ASSET_TYPES,
+  type AssetRelationshipGraph,
   type AssetSummary,
   type AssetType,
-  type NovelWorkspaceSnapshot,
-} from '../../../shared/novel/index.ts'
+} from '../../../shared/story/index.ts'
 import { type Connection, logErrorMetadata } from '../../runtime/index.ts'
 import { listChapters } from '../chapters/index.ts'
 import { requireText } from '../given-values.ts'
@@ -66,7 +67,7 @@ const findCenter = (assets: readonly AssetSummary[]) =>
   assets.find(({ type }) => type === 'character') ?? assets[0]
 
 /** The home of a novel opens without its graph rather than not at all. */
-function readGraph(connection: Connection, centerAssetId: string | undefined): unknown {
+function readGraph(connection: Connection, centerAssetId: string | undefined): AssetRelationshipGraph | null {
   if (centerAssetId === undefined) return null
   try {
     return novelPorts.getAssetRelationshipGraph(connection, centerAssetId)

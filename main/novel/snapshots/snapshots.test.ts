@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { AssetSummary, AssetTextMatch } from '../../../shared/novel/index.ts'
+import type { AssetMatchCandidate, AssetSummary } from '../../../shared/story/index.ts'
 import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
 import { createChapter, deleteChaptersInTransaction } from '../chapters/index.ts'
 import { updateProjectOpenState } from '../open-state/index.ts'
@@ -9,12 +9,18 @@ import { getNovelWorkspaceSnapshot, getWritingWorkspaceSnapshot } from './index.
 
 const asset = (id: string, type: AssetSummary['type'] = 'item'): AssetSummary => ({
   id,
+  projectId,
   type,
   name: id,
+  tags: [],
+  relationCount: 0,
+  recentChapterTitle: '',
+  chapterMentionCount: 0,
+  scope: 'project',
   importance: 3,
   updatedAt: 0,
 })
-const match = (id: string): AssetTextMatch => ({
+const match = (id: string): AssetMatchCandidate => ({
   asset: asset(id),
   score: 1,
   reasons: [],
@@ -30,7 +36,7 @@ connectNovelPorts({
   matchAssetsForText: () => ['lamp', ...Array.from({ length: 14 }, (_, index) => `a${index}`)].map(match),
   getAssetRelationshipGraph: (_connection, centerAssetId) => {
     if (centerAssetId === 'gone') throw new Error('Center asset does not exist: gone')
-    return { centerAssetId }
+    return { centerAssetId, depth: 1, nodes: [], edges: [], truncated: false }
   },
 })
 
@@ -85,14 +91,10 @@ test('an asset that is linked to the chapter is no candidate for it', () => {
 
 test('the home of a novel shows the relations of its latest character, and opens without them', () => {
   const graph = (graphCenterAssetId?: string) =>
-    getNovelWorkspaceSnapshot(connection, { projectId, graphCenterAssetId }).relationshipGraph
-  expect(graph()).toBeNull()
+    getNovelWorkspaceSnapshot(connection, { projectId, graphCenterAssetId }).relationshipGraph?.centerAssetId
+  expect(graph()).toBeUndefined()
   assets = [asset('lamp'), asset('lin', 'character'), asset('shen', 'character')]
-  expect([graph(), graph('shen'), graph('gone')]).toEqual([
-    { centerAssetId: 'lin' },
-    { centerAssetId: 'shen' },
-    null,
-  ])
+  expect([graph(), graph('shen'), graph('gone')]).toEqual(['lin', 'shen', undefined])
 })
 
 test('a novel that is not there is refused', () => {

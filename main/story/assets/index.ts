@@ -1,0 +1,2 @@
+// What a novel is about, and where its chapters speak of it.
+export {}

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { StoryOnPaper } from '../story-on-paper.ts'
+import {
+  findChapterAnchorRow,
+  getWritingFrontierOrder,
+  resolveAnchor,
+  resolveChapterAnchor,
+  resolveFrontierChapter,
+  resolveRecordAnchor,
+} from './anchors.ts'
+import { inferPresentCharacters } from './present-characters.ts'
+
+test('the writing frontier is the last chapter with text, wherever planned ones stand', () => {
+  const story = new StoryOnPaper()
+  const { connection, projectId } = story
+  const frontier = () => getWritingFrontierOrder(connection, projectId)
+  story.chapter('')
+  const blank = story.chapter(' \n\u3000 ')
+  expect([frontier(), resolveFrontierChapter(connection, projectId).id]).toEqual([0, null])
+  const written = story.chapter()
+  const silent = story.chapter('……')
+  story.chapter('')
+  expect(frontier()).toBe(4)
+  story.deleteChapter(silent)
+  expect(resolveFrontierChapter(connection, projectId)).toEqual({ id: written, orderIndex: 3 })
+  story.deleteChapter(blank)
+  expect(frontier()).toBe(2)
+})
+
+test('one reads from a live chapter of the same novel, or from the frontier', () => {
+  const story = new StoryOnPaper()
+  const { connection, projectId } = story
+  const [first, gone, last] = [story.chapter(), story.chapter(), story.chapter()]
+  story.deleteChapter(gone)
+  expect(resolveChapterAnchor(connection, projectId, ` ${first} `)).toEqual({
+    chapterId: first,
+    orderIndex: 1,
+    source: 'explicit',
+  })
+  expect(resolveAnchor(connection, projectId, ' ')).toEqual({ chapterId: null, orderIndex: 2 })
+  expect(findChapterAnchorRow(connection, projectId, last)).toMatchObject({ orderIndex: 2 })
+  const read = (project: string, chapter: string) => () => resolveChapterAnchor(connection, project, chapter)
+  expect(read(projectId, gone)).toThrow(expect.objectContaining({ code: 'CHAPTER_ANCHOR_NOT_FOUND' }))
+  expect(read('another', first)).toThrow(first)
+  const record = (chapter?: string) => resolveRecordAnchor(connection, projectId, chapter, { id: last })
+  expect([record(), record(first)]).toEqual([last, first])
+  expect(() => record(gone)).toThrow(`章节不存在或已删除：${gone}`)
+})
+
+test('present is who was named, and the main characters only when nobody was', () => {
+  const story = new StoryOnPaper()
+  const { connection, projectId } = story
+  const chapterId = story.chapter()
+  for (const name of ['Ada', 'Bo', 'Cy']) story.asset(name)
+  story.asset('Lamp', 'item')
+  story.asset('Stranger', 'character', null)
+  connection.prepare("UPDATE assets SET importance = 5 WHERE id = 'Bo'").run()
+  const present = (given: Omit<Parameters<typeof inferPresentCharacters>[1], 'projectId'>) =>
+    inferPresentCharacters(connection, { projectId, ...given }).map(({ name }) => name)
+  expect(present({ mentionChapterId: chapterId })).toEqual(['Bo', 'Ada', 'Cy'])
+  connection
+    .prepare(
+      `INSERT INTO asset_mentions (id, project_id, asset_id, chapter_id, created_at) VALUES ('m', ?, 'Ada', ?, 0)`,
+    )
+    .run(projectId, chapterId)
+  expect(present({ mentionChapterId: chapterId, planRequiredAssetIds: ['Lamp', 'Cy', 'Ada'] })).toEqual([
+    'Cy',
+    'Ada',
+  ])
+  expect(present({ explicitAssetIds: ['nobody', 'Stranger'] })).toEqual([])
+})

@@ -1,0 +1,80 @@
+import { type Connection, statement } from '../../runtime/index.ts'
+import { HOLDS_TEXT } from './anchors.ts'
+
+// How records become what holds at a chapter. Every family of the ledger is read through these functions, so that
+// all of them agree on which records count and which one has the last word.
+
+/** What each record of the ledger has, whatever it tells. */
+export interface LedgerRow {
+  id: string
+  /** Null for what holds from the beginning. */
+  sourceChapterId: string | null
+  createdAt: number
+}
+
+export interface ChapterPlace {
+  orderIndex: number
+  holdsText: number
+}
+
+/** Where the live chapters of a novel stand. Read once for a whole fold: a join would look up a chapter per record. */
+export type ChapterPlaces = ReadonlyMap<string, ChapterPlace>
+
+export function readChapterPlaces(connection: Connection, projectId: string): ChapterPlaces {
+  const rows = statement(
+    connection,
+    `SELECT id, order_index AS orderIndex, ${HOLDS_TEXT} AS holdsText FROM chapters
+     WHERE project_id = ? AND deleted_at IS NULL`,
+  ).all(projectId) as (ChapterPlace & { id: string })[]
+  return new Map(rows.map((row) => [row.id, row]))
+}
+
+export interface Reading {
+  /**
+   * Records of this chapter and later ones don't count yet. At the entry of a chapter it is the chapter's own
+   * place, at an anchor the next one. Absent, the whole book counts.
+   */
+  maxExclusiveOrder?: number
+  /** Whether the records of a chapter without text wait until it has some again. */
+  needsText?: boolean
+}
+
+/** The records that count, in the order in which the book tells them: timeless ones, then chapter by chapter. */
+export function inStoryOrder<Row extends LedgerRow>(
+  places: ChapterPlaces,
+  rows: readonly Row[],
+  { maxExclusiveOrder = Infinity, needsText = false }: Reading = {},
+): Row[] {
+  const timeless: Row[] = []
+  const byOrder = new Map<number, Row[]>()
+  for (const row of rows) {
+    if (row.sourceChapterId === null) {
+      timeless.push(row)
+      continue
+    }
+    const place = places.get(row.sourceChapterId)
+    if (!place || place.orderIndex >= maxExclusiveOrder || (needsText && !place.holdsText)) continue
+    const sameOrder = byOrder.get(place.orderIndex)
+    if (sameOrder) sameOrder.push(row)
+    else byOrder.set(place.orderIndex, [row])
+  }
+  const orders = [...byOrder.keys()].sort((one, other) => one - other)
+  return [timeless, ...orders.map((order) => byOrder.get(order)!)].flatMap((group) => group.sort(byAge))
+}
+
+/** What holds after these records: the last one of each key, unless it cleared the key. */
+export function foldLedger<Row extends LedgerRow & { action?: string }>(
+  rowsInStoryOrder: readonly Row[],
+  keyOf: (row: Row) => string,
+): Row[] {
+  const holding = new Map<string, Row>()
+  for (const row of rowsInStoryOrder) {
+    if (row.action === 'clear') holding.delete(keyOf(row))
+    else holding.set(keyOf(row), row)
+  }
+  return [...holding.values()]
+}
+
+function byAge(one: LedgerRow, other: LedgerRow): number {
+  return one.createdAt - other.createdAt || (one.id < other.id ? -1 : 1)
+}

@@ -1,0 +1,226 @@
+// What a novel is about: its people, places, things, groups, rules and events.
+import type { RelationSummary, SourceChapter } from './ledger.ts'
+
+export const ASSET_TYPES = ['character', 'location', 'item', 'faction', 'rule', 'event', 'custom'] as const
+export type AssetType = (typeof ASSET_TYPES)[number]
+
+/** Supporting, important background, core storyline. */
+export const ASSET_IMPORTANCES = [1, 3, 5] as const
+export type AssetImportance = (typeof ASSET_IMPORTANCES)[number]
+
+export const ASSET_SCOPES = ['project', 'global'] as const
+export type AssetScope = (typeof ASSET_SCOPES)[number]
+
+/** Whether a novel has made an asset its own or only uses it. */
+export const ASSET_LINK_TYPES = ['owned', 'linked'] as const
+export type AssetLinkType = (typeof ASSET_LINK_TYPES)[number]
+
+export interface EventDetail {
+  /** As the story says it; empty when it does not. */
+  occurredAtText: string
+  occurredAtSort: number | null
+  eraId: string | null
+  summary: string
+  canonicalDetail: string | null
+  /** The chapter whose settlement found the event. */
+  sourceChapterId: string | null
+}
+
+interface TypedDetails {
+  character: { taboos: string | null } | null
+  location: { travelNotes: string | null } | null
+  item: { limitations: string | null } | null
+  rule: { exceptions: string | null } | null
+  faction: null
+  custom: null
+  event: EventDetail
+}
+
+/** What only assets of one kind have. */
+export type AssetTypedDetail = { [T in AssetType]: { type: T; detail: TypedDetails[T] } }[AssetType]
+
+/** A change of the typed detail: an absent field keeps what is stored, null clears it. */
+export type AssetTypedDetailPatch = {
+  [T in AssetType]: { type: T; detail?: { [F in keyof TypedDetails[T]]?: TypedDetails[T][F] | null } | null }
+}[AssetType]
+
+export interface AssetSummary {
+  id: string
+  /** Empty when the asset belongs to no novel. */
+  projectId: string
+  type: AssetType
+  name: string
+  tags: string[]
+  relationCount: number
+  /** Of the chapter that mentioned it last; empty when none does. */
+  recentChapterTitle: string
+  chapterMentionCount: number
+  scope: AssetScope
+  importance: AssetImportance
+  updatedAt: number
+  coverImage?: string
+  /** Its first `MAX_LISTED_SETTING_CHARS` characters in lists, all of it in an `AssetDetail`. */
+  coreSetting?: string
+}
+
+export interface AssetMention {
+  id: string
+  projectId: string
+  chapterId: string
+  chapterTitle: string
+  mentionText: string | null
+  textRangeStart: number | null
+  textRangeEnd: number | null
+  createdAt: number
+}
+
+export interface AssetStateChange {
+  id: string
+  projectId: string
+  assetId: string
+  facet: string
+  action: 'set' | 'clear'
+  value: string | null
+  createdAt: number
+  sourceChapter: SourceChapter | null
+}
+
+export interface AssetDetail extends AssetSummary {
+  coreSetting: string
+  supplementarySettings: string
+  metadata: Record<string, string>
+  relations: RelationSummary[]
+  mentions: AssetMention[]
+  relatedAssets: AssetSummary[]
+  typedDetail: AssetTypedDetail
+  stateChanges: AssetStateChange[]
+}
+
+export type AssetMatchReason =
+  | 'exact_name'
+  | 'contained_in_text'
+  | 'text_contained_in_name'
+  | 'exact_alias'
+  | 'tag_match'
+  | 'already_mentioned'
+
+/** An asset that a text seems to speak of. */
+export interface AssetMatchCandidate {
+  asset: AssetSummary
+  score: number
+  reasons: AssetMatchReason[]
+  matchedText: string
+  /** Places in the text as it was given. */
+  textRangeStart: number
+  textRangeEnd: number
+}
+
+export interface AssetGraphNode {
+  id: string
+  projectId: string
+  type: AssetType
+  name: string
+  isCenter: boolean
+  /** Steps from the centre. */
+  depth: number
+}
+
+export interface AssetRelationshipGraph {
+  centerAssetId: string
+  depth: number
+  nodes: AssetGraphNode[]
+  edges: RelationSummary[]
+  /** Whether there is more around the centre than the graph shows. */
+  truncated: boolean
+}
+
+/** An event in the order of the story's own time, or in the order in which the chapters tell it. */
+export interface TimelineEvent extends AssetSummary {
+  eventDetail: EventDetail
+}
+
+export interface AssetRequests {
+  assetList: { input: ListAssetsInput; result: AssetSummary[] }
+  /** `projectId` says from which novel one looks at an asset that belongs to none. */
+  assetGet: { input: { id: string; projectId?: string }; result: AssetDetail | null }
+  assetCreate: { input: CreateAssetInput; result: AssetDetail }
+  assetUpdate: { input: UpdateAssetInput; result: AssetDetail }
+  assetDelete: { input: { id: string }; result: { ok: true } }
+  assetMentionCreate: { input: CreateAssetMentionInput; result: { id: string; created: boolean } }
+  assetMatchText: { input: MatchAssetsInput; result: AssetMatchCandidate[] }
+  assetGraphGet: { input: AssetGraphInput; result: AssetRelationshipGraph }
+  assetTimelineList: {
+    input: { projectId: string; orderBy?: 'chronology' | 'reveal'; limit?: number }
+    result: TimelineEvent[]
+  }
+}
+
+export interface ListAssetsInput {
+  projectId?: string
+  type?: AssetType
+  query?: string
+}
+
+export interface CreateAssetInput {
+  projectId?: string | null
+  name: string
+  type: AssetType
+  tags?: string[]
+  metadata?: Record<string, string>
+  coreSetting?: string
+  scope?: AssetScope
+  linkedProjectId?: string | null
+  linkType?: AssetLinkType
+  importance?: AssetImportance
+  coverImage?: string | null
+  typedDetail?: AssetTypedDetailPatch
+  initialRelations?: { targetAssetId: string; relationType: string; label?: string }[]
+}
+
+/** An absent field keeps what is stored. */
+export interface UpdateAssetInput {
+  id: string
+  name?: string
+  type?: AssetType
+  tags?: string[]
+  metadata?: Record<string, string>
+  coreSetting?: string
+  supplementarySettings?: string
+  scope?: AssetScope
+  importance?: AssetImportance
+  coverImage?: string | null
+  /** Also lets go of the picture itself. */
+  removeCover?: boolean
+  typedDetail?: AssetTypedDetailPatch
+  /** The novel that the asset leaves, before it joins another one. */
+  leaveProjectId?: string
+  /** The novel that it joins; null takes it out of every novel. */
+  linkedProjectId?: string | null
+  linkType?: AssetLinkType
+}
+
+export interface CreateAssetMentionInput {
+  projectId: string
+  chapterId: string
+  assetId: string
+  mentionText?: string | null
+  textRangeStart?: number | null
+  textRangeEnd?: number | null
+}
+
+export interface MatchAssetsInput {
+  projectId: string
+  text: string
+  chapterId?: string
+  limit?: number
+  ignoredAssetIds?: string[]
+  assetTypes?: AssetType[]
+}
+
+export interface AssetGraphInput {
+  centerAssetId: string
+  projectId?: string
+  depth?: number
+  assetTypes?: AssetType[]
+  relationTypes?: string[]
+}

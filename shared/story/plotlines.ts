@@ -1,0 +1,132 @@
+// The threads of a story, what each chapter does to them, and what they owe the reader.
+import type { AssetType } from './assets.ts'
+import type { SourceChapter } from './ledger.ts'
+
+export const PLOTLINE_LIFECYCLES = ['planned', 'active', 'resolved', 'abandoned'] as const
+export type PlotlineLifecycle = (typeof PLOTLINE_LIFECYCLES)[number]
+
+/** In the order in which an author should look at them. */
+export const FORESHADOW_STATUSES = ['overdue', 'advancing', 'planted', 'resolved'] as const
+export type ForeshadowStatus = (typeof FORESHADOW_STATUSES)[number]
+
+export interface Plotline {
+  id: string
+  projectId: string
+  name: string
+  /** The higher, the more the story hangs on it. */
+  priority: number
+  tags: string[]
+  intentSummary: string | null
+  expectedResolutionOutlineNodeId: string | null
+  revealNotBeforeOutlineNodeId: string | null
+  agentGuidance: string | null
+  abandoned: boolean
+  createdAt: number
+  updatedAt: number
+  /** Given back with a change, so that nobody writes over what they have not seen. */
+  version: number
+}
+
+/** A plotline as it stands at some chapter. */
+export interface PlotlineWithState extends Plotline {
+  lifecycleStatus: PlotlineLifecycle
+  currentState: string | null
+  /** The last chapter that moved it. */
+  lastEntryChapter: SourceChapter | null
+  /** How many chapters moved it. */
+  entryCount: number
+  /** Chapters since then; 0 unless the line is active. */
+  stalledChapters: number
+}
+
+export interface ForeshadowLensRow extends PlotlineWithState {
+  foreshadowStatus: ForeshadowStatus
+}
+
+export interface TimelinePromise {
+  promiseRef: string
+  description: string
+  /** 0 when another plotline made the promise. */
+  plantedChapterOrder: number
+  dueChapterOrder: number | null
+  /** Also when a chapter after the one asked for pays it. */
+  paid: boolean
+}
+
+/** What one chapter did to a plotline. */
+export interface PlotlineTimelineItem {
+  effectRef: string
+  plotlineId: string
+  chapterId: string
+  chapterTitle: string
+  chapterOrder: number
+  meaning: string
+  newCurrentState: string | null
+  lifecycleAction: 'resolve' | 'reopen' | null
+  opensPromises: TimelinePromise[]
+  paysOffPromises: TimelinePromise[]
+  events: { eventRef: string; name: string }[]
+  supportingQuote: string | null
+}
+
+export interface PlotlineAssetLink {
+  plotlineId: string
+  assetId: string
+  assetName: string
+  assetType: AssetType
+  linkRole: string | null
+}
+
+export type PlotlineUpdateResult =
+  | { status: 'applied'; plotline: Plotline }
+  | { status: 'conflict'; current: Plotline }
+
+export type PlotlineDeleteResult = { status: 'applied' } | { status: 'conflict'; current: Plotline }
+
+interface PlotlineFields {
+  priority?: number
+  tags?: string[]
+  intentSummary?: string | null
+  expectedResolutionOutlineNodeId?: string | null
+  revealNotBeforeOutlineNodeId?: string | null
+  agentGuidance?: string | null
+}
+
+export interface CreatePlotlineInput extends PlotlineFields {
+  projectId: string
+  name: string
+}
+
+/** An absent field keeps what is stored. */
+export interface UpdatePlotlineInput extends PlotlineFields {
+  id: string
+  expectedVersion: number
+  name?: string
+  abandoned?: boolean
+}
+
+/** Without an anchor a plotline is read at the last chapter with text. */
+export interface PlotlineRequests {
+  plotlineList: { input: { projectId: string }; result: PlotlineWithState[] }
+  plotlineTimeline: {
+    input: { plotlineId: string; anchorChapterId?: string | null }
+    result: PlotlineTimelineItem[]
+  }
+  plotlineForeshadowLens: {
+    input: { projectId: string; anchorChapterId?: string | null }
+    result: ForeshadowLensRow[]
+  }
+  plotlineCreate: { input: CreatePlotlineInput; result: Plotline }
+  plotlineUpdate: { input: UpdatePlotlineInput; result: PlotlineUpdateResult }
+  plotlineDelete: { input: { plotlineId: string; expectedVersion: number }; result: PlotlineDeleteResult }
+  plotlineAssetLink: {
+    input: { plotlineId: string; assetId: string; linkRole?: string | null }
+    result: { ok: true }
+  }
+  plotlineAssetUnlink: { input: { plotlineId: string; assetId: string }; result: { ok: true } }
+  plotlineAssetListForAsset: {
+    input: { assetId: string }
+    result: { plotlineId: string; plotlineName: string }[]
+  }
+  plotlineAssetListForProject: { input: { projectId: string }; result: PlotlineAssetLink[] }
+}
