@@ -105,6 +105,15 @@ export const restoreRevisionInput = z.object({
   revisionId: requiredId,
   contentHash: name.optional(),
 }) satisfies InputOf<'chapterRestoreRevision'>
+export const recoveryPageInput = z.object({
+  offset: z.int().optional(),
+  limit: z.int().optional(),
+}) satisfies InputOf<'chapterRecoveryList'>
+export const restoreChapterInput = z.object({
+  id,
+  targetProjectId: id.optional(),
+  bodyOnly: z.boolean().optional(),
+}) satisfies InputOf<'chapterRecoveryRestore'>
 export const volumeIdInput = z.object({ volumeId: id })
 
 const outlineNode = {

@@ -5,6 +5,7 @@ import { chapterDocumentSteps } from './documents/index.ts'
 import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
 import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
 import { registerProjectHandlers } from './projects/index.ts'
+import { registerRecoveryHandlers } from './recovery/index.ts'
 import { registerRevisionHandlers } from './revisions/index.ts'
 import { registerSnapshotHandlers } from './snapshots/index.ts'
 
@@ -18,6 +19,7 @@ export const novelSubsystem: Subsystem = {
   registerChapterHandlers: (getDatabase) => {
     registerChapterHandlers(getDatabase)
     registerRevisionHandlers(getDatabase)
+    registerRecoveryHandlers(getDatabase)
   },
   registerOutlineHandlers,
   registerWritingTaskHandlers,

@@ -1,5 +1,5 @@
 import type { DesktopHost } from '../../desktop/index.ts'
-import { novelPorts } from '../novel/index.ts'
+import { novelPorts, sweepExpiredChapterRecovery } from '../novel/index.ts'
 import {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,
@@ -126,6 +126,9 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
   database
     .enqueueWrite((db) => slots.seedBundledAgentSkills(db))
     .catch(failedWith('[agent-skills] Bundled skill seeding failed'))
+  database
+    .writeTransaction((db) => sweepExpiredChapterRecovery(db, systemEnv.now()))
+    .catch(failedWith('[chapter-recovery] Expired copies could not be deleted'))
   database
     .enqueueWrite((db) => slots.pruneResolvedConflicts(db, THIRTY_DAYS_MS, systemEnv.now()))
     .catch(() => {})

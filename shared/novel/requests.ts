@@ -25,6 +25,7 @@ import type {
   WritingStatsOverview,
   WritingTask,
 } from './records.ts'
+import type { ChapterRecoveryItem, RestoredChapter, RestoredVolume, VolumeRecoveryItem } from './recovery.ts'
 import type { NovelWorkspaceSnapshot, WritingWorkspaceSnapshot } from './snapshots.ts'
 
 /** What a page says about a novel, its chapters and its goals. An absent field leaves what is stored. */
@@ -57,6 +58,19 @@ export interface NovelRequests {
   /** With the hash of the text that a write of the assistant's left, only that write is undone. */
   chapterRestoreRevision: { input: { revisionId: string; contentHash?: string }; result: ChapterDetail }
 
+  chapterRecoveryList: { input: RecoveryPageInput; result: ChapterRecoveryItem[] }
+  volumeRecoveryList: { input: RecoveryPageInput; result: VolumeRecoveryItem[] }
+  /** Null when the copy is gone. */
+  chapterRecoveryPreview: { input: { id: string }; result: { title: string; plainText: string } | null }
+  /** Into another novel only the text goes. */
+  chapterRecoveryRestore: {
+    input: { id: string; targetProjectId?: string; bodyOnly?: boolean }
+    result: RestoredChapter
+  }
+  /** With all chapters of the volume, or not at all. */
+  volumeRecoveryRestore: { input: { id: string }; result: RestoredVolume }
+  chapterRecoveryPurge: { input: { id: string }; result: { ok: true } }
+
   outlineList: { input: { projectId: string }; result: OutlineNode[] }
   outlineListVolumeChapters: { input: { volumeId: string }; result: ChapterOutline[] }
   outlineCreateNode: { input: CreateOutlineNodeInput; result: OutlineNode }
@@ -83,6 +97,11 @@ export interface NovelRequests {
   activityList: { input: { projectId?: string; limit?: number }; result: Activity[] }
   writingStatsGetOverview: { input: { projectId?: string }; result: WritingStatsOverview }
   writingStatsGetMonth: { input: { month: string }; result: WritingMonth }
+}
+
+export interface RecoveryPageInput {
+  offset?: number
+  limit?: number
 }
 
 export interface CreateProjectInput {

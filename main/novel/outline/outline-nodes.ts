@@ -5,7 +5,7 @@ import type {
   UpdateOutlineNodeInput,
 } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { recordEntityCreate, recordEntityUpdate } from '../../sync/outbox/index.ts'
+import { recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { requireProjectId, requireText, toPlannedWords } from '../given-values.ts'
 
 interface OutlineNodeRow {
@@ -113,6 +113,18 @@ export function updateOutlineNode(
   const node = findNode(connection, id)
   if (!node) throw new Error('Updated outline node could not be read back.')
   return nodeFromRow(node)
+}
+
+/** Takes a node out of the plan, in a transaction of the caller's. What lay below it moves up to its parent. */
+export function deleteOutlineNode(connection: Connection, nodeId: string, env: Env = systemEnv): void {
+  const node = findNode(connection, nodeId)
+  if (!node) return
+  const children = connection
+    .prepare('SELECT id FROM outline_nodes WHERE parent_id = ? AND deleted_at IS NULL')
+    .pluck()
+    .all(nodeId) as string[]
+  for (const id of children) updateOutlineNode(connection, id, { parentId: node.parent_id }, env)
+  tombstoneEntity(connection, 'outline_nodes', nodeId, env)
 }
 
 function findNode(connection: Connection, id: string): OutlineNodeRow | undefined {

@@ -13,7 +13,7 @@ import {
   type StoredRow,
 } from './owned-graph.ts'
 
-const RETENTION_MS = 30 * 86_400_000
+export const RETENTION_MS = 30 * 86_400_000
 
 export type RecoveryReason = 'local-delete' | 'remote-delete'
 

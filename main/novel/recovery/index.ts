@@ -1,3 +1,13 @@
-// What a deleted chapter leaves behind: a copy that can be restored, and the facts that go with it.
+// What a deleted chapter or volume leaves behind: a copy that can be restored, and the facts that go with it.
 export { captureChapterRecovery, type ChapterRecoveryPackage } from './capture.ts'
+export { registerRecoveryHandlers } from './handlers.ts'
 export { captureRecoveryGraph, CHAPTER_LEDGER_TABLES, retractChapterOwnedGraph } from './owned-graph.ts'
+export {
+  listChapterRecovery,
+  listVolumeRecovery,
+  purgeChapterRecovery,
+  sweepExpiredChapterRecovery,
+} from './packages.ts'
+export { restoreChapterRecovery } from './restore-chapter.ts'
+export { restoreVolumePackage } from './restore-volume.ts'
+export { captureVolumeRecovery } from './volumes.ts'

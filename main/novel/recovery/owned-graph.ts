@@ -38,7 +38,11 @@ export type OwnedTable = keyof typeof chapterPredicates
 export type StoredRow = Record<string, unknown>
 export type RecoveryGraph = Record<OwnedTable, StoredRow[]>
 
-const OWNED_TABLES = Object.keys(chapterPredicates) as OwnedTable[]
+export const OWNED_TABLES = Object.keys(chapterPredicates) as OwnedTable[]
+
+export const EMPTY_GRAPH = Object.fromEntries(
+  OWNED_TABLES.map((table) => [table, []]),
+) as unknown as RecoveryGraph
 
 /** The live rows that a chapter owns, whole, by table. */
 export function captureRecoveryGraph(connection: Connection, chapterId: string): RecoveryGraph {

@@ -1,0 +1,159 @@
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import {
+  deriveAwarenessChangeId,
+  deriveEventLinkRelationRef,
+  derivePlotlineEffectId,
+  deriveRelationChangeId,
+  deriveStanceChangeId,
+  deriveStateDeltaId,
+} from '../ledger-ids.ts'
+import { OWNED_TABLES, type OwnedTable, type RecoveryGraph, type StoredRow } from './owned-graph.ts'
+import { RecoveryRefusal } from './refusal.ts'
+
+/** Old ids and the new ones that stand for them; whatever is not in here keeps its id. */
+export type IdentityMap = Map<string, string>
+
+/** Columns that may name the chapter or another row that comes back with it. */
+const ID_REFERENCES = [
+  'source_chapter_id',
+  'asset_id',
+  'source_asset_id',
+  'target_asset_id',
+  'event_asset_id',
+  'opened_effect_id',
+  'paid_off_effect_id',
+]
+
+/** Columns that name what the chapter only spoke about, and where that is. */
+const EXTERNAL_REFERENCES = {
+  asset_id: 'assets',
+  source_asset_id: 'assets',
+  target_asset_id: 'assets',
+  character_asset_id: 'assets',
+  event_asset_id: 'assets',
+  claim_id: 'story_claims',
+  plotline_id: 'plotlines',
+} as const
+
+/**
+ * The facts of a deleted chapter as those of a new one. They get the ids that settling the new chapter would
+ * give them, so that doing so later changes these rows instead of adding others.
+ */
+export function remapRecoveryGraph(
+  graph: RecoveryGraph,
+  projectId: string,
+  chapter: { from: string; to: string },
+  identities: IdentityMap = new Map(),
+  env: Env = systemEnv,
+): RecoveryGraph {
+  identities.set(chapter.from, chapter.to)
+  reserveIdentities(graph, identities, env)
+  const remapped = Object.fromEntries(
+    OWNED_TABLES.map((table) => [
+      table,
+      graph[table].map((row) => {
+        const copy = { ...withNewReferences(row, identities), ...freshEnvelope(row) }
+        if (table === 'asset_relation_changes') Object.assign(copy, relationRefOf(projectId, copy, row))
+        const id = NAMING[table]?.(projectId, chapter.to, copy as Record<string, string>)
+        if (id !== undefined) {
+          copy.id = id
+          identities.set(row.id as string, id)
+        }
+        return copy
+      }),
+    ]),
+  ) as RecoveryGraph
+  // The ids of effects are complete only now: a promise may be paid off by a later one.
+  for (const [index, promise] of graph.plotline_promises.entries()) {
+    Object.assign(remapped.plotline_promises[index] as StoredRow, {
+      opened_effect_id: newId(promise.opened_effect_id, identities),
+      paid_off_effect_id: newId(promise.paid_off_effect_id, identities),
+    })
+  }
+  return remapped
+}
+
+/** Gives every row of the graph a new id, unless it has one. */
+export function reserveIdentities(graph: RecoveryGraph, identities: IdentityMap, env: Env = systemEnv): void {
+  for (const { id } of Object.values(graph).flat()) {
+    if (typeof id === 'string' && id && !identities.has(id)) identities.set(id, env.uuid())
+  }
+}
+
+const newId = (id: unknown, identities: IdentityMap): unknown =>
+  typeof id === 'string' ? (identities.get(id) ?? id) : id
+
+function withNewReferences(row: StoredRow, identities: IdentityMap): StoredRow {
+  const copy: StoredRow = { ...row }
+  for (const column of ['id', ...ID_REFERENCES]) {
+    if (column in copy) copy[column] = newId(copy[column], identities)
+  }
+  if (row.event_refs_json) {
+    copy.event_refs_json = JSON.stringify(eventRefsOf(row).map((id) => newId(id, identities)))
+  }
+  return copy
+}
+
+const eventRefsOf = ({ event_refs_json }: StoredRow): string[] =>
+  typeof event_refs_json === 'string' && event_refs_json ? (JSON.parse(event_refs_json) as string[]) : []
+
+/** The tables whose rows are named by what they say. */
+const NAMING: Partial<
+  Record<OwnedTable, (projectId: string, chapterId: string, row: Record<string, string>) => string>
+> = {
+  asset_relation_changes: (projectId, chapterId, row) =>
+    deriveRelationChangeId(projectId, row.relation_ref as string, chapterId),
+  asset_state_deltas: (projectId, chapterId, row) =>
+    deriveStateDeltaId(projectId, chapterId, row.asset_id as string, row.facet as string),
+  claim_stance_changes: (projectId, chapterId, row) =>
+    deriveStanceChangeId(projectId, chapterId, row.character_asset_id as string, row.claim_id as string),
+  event_awareness_changes: (projectId, chapterId, row) =>
+    deriveAwarenessChangeId(
+      projectId,
+      chapterId,
+      row.character_asset_id as string,
+      row.event_asset_id as string,
+    ),
+  plotline_effects: (projectId, chapterId, row) =>
+    derivePlotlineEffectId(projectId, row.plotline_id as string, chapterId),
+}
+
+/** Who took part in an event is one relation, named by both: with a new id of the event it is another one. */
+function relationRefOf(projectId: string, row: StoredRow, before: StoredRow): StoredRow {
+  const { source_asset_id: source, target_asset_id: target, relation_type: type } = row
+  if (source === before.source_asset_id && target === before.target_asset_id) return {}
+  return {
+    relation_ref: deriveEventLinkRelationRef(projectId, source as string, target as string, type as string),
+  }
+}
+
+/** A restored row is a new one to every other device. */
+const freshEnvelope = (row: StoredRow): StoredRow => ({
+  version: 1,
+  deleted_at: null,
+  content_hash: null,
+  updated_by_device_id: null,
+  ...('last_synced_at' in row && { last_synced_at: null }),
+})
+
+/** Refuses a fact that names something that is gone: it could neither be shown nor settled again. */
+export function assertRecoveryReferences(connection: Connection, table: OwnedTable, row: StoredRow): void {
+  const isLive = (named: string, id: string) =>
+    connection.prepare(`SELECT 1 FROM ${named} WHERE id = ? AND deleted_at IS NULL`).get(id) !== undefined
+  for (const [column, named] of Object.entries(EXTERNAL_REFERENCES)) {
+    const id = row[column]
+    // The event of an event's details comes back beside them.
+    const isOwn = table === 'asset_event_details' && column === 'asset_id'
+    if (typeof id !== 'string' || !id || isOwn || isLive(named, id)) continue
+    throw new RecoveryRefusal(
+      'facts',
+      `Recovery reference missing: ${named}/${id}. The local recovery copy has been retained.`,
+    )
+  }
+  const lostEvent = eventRefsOf(row).find((id) => !isLive('assets', id))
+  if (lostEvent === undefined) return
+  throw new RecoveryRefusal(
+    'facts',
+    `Recovery event missing: ${lostEvent}. The local recovery copy has been retained.`,
+  )
+}

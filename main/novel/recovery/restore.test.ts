@@ -1,0 +1,206 @@
+import { beforeEach, expect, test } from 'vitest'
+import {
+  type Connection,
+  createEmptyAccountDatabase,
+  type Env,
+  runInTransaction,
+  systemEnv,
+} from '../../runtime/index.ts'
+import { createChapter, deleteChaptersInTransaction, listChapters, readChapter } from '../chapters/index.ts'
+import {
+  createLexicalContentFromPlainText,
+  projectYjsState,
+  seedYjsStateFromContent,
+} from '../documents/index.ts'
+import { deriveRelationChangeId, deriveStateDeltaId } from '../ledger-ids.ts'
+import { createOutlineNode, deleteOutlineNode, listOutlineNodes } from '../outline/index.ts'
+import { createProject, deleteProject } from '../projects/index.ts'
+import {
+  captureRecoveryGraph,
+  captureVolumeRecovery,
+  listChapterRecovery,
+  listVolumeRecovery,
+  purgeChapterRecovery,
+  restoreChapterRecovery,
+  restoreVolumePackage,
+  sweepExpiredChapterRecovery,
+} from './index.ts'
+
+const MONTH = 30 * 86_400_000
+
+let connection: Connection
+let projectId: string
+let volumeId: string
+let now: number
+const env: Env = { ...systemEnv, now: () => now }
+
+beforeEach(() => {
+  connection = createEmptyAccountDatabase()
+  now = 1000
+  projectId = createProject(connection, { title: 'Tides', language: 'en-US' }, env).id
+  volumeId = createOutlineNode(connection, { projectId, nodeType: 'volume', title: 'The sea' }, env).id
+  connection.exec(`
+    INSERT INTO assets (id, project_id, type, name, created_at, updated_at)
+      VALUES ('anna', '${projectId}', 'character', 'Anna', 0, 0);
+    INSERT INTO plotlines (id, project_id, name, created_at, updated_at)
+      VALUES ('storm', '${projectId}', 'The storm', 0, 0);
+  `)
+})
+
+/** A chapter that says its title, wrecks a ship that Anna is on, and adds to the storm. */
+function settled(title: string): string {
+  const { id } = createChapter(connection, { projectId, title, volumeId }, {}, env)
+  connection
+    .prepare('UPDATE chapters SET yjs_state = ? WHERE id = ?')
+    .run(seedYjsStateFromContent(createLexicalContentFromPlainText(`${title}.`)), id)
+  const event = `wreck of ${title}`
+  const row = `'${projectId}', 0, 0`
+  connection.exec(`
+    INSERT INTO assets (id, type, name, project_id, created_at, updated_at) VALUES ('${event}', 'event', '', ${row});
+    INSERT INTO asset_event_details (asset_id, source_chapter_id, created_at, updated_at) VALUES ('${event}', '${id}', 0, 0);
+    INSERT INTO asset_relation_changes (id, relation_ref, source_asset_id, target_asset_id, relation_type, action,
+      source_chapter_id, project_id, created_at, updated_at)
+      VALUES ('r ${title}', 'x', '${event}', 'anna', 'took_part', 'set', '${id}', ${row});
+    INSERT INTO asset_state_deltas (id, asset_id, facet, action, value, source_chapter_id, project_id, created_at, updated_at)
+      VALUES ('s ${title}', 'anna', 'health', 'set', 'wet', '${id}', ${row});
+    INSERT INTO plotline_effects (id, plotline_id, source_chapter_id, meaning, event_refs_json, project_id, created_at, updated_at)
+      VALUES ('e ${title}', 'storm', '${id}', '', '["${event}"]', ${row});
+  `)
+  return id
+}
+
+const promise = (opened: string, paidOff: string) =>
+  connection.exec(`
+    INSERT INTO plotline_promises (id, project_id, plotline_id, opened_effect_id, paid_off_effect_id, description,
+      created_at, updated_at) VALUES ('promise', '${projectId}', 'storm', 'e ${opened}', 'e ${paidOff}', '', 0, 0)`)
+const promises = () =>
+  connection
+    .prepare(
+      `SELECT opened.source_chapter_id AS opened, paid.source_chapter_id AS paid FROM plotline_promises AS promise
+       LEFT JOIN plotline_effects AS opened ON opened.id = opened_effect_id AND opened.deleted_at IS NULL
+       LEFT JOIN plotline_effects AS paid ON paid.id = paid_off_effect_id AND paid.deleted_at IS NULL
+       WHERE promise.deleted_at IS NULL`,
+    )
+    .all()
+const remove = (...ids: string[]) =>
+  runInTransaction(connection, () => deleteChaptersInTransaction(connection, ids, env))
+const copies = () => listChapterRecovery(connection, 0, 50, env)
+const copyOf = (title: string) => copies().find((copy) => copy.title === title)!.id
+const restore = (title: string, options = {}) =>
+  restoreChapterRecovery(connection, copyOf(title), options, undefined, env)
+const refusal = (reason: string) => expect.objectContaining({ details: { reason } })
+
+test('a deleted chapter comes back last, with its text and the facts that it had brought', () => {
+  const [one, two, three] = ['One', 'Two', 'Three'].map(settled) as [string, string, string]
+  promise('One', 'Two')
+  remove(two)
+  const id = copyOf('Two')
+  const answer = restore('Two')
+  const { chapterId, warnings } = answer
+  expect(warnings).toEqual([])
+  expect(listChapters(connection, projectId).map(({ id }) => id)).toEqual([one, three, chapterId])
+  expect(readChapter(connection, chapterId)).toMatchObject({ plainText: 'Two.', volumeId, version: 1 })
+  const state = connection.prepare('SELECT yjs_state FROM chapters WHERE id = ?').pluck().get(chapterId)
+  expect(projectYjsState(state as Buffer).plainText).toBe('Two.')
+
+  const { assets, asset_relation_changes, asset_state_deltas, plotline_effects } = captureRecoveryGraph(
+    connection,
+    chapterId,
+  )
+  const event = assets[0]!.id as string
+  expect(event).not.toBe('wreck of Two')
+  // Settling the chapter anew finds these rows.
+  expect(asset_state_deltas[0]!.id).toBe(deriveStateDeltaId(projectId, chapterId, 'anna', 'health'))
+  const [relation] = asset_relation_changes
+  expect(relation).toMatchObject({ source_asset_id: event, target_asset_id: 'anna' })
+  expect(relation!.id).toBe(deriveRelationChangeId(projectId, relation!.relation_ref as string, chapterId))
+  expect(plotline_effects[0]!.event_refs_json).toBe(JSON.stringify([event]))
+  expect(promises()).toEqual([{ opened: one, paid: chapterId }])
+
+  expect(copies()).toEqual([])
+  now += 2 * MONTH
+  sweepExpiredChapterRecovery(connection, now)
+  expect(restoreChapterRecovery(connection, id, {}, undefined, env)).toEqual(answer)
+  now = 1000
+  remove(chapterId)
+  expect(copies()).toHaveLength(1)
+})
+
+test('a promise that was changed since the deletion stays as it is, and is named', () => {
+  const [, two] = ['One', 'Two'].map(settled) as [string, string]
+  promise('One', 'Two')
+  remove(two)
+  connection.exec('UPDATE plotline_promises SET version = version + 1')
+  expect(restore('Two').warnings).toEqual(['promise'])
+  expect(promises()).toMatchObject([{ paid: null }])
+})
+
+test('where facts name something that is gone, the text alone still comes back', () => {
+  remove(settled('One'))
+  connection.exec("UPDATE assets SET deleted_at = 1 WHERE id = 'anna'")
+  const before = connection.serialize()
+  expect(() => restore('One')).toThrow(refusal('facts'))
+  expect(connection.serialize().equals(before)).toBe(true)
+  const { chapterId, warnings } = restore('One', { bodyOnly: true })
+  expect(warnings).toEqual(['body-only'])
+  expect(readChapter(connection, chapterId)).toMatchObject({ plainText: 'One.', syncState: 'never_synced' })
+  expect(Object.values(captureRecoveryGraph(connection, chapterId)).flat()).toEqual([])
+})
+
+test('only the text goes into another novel, and only while there is one', () => {
+  remove(settled('One'))
+  const other = createProject(connection, { title: 'Shores', language: 'en-US' }, env).id
+  deleteProject(connection, projectId, env)
+  expect(() => restore('One')).toThrow(refusal('novel'))
+  expect(() => restore('One', { targetProjectId: other })).toThrow(refusal('novel'))
+  const id = copyOf('One')
+  now += MONTH
+  const options = { targetProjectId: other, bodyOnly: true }
+  expect(() => restoreChapterRecovery(connection, id, options, undefined, env)).toThrow(refusal('gone'))
+  now -= 1
+  const { chapterId } = restore('One', options)
+  expect(listChapters(connection, other).map(({ id }) => id)).toEqual([chapterId])
+  expect(listOutlineNodes(connection, other)).toMatchObject([{ title: 'Volume One' }])
+})
+
+function removeVolume(...ids: string[]): string {
+  runInTransaction(connection, () => {
+    captureVolumeRecovery(connection, volumeId, env)
+    deleteChaptersInTransaction(connection, ids, env)
+    deleteOutlineNode(connection, volumeId, env)
+  })
+  return listVolumeRecovery(connection, 0, 50, env)[0]!.id
+}
+
+test('a volume comes back with its chapters and what they promised each other', () => {
+  const ids = ['One', 'Two', 'Three'].map(settled)
+  // Opened in a later chapter than the one that keeps it: the order of the chapters must not matter.
+  promise('Three', 'One')
+  const recoveryId = removeVolume(...ids)
+  expect(listVolumeRecovery(connection, 0, 50, env)).toMatchObject([{ chapterCount: 3, canRestore: true }])
+  expect(copies().every(({ volumeRecoveryId }) => volumeRecoveryId === recoveryId)).toBe(true)
+  expect(() => restore('One')).toThrow(refusal('volume'))
+
+  const answer = restoreVolumePackage(connection, recoveryId, env)
+  const { chapterIds } = answer
+  expect(listOutlineNodes(connection, projectId)).toMatchObject([{ id: answer.volumeId, title: 'The sea' }])
+  expect(
+    listChapters(connection, projectId).map((chapter) => [chapter.id, chapter.title, chapter.volumeId]),
+  ).toEqual(['One', 'Two', 'Three'].map((title, index) => [chapterIds[index], title, answer.volumeId]))
+  expect(promises()).toEqual([{ opened: chapterIds[2], paid: chapterIds[0] }])
+  expect(restoreVolumePackage(connection, recoveryId, env)).toEqual(answer)
+  remove(chapterIds[0]!)
+  expect(() => restoreVolumePackage(connection, recoveryId, env)).toThrow(refusal('volume'))
+})
+
+test.each([
+  ['restored alone', () => restore('One', { bodyOnly: true })],
+  ['discarded', () => purgeChapterRecovery(connection, copyOf('One'))],
+])('a volume of which a chapter was %s no longer comes back as a whole', (_case, part) => {
+  const recoveryId = removeVolume(...['One', 'Two'].map(settled))
+  part()
+  expect(listVolumeRecovery(connection, 0, 50, env)).toMatchObject([{ canRestore: false }])
+  const before = connection.serialize()
+  expect(() => restoreVolumePackage(connection, recoveryId, env)).toThrow(refusal('volume'))
+  expect(connection.serialize().equals(before)).toBe(true)
+})
