@@ -72,8 +72,10 @@ export function* responsesEvents(answer: SpokenAnswer, request: ModelRequest): G
     yield {
       event: { type: 'response.output_item.added', output_index: 0, item: { ...item, content: [] } },
     }
+    const place = { item_id: 'msg_1', output_index: 0, content_index: 0 }
+    const part = { type: 'output_text', text: '', annotations: [] }
+    yield { event: { type: 'response.content_part.added', ...place, part } }
     for (const delta of text) {
-      const place = { item_id: 'msg_1', output_index: 0, content_index: 0 }
       yield { event: { type: 'response.output_text.delta', ...place, delta }, isPiece: true }
     }
     yield { event: { type: 'response.output_item.done', output_index: 0, item } }

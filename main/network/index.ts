@@ -1,0 +1,16 @@
+// Requests to servers that are not ours: which addresses they may reach, and the way there.
+export {
+  assertPublicHttpUrl,
+  createGuardedLookup,
+  isPublicAddress,
+  PUBLIC_URL_MAX_CHARS,
+  WebAccessPolicyError,
+} from './address-policy.ts'
+export { createOutboundFetch, setAccountRequestAdmission } from './outbound-fetch.ts'
+export {
+  canonicalizeProviderBaseUrl,
+  type OutboundPolicy,
+  OutboundUrlError,
+  type ProviderEndpoint,
+  tryProviderBaseUrlOrigin,
+} from './outbound-url.ts'
