@@ -2,12 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { z } from 'zod'
 import { readIpcError, type RequestKey } from '../../shared/requests/index.ts'
 import { accountRuntime } from '../runtime/index.ts'
-import {
-  answerRequest,
-  clearAccountIpcHandlers,
-  parseIpcInput,
-  registerAllowedIpcHandler,
-} from './gateway.ts'
+import { answer, answerRequest, clearAccountIpcHandlers } from './gateway.ts'
 import type { Page } from './page.ts'
 
 const ORIGIN = 'https://pages.invalid'
@@ -41,8 +36,9 @@ afterEach(() => {
 })
 
 test('signed out, reads are answered and writes ask to sign in', async () => {
-  registerAllowedIpcHandler('projectList', () => [])
-  registerAllowedIpcHandler('projectCreate', () => 'made' as never)
+  answer('projectList', z.any(), () => [])
+  answer('projectCreate', z.any(), () => 'made' as never)
+  expect(() => answer('projectList', z.any(), () => [])).toThrow('answered twice')
   expect(await ask('projectList')).toEqual([])
   expect(await ask('projectCreate')).toBe('UNAUTHENTICATED: SIGN_IN_REQUIRED')
   switchTo('lin')
@@ -55,7 +51,7 @@ test('a request is refused for its sender first, then for its generation, then f
   expect(await ask('projectCreate', { generation: -1 })).toBe('UNAUTHENTICATED: ACCOUNT_CONTEXT_EXPIRED')
   expect(await ask('toString')).toBe('UNAUTHENTICATED: SIGN_IN_REQUIRED')
   expect(await ask('templateList')).toBe('NOT_FOUND: Nothing answers this request.')
-  expect(() => registerAllowedIpcHandler('toString' as RequestKey, () => null)).toThrow(
+  expect(() => answer('toString' as RequestKey, z.any(), () => null)).toThrow(
     'IPC channel is not allowlisted: toString',
   )
 })
@@ -64,8 +60,8 @@ test('during a switch only saves get through, and they hear that they succeeded'
   switchTo('lin')
   let finish = () => {}
   const held = new Promise<void>((resolve) => (finish = resolve))
-  registerAllowedIpcHandler('chapterYjsCommitUpdate', async () => held.then(() => 'committed' as never))
-  registerAllowedIpcHandler('projectGet', async () => held.then(() => 'novel' as never))
+  answer('chapterYjsCommitUpdate', z.any(), async () => held.then(() => 'committed' as never))
+  answer('projectGet', z.any(), async () => held.then(() => 'novel' as never))
   const [commit, read] = [ask('chapterYjsCommitUpdate'), ask('projectGet')]
   accountRuntime.beginChange('mei')
   const late = ask('chapterYjsCommitUpdate')
@@ -86,21 +82,18 @@ test('an answer for an account that has left is withheld, unless the request its
     accountRuntime.withoutContext(() => switchTo('mei'))
     return { ok: true } as never
   }
-  registerAllowedIpcHandler('projectGet', leave)
+  answer('projectGet', z.any(), leave)
   expect(await ask('projectGet')).toBe('UNAUTHENTICATED: UNAUTHENTICATED')
   switchTo('lin')
-  registerAllowedIpcHandler('authLogOut', leave)
+  answer('authLogOut', z.any(), leave)
   expect(await ask('authLogOut')).toEqual({ ok: true })
 })
 
 test('invalid input names the place', async () => {
   switchTo('lin')
   const schema = z.object({ chapters: z.array(z.object({ title: z.string() })) })
-  registerAllowedIpcHandler('projectImportCommit', (_event, input) => {
-    const { chapters } = parseIpcInput(schema, input)
-    return { projectId: 'p', chapterCount: chapters.length }
-  })
-  const request = { channel: 'projectImportCommit', url: ORIGIN, page }
+  answer('templateList', schema, ({ chapters }) => chapters.length)
+  const request = { channel: 'templateList', url: ORIGIN, page }
   const args = [
     { accountGeneration: accountRuntime.generation },
     { chapters: [{ title: '序' }, { title: 7 }] },

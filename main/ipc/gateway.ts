@@ -18,11 +18,6 @@ export interface RequestEvent {
   page: Page
 }
 
-export type RequestHandler<K extends RequestKey> = (
-  event: RequestEvent,
-  input: unknown,
-) => RequestResult<K> | Promise<RequestResult<K>>
-
 export interface IncomingRequest {
   channel: string
   /** The envelope first, then what the page sent. */
@@ -38,24 +33,31 @@ const HANDSHAKE_CHANNELS: readonly string[] = ['authAccountEditorsSaved', 'authA
 type AnyHandler = (event: RequestEvent, input: unknown) => unknown
 const handlers = new Map<string, AnyHandler>()
 
-export function registerAllowedIpcHandler<K extends RequestKey>(
-  channel: K,
-  handler: RequestHandler<K>,
-): void {
-  if (!Object.hasOwn(REQUESTS, channel)) throw new Error(`IPC channel is not allowlisted: ${channel}`)
-  handlers.set(channel, handler)
-}
-
 /** For a request without input. */
 export const noInput = z.unknown().transform((): void => undefined)
 
-/** Offers one request to the pages; the handler gets its input checked. */
+/** With every optional field there, at any depth. */
+type Whole<T> = T extends Uint8Array
+  ? T
+  : T extends object
+    ? { [Name in keyof T]-?: Whole<Exclude<T[Name], undefined>> }
+    : T
+
+/** A schema drops each field that it does not name, so it has to name the optional ones as well. */
+type NamesAllOf<Input, Schema extends z.ZodType> =
+  Whole<z.output<Schema>> extends Whole<Input>
+    ? unknown
+    : { 'The schema leaves out a field of the input': Whole<Input> }
+
+/** Offers one request to the pages until the account leaves. The handler gets its input checked. */
 export function answer<K extends RequestKey, Schema extends z.ZodType<RequestInput<K>>>(
   channel: K,
-  schema: Schema,
+  schema: Schema & NamesAllOf<RequestInput<K>, Schema>,
   handler: (input: z.output<Schema>, event: RequestEvent) => RequestResult<K> | Promise<RequestResult<K>>,
 ): void {
-  registerAllowedIpcHandler(channel, (event, input) => handler(parseIpcInput(schema, input), event))
+  if (!Object.hasOwn(REQUESTS, channel)) throw new Error(`IPC channel is not allowlisted: ${channel}`)
+  if (handlers.has(channel)) throw new Error(`The request ${channel} is answered twice.`)
+  handlers.set(channel, (event, input) => handler(parseIpcInput<Schema>(schema, input), event))
 }
 
 /** Takes every handler of the account that leaves; the next mount registers them anew. */
@@ -63,8 +65,7 @@ export function clearAccountIpcHandlers(): void {
   for (const channel of handlers.keys()) if (!HANDSHAKE_CHANNELS.includes(channel)) handlers.delete(channel)
 }
 
-/** The only way for a handler to look at its input. */
-export function parseIpcInput<Schema extends z.ZodType>(schema: Schema, input: unknown): z.output<Schema> {
+function parseIpcInput<Schema extends z.ZodType>(schema: Schema, input: unknown): z.output<Schema> {
   const parsed = schema.safeParse(input)
   if (parsed.success) return parsed.data
   const issues = parsed.error.issues.map(({ path, message }) => ({ path: path.join('.'), message }))

@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import {
-  type NovelRequests,
   POV_TYPES,
   PROJECT_STATUSES,
   SUBMISSION_PLATFORMS,
@@ -17,8 +16,6 @@ const longText = z.string().max(200_000)
 const count = z.number().finite()
 const version = z.int()
 
-type InputOf<K extends keyof NovelRequests> = z.ZodType<NovelRequests[K]['input']>
-
 const project = {
   description: longText.optional(),
   genre: name.optional(),
@@ -34,7 +31,7 @@ export const requiredProjectIdInput = z.object({ projectId: requiredId })
 export const createProjectInput = z.object({
   ...project,
   title: name,
-}) satisfies InputOf<'projectCreate'>
+})
 
 export const updateProjectInput = z.object({
   ...project,
@@ -44,22 +41,22 @@ export const updateProjectInput = z.object({
   bannedLexiconConfig: z
     .object({ mode: z.enum(['platform_default', 'custom']), overrides: z.record(z.string(), z.unknown()) })
     .nullish(),
-}) satisfies InputOf<'projectUpdateMetadata'>
+})
 
 export const projectStatusInput = z.object({
   id,
   status: z.enum(PROJECT_STATUSES),
-}) satisfies InputOf<'projectUpdateStatus'>
+})
 
 export const deleteProjectInput = z.object({
   id,
   deleteAssociatedAssets: z.boolean().optional(),
-}) satisfies InputOf<'projectDelete'>
+})
 
 export const projectInstructionsInput = z.object({
   projectId: id,
   content: longText,
-}) satisfies InputOf<'projectInstructionsUpsert'>
+})
 
 export const openStateInput = z.object({
   projectId: id,
@@ -73,7 +70,7 @@ export const openStateInput = z.object({
     .object({ chapterId: id, paragraphIndex: z.int().min(0), updatedAt: z.number() })
     .nullish(),
   aiAssistantWorkspace: z.unknown().optional(),
-}) satisfies InputOf<'projectOpenStateUpdate'>
+})
 
 export const createChapterInput = z.object({
   projectId: id,
@@ -81,7 +78,7 @@ export const createChapterInput = z.object({
   volumeId: id.nullish(),
   outlineSummary: longText.nullish(),
   estimatedWordCount: count.optional(),
-}) satisfies InputOf<'chapterCreate'>
+})
 
 export const updateChapterInput = z.object({
   id,
@@ -91,29 +88,29 @@ export const updateChapterInput = z.object({
   outlineSummary: longText.nullish(),
   estimatedWordCount: count.optional(),
   authorNote: longText.nullish(),
-}) satisfies InputOf<'chapterUpdate'>
+})
 
 export const chapterPovInput = z.object({
   chapterId: id,
   povType: z.enum(POV_TYPES),
   povAssetId: id.nullable(),
   expectedVersion: version.optional(),
-}) satisfies InputOf<'chapterSetPov'>
+})
 
 export const chapterIdInput = z.object({ chapterId: id })
 export const restoreRevisionInput = z.object({
   revisionId: requiredId,
   contentHash: name.optional(),
-}) satisfies InputOf<'chapterRestoreRevision'>
+})
 export const recoveryPageInput = z.object({
   offset: z.int().optional(),
   limit: z.int().optional(),
-}) satisfies InputOf<'chapterRecoveryList'>
+})
 export const restoreChapterInput = z.object({
   id,
   targetProjectId: id.optional(),
   bodyOnly: z.boolean().optional(),
-}) satisfies InputOf<'chapterRecoveryRestore'>
+})
 export const volumeIdInput = z.object({ volumeId: id })
 
 const outlineNode = {
@@ -129,43 +126,43 @@ export const createOutlineNodeInput = z.object({
   projectId: id,
   title: name,
   nodeType: z.enum(['volume', 'chapter_node']),
-}) satisfies InputOf<'outlineCreateNode'>
+})
 
 export const updateOutlineNodeInput = z.object({
   ...outlineNode,
   id,
   title: name.optional(),
   status: name.optional(),
-}) satisfies InputOf<'outlineUpdateNode'>
+})
 
 export const novelSnapshotInput = z.object({
   projectId: id,
   graphCenterAssetId: id.optional(),
-}) satisfies InputOf<'novelWorkspaceGetSnapshot'>
+})
 
 export const writingSnapshotInput = z.object({
   projectId: id,
   chapterId: id.optional(),
-}) satisfies InputOf<'writingGetSnapshot'>
+})
 
 export const taskCompletedInput = z.object({
   projectId: id,
   id,
   completed: z.boolean(),
-}) satisfies InputOf<'writingTaskSetCompleted'>
+})
 
 export const goalTargetInput = z.object({
   projectId: id,
   target: z.int(),
-}) satisfies InputOf<'goalUpdateTarget'>
+})
 
-export const activityListInput = z.object({
-  projectId: id.optional(),
-  limit: z.int().optional(),
-}) satisfies InputOf<'activityList'>
+export const activityListInput = z
+  .object({
+    projectId: id.optional(),
+    limit: z.int().optional(),
+  })
+  .prefault({})
 
-export const statsOverviewInput = z.object({
-  projectId: id.optional(),
-}) satisfies InputOf<'writingStatsGetOverview'>
+export const statsOverviewInput = z.object({ projectId: id.optional() }).prefault({})
 
-export const monthInput = z.object({ month: z.string().max(10) }) satisfies InputOf<'writingStatsGetMonth'>
+export const monthInput = z.object({ month: z.string().max(10) })

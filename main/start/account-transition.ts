@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { DesktopHost } from '../../desktop/index.ts'
-import { parseIpcInput, registerAllowedIpcHandler } from '../ipc/index.ts'
+import { answer, noInput } from '../ipc/index.ts'
 import {
   ACCOUNT_SWITCH_DEADLINE_MS,
   accountRuntime,
@@ -141,7 +141,7 @@ export class AccountTransition {
   }
 
   #registerHandlers(): void {
-    registerAllowedIpcHandler('authAccountRendererReady', ({ page }) => {
+    answer('authAccountRendererReady', noInput, (_input, { page }) => {
       markPageReady(page)
       const acknowledgement = this.#acknowledgements.get(page.windowId)
       acknowledgement?.ready()
@@ -149,8 +149,7 @@ export class AccountTransition {
       return { requestId: acknowledgement?.requestId ?? null, userId, generation }
     })
     const savedInput = z.strictObject({ requestId: z.uuid(), saved: z.boolean() })
-    registerAllowedIpcHandler('authAccountEditorsSaved', ({ page }, input) => {
-      const { requestId, saved } = parseIpcInput(savedInput, input)
+    answer('authAccountEditorsSaved', savedInput, ({ requestId, saved }, { page }) => {
       const acknowledgement = this.#acknowledgements.get(page.windowId)
       if (acknowledgement?.requestId === requestId) acknowledgement.finish(saved)
       return { ok: true as const }

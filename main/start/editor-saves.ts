@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type Page, parseIpcInput, registerAllowedIpcHandler } from '../ipc/index.ts'
+import { answer, type Page } from '../ipc/index.ts'
 import { accountRuntime, SAVE_BEFORE_CLOSE_MS, systemEnv } from '../runtime/index.ts'
 import type { AppWindow } from '../shell/index.ts'
 import { hasReadyPage } from './page-readiness.ts'
@@ -21,8 +21,7 @@ export class EditorSaves {
 
   /** Registered at every mount, since every account switch takes the account's handlers away. */
   registerHandlers(): void {
-    registerAllowedIpcHandler('updateEditorsReady', ({ page }, input) => {
-      const { requestId, saved } = parseIpcInput(readyInput, input)
+    answer('updateEditorsReady', readyInput, ({ requestId, saved }, { page }) => {
       this.#takeAnswer(requestId, page, saved)
     })
   }

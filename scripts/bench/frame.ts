@@ -10,7 +10,8 @@ import { createDesktopHost } from '../../desktop/index.ts'
 import {
   answerRequest,
   broadcastToAllWindows,
-  registerAllowedIpcHandler,
+  answer,
+  noInput,
   setPushTargets,
 } from '../../main/ipc/index.ts'
 import { accountRuntime, createEmptyAccountDatabase, LocalDatabase } from '../../main/runtime/index.ts'
@@ -104,7 +105,7 @@ async function messages(folder: string): Promise<Line[]> {
   const window = await host.openWindow({ path: '/', size, smallest: size })
   const page = { id: 'page', windowId: window.id, push: window.push.bind(window), onGone: () => () => {} }
   accountRuntime.select('bench')
-  registerAllowedIpcHandler('projectListDeleted', () => [])
+  answer('projectListDeleted', noInput, () => [])
   window.onRequest((request) =>
     request.channel === 'bare' ? Promise.resolve([]) : answerRequest({ ...request, page }, ORIGIN),
   )

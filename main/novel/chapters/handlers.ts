@@ -1,5 +1,5 @@
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { answer } from '../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import { storeLatestWords } from '../documents/index.ts'
 import {
   chapterPovInput,
@@ -13,29 +13,14 @@ import { listChapters, readChapter } from './read-chapters.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'
 
 export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('chapterList', (_event, input) => {
-    const { projectId } = parseIpcInput(projectIdInput, input)
-    return getDatabase().read((connection) => listChapters(connection, projectId))
-  })
-  registerAllowedIpcHandler('chapterGet', async (_event, input) => {
-    const { id } = parseIpcInput(idInput, input)
+  const { read, write } = accessTo(getDatabase)
+  answer('chapterList', projectIdInput, ({ projectId }) => read((db) => listChapters(db, projectId)))
+  answer('chapterGet', idInput, async ({ id }) => {
     await storeLatestWords()
-    return getDatabase().read((connection) => readChapter(connection, id))
+    return read((db) => readChapter(db, id))
   })
-  registerAllowedIpcHandler('chapterCreate', (_event, input) => {
-    const chapter = parseIpcInput(createChapterInput, input)
-    return getDatabase().writeTransaction((connection) => createChapter(connection, chapter))
-  })
-  registerAllowedIpcHandler('chapterUpdate', (_event, input) => {
-    const changes = parseIpcInput(updateChapterInput, input)
-    return getDatabase().writeTransaction((connection) => updateChapter(connection, changes))
-  })
-  registerAllowedIpcHandler('chapterSetPov', (_event, input) => {
-    const pov = parseIpcInput(chapterPovInput, input)
-    return getDatabase().writeTransaction((connection) => setChapterPov(connection, pov))
-  })
-  registerAllowedIpcHandler('chapterDelete', (_event, input) => {
-    const { id } = parseIpcInput(idInput, input)
-    return getDatabase().writeTransaction((connection) => deleteChaptersInTransaction(connection, [id]))
-  })
+  answer('chapterCreate', createChapterInput, (chapter) => write((db) => createChapter(db, chapter)))
+  answer('chapterUpdate', updateChapterInput, (changes) => write((db) => updateChapter(db, changes)))
+  answer('chapterSetPov', chapterPovInput, (pov) => write((db) => setChapterPov(db, pov)))
+  answer('chapterDelete', idInput, ({ id }) => write((db) => deleteChaptersInTransaction(db, [id])))
 }

@@ -2,8 +2,8 @@ import { z } from 'zod'
 import { MEDIA_SCHEME } from '../../../shared/media/index.ts'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
-import { AppIpcError, parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor, LocalDatabase } from '../../runtime/index.ts'
+import { answer, AppIpcError, noInput } from '../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor, type LocalDatabase } from '../../runtime/index.ts'
 import {
   ALLOWED_IMAGE_EXTENSIONS,
   applicationPorts,
@@ -27,8 +27,8 @@ const pointerInput = z.strictObject({
 
 export function registerCoverHandlers(getDatabase: DatabaseAccessor): void {
   registerStagingHandlers()
-  registerAllowedIpcHandler('mediaCommitProjectCover', async (_event, input) => {
-    const { projectId, stagedToken: token } = parseIpcInput(commitInput, input)
+  const { read, write } = accessTo(getDatabase)
+  answer('mediaCommitProjectCover', commitInput, async ({ projectId, stagedToken: token }) => {
     const database = getDatabase()
     const { overQuota } = await runCoverCommit(database, {
       stagedToken: token,
@@ -37,24 +37,18 @@ export function registerCoverHandlers(getDatabase: DatabaseAccessor): void {
     })
     return { ...readProject(database, projectId), overQuota }
   })
-  registerAllowedIpcHandler('projectUpdateCover', async (_event, input) => {
-    const { id: projectId, coverUrl } = parseIpcInput(pointerInput, input)
-    const database = getDatabase()
-    const { previous, project } = await database.writeTransaction((connection) =>
-      replaceProjectCover(connection, projectId, coverUrl),
-    )
-    await removePreviousOwnedCover(database, previous, coverUrl)
+  answer('projectUpdateCover', pointerInput, async ({ id: projectId, coverUrl }) => {
+    const { previous, project } = await write((db) => replaceProjectCover(db, projectId, coverUrl))
+    await removePreviousOwnedCover(getDatabase(), previous, coverUrl)
     return project
   })
-  registerAllowedIpcHandler('mediaUploadStatus', () =>
-    getDatabase().read((connection) => ({
-      pending: countMediaUploadsByStatus(connection, 'pending'),
-      failed: countMediaUploadsByStatus(connection, 'failed'),
+  answer('mediaUploadStatus', noInput, () =>
+    read((db) => ({
+      pending: countMediaUploadsByStatus(db, 'pending'),
+      failed: countMediaUploadsByStatus(db, 'failed'),
     })),
   )
-  registerAllowedIpcHandler('mediaRetryUploads', async () => ({
-    retried: await getDatabase().enqueueWrite((connection) => retryFailedMediaUploads(connection)),
-  }))
+  answer('mediaRetryUploads', noInput, async () => ({ retried: await write(retryFailedMediaUploads) }))
 }
 
 function readProject(database: LocalDatabase, id: string): ProjectRecord {
@@ -67,15 +61,12 @@ function readProject(database: LocalDatabase, id: string): ProjectRecord {
 function registerStagingHandlers(): void {
   const { application } = applicationPorts
   if (!application) return
-  registerAllowedIpcHandler('mediaStageUploadedImage', ({ page }, input) => {
-    const { purpose } = parseIpcInput(stageInput, input)
+  answer('mediaStageUploadedImage', stageInput, ({ purpose }, { page }) => {
     const extensions = Object.keys(ALLOWED_IMAGE_EXTENSIONS).map((extension) => extension.slice(1))
     return stageUploadedImage(purpose, async () => {
       const [file] = await application.chooseFiles({ extensions }, page.windowId)
       return file
     })
   })
-  registerAllowedIpcHandler('mediaDiscardStagedImage', (_event, input) =>
-    discardStagedImage(parseIpcInput(discardInput, input).stagedToken),
-  )
+  answer('mediaDiscardStagedImage', discardInput, ({ stagedToken: token }) => discardStagedImage(token))
 }

@@ -1,5 +1,5 @@
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { answer, noInput } from '../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import { storeLatestWords } from '../documents/index.ts'
 import {
   activityListInput,
@@ -14,39 +14,34 @@ import { getHomeDashboardSnapshot } from './home.ts'
 import { getWritingMonth, getWritingStatsOverview } from './writing-stats.ts'
 
 export function registerDashboardHandlers(getDatabase: DatabaseAccessor): void {
+  const { read, write } = accessTo(getDatabase)
   /** Only the first look of a day writes anything; every other one stays clear of the write queue. */
   const todayGoal = async (projectId: string) =>
-    getDatabase().read((connection) => getTodayGoal(connection, projectId, false)) ??
-    (await getDatabase().writeTransaction((connection) => getTodayGoal(connection, projectId)))
+    read((db) => getTodayGoal(db, projectId, false)) ?? (await write((db) => getTodayGoal(db, projectId)))
 
-  registerAllowedIpcHandler('goalGetToday', (_event, input) =>
-    todayGoal(parseIpcInput(projectIdInput, input).projectId),
+  answer('goalGetToday', projectIdInput, ({ projectId }) => todayGoal(projectId))
+  answer('goalUpdateTarget', goalTargetInput, ({ projectId, target }) =>
+    write((db) => updateGoalTarget(db, projectId, target)),
   )
-  registerAllowedIpcHandler('goalUpdateTarget', (_event, input) => {
-    const { projectId, target } = parseIpcInput(goalTargetInput, input)
-    return getDatabase().writeTransaction((connection) => updateGoalTarget(connection, projectId, target))
-  })
-  registerAllowedIpcHandler('activityList', (_event, input) => {
-    const { projectId, limit } = parseIpcInput(activityListInput, input ?? {})
-    return getDatabase().read((connection) => listActivities(connection, projectId, limit))
-  })
-  registerAllowedIpcHandler('dashboardGetHomeSnapshot', async () => {
+  answer('activityList', activityListInput, ({ projectId, limit }) =>
+    read((db) => listActivities(db, projectId, limit)),
+  )
+  answer('dashboardGetHomeSnapshot', noInput, async () => {
     await storeLatestWords()
-    const snapshot = getDatabase().read((connection) => getHomeDashboardSnapshot(connection))
+    const snapshot = read(getHomeDashboardSnapshot)
     const [first] = snapshot.projects
     return snapshot.goal || !first ? snapshot : { ...snapshot, goal: await todayGoal(first.id) }
   })
 }
 
 export function registerWritingStatsHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('writingStatsGetOverview', async (_event, input) => {
-    const wanted = parseIpcInput(statsOverviewInput, input ?? {})
+  const { read } = accessTo(getDatabase)
+  answer('writingStatsGetOverview', statsOverviewInput, async (wanted) => {
     await storeLatestWords()
-    return getDatabase().read((connection) => getWritingStatsOverview(connection, wanted))
+    return read((db) => getWritingStatsOverview(db, wanted))
   })
-  registerAllowedIpcHandler('writingStatsGetMonth', async (_event, input) => {
-    const { month } = parseIpcInput(monthInput, input)
+  answer('writingStatsGetMonth', monthInput, async ({ month }) => {
     await storeLatestWords()
-    return getDatabase().read((connection) => getWritingMonth(connection, month))
+    return read((db) => getWritingMonth(db, month))
   })
 }

@@ -1,5 +1,5 @@
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { answer, noInput } from '../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import {
   createProjectInput,
   deleteProjectInput,
@@ -18,62 +18,35 @@ import { deleteProject, restoreProject } from './recycle-project.ts'
 import { createProject, updateProjectMetadata, updateProjectStatus } from './write-project.ts'
 
 export function registerProjectHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('projectList', () => getDatabase().read(listProjects))
-  registerAllowedIpcHandler('projectGet', (_event, input) => {
-    const { id } = parseIpcInput(idInput, input)
-    return getDatabase().read((connection) => getProject(connection, id))
-  })
-  registerAllowedIpcHandler('projectCreate', (_event, input) => {
-    const project = parseIpcInput(createProjectInput, input)
-    return getDatabase().writeTransaction((connection) => createProject(connection, project))
-  })
-  registerAllowedIpcHandler('projectUpdateStatus', (_event, input) => {
-    const { id, status } = parseIpcInput(projectStatusInput, input)
-    return getDatabase().writeTransaction((connection) => updateProjectStatus(connection, id, status))
-  })
-  registerAllowedIpcHandler('projectUpdateMetadata', (_event, input) => {
-    const changes = parseIpcInput(updateProjectInput, input)
-    return getDatabase().writeTransaction((connection) => updateProjectMetadata(connection, changes))
-  })
-  registerInstructionsHandlers(getDatabase)
-  registerOpenStateHandlers(getDatabase)
-  registerRecycleBinHandlers(getDatabase)
-}
+  const { read, write } = accessTo(getDatabase)
+  answer('projectList', noInput, () => read(listProjects))
+  answer('projectGet', idInput, ({ id }) => read((db) => getProject(db, id)))
+  answer('projectCreate', createProjectInput, (project) => write((db) => createProject(db, project)))
+  answer('projectUpdateStatus', projectStatusInput, ({ id, status }) =>
+    write((db) => updateProjectStatus(db, id, status)),
+  )
+  answer('projectUpdateMetadata', updateProjectInput, (changes) =>
+    write((db) => updateProjectMetadata(db, changes)),
+  )
 
-function registerInstructionsHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('projectInstructionsGet', (_event, input) => {
-    const { projectId } = parseIpcInput(projectIdInput, input)
-    return getDatabase().read((connection) => getProjectInstructions(connection, projectId))
-  })
-  registerAllowedIpcHandler('projectInstructionsUpsert', (_event, input) => {
-    const instructions = parseIpcInput(projectInstructionsInput, input)
-    return getDatabase().writeTransaction((connection) => upsertProjectInstructions(connection, instructions))
-  })
-}
+  answer('projectInstructionsGet', projectIdInput, ({ projectId }) =>
+    read((db) => getProjectInstructions(db, projectId)),
+  )
+  answer('projectInstructionsUpsert', projectInstructionsInput, (instructions) =>
+    write((db) => upsertProjectInstructions(db, instructions)),
+  )
 
-function registerOpenStateHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('projectOpenStateGet', (_event, input) => {
-    const { projectId } = parseIpcInput(requiredProjectIdInput, input)
-    return getDatabase().read((connection) => getProjectOpenState(connection, projectId))
-  })
-  registerAllowedIpcHandler('projectOpenStateUpdate', (_event, input) => {
-    const changes = parseIpcInput(openStateInput, input)
-    return getDatabase().enqueueWrite((connection) => updateProjectOpenState(connection, changes))
-  })
-  registerAllowedIpcHandler('projectMarkOpened', (_event, input) => {
-    const { projectId } = parseIpcInput(requiredProjectIdInput, input)
-    return getDatabase().enqueueWrite((connection) => markProjectOpened(connection, projectId))
-  })
-}
+  answer('projectOpenStateGet', requiredProjectIdInput, ({ projectId }) =>
+    read((db) => getProjectOpenState(db, projectId)),
+  )
+  answer('projectOpenStateUpdate', openStateInput, (changes) =>
+    write((db) => updateProjectOpenState(db, changes)),
+  )
+  answer('projectMarkOpened', requiredProjectIdInput, ({ projectId }) =>
+    write((db) => markProjectOpened(db, projectId)),
+  )
 
-function registerRecycleBinHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('projectDelete', (_event, input) => {
-    const wanted = parseIpcInput(deleteProjectInput, input)
-    return getDatabase().enqueueWrite((connection) => deleteProject(connection, wanted))
-  })
-  registerAllowedIpcHandler('projectListDeleted', () => getDatabase().read(listDeletedProjects))
-  registerAllowedIpcHandler('projectRestore', (_event, input) => {
-    const { id } = parseIpcInput(idInput, input)
-    return getDatabase().enqueueWrite((connection) => restoreProject(connection, id))
-  })
+  answer('projectDelete', deleteProjectInput, (wanted) => write((db) => deleteProject(db, wanted)))
+  answer('projectListDeleted', noInput, () => read(listDeletedProjects))
+  answer('projectRestore', idInput, ({ id }) => write((db) => restoreProject(db, id)))
 }

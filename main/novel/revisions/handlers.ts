@@ -1,13 +1,14 @@
 import { answer } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import { requireChapterDocumentService } from '../documents/index.ts'
 import { chapterIdInput, restoreRevisionInput } from '../inputs.ts'
 import { refuseRevisionRestore, restoreChapterRevision } from './restore.ts'
 import { listChapterRevisions } from './revisions.ts'
 
 export function registerRevisionHandlers(getDatabase: DatabaseAccessor): void {
+  const { read } = accessTo(getDatabase)
   answer('chapterListRevisions', chapterIdInput, ({ chapterId }) =>
-    getDatabase().read((connection) => listChapterRevisions(connection, chapterId)),
+    read((db) => listChapterRevisions(db, chapterId)),
   )
   answer('chapterRestoreRevision', restoreRevisionInput, (input) =>
     restoreChapterRevision(getDatabase(), requireChapterDocumentService(), input).catch(

@@ -1,16 +1,15 @@
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { answer } from '../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import { novelSnapshotInput, writingSnapshotInput } from '../inputs.ts'
 import { getNovelWorkspaceSnapshot } from './novel-snapshot.ts'
 import { getWritingWorkspaceSnapshot } from './writing-snapshot.ts'
 
 export function registerSnapshotHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('novelWorkspaceGetSnapshot', (_event, input) => {
-    const wanted = parseIpcInput(novelSnapshotInput, input)
-    return getDatabase().read((connection) => getNovelWorkspaceSnapshot(connection, wanted))
-  })
-  registerAllowedIpcHandler('writingGetSnapshot', (_event, input) => {
-    const wanted = parseIpcInput(writingSnapshotInput, input)
-    return getDatabase().read((connection) => getWritingWorkspaceSnapshot(connection, wanted))
-  })
+  const { read } = accessTo(getDatabase)
+  answer('novelWorkspaceGetSnapshot', novelSnapshotInput, (wanted) =>
+    read((db) => getNovelWorkspaceSnapshot(db, wanted)),
+  )
+  answer('writingGetSnapshot', writingSnapshotInput, (wanted) =>
+    read((db) => getWritingWorkspaceSnapshot(db, wanted)),
+  )
 }

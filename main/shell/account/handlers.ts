@@ -5,33 +5,33 @@ import type {
   SignedIn,
   SignInProvider,
 } from '../../../shared/account/requests.ts'
-import { parseIpcInput, registerAllowedIpcHandler, sanitizeError } from '../../ipc/index.ts'
+import { answer, noInput, sanitizeError } from '../../ipc/index.ts'
 import type { AccountServices } from './services.ts'
 import { setAuthoritativeUsage } from './storage-usage.ts'
 
 const DONE = { ok: true } as const
 
 export function registerAuthHandlers({ auth, browser }: AccountServices): void {
-  registerAllowedIpcHandler('authLogOut', async () => {
+  answer('authLogOut', noInput, async () => {
     await auth.logOut()
     return DONE
   })
-  registerAllowedIpcHandler('authGetSession', async () => {
+  answer('authGetSession', noInput, async () => {
     if (!auth.getAuthState().user) await auth.ensureAuthStateLoaded()
     const { user, expiresAt } = auth.getAuthState()
     return user && { user, expiresAt }
   })
-  registerAllowedIpcHandler('authStartGoogleLogin', () => signIn('google'))
-  registerAllowedIpcHandler('authStartAppleLogin', () => signIn('apple'))
+  answer('authStartGoogleLogin', noInput, () => signIn('google'))
+  answer('authStartAppleLogin', noInput, () => signIn('apple'))
   for (const channel of ['authCancelGoogleLogin', 'authCancelAppleLogin'] as const) {
-    registerAllowedIpcHandler(channel, () => {
+    answer(channel, noInput, () => {
       browser.cancelDesktopOAuthFlow()
       return DONE
     })
   }
-  registerAllowedIpcHandler('authStartAppleLink', startAppleLinkFlow)
-  registerAllowedIpcHandler('authListLinkedIdentities', () => auth.identity.listLinkedIdentities())
-  registerAllowedIpcHandler('accountGetSummary', async () => {
+  answer('authStartAppleLink', noInput, startAppleLinkFlow)
+  answer('authListLinkedIdentities', noInput, () => auth.identity.listLinkedIdentities())
+  answer('accountGetSummary', noInput, async () => {
     const summary = await auth.identity.getAccountSummary()
     if (summary) setAuthoritativeUsage(summary.storageUsedBytes, summary.storageLimitBytes)
     return summary
@@ -59,8 +59,8 @@ export function registerAuthHandlers({ auth, browser }: AccountServices): void {
 const verifyIdentityInput = z.strictObject({ provider: z.enum(['google', 'apple']) })
 
 export function registerAccountDeletionHandlers({ deletion }: AccountServices): void {
-  registerAllowedIpcHandler('accountDeletionVerifyIdentity', (_, input) =>
-    deletion.verifyIdentity(parseIpcInput(verifyIdentityInput, input).provider),
+  answer('accountDeletionVerifyIdentity', verifyIdentityInput, ({ provider }) =>
+    deletion.verifyIdentity(provider),
   )
-  registerAllowedIpcHandler('accountDeletionRequest', () => deletion.acceptAccountDeletion())
+  answer('accountDeletionRequest', noInput, () => deletion.acceptAccountDeletion())
 }

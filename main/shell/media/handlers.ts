@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { MAX_IMAGE_IMPORT_BYTES } from '../../../shared/media/index.ts'
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
+import { answer } from '../../ipc/index.ts'
 import { assistantImages } from './assistant-images.ts'
 
 const imageInput = z.strictObject({
@@ -11,8 +11,5 @@ const imageInput = z.strictObject({
 })
 
 export function registerAssistantImageHandlers(): void {
-  registerAllowedIpcHandler('assistantImageImport', (_event, input) => {
-    const { name, bytes } = parseIpcInput(imageInput, input)
-    return assistantImages().import(name, bytes)
-  })
+  answer('assistantImageImport', imageInput, ({ name, bytes }) => assistantImages().import(name, bytes))
 }

@@ -4,8 +4,8 @@ import type {
   NotificationRequests,
   NotificationUpdate,
 } from '../../../shared/notifications/requests.ts'
-import { broadcastToAllWindows, parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import { type DatabaseAccessor, runtimeShutdownRegistry } from '../../runtime/index.ts'
+import { answer, broadcastToAllWindows } from '../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor, runtimeShutdownRegistry } from '../../runtime/index.ts'
 import { POLL_INTERVAL_MS, PRUNE_INTERVAL_MS } from './limits.ts'
 import {
   findListedNotification,
@@ -38,32 +38,23 @@ const updateInput: z.ZodType<NotificationUpdate> = z.union([
 ])
 
 export function registerNotificationHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('notificationList', (_event, input) => {
-    const wanted = parseIpcInput(listInput, input)
-    return getDatabase().read((connection) => {
-      const page = listNotifications(connection, wanted)
-      return { ...page, items: displayNotifications(connection, page.items) }
-    })
-  })
-  registerAllowedIpcHandler('notificationDetail', (_event, input) => {
-    const wanted = parseIpcInput(detailInput, input)
-    return getDatabase().read((connection) => {
+  const { read, write } = accessTo(getDatabase)
+  answer('notificationList', listInput, (wanted) =>
+    read((db) => {
+      const page = listNotifications(db, wanted)
+      return { ...page, items: displayNotifications(db, page.items) }
+    }),
+  )
+  answer('notificationDetail', detailInput, (wanted) =>
+    read((db) => {
       const found: NotificationRecord | null =
-        'id' in wanted
-          ? getNotification(connection, wanted.id)
-          : findListedNotification(connection, wanted.sourceKey)
-      const [notification] = displayNotifications(connection, found ? [found] : [])
-      return notification ? { notification, unavailable: !isTargetAvailable(connection, notification) } : null
-    })
-  })
-  registerAllowedIpcHandler('notificationResolve', (_event, input) => {
-    const wanted = parseIpcInput(idInput, input)
-    return getDatabase().read((connection) => resolveNotification(connection, wanted.id))
-  })
-  registerAllowedIpcHandler('notificationUpdate', (_event, input) => {
-    const update = parseIpcInput(updateInput, input)
-    return getDatabase().writeTransaction((connection) => updateNotifications(connection, update))
-  })
+        'id' in wanted ? getNotification(db, wanted.id) : findListedNotification(db, wanted.sourceKey)
+      const [notification] = displayNotifications(db, found ? [found] : [])
+      return notification ? { notification, unavailable: !isTargetAvailable(db, notification) } : null
+    }),
+  )
+  answer('notificationResolve', idInput, ({ id: wanted }) => read((db) => resolveNotification(db, wanted)))
+  answer('notificationUpdate', updateInput, (update) => write((db) => updateNotifications(db, update)))
   runtimeShutdownRegistry.registerCycle('notifications', startNotificationCycles(getDatabase))
 }
 

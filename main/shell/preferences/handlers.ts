@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { parseIpcInput, registerAllowedIpcHandler } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { answer, noInput } from '../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
 import { preferencePorts } from './ports.ts'
 import { getAppPreferences, patchAppPreferences } from './store.ts'
 
@@ -35,10 +35,10 @@ const patchSchema = z.strictObject({
 })
 
 export function registerAppPreferencesHandlers(getDatabase: DatabaseAccessor): void {
-  registerAllowedIpcHandler('appPreferencesGet', () => getDatabase().read(getAppPreferences))
-  registerAllowedIpcHandler('appPreferencesUpdate', async (_event, input) => {
-    const patch = parseIpcInput(patchSchema, input)
-    const preferences = await getDatabase().enqueueWrite((db) => patchAppPreferences(db, patch))
+  const { read, write } = accessTo(getDatabase)
+  answer('appPreferencesGet', noInput, () => read(getAppPreferences))
+  answer('appPreferencesUpdate', patchSchema, async (patch) => {
+    const preferences = await write((db) => patchAppPreferences(db, patch))
     if (patch.cloudSyncEnabled !== undefined) preferencePorts.cloudSyncChanged()
     if (patch.autoUpdateEnabled !== undefined) {
       preferencePorts.reconcileAutomaticUpdates(preferences.autoUpdateEnabled)

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { parseIpcInput, registerAllowedIpcHandler } from '../../../ipc/index.ts'
+import { answer } from '../../../ipc/index.ts'
 import { accountRuntime, type DatabaseAccessor, localDataPaths } from '../../../runtime/index.ts'
 import {
   getChapterCollabRegistry,
@@ -27,8 +27,7 @@ export function registerChapterYjsCollabHandlers(getDatabase: DatabaseAccessor):
   const spool = () => getChapterDurability(getDatabase(), localDataPaths().accountDataRoot)
   const resolveProjectId = (chapterId: string) => projectOfChapter(getDatabase(), chapterId)
 
-  registerAllowedIpcHandler('chapterYjsConnect', async ({ page }, input) => {
-    const { chapterId } = parseIpcInput(chapter, input)
+  answer('chapterYjsConnect', chapter, async ({ chapterId }, { page }) => {
     const documents = service()
     const handshake = await connects.run(chapterId, () =>
       handleConnect(documents, registry, chapterId, page, spool()),
@@ -42,20 +41,16 @@ export function registerChapterYjsCollabHandlers(getDatabase: DatabaseAccessor):
     stopWatching.set(connectionToken, stop)
     return handshake
   })
-  registerAllowedIpcHandler('chapterYjsStageUpdate', (_event, input) =>
-    handleStageUpdate(service(), spool(), resolveProjectId, parseIpcInput(staged, input)),
+  answer('chapterYjsStageUpdate', staged, (update) =>
+    handleStageUpdate(service(), spool(), resolveProjectId, update),
   )
-  registerAllowedIpcHandler('chapterYjsCommitUpdate', (_event, input) =>
-    handleCommitUpdate(spool(), resolveProjectId, parseIpcInput(named, input)),
-  )
-  registerAllowedIpcHandler('chapterYjsDisconnect', (_event, input) => {
-    const { chapterId, connectionToken } = parseIpcInput(fromEditor, input)
+  answer('chapterYjsCommitUpdate', named, (update) => handleCommitUpdate(spool(), resolveProjectId, update))
+  answer('chapterYjsDisconnect', fromEditor, ({ chapterId, connectionToken }) => {
     stopWatching.get(connectionToken)?.()
     stopWatching.delete(connectionToken)
     handleDisconnect(service(), registry, chapterId, connectionToken)
   })
-  registerAllowedIpcHandler('chapterGetSyncStatus', (_event, input) => {
-    const { chapterId } = parseIpcInput(chapter, input)
+  answer('chapterGetSyncStatus', chapter, ({ chapterId }) => {
     const isSignedIn = accountRuntime.userId !== null
     return getDatabase().read((connection) => buildChapterSyncStatus(connection, chapterId, isSignedIn))
   })
