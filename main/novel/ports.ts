@@ -6,7 +6,7 @@ import type {
   AssetSummary,
 } from '../../shared/story/index.ts'
 import type { SyncRunStatus } from '../../shared/sync/chapter-sync-status.ts'
-import { type Connection, definePorts } from '../runtime/index.ts'
+import { type Connection, definePorts, type LocalDatabase } from '../runtime/index.ts'
 
 /**
  * What the novels ask of subjects that come after them. Until its subject connects, a port gives the neutral
@@ -31,6 +31,13 @@ export interface NovelPorts {
   /** The relations around one asset, one step far. */
   getAssetRelationshipGraph(connection: Connection, centerAssetId: string): AssetRelationshipGraph | null
   listAgentMemories(connection: Connection, projectId: string): AgentMemory[]
+  /** The conversations of a novel that no other one started. */
+  listProjectSessionRoots(connection: Connection, projectId: string): string[]
+  /** Ends a conversation and all that it started: nothing of theirs is written any more. */
+  revokeAndDrainSessionTree?(database: LocalDatabase, sessionId: string): Promise<unknown>
+  /** In the transaction that deletes the novel; throws when one of its conversations was not ended before. */
+  deleteRevokedProjectSessions(connection: Connection, projectId: string): void
+  purgePitchBriefsForProject(connection: Connection, projectId: string): void
 }
 
 export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<NovelPorts>({
@@ -43,4 +50,11 @@ export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<Nov
   matchAssetsForText: () => [],
   getAssetRelationshipGraph: () => null,
   listAgentMemories: () => [],
+  listProjectSessionRoots: (connection, projectId) =>
+    connection
+      .prepare('SELECT id FROM ai_assistant_sessions WHERE project_id = ? AND parent_session_id IS NULL')
+      .pluck()
+      .all(projectId) as string[],
+  deleteRevokedProjectSessions: () => {},
+  purgePitchBriefsForProject: () => {},
 })

@@ -5,6 +5,7 @@ import { chapterDocumentSteps } from './documents/index.ts'
 import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
 import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
 import { registerProjectHandlers } from './projects/index.ts'
+import { registerPurgeHandlers } from './purge/index.ts'
 import { registerRecoveryHandlers } from './recovery/index.ts'
 import { registerRevisionHandlers } from './revisions/index.ts'
 import { registerSnapshotHandlers } from './snapshots/index.ts'
@@ -13,6 +14,7 @@ import { registerSnapshotHandlers } from './snapshots/index.ts'
 export const novelSubsystem: Subsystem = {
   registerProjectHandlers: (getDatabase) => {
     registerProjectHandlers(getDatabase)
+    registerPurgeHandlers(getDatabase)
     registerCoverHandlers(getDatabase)
     registerSnapshotHandlers(getDatabase)
   },

@@ -78,6 +78,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   connectApplication({
     application: {
       version: readVersion(),
+      locale: host.locale,
       openFolder: (folder) => host.openOutside(folder),
       ask: (question, windowId) => host.showMessage(question, windowNamed(windowId)),
       chooseFiles: (wish, windowId) => host.chooseFiles(wish, windowNamed(windowId)),

@@ -45,6 +45,10 @@ export interface NovelRequests {
   projectDelete: { input: DeleteProjectInput; result: { ok: true } }
   projectListDeleted: { input: void; result: DeletedProject[] }
   projectRestore: { input: { id: string }; result: { ok: true } }
+  /** Asks the author first; false when they declined. */
+  projectPurge: { input: { projectId: string }; result: { purged: boolean } }
+  /** Asks once. How many novels are gone, and how many could not be deleted. */
+  projectEmptyRecycleBin: { input: void; result: { purged: number; failed: number } }
   projectInstructionsGet: { input: { projectId: string }; result: ProjectInstructions | null }
   projectInstructionsUpsert: { input: ProjectInstructionsInput; result: ProjectInstructions }
 

@@ -2,4 +2,9 @@
 export { removePreviousOwnedCover, runCoverCommit } from './commit-cover.ts'
 export { registerCoverHandlers } from './handlers.ts'
 export { withMediaObjectOperation } from './object-operations.ts'
-export { countPointerReferences, deleteMediaIfUnreferenced, planPointerReclamation } from './reclaim.ts'
+export {
+  countPointerReferences,
+  deleteMediaIfUnreferenced,
+  planPointerReclamation,
+  reclaimLocalMediaIfUnreferenced,
+} from './reclaim.ts'

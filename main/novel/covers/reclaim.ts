@@ -64,3 +64,16 @@ export async function deleteMediaIfUnreferenced(database: LocalDatabase, pointer
   const key = parseR2PointerKey(pointerUrl)
   await (key === null ? reclaim() : withMediaObjectOperation(database, key, reclaim))
 }
+
+/** Deletes the files of a picture on this device, unless something shows it by now. */
+export async function reclaimLocalMediaIfUnreferenced(
+  database: LocalDatabase,
+  pointerUrl: string,
+): Promise<void> {
+  const key = parseR2PointerKey(pointerUrl)
+  if (key === null) return removeOwnedMedia(pointerUrl)
+  await withMediaObjectOperation(database, key, async () => {
+    if (database.read((connection) => countPointerReferences(connection, pointerUrl)) > 0) return
+    await removeOwnedMedia(pointerUrl)
+  })
+}

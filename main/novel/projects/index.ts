@@ -6,6 +6,7 @@ export { toProjectGenre, toSubmissionPlatform } from './project-row.ts'
 export {
   getProject,
   listDeletedProjects,
+  listExpiredDeletedProjects,
   listProjectPage,
   listProjects,
   requireProject,

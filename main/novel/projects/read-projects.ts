@@ -60,6 +60,14 @@ export function listDeletedProjects(connection: Connection): DeletedProject[] {
     .all() as DeletedProject[]
 }
 
+/** Novels that were thrown away before the given time. */
+export function listExpiredDeletedProjects(connection: Connection, cutoff: number): string[] {
+  return connection
+    .prepare('SELECT id FROM projects WHERE deleted_at < ? ORDER BY deleted_at, id')
+    .pluck()
+    .all(cutoff) as string[]
+}
+
 /** Whether the novel is there and not in the recycle bin. */
 export function isLiveProject(connection: Connection, id: string): boolean {
   const find = connection.prepare('SELECT 1 FROM projects WHERE id = ? AND deleted_at IS NULL')

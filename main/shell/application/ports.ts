@@ -4,6 +4,8 @@ import { definePorts } from '../../runtime/index.ts'
 /** The running program, as a request may use it. What it asks stands over the window that is named. */
 export interface Application {
   readonly version: string
+  /** The language of the desktop, as a BCP 47 tag. */
+  readonly locale: string
   openFolder(path: string): Promise<void>
   /** Answers the index of the chosen button. */
   ask(question: MessageBox, windowId: string): Promise<number>

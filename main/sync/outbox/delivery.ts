@@ -1,5 +1,5 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import type { EntityTable } from './entity-registry.ts'
+import { type EntityTable, METADATA_ENTITY_REGISTRY } from './entity-registry.ts'
 import { BACKOFF_BASE_MS, BACKOFF_MAX_MS, MAX_ATTEMPTS, MAX_DUE_BYTES, MAX_DUE_ROWS } from './limits.ts'
 import type { SyncOperationType } from './recorders.ts'
 
@@ -157,4 +157,26 @@ export function forgetEntityOperations(
   connection
     .prepare('DELETE FROM sync_operations WHERE entity_table = ? AND entity_id = ?')
     .run(entityTable, entityId)
+}
+
+/** Forgets a novel with everything in it, just before its rows are deleted: its own deletion says it all. */
+export function forgetProjectOperations(connection: Connection, projectId: string): void {
+  for (const { table, columns, pkColumns } of Object.values(METADATA_ENTITY_REGISTRY)) {
+    const isOfProject =
+      table === 'projects'
+        ? 'id = ?'
+        : columns.includes('project_id')
+          ? 'project_id = ?'
+          : pkColumns.join() === 'asset_id'
+            ? 'asset_id IN (SELECT id FROM assets WHERE project_id = ?)'
+            : undefined
+    if (isOfProject === undefined) continue
+    connection
+      .prepare(
+        `DELETE FROM sync_operations WHERE entity_table = ? AND entity_id IN (
+           SELECT ${pkColumns.join(" || ':' || ")} FROM ${table} WHERE ${isOfProject}
+         )`,
+      )
+      .run(table, projectId)
+  }
 }

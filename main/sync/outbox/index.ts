@@ -1,5 +1,6 @@
 // The outbox of cloud sync: every change of a synced row leaves a record here, in the same write.
 export { getSyncCursor, upsertSyncCursor } from './cursors.ts'
+export { enqueueProjectDeletion } from './content-deletions.ts'
 export {
   countDeadOperations,
   coveredOperationIds,
@@ -8,6 +9,7 @@ export {
   deletePendingOperationsForEntity,
   dueOperationQuery,
   forgetEntityOperations,
+  forgetProjectOperations,
   hasDueMetadataOperations,
   listDueOperations,
   markOperationsDead,

@@ -163,6 +163,12 @@ export class ChapterDurability {
     return result
   }
 
+  /** The novel is gone for good, and what was never committed to it with it. */
+  async forgetProject(projectId: string): Promise<void> {
+    await this.#records.removeSpent()
+    await this.#records.removeProject(projectId)
+  }
+
   async countPendingRecords(filter: SpoolFilter = {}): Promise<number> {
     await this.#records.removeSpent()
     return this.#projectsOf(filter).reduce(

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs'
-import { unlink } from 'node:fs/promises'
+import { rm, rmdir, unlink } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isMissing, systemEnv, warnErrorMetadata, warnMetadata } from '../../../runtime/index.ts'
 import { type ChapterSpoolRecord, decodeRecord } from './record.ts'
@@ -92,6 +92,13 @@ export class RecordFolders {
   spend(place: RecordPlace): void {
     this.#spent.add(this.pathOf(place))
     this.#removalTimer ??= setTimeout(() => void this.removeSpent(), REMOVAL_DELAY_MS).unref()
+  }
+
+  async removeProject(projectId: string): Promise<void> {
+    const recovery = dirname(this.#folderOf(projectId))
+    await rm(recovery, { recursive: true, force: true })
+    // Covers may lie beside it that another novel shows.
+    await rmdir(dirname(recovery)).catch(() => {})
   }
 
   removeSpent(): Promise<void> {

@@ -1,0 +1,31 @@
+import { answer, noInput } from '../../ipc/index.ts'
+import { type DatabaseAccessor, type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
+import { confirmDestructiveAction } from '../../shell/index.ts'
+import { requiredProjectIdInput } from '../inputs.ts'
+import { listDeletedProjects } from '../projects/index.ts'
+import { purgeProject } from './purge-project.ts'
+
+export function registerPurgeHandlers(getDatabase: DatabaseAccessor): void {
+  answer('projectPurge', requiredProjectIdInput, async ({ projectId }, { page }) => {
+    if (!(await confirmDestructiveAction('purge_project', page.windowId))) return { purged: false }
+    return purgeProject(getDatabase(), projectId)
+  })
+  answer('projectEmptyRecycleBin', noInput, async (_input, { page }) => {
+    if (!(await confirmDestructiveAction('empty_recycle_bin', page.windowId))) return { purged: 0, failed: 0 }
+    return emptyRecycleBin(getDatabase())
+  })
+}
+
+/** One novel after the other; one that cannot be deleted now stays, and the others go. */
+export async function emptyRecycleBin(database: LocalDatabase): Promise<{ purged: number; failed: number }> {
+  const count = { purged: 0, failed: 0 }
+  for (const { id } of database.read(listDeletedProjects)) {
+    try {
+      if ((await purgeProject(database, id)).purged) count.purged += 1
+    } catch (error) {
+      warnErrorMetadata('[recycle-bin] A novel could not be purged', error, { ids: { projectId: id } })
+      count.failed += 1
+    }
+  }
+  return count
+}

@@ -1,0 +1,102 @@
+import { AuthorIpcError } from '../../ipc/index.ts'
+import {
+  type Connection,
+  type Env,
+  type LocalDatabase,
+  localDataPaths,
+  systemEnv,
+} from '../../runtime/index.ts'
+import { enqueueProjectDeletion, forgetProjectOperations } from '../../sync/outbox/index.ts'
+import { planPointerReclamation, reclaimLocalMediaIfUnreferenced } from '../covers/index.ts'
+import { getChapterDurability, signalChapterTombstone } from '../documents/index.ts'
+import { requireProjectId } from '../given-values.ts'
+import { novelPorts } from '../ports.ts'
+import { preserveSharedProjectAssets } from './shared-assets.ts'
+
+interface RecycledProject {
+  deletedAt: number
+  version: number
+}
+
+/**
+ * Deletes a novel in the recycle bin for good, with everything that belongs to it alone. Answers false when it is no
+ * longer there, or came back or changed while its conversations were being ended.
+ */
+export async function purgeProject(
+  database: LocalDatabase,
+  givenId: string,
+  env: Env = systemEnv,
+): Promise<{ purged: boolean }> {
+  const projectId = requireProjectId(givenId)
+  const recycled = database.read((connection) => readProject(connection, projectId))
+  if (!recycled) return { purged: false }
+  if (recycled.deletedAt === null) {
+    throw new Error('Refusing to purge a live project; move it to the recycle bin first.')
+  }
+  // From here on nothing that the assistant still does in this novel can be written.
+  await endConversations(database, projectId)
+  const pictures = await database.writeTransaction((connection) => {
+    const current = readProject(connection, projectId)
+    if (current?.deletedAt !== recycled.deletedAt || current.version !== recycled.version) return undefined
+    return deleteEverything(connection, projectId, recycled.version, env)
+  })
+  if (!pictures) return { purged: false }
+  for (const url of pictures) await reclaimLocalMediaIfUnreferenced(database, url)
+  await getChapterDurability(database, localDataPaths().accountDataRoot).forgetProject(projectId)
+  return { purged: true }
+}
+
+function readProject(
+  connection: Connection,
+  projectId: string,
+): (Omit<RecycledProject, 'deletedAt'> & { deletedAt: number | null }) | undefined {
+  return connection
+    .prepare('SELECT deleted_at AS deletedAt, version FROM projects WHERE id = ?')
+    .get(projectId) as { deletedAt: number | null; version: number } | undefined
+}
+
+async function endConversations(database: LocalDatabase, projectId: string): Promise<void> {
+  const { revokeAndDrainSessionTree } = novelPorts
+  const roots = database.read((connection) => novelPorts.listProjectSessionRoots(connection, projectId))
+  for (const root of roots) {
+    if (!revokeAndDrainSessionTree) {
+      throw new AuthorIpcError(
+        'CONFLICT',
+        'This novel has conversations with the assistant and cannot be deleted for good.',
+      )
+    }
+    await revokeAndDrainSessionTree(database, root)
+  }
+}
+
+/** Answers the addresses of the pictures that nothing shows any more. */
+function deleteEverything(connection: Connection, projectId: string, version: number, env: Env): string[] {
+  novelPorts.deleteRevokedProjectSessions(connection, projectId)
+  enqueueProjectDeletion(connection, { projectId, expectedVersion: version }, env)
+  // Before the pictures are counted: an asset that another novel uses takes its own along.
+  preserveSharedProjectAssets(connection, projectId, env)
+  const { localPointers } = planPointerReclamation(
+    connection,
+    listCoverPointers(connection, projectId),
+    projectId,
+  )
+  forgetProjectOperations(connection, projectId)
+  novelPorts.purgePitchBriefsForProject(connection, projectId)
+  // Another window may still show one of the chapters.
+  const chapters = connection.prepare('SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
+  for (const chapterId of chapters.pluck().all(projectId) as string[]) {
+    signalChapterTombstone({ chapterId, projectId })
+  }
+  connection.prepare('DELETE FROM projects WHERE id = ?').run(projectId)
+  return localPointers
+}
+
+function listCoverPointers(connection: Connection, projectId: string): string[] {
+  return connection
+    .prepare(
+      `SELECT cover_url FROM projects WHERE id = @projectId AND cover_url <> ''
+       UNION SELECT cover_image FROM assets WHERE project_id = @projectId AND cover_image <> ''`,
+    )
+    .pluck()
+    .all({ projectId }) as string[]
+}

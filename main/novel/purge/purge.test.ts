@@ -1,0 +1,119 @@
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest'
+import { mediaUrl } from '../../../shared/media/index.ts'
+import {
+  accountRuntime,
+  configureDataProfile,
+  LocalDatabase,
+  selectAccountDataPaths,
+} from '../../runtime/index.ts'
+import { bindVaultOwner } from '../../sync/outbox/index.ts'
+import { createChapter } from '../chapters/index.ts'
+import { disposeChapterDocumentServices, setChapterTombstoneHandler } from '../documents/index.ts'
+import { connectNovelPorts } from '../ports.ts'
+import { createProject, deleteProject, restoreProject, updateProjectCover } from '../projects/index.ts'
+import { emptyRecycleBin } from './handlers.ts'
+import { purgeProject } from './purge-project.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'purge-'))
+configureDataProfile(false, folder)
+accountRuntime.select('anna')
+const paths = selectAccountDataPaths('anna')
+afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+
+let database: LocalDatabase
+beforeEach(() => {
+  database = new LocalDatabase(':memory:')
+  database.read((connection) => bindVaultOwner(connection, 'anna'))
+})
+afterEach(() => {
+  setChapterTombstoneHandler(null)
+  disposeChapterDocumentServices()
+  database.close()
+})
+
+const sql = (text: string, ...values: unknown[]) =>
+  database.read((connection) =>
+    connection
+      .prepare(text)
+      .raw()
+      .all(...values),
+  )
+const write = (text: string) => database.read((connection) => connection.exec(text))
+const create = (title: string) => database.read((connection) => createProject(connection, { title }).id)
+const recycle = (id: string) => database.read((connection) => deleteProject(connection, id))
+const titles = () => sql('SELECT title FROM projects ORDER BY title').flat()
+
+test('a purged novel leaves only what others use, and the word to the cloud', async () => {
+  const id = create('Tides')
+  // The asset goes to the first of the novels that use it.
+  const [home] = [create('Ebb'), create('Flow')].sort() as [string]
+  const chapterId = database.read((connection) => {
+    const cover = mediaUrl('project', `${id}/covers/cover.png`)
+    updateProjectCover(connection, id, cover)
+    return createChapter(connection, { projectId: id }).id
+  })
+  write(`
+    INSERT INTO assets (id, project_id, type, name, cover_image, created_at, updated_at) VALUES
+      ('wreck', '${id}', 'event', '', '${mediaUrl('asset', 'wreck/images/a.png')}', 0, 0), ('rope', '${id}', 'item', '', '', 0, 0);
+    INSERT INTO asset_event_details (asset_id, source_chapter_id, created_at, updated_at) VALUES ('wreck', '${chapterId}', 0, 0);
+    INSERT INTO project_assets (project_id, asset_id, created_at, updated_at)
+      SELECT id, 'wreck', 0, 0 FROM projects;
+  `)
+  const files = {
+    cover: join(paths.projectsPath, id, 'assets', 'covers', 'cover.png'),
+    shared: join(paths.assetsPath, 'wreck', 'images', 'a.png'),
+    spool: join(paths.projectsPath, id, 'recovery', 'yjs', 'corrupt', 'a.update'),
+  }
+  for (const file of Object.values(files)) {
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, '')
+  }
+  await expect(purgeProject(database, id)).rejects.toThrow('Refusing to purge a live project')
+  recycle(id)
+  const closed: string[] = []
+  setChapterTombstoneHandler((tombstone) => closed.push(tombstone.chapterId))
+
+  expect(await purgeProject(database, ` ${id} `)).toEqual({ purged: true })
+  expect(titles()).toEqual(['Ebb', 'Flow'])
+  expect(
+    sql('SELECT id, project_id, source_chapter_id FROM assets JOIN asset_event_details ON id = asset_id'),
+  ).toEqual([['wreck', home, null]])
+  expect(sql('SELECT count(*) FROM assets')).toEqual([[1]])
+  expect(closed).toEqual([chapterId])
+  expect(Object.entries(files).map(([name, file]) => [name, existsSync(file)])).toEqual([
+    ['cover', false],
+    ['shared', true],
+    ['spool', false],
+  ])
+  expect(
+    sql('SELECT DISTINCT entity_table FROM sync_operations WHERE entity_id IN (?, ?)', id, chapterId),
+  ).toEqual([])
+  expect(sql('SELECT dedupe_key, expected_version, display_title FROM cloud_deletion_outbox')).toEqual([
+    [id, 3, 'Tides'],
+  ])
+  expect(await purgeProject(database, id)).toEqual({ purged: false })
+})
+
+test('a novel that came back while its conversations were being ended stays', async () => {
+  const id = create('Tides')
+  recycle(id)
+  const disconnect = connectNovelPorts({
+    listProjectSessionRoots: () => ['session'],
+    revokeAndDrainSessionTree: async () => database.read((connection) => restoreProject(connection, id)),
+  })
+  expect(await purgeProject(database, id).finally(disconnect)).toEqual({ purged: false })
+  expect(titles()).toEqual(['Tides'])
+})
+
+test('emptying the bin says what could not be deleted', async () => {
+  const ids = ['Ebb', 'Flow', 'Tides'].map(create)
+  write(`INSERT INTO ai_assistant_sessions (id, scope_type, project_id, title, created_at, updated_at)
+    VALUES ('talk', 'project', '${ids[1]}', '', 0, 0)`)
+  for (const id of ids) recycle(id)
+  expect(await emptyRecycleBin(database)).toEqual({ purged: 2, failed: 1 })
+  expect(titles()).toEqual(['Flow'])
+})
