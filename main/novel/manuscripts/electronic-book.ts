@@ -1,0 +1,141 @@
+import { posix } from 'node:path'
+import { type DefaultTreeAdapterTypes as Html, defaultTreeAdapter as tree, html, parse } from 'parse5'
+import { refuse } from './limits.ts'
+import type { ParsedChapter } from './split-text.ts'
+import { readXml, requireEntry } from './texts.ts'
+
+type Entries = ReadonlyMap<string, Uint8Array>
+
+/** The pages of an EPUB in reading order. */
+export function epubChapters(entries: Entries): ParsedChapter[] {
+  const isPlainBook =
+    requireEntry(entries, 'mimetype').trim() === 'application/epub+zip' &&
+    !entries.has('META-INF/encryption.xml')
+  if (!isPlainBook) refuse('invalid_document')
+  const packagePath = readPackagePath(requireEntry(entries, 'META-INF/container.xml'))
+  const chapters: ParsedChapter[] = []
+  for (const href of readSpine(requireEntry(entries, packagePath))) {
+    const page = requireEntry(entries, resolveEntry(packagePath, href))
+    chapters.push(readPage(page, `Section ${chapters.length + 1}`))
+  }
+  return chapters
+}
+
+function readPackagePath(container: string): string {
+  const paths: (string | undefined)[] = []
+  readXml(container, {
+    open(name, attribute) {
+      if (name === 'rootfile') paths.push(attribute('full-path'))
+    },
+  })
+  const path = paths[0] ?? ''
+  return path === '' || path.startsWith('/') || path.split('/').includes('..')
+    ? refuse('unsafe_archive')
+    : path
+}
+
+const PAGE_TYPES = ['application/xhtml+xml', 'text/html']
+
+/** The addresses of the pages, without the table of contents and what stands beside the text. */
+function readSpine(packageXml: string): string[] {
+  interface Item {
+    href: string
+    type: string
+    isContents: boolean
+  }
+  const items = new Map<string, Item>()
+  const spine: string[] = []
+  readXml(packageXml, {
+    open(name, attribute) {
+      if (name === 'item') {
+        items.set(attribute('id') ?? '', {
+          href: attribute('href') ?? '',
+          type: attribute('media-type') ?? '',
+          isContents: (attribute('properties') ?? '').split(/\s+/).includes('nav'),
+        })
+      } else if (name === 'itemref' && attribute('linear') !== 'no') spine.push(attribute('idref') ?? '')
+    },
+  })
+  return spine.flatMap((id) => {
+    const item = items.get(id)
+    if (!item || !PAGE_TYPES.includes(item.type)) return refuse('invalid_document')
+    return item.isContents ? [] : [item.href]
+  })
+}
+
+/** The entry that a link names; whatever would lead out of the archive is refused. */
+export function resolveEntry(base: string, href: string): string {
+  const path = decodeLink(href.split('#', 1)[0] ?? '')
+  const isStrange = path === '' || /[\\\0?]/.test(path) || /^(?:\/|[a-z][\w+.-]*:)/i.test(path)
+  if (isStrange) refuse('unsafe_archive')
+  const resolved = posix.join(posix.dirname(base), path)
+  return resolved === '..' || resolved.startsWith('../') ? refuse('unsafe_archive') : resolved
+}
+
+function decodeLink(link: string): string {
+  try {
+    return decodeURIComponent(link)
+  } catch {
+    return refuse('unsafe_archive')
+  }
+}
+
+const { TAG_ID } = html
+const LEFT_OUT = new Set([
+  TAG_ID.SCRIPT,
+  TAG_ID.STYLE,
+  TAG_ID.NAV,
+  TAG_ID.IFRAME,
+  TAG_ID.OBJECT,
+  TAG_ID.SVG,
+  TAG_ID.FORM,
+  TAG_ID.HEAD,
+])
+const ENDS_PARAGRAPH = new Set([
+  TAG_ID.P,
+  TAG_ID.DIV,
+  TAG_ID.LI,
+  TAG_ID.SECTION,
+  TAG_ID.H1,
+  TAG_ID.H2,
+  TAG_ID.H3,
+  TAG_ID.BLOCKQUOTE,
+])
+
+function readPage(source: string, usualTitle: string): ParsedChapter {
+  let heading: Html.Element | undefined
+  let title = ''
+  let text = ''
+  const read = (node: Html.Node): void => {
+    if (tree.isTextNode(node)) text += node.value
+    if (!('childNodes' in node)) return
+    const tag = tree.isElementNode(node) ? html.getTagID(node.tagName) : undefined
+    if (tag !== undefined && LEFT_OUT.has(tag)) return
+    if (tag === TAG_ID.BR) text += '\n'
+    if (!heading && tree.isElementNode(node) && (tag === TAG_ID.H1 || tag === TAG_ID.H2)) {
+      heading = node
+      const before = text
+      text = ''
+      node.childNodes.forEach(read)
+      title = text.trim()
+      text = before
+      return
+    }
+    node.childNodes.forEach(read)
+    if (tag !== undefined && ENDS_PARAGRAPH.has(tag)) text += '\n\n'
+  }
+  read(parse(withClosedElements(source)))
+  return { title: title || usualTitle, body: text.replace(/\n{3,}/g, '\n\n').trim() }
+}
+
+const NEVER_CLOSED = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i
+
+/**
+ * These pages are XHTML, where `<title/>` is whole. An HTML parser takes it for the beginning of a title and the
+ * book for its text.
+ */
+function withClosedElements(source: string): string {
+  return source.replace(/<([a-z][\w:-]*)((?:\s[^<>]*)?)\/>/gi, (whole, name: string, attributes: string) =>
+    NEVER_CLOSED.test(name) ? whole : `<${name}${attributes}></${name}>`,
+  )
+}

@@ -1,0 +1,204 @@
+import { expect, test } from 'vitest'
+import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { archiveOf, docxOf } from './archive-of.ts'
+import { parseDocxManuscript, parseReferenceDocument, splitIntoChapters } from './index.ts'
+
+const titlesIn = (language: ProjectLanguage, text: string) =>
+  splitIntoChapters(text, { language }).map(({ title }) => title)
+
+test.each<[ProjectLanguage, string[], string[]]>([
+  [
+    'zh-CN',
+    ['第一章 风起', '\u3000\u3000第12节', '第三章回家', '番外 一', '楔子'],
+    ['番外篇一', '楔子中', '第二节课', '第二天'],
+  ],
+  [
+    'en-US',
+    ['Chapter One: The Beginning', 'BOOK IV', 'Part twenty-one', 'Prologue'],
+    ['Chapters of life', 'Prologues', 'Chapter first'],
+  ],
+  ['ja-JP', ['第１２話 潮', '序章', 'エピローグ'], ['プロローグス', '第二日']],
+  ['ko-KR', ['제 3 장', '12화: 바다', '프롤로그'], ['3장면', '에필로그는']],
+  ['vi-VN', ['CHƯƠNG II', 'Phần 3. Biển', 'Lời mở đầu'], ['Chương trình', 'Phần 3x']],
+  ['th-TH', ['บทที่ ๑', 'ตอน 12', 'บทส่งท้าย'], ['บทเพลง']],
+])('in %s a heading is told from prose', (language, headings, prose) => {
+  expect(titlesIn(language, headings.join('\n').normalize('NFD'))).toEqual(
+    headings.map((line) => line.normalize('NFD').trim()),
+  )
+  for (const line of prose) expect(titlesIn(language, `1\n${line}`), line).toHaveLength(1)
+})
+
+test('what stands around headings is kept', () => {
+  const text = '\nBefore.\n\nChapter 1\nChapter 2\n\nRain.\n\nWind.\n'
+  const chapters = [
+    { title: 'Opening', body: 'Before.' },
+    { title: 'Chapter 1', body: '' },
+    { title: 'Chapter 2', body: 'Rain.\n\nWind.' },
+  ]
+  expect(splitIntoChapters(text, { language: 'en-US' })).toEqual(chapters)
+  expect(splitIntoChapters('Rain.', { pattern: /tide/m })).toEqual([{ title: '序', body: 'Rain.' }])
+  expect(splitIntoChapters('x\nHigh tide\ny', { pattern: /tide/m })[1]).toEqual({
+    title: 'High tide',
+    body: 'y',
+  })
+})
+
+test('Markdown is cut at its two upper headings, and keeps its marks', () => {
+  const text = 'Before.\n\n# One *two*\n\nA **b**.\n\n### Three\n\nFour\n====\n\n```\n# no heading\n```\n'
+  expect(splitIntoChapters(text, { markdown: true, language: 'en-US', pattern: /Before/ })).toEqual([
+    { title: 'Opening', body: 'Before.' },
+    { title: 'One *two*', body: 'A **b**.\n\n### Three' },
+    { title: 'Four', body: '```\n# no heading\n```' },
+  ])
+})
+
+const p = (text: string, properties = '') =>
+  `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
+const styled = (text: string, style: string) => p(text, `<w:pStyle w:val="${style}"/>`)
+const read = (body: string, styles?: string) => parseDocxManuscript(docxOf(body, styles), 'en-US')
+
+test('a DOCX is divided by its outline, also where a style only inherits its place in it', () => {
+  const styles = `
+    <w:style w:styleId="1"><w:pPr><w:outlineLvl w:val="0"/></w:pPr></w:style>
+    <w:style w:styleId="Mine"><w:basedOn w:val="1"/></w:style>
+    <w:style w:styleId="Contents"><w:basedOn w:val="1"/><w:pPr><w:outlineLvl w:val="9"/></w:pPr></w:style>
+    <w:style w:styleId="a"><w:basedOn w:val="b"/></w:style><w:style w:styleId="b"><w:basedOn w:val="a"/></w:style>`
+  const body =
+    styled('Contents', 'Contents') +
+    styled('One', 'Mine') +
+    styled('Scene', 'heading 2') +
+    styled('Rain &amp; wind.', 'a') +
+    p('Two', '<w:outlineLvl w:val="0"/>') +
+    styled('Three', '1')
+  expect(read(body, styles)).toEqual([
+    { title: 'Opening', body: 'Contents', blocks: [{ type: 'paragraph', text: 'Contents' }] },
+    {
+      title: 'One',
+      body: 'Scene\n\nRain & wind.',
+      blocks: [
+        { type: 'heading', tag: 'h1', text: 'Scene' },
+        { type: 'paragraph', text: 'Rain & wind.' },
+      ],
+    },
+    { title: 'Two', body: '', blocks: [] },
+    { title: 'Three', body: '', blocks: [] },
+  ])
+})
+
+test('each paragraph of a DOCX gives its own text once, as the author sees it', () => {
+  const box = `<w:txbxContent>${p('In the box.')}</w:txbxContent>`
+  const body = `
+    <w:p><w:pPr><w:tabs><w:tab w:val="left"/></w:tabs><w:pPrChange><w:pPr><w:pStyle w:val="Heading1"/></w:pPr></w:pPrChange></w:pPr>
+      <w:r><w:t>Around </w:t><mc:AlternateContent><mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent></w:r>
+      <w:del><w:r><w:delText>gone</w:delText></w:r></w:del><w:ins><w:r><w:t>it.</w:t><w:br/><w:t>Next</w:t><w:tab/><w:t>line.</w:t></w:r></w:ins>
+    </w:p>
+    <w:p><w:moveFrom><w:r><w:t>Moved.</w:t></w:r></w:moveFrom></w:p>
+    <w:tbl><w:tr><w:tc>${p('A cell.')}</w:tc></w:tr></w:tbl>
+    <w:p><w:moveTo><w:r><w:t>Moved.</w:t></w:r></w:moveTo></w:p>`
+  expect(read(body)[0]).toMatchObject({
+    title: 'Opening',
+    body: 'Around it.\nNext\tline.\n\nIn the box.\n\nA cell.\n\nMoved.',
+  })
+})
+
+test.each([
+  ['document_too_large', new Uint8Array(10_000_001)],
+  ['invalid_document', Buffer.from('This is no archive at all.')],
+  ['invalid_document', archiveOf([{ name: 'word/document.xml', content: '<w:body/>' }])],
+  ['invalid_document', docxOf('<w:p>')],
+  ['unsafe_archive', docxOf('<!DOCTYPE x [<!ENTITY a "b">]>')],
+  ['empty_document', docxOf(p(' '))],
+])('a damaged DOCX is refused: %s', (code, bytes) => {
+  expect(() => parseDocxManuscript(bytes, 'en-US')).toThrow(code)
+})
+
+const page = (body: string) =>
+  `<?xml version="1.0"?><!DOCTYPE html><html><head><title/></head><body>${body}</body></html>`
+
+function bookOf(pages: string[], { items = '', spine = '', packagePath = 'OEBPS/book.opf' } = {}) {
+  const pageItems = pages.map(
+    (_, at) => `<item id="p${at}" href="text/p%20${at}.xhtml#a" media-type="application/xhtml+xml"/>`,
+  )
+  const pageRefs = pages.map((_, at) => `<itemref idref="p${at}"/>`)
+  return archiveOf([
+    { name: 'mimetype', content: 'application/epub+zip', method: 0 },
+    {
+      name: 'META-INF/container.xml',
+      content: `<container><rootfile full-path="${packagePath}"/></container>`,
+    },
+    {
+      name: 'OEBPS/book.opf',
+      content: `<package><manifest>${items}${pageItems.join('')}</manifest><spine>${spine}${pageRefs.join('')}</spine></package>`,
+    },
+    ...pages.map((body, at) => ({ name: `OEBPS/text/p ${at}.xhtml`, content: page(body) })),
+  ])
+}
+
+test('an EPUB is read in the order of its spine, without what is no text', async () => {
+  const bytes = bookOf(
+    [
+      '<h1>One</h1><script>no()</script><p>Rain.<br/>Wind.</p><p>Sea.</p>',
+      '<p>No heading.</p>',
+      '<h2>Empty</h2>',
+    ],
+    {
+      items:
+        '<item id="nav" href="nav.xhtml" properties="scripted nav" media-type="application/xhtml+xml"/><item id="ad" href="ad" media-type="image/png"/>',
+      spine: '<itemref idref="nav"/><itemref idref="ad" linear="no"/>',
+    },
+  )
+  const { chapters, ...rest } = await parseReferenceDocument({ name: 'The.Sea.EPUB', bytes })
+  expect(chapters).toEqual([
+    { title: 'One', body: 'Rain.\nWind.\n\nSea.' },
+    { title: 'Section 2', body: 'No heading.' },
+  ])
+  expect(rest).toMatchObject({ format: 'epub', parserVersion: '1', structure: 'chapters' })
+})
+
+const utf16 = Buffer.from('\ufeff第一章\r\n潮。', 'utf16le')
+
+test('the same chapters have the same hash, whatever file they come from', async () => {
+  const files = [
+    { name: 'a.txt', bytes: utf16 },
+    { name: 'b.md', bytes: Buffer.from('# 第一章\n潮。') },
+    { name: 'c.txt', bytes: Buffer.from('序\n第一章\n潮。'), patternSource: '^第' },
+  ]
+  const [one, two, three] = await Promise.all(files.map((file) => parseReferenceDocument(file)))
+  // Computed with sha256sum from [{"title":"第一章","body":"潮。"}].
+  expect(one?.contentHash).toBe('65d414f1dd331a354e4e31b36f8fe1f0f80cc4cc5312eca80c19a52e97292a76')
+  expect(two?.contentHash).toBe(one?.contentHash)
+  expect(three?.chapters.map(({ title }) => title)).toEqual(['序', '第一章'])
+})
+
+test.each([
+  ['unsupported_format', 'a.pdf', Buffer.from('x')],
+  ['unsupported_format', 'a.docx', Buffer.from('  %PDF-1.7')],
+  ['unsupported_format', 'a.docx', Buffer.from('d0cf11e0a1b11ae1', 'hex')],
+  ['invalid_document', 'a.txt', docxOf('')],
+  ['invalid_document', 'a.txt', utf16.subarray(2)],
+  ['invalid_document', 'a.txt', Buffer.from('a\0b')],
+  ['empty_document', 'a.txt', Buffer.from('第一章')],
+  [
+    'invalid_document',
+    'a.epub',
+    bookOf([''], { items: '<item id="i" href="i" media-type="image/png"/>', spine: '<itemref idref="i"/>' }),
+  ],
+  ['unsafe_archive', 'a.epub', bookOf([''], { packagePath: '../book.opf' })],
+  [
+    'unsafe_archive',
+    'a.epub',
+    bookOf([''], {
+      items: '<item id="i" href="../../i" media-type="text/html"/>',
+      spine: '<itemref idref="i"/>',
+    }),
+  ],
+])('%s: %s', async (code, name, bytes) => {
+  await expect(parseReferenceDocument({ name, bytes })).rejects.toMatchObject({ code })
+})
+
+test('a book may not have more than its limits', async () => {
+  const job = { name: 'a.txt', bytes: Buffer.from('第一章\n潮。\n第二章\n风。') }
+  await expect(parseReferenceDocument(job, { maxChapters: 1 })).rejects.toThrow('document_too_large')
+  await expect(parseReferenceDocument(job, { maxTextChars: 3 })).rejects.toThrow('document_too_large')
+  await expect(parseReferenceDocument(job, { maxInputBytes: 9 })).rejects.toThrow('document_too_large')
+})

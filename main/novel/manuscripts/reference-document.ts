@@ -1,0 +1,94 @@
+import { createHash } from 'node:crypto'
+import { isArchive, readReferenceArchive } from './archive.ts'
+import { type DocumentLimits, REFERENCE_LIMITS, REFERENCE_PARSER_VERSION, refuse } from './limits.ts'
+import { type ParsedChapter, splitIntoChapters } from './split-text.ts'
+import { decodeText } from './texts.ts'
+import { docxChapters } from './word-document.ts'
+
+const FORMATS = ['txt', 'md', 'epub', 'docx'] as const
+export type ReferenceFormat = (typeof FORMATS)[number]
+
+export interface ReferenceJob {
+  /** The name of the file, whose ending says what it is. */
+  name: string
+  bytes: Uint8Array
+  /** How the author recognises a heading in plain text. */
+  patternSource?: string
+}
+
+export interface ParsedReferenceDocument {
+  format: ReferenceFormat
+  parserVersion: string
+  /** "text" when no division into chapters was found. */
+  structure: 'text' | 'chapters'
+  /** Equal for equal chapters. */
+  contentHash: string
+  chapters: { title: string; body: string }[]
+}
+
+const TITLE_CHARS = 500
+/** What a document without any heading is called. */
+const WHOLE_TITLES = ['序', 'Text']
+
+/** Reads a book that an author looks things up in. */
+export async function parseReferenceDocument(
+  job: ReferenceJob,
+  overrides: Partial<DocumentLimits> = {},
+): Promise<ParsedReferenceDocument> {
+  const limits = { ...REFERENCE_LIMITS, ...overrides }
+  if (job.bytes.length > limits.maxInputBytes) refuse('document_too_large')
+  const format = formatOf(job)
+  const chapters = (await readChapters(format, job, limits))
+    .map(({ title, body }) => ({
+      title: title.trim().slice(0, TITLE_CHARS),
+      body: body.replace(/\r\n?/g, '\n').trim(),
+    }))
+    .filter(({ body }) => body !== '')
+  const [first] = chapters
+  if (!first) return refuse('empty_document')
+  const length = chapters.reduce((sum, { body }) => sum + body.length, 0)
+  if (chapters.length > limits.maxChapters || length > limits.maxTextChars) refuse('document_too_large')
+  return {
+    format,
+    parserVersion: REFERENCE_PARSER_VERSION,
+    structure: chapters.length === 1 && WHOLE_TITLES.includes(first.title) ? 'text' : 'chapters',
+    contentHash: createHash('sha256').update(JSON.stringify(chapters)).digest('hex'),
+    chapters,
+  }
+}
+
+const OLD_OFFICE_FILE = 'd0cf11e0a1b11ae1'
+
+function formatOf({ name, bytes }: ReferenceJob): ReferenceFormat {
+  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  const head = Buffer.from(bytes.subarray(0, 1024))
+  const isForeign =
+    /^\s*%PDF-/.test(head.toString('latin1')) || head.toString('hex', 0, 8) === OLD_OFFICE_FILE
+  return (isForeign ? undefined : FORMATS.find((format) => format === ending)) ?? refuse('unsupported_format')
+}
+
+async function readChapters(
+  format: ReferenceFormat,
+  { bytes, patternSource }: ReferenceJob,
+  limits: DocumentLimits,
+): Promise<ParsedChapter[]> {
+  const isPacked = format === 'epub' || format === 'docx'
+  if (isPacked !== isArchive(bytes)) refuse('invalid_document')
+  if (format === 'docx') return docxChapters(readReferenceArchive(bytes, limits))
+  if (format === 'epub') {
+    const entries = readReferenceArchive(bytes, limits)
+    // Its parser takes longer to load than the others together, and few threads need it.
+    const { epubChapters } = await import('./electronic-book.ts')
+    return epubChapters(entries)
+  }
+  const text = decodeText(bytes)
+  return splitIntoChapters(text, { markdown: format === 'md', pattern: compilePattern(patternSource) })
+}
+
+function compilePattern(source: string | undefined): RegExp | undefined {
+  try {
+    return source ? new RegExp(source, 'm') : undefined
+  } catch {
+    return refuse('invalid_document')
+  }
+}
