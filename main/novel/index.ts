@@ -2,6 +2,7 @@
 export * from './chapters/index.ts'
 export * from './covers/index.ts'
 export * from './documents/index.ts'
+export { requireText } from './given-values.ts'
 export * from './goals/index.ts'
 export * from './ledger-ids.ts'
 export * from './open-state/index.ts'

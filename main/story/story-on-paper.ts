@@ -1,5 +1,7 @@
 import { createEmptyAccountDatabase, type Connection, runInTransaction } from '../runtime/index.ts'
 import { createChapter, createProject, deleteChaptersInTransaction } from '../novel/index.ts'
+// Deleting a chapter folds the story anew through the ports of the novel.
+import './subsystem.ts'
 
 /** A novel for tests of the story world: chapters with text, and assets that are made in one line. */
 export class StoryOnPaper {

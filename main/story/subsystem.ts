@@ -1,4 +1,21 @@
+import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
+import {
+  rebuildRelationProjection,
+  rebuildStateProjection,
+  registerAssetLedgerHandlers,
+  registerKnowledgeHandlers,
+} from './ledger/index.ts'
 
 /** What the story world does when the program reaches its steps. */
-export const storySubsystem: Subsystem = {}
+export const storySubsystem: Subsystem = {
+  registerAssetHandlers: registerAssetLedgerHandlers,
+  registerKnowledgeHandlers,
+}
+
+connectNovelPorts({
+  rebuildStoryProjections(connection, projectId) {
+    rebuildRelationProjection(connection, projectId)
+    rebuildStateProjection(connection, projectId)
+  },
+})

@@ -86,6 +86,13 @@ export function resolveChapterAnchor(
   return { chapterId: row.chapterId, orderIndex: row.orderIndex, source: 'explicit' }
 }
 
+/** The place before which a chapter's own facts are not known yet. */
+export function requireEntryOrder(connection: Connection, projectId: string, chapterId: string): number {
+  const row = findChapterAnchorRow(connection, projectId, chapterId)
+  if (!row) throw new ChapterAnchorNotFoundError(chapterId.trim())
+  return row.orderIndex
+}
+
 export function resolveAnchor(
   connection: Connection,
   projectId: string,

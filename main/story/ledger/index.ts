@@ -11,3 +11,63 @@ export {
   resolveRecordAnchor,
 } from './anchors.ts'
 export { inferPresentCharacters, type PresentCharacter } from './present-characters.ts'
+export {
+  type AwarenessFilter,
+  type EventAwarenessChange,
+  findAwarenessRecord,
+  type FoldedEventAwareness,
+  listChapterAwarenessRecords,
+  listEventLinkAwareness,
+  readEventAwarenessAtChapterEntry,
+  readEventAwarenessAtOrder,
+  recordEventAwareness,
+  retractEventAwareness,
+} from './awareness.ts'
+export { type Claim, getClaim, isClaimStance, readVisibleClaimsAtOrder, upsertClaim } from './claims.ts'
+export { registerAssetLedgerHandlers, registerKnowledgeHandlers } from './handlers.ts'
+export {
+  type HoldingRelation,
+  listCurrentRelationSummaries,
+  listCurrentRelationSummariesForAsset,
+  readRelationsAtOrder,
+  readRelationsForAssetAtOrder,
+  rebuildRelationProjection,
+} from './relation-reads.ts'
+export {
+  recordRelationChange,
+  type RecordRelationChange,
+  retractRelationRef,
+  reviseRelationByRef,
+  reviseRelationChange,
+} from './relations.ts'
+export {
+  type ClaimFilter,
+  type ClaimStanceChange,
+  type FoldedClaimStance,
+  listChapterClaimStances,
+  readCharacterClaimsAtChapterEntry,
+  readCharacterClaimsAtOrder,
+  recordClaimStance,
+  retractClaimStance,
+} from './stances.ts'
+export {
+  applyAuthorAssetStateEdits,
+  readAssetStateProjection,
+  reviseStateDeltaByFacet,
+} from './state-edits.ts'
+export {
+  type AssetState,
+  readAssetStatesAtChapterEntry,
+  readCurrentAssetStates,
+  rebuildStateProjection,
+  type StateKey,
+} from './state-reads.ts'
+export {
+  facetEverSet,
+  listChapterStateDeltaRows,
+  readProjectFacetVocabulary,
+  recordStateDelta,
+  retractStateDelta,
+  reviseStateDelta,
+  type StateDelta,
+} from './states.ts'

@@ -1,0 +1,97 @@
+import {
+  CLAIM_STANCES,
+  type ClaimStance,
+  MAX_CLAIM_TEXT_CHARS,
+  MAX_VISIBLE_CLAIMS,
+} from '../../../shared/story/index.ts'
+import { deriveClaimId, normalizeClaimText } from '../../novel/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { recordLedgerRow, requireLiveProject, reviseLedgerRow } from './record.ts'
+
+/**
+ * One statement about the story, true or false, which any number of characters may believe. Texts that differ only
+ * in capitals, blanks and punctuation are the same claim.
+ */
+export interface Claim {
+  id: string
+  projectId: string
+  text: string
+  normalizedText: string
+  createdAt: number
+  updatedAt: number
+}
+
+export const isClaimStance = (value: unknown): value is ClaimStance =>
+  CLAIM_STANCES.some((stance) => stance === value)
+
+export function getClaim(connection: Connection, projectId: string, claimId: string): Claim | null {
+  const claim = statement(
+    connection,
+    `SELECT id, project_id AS projectId, claim_text AS text, normalized_text AS normalizedText,
+       created_at AS createdAt, updated_at AS updatedAt
+     FROM visible_story_claims WHERE id = ? AND project_id = ? AND deleted_at IS NULL`,
+  ).get(claimId.trim(), projectId.trim()) as Claim | undefined
+  return claim ?? null
+}
+
+/** The claim that says this. One that is there already is reused as it stands, in its first wording. */
+export function upsertClaim(
+  connection: Connection,
+  givenProjectId: string,
+  givenText: string,
+  env: Env = systemEnv,
+): { claim: Claim; reused: boolean } {
+  const projectId = requireLiveProject(connection, givenProjectId)
+  const { text, normalizedText } = checkClaimText(givenText)
+  const id = deriveClaimId(projectId, normalizedText)
+  const known = getClaim(connection, projectId, id)
+  if (known) return { claim: known, reused: true }
+  recordLedgerRow(
+    connection,
+    'story_claims',
+    id,
+    { identity: { project_id: projectId, claim_text: text, normalized_text: normalizedText }, values: {} },
+    env,
+  )
+  return { claim: getClaim(connection, projectId, id)!, reused: false }
+}
+
+/** Gives a claim the author's own wording, for everyone who holds it. */
+export function rewordClaim(connection: Connection, claim: Claim, text: string, env: Env = systemEnv): void {
+  if (claim.text !== text) reviseLedgerRow(connection, 'story_claims', claim.id, { claim_text: text }, env)
+}
+
+function checkClaimText(given: string): { text: string; normalizedText: string } {
+  const text = given.trim()
+  if (!text) throw new Error('命题内容不能为空。')
+  if (text.length > MAX_CLAIM_TEXT_CHARS) {
+    throw new Error(`命题过长（上限 ${MAX_CLAIM_TEXT_CHARS} 字）：一条命题是一句判断，不是一段描述。`)
+  }
+  const normalizedText = normalizeClaimText(text)
+  if (!normalizedText) throw new Error('命题内容不能只有标点或空白。')
+  return { text, normalizedText }
+}
+
+/** What somebody has taken a stance on before a chapter, latest first: the claims that its settlement may reuse. */
+export function readVisibleClaimsAtOrder(
+  connection: Connection,
+  projectId: string,
+  maxExclusiveOrder: number,
+  limit = MAX_VISIBLE_CLAIMS,
+): { claimRef: string; claimText: string }[] {
+  return statement(
+    connection,
+    `SELECT claims.id AS claimRef, claims.claim_text AS claimText
+     FROM visible_claim_stance_changes stances
+     JOIN visible_story_claims claims ON claims.id = stances.claim_id AND claims.deleted_at IS NULL
+     LEFT JOIN chapters ON chapters.id = stances.source_chapter_id AND chapters.deleted_at IS NULL
+     WHERE stances.project_id = ? AND stances.deleted_at IS NULL
+       AND (stances.source_chapter_id IS NULL OR chapters.order_index < ?)
+     GROUP BY claims.id
+     ORDER BY max(chapters.order_index) DESC NULLS LAST, claims.claim_text
+     LIMIT ?`,
+  ).all(projectId, maxExclusiveOrder, Math.max(1, Math.trunc(limit))) as {
+    claimRef: string
+    claimText: string
+  }[]
+}

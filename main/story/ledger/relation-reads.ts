@@ -1,0 +1,184 @@
+import {
+  MAX_LAYER_RELATIONS,
+  type RelationChange,
+  type RelationSummary,
+} from '../../../shared/story/index.ts'
+import { requireText } from '../../novel/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { distinctIds } from '../given-text.ts'
+import { foldLedger, inStoryOrder, readChapterPlaces } from './fold.ts'
+import { type Projection, writeProjection } from './projection.ts'
+
+export const COLUMNS = `
+  id, project_id AS projectId, relation_ref AS relationRef, source_asset_id AS sourceAssetId,
+  target_asset_id AS targetAssetId, relation_type AS relationType, action, description,
+  source_chapter_id AS sourceChapterId, created_at AS createdAt, updated_at AS updatedAt`
+
+/** A relation as it holds at some chapter. */
+export interface HoldingRelation {
+  relationRef: string
+  projectId: string
+  sourceAssetId: string
+  targetAssetId: string
+  relationType: string
+  description: string | null
+  sourceChapterId: string | null
+}
+
+const CHANGES = `SELECT ${COLUMNS} FROM asset_relation_changes WHERE deleted_at IS NULL AND project_id = @projectId`
+
+function fold(
+  connection: Connection,
+  projectId: string,
+  rows: RelationChange[],
+  maxExclusiveOrder?: number,
+): HoldingRelation[] {
+  const counting = inStoryOrder(readChapterPlaces(connection, projectId), rows, { maxExclusiveOrder })
+  return foldLedger(counting, ({ relationRef }) => relationRef).map((row) => ({
+    relationRef: row.relationRef,
+    projectId: row.projectId,
+    sourceAssetId: row.sourceAssetId,
+    targetAssetId: row.targetAssetId,
+    relationType: row.relationType,
+    description: row.description,
+    sourceChapterId: row.sourceChapterId,
+  }))
+}
+
+/** All relations of the novel that hold before a chapter. */
+export const readRelationsAtOrder = (
+  connection: Connection,
+  projectId: string,
+  maxExclusiveOrder: number,
+): HoldingRelation[] =>
+  fold(
+    connection,
+    projectId,
+    statement(connection, CHANGES).all({ projectId }) as RelationChange[],
+    maxExclusiveOrder,
+  )
+
+/**
+ * The relations of one asset that hold before a chapter, without those whose other end is deleted. Each end has an
+ * index of its own; asked for with OR, the database would read all relations of the novel.
+ */
+export function readRelationsForAssetAtOrder(
+  connection: Connection,
+  projectId: string,
+  assetId: string,
+  maxExclusiveOrder: number,
+): HoldingRelation[] {
+  const rows = statement(
+    connection,
+    `${CHANGES} AND source_asset_id = @assetId UNION ${CHANGES} AND target_asset_id = @assetId`,
+  ).all({ projectId, assetId }) as RelationChange[]
+  const isLive = statement(connection, 'SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL')
+  return fold(connection, projectId, rows, maxExclusiveOrder).filter(
+    ({ sourceAssetId, targetAssetId }) => isLive.get(sourceAssetId) && isLive.get(targetAssetId),
+  )
+}
+
+const projection: Projection<HoldingRelation> = {
+  table: 'asset_relation_current',
+  keyOf: ({ relationRef }) => relationRef,
+  keyColumns: ['relation_ref'],
+  columns: {
+    relation_ref: (relation) => relation.relationRef,
+    project_id: (relation) => relation.projectId,
+    source_asset_id: (relation) => relation.sourceAssetId,
+    target_asset_id: (relation) => relation.targetAssetId,
+    relation_type: (relation) => relation.relationType,
+    description: (relation) => relation.description,
+    source_chapter_id: (relation) => relation.sourceChapterId,
+  },
+}
+
+const STORED = `
+  SELECT relation_ref AS relationRef, project_id AS projectId, source_asset_id AS sourceAssetId,
+    target_asset_id AS targetAssetId, relation_type AS relationType, description,
+    source_chapter_id AS sourceChapterId
+  FROM asset_relation_current WHERE project_id = ?`
+
+/** Brings the projection in line with the ledger: for these relations, or for the whole novel. */
+export function rebuildRelationProjection(
+  connection: Connection,
+  givenProjectId: string,
+  relationRefs: readonly string[] = [],
+  env: Env = systemEnv,
+): void {
+  const projectId = requireText(givenProjectId, 'Project id is required.')
+  const refs = distinctIds(relationRefs)
+  const changes = refs.length
+    ? refs.flatMap((relationRef) =>
+        statement(connection, `${CHANGES} AND relation_ref = @relationRef`).all({ projectId, relationRef }),
+      )
+    : statement(connection, CHANGES).all({ projectId })
+  const stored = refs.length
+    ? refs.flatMap((ref) => statement(connection, `${STORED} AND relation_ref = ?`).all(projectId, ref))
+    : statement(connection, STORED).all(projectId)
+  const wanted = fold(connection, projectId, changes as RelationChange[])
+  writeProjection(connection, projection, stored as HoldingRelation[], wanted, env.now())
+}
+
+const SUMMARIES = `
+  SELECT relations.relation_ref AS id, relations.source_asset_id AS sourceAssetId,
+    relations.target_asset_id AS targetAssetId, source.name AS sourceAssetName, target.name AS targetAssetName,
+    relations.relation_type AS relationType, coalesce(relations.description, '') AS description,
+    relations.updated_at AS updatedAt
+  FROM asset_relation_current relations
+  JOIN assets source ON source.id = relations.source_asset_id AND source.deleted_at IS NULL
+  JOIN assets target ON target.id = relations.target_asset_id AND target.deleted_at IS NULL`
+
+type SummaryRow = Omit<RelationSummary, 'label' | 'weight' | 'tags' | 'metadata' | 'createdAt'>
+
+const toSummary = (row: SummaryRow): RelationSummary => ({
+  ...row,
+  label: row.relationType,
+  weight: 1,
+  tags: [],
+  metadata: {},
+  createdAt: row.updatedAt,
+})
+
+/** One step of the relation graph: what touches any of these assets now, up to `MAX_LAYER_RELATIONS`. */
+export function listCurrentRelationSummaries(
+  connection: Connection,
+  givenProjectId: string,
+  assetIds: readonly string[],
+  relationTypes: readonly string[] = [],
+): { truncated: boolean; relations: RelationSummary[] } {
+  if (assetIds.length === 0) return { truncated: false, relations: [] }
+  const projectId = requireText(givenProjectId, 'Project id is required.')
+  const types = distinctIds(relationTypes)
+  const touching = (end: 'source' | 'target') =>
+    `SELECT relation_ref FROM asset_relation_current
+     WHERE project_id = @projectId AND ${end}_asset_id IN (SELECT value FROM json_each(@assetIds))`
+  const rows = statement(
+    connection,
+    `${SUMMARIES} WHERE relations.relation_ref IN (${touching('source')} UNION ${touching('target')})
+     ${types.length ? 'AND relations.relation_type IN (SELECT value FROM json_each(@types))' : ''}
+     ORDER BY relations.relation_ref LIMIT ${MAX_LAYER_RELATIONS + 1}`,
+  ).all({ projectId, assetIds: JSON.stringify(assetIds), types: JSON.stringify(types) }) as SummaryRow[]
+  return {
+    truncated: rows.length > MAX_LAYER_RELATIONS,
+    relations: rows.slice(0, MAX_LAYER_RELATIONS).map(toSummary),
+  }
+}
+
+/** What touches one asset now: in this novel, or in any when none is named. */
+export function listCurrentRelationSummariesForAsset(
+  connection: Connection,
+  givenAssetId: string,
+  projectId: string | null = null,
+): RelationSummary[] {
+  const assetId = requireText(givenAssetId, 'Asset id is required.')
+  const rows = statement(
+    connection,
+    `${SUMMARIES} WHERE relations.relation_ref IN (
+       SELECT relation_ref FROM asset_relation_current WHERE source_asset_id = @assetId
+       UNION SELECT relation_ref FROM asset_relation_current WHERE target_asset_id = @assetId
+     ) AND (@projectId IS NULL OR relations.project_id = @projectId)
+     ORDER BY relations.relation_ref LIMIT ${MAX_LAYER_RELATIONS}`,
+  ).all({ assetId, projectId }) as SummaryRow[]
+  return rows.map(toSummary)
+}

@@ -1,0 +1,165 @@
+import { type ClaimStance, MAX_SUPPORTING_QUOTE_CHARS } from '../../../shared/story/index.ts'
+import { deriveStanceChangeId, requireText } from '../../novel/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { distinctIds, optionalText } from '../given-text.ts'
+import { findProjectCharacter } from '../membership.ts'
+import { requireEntryOrder } from './anchors.ts'
+import { getClaim, isClaimStance } from './claims.ts'
+import { foldLedger, inStoryOrder, readChapterPlaces } from './fold.ts'
+import { recordLedgerRow, requireLiveProject, requireSourceChapter, retractLedgerRow } from './record.ts'
+
+/** From a chapter on, a character holds a claim true, possible or false, or no longer knows of it. */
+export interface ClaimStanceChange {
+  id: string
+  projectId: string
+  characterAssetId: string
+  claimId: string
+  stance: ClaimStance
+  supportingQuote: string | null
+  sourceChapterId: string | null
+  createdAt: number
+  updatedAt: number
+}
+
+export interface FoldedClaimStance {
+  characterAssetId: string
+  claimId: string
+  claimText: string
+  stance: ClaimStance
+  sourceChapterId: string | null
+}
+
+const COLUMNS = `
+  stances.id, stances.project_id AS projectId, stances.character_asset_id AS characterAssetId,
+  stances.claim_id AS claimId, stances.stance, stances.supporting_quote AS supportingQuote,
+  stances.source_chapter_id AS sourceChapterId, stances.created_at AS createdAt, stances.updated_at AS updatedAt`
+
+/** Live changes of live characters about live claims. */
+const LIVE_STANCES = `
+  FROM visible_claim_stance_changes stances
+  JOIN visible_story_claims claims ON claims.id = stances.claim_id AND claims.deleted_at IS NULL
+  JOIN assets ON assets.id = stances.character_asset_id AND assets.deleted_at IS NULL
+  WHERE stances.deleted_at IS NULL AND stances.project_id = @projectId`
+
+export function recordClaimStance(
+  connection: Connection,
+  givenProjectId: string,
+  input: {
+    characterAssetId: string
+    claimId: string
+    stance: ClaimStance
+    supportingQuote?: string | null
+    sourceChapterId?: string | null
+  },
+  env: Env = systemEnv,
+): ClaimStanceChange {
+  const projectId = requireLiveProject(connection, givenProjectId)
+  const characterAssetId = requireText(input.characterAssetId, 'Character asset id is required.')
+  if (!findProjectCharacter(connection, projectId, characterAssetId)) {
+    throw new Error(`Claim stances belong to characters in the project: ${characterAssetId}`)
+  }
+  const claimId = requireText(input.claimId, 'Claim id is required.')
+  if (!getClaim(connection, projectId, claimId)) {
+    throw new Error(`Claim does not exist in the project: ${claimId}`)
+  }
+  const { stance } = input
+  if (!isClaimStance(stance)) throw new Error(`Unknown claim stance: ${String(stance)}`)
+  const sourceChapterId = requireSourceChapter(connection, projectId, input.sourceChapterId)
+  const id = deriveStanceChangeId(projectId, sourceChapterId, characterAssetId, claimId)
+  recordLedgerRow(
+    connection,
+    'claim_stance_changes',
+    id,
+    {
+      identity: {
+        project_id: projectId,
+        character_asset_id: characterAssetId,
+        claim_id: claimId,
+        source_chapter_id: sourceChapterId,
+      },
+      values: { stance, supporting_quote: optionalText(input.supportingQuote, MAX_SUPPORTING_QUOTE_CHARS) },
+    },
+    env,
+  )
+  return statement(
+    connection,
+    `SELECT ${COLUMNS} FROM visible_claim_stance_changes stances WHERE id = ?`,
+  ).get(id) as ClaimStanceChange
+}
+
+export function retractClaimStance(
+  connection: Connection,
+  projectId: string,
+  changeId: string,
+  env: Env = systemEnv,
+): void {
+  const id = requireText(changeId, 'Change id is required.')
+  const refusal = 'Claim stance record does not exist'
+  retractLedgerRow(connection, 'claim_stance_changes', { projectId, id, refusal }, env)
+}
+
+/** A list of ids that holds none asks for nobody, not for everybody. */
+export interface ClaimFilter {
+  characterAssetIds?: readonly string[]
+  claimIds?: readonly string[]
+}
+
+/** What characters think before a chapter, by character and claim. */
+export function readCharacterClaimsAtOrder(
+  connection: Connection,
+  projectId: string,
+  maxExclusiveOrder: number,
+  filter: ClaimFilter = {},
+): FoldedClaimStance[] {
+  const characterIds = filter.characterAssetIds && distinctIds(filter.characterAssetIds)
+  const claimIds = filter.claimIds && distinctIds(filter.claimIds)
+  if (characterIds?.length === 0 || claimIds?.length === 0) return []
+  const rows = statement(
+    connection,
+    `SELECT ${COLUMNS}, claims.claim_text AS claimText ${LIVE_STANCES}
+     ${characterIds ? 'AND stances.character_asset_id IN (SELECT value FROM json_each(@characterIds))' : ''}
+     ${claimIds ? 'AND stances.claim_id IN (SELECT value FROM json_each(@claimIds))' : ''}`,
+  ).all({
+    projectId,
+    characterIds: JSON.stringify(characterIds),
+    claimIds: JSON.stringify(claimIds),
+  }) as (ClaimStanceChange & { claimText: string })[]
+  const counting = inStoryOrder(readChapterPlaces(connection, projectId), rows, { maxExclusiveOrder })
+  return foldLedger(counting, (row) => `${row.characterAssetId}\n${row.claimId}`)
+    .map(({ characterAssetId, claimId, claimText, stance, sourceChapterId }) => ({
+      characterAssetId,
+      claimId,
+      claimText,
+      stance,
+      sourceChapterId,
+    }))
+    .sort(
+      (one, other) =>
+        one.characterAssetId.localeCompare(other.characterAssetId) ||
+        one.claimText.localeCompare(other.claimText),
+    )
+}
+
+export function readCharacterClaimsAtChapterEntry(
+  connection: Connection,
+  projectId: string,
+  targetChapterId: string,
+  filter: ClaimFilter = {},
+): FoldedClaimStance[] {
+  const orderIndex = requireEntryOrder(connection, projectId, targetChapterId)
+  return readCharacterClaimsAtOrder(connection, projectId, orderIndex, filter)
+}
+
+/** What one chapter itself says about who thinks what. */
+export function listChapterClaimStances(
+  connection: Connection,
+  projectId: string,
+  chapterId: string,
+): (ClaimStanceChange & { claimText: string; characterName: string })[] {
+  return statement(
+    connection,
+    `SELECT ${COLUMNS}, claims.claim_text AS claimText, assets.name AS characterName ${LIVE_STANCES}
+       AND stances.source_chapter_id = @chapterId
+     ORDER BY characterName, claimText, stances.id`,
+  ).all({ projectId, chapterId }) as (ClaimStanceChange & { claimText: string; characterName: string })[]
+}

@@ -1,0 +1,151 @@
+import { requireText } from '../../novel/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { distinctIds } from '../given-text.ts'
+import { requireEntryOrder } from './anchors.ts'
+import { foldLedger, inStoryOrder, type LedgerRow, type Reading, readChapterPlaces } from './fold.ts'
+import { type Projection, writeProjection } from './projection.ts'
+
+// What is so about assets at a chapter. Facts of a chapter whose text is gone wait until it has text again.
+
+export interface StateKey {
+  assetId: string
+  facet: string
+}
+
+export interface AssetState extends StateKey {
+  projectId: string
+  value: string
+  sourceChapterId: string | null
+}
+
+/** A state with the record that gave it. */
+export interface StateRow extends LedgerRow, StateKey {
+  action: string
+  value: string | null
+}
+
+const keyOf = ({ assetId, facet }: StateKey): string => `${assetId}\n${facet}`
+
+const ROWS = `
+  SELECT id, asset_id AS assetId, facet, action, value, source_chapter_id AS sourceChapterId,
+    created_at AS createdAt
+  FROM visible_asset_state_deltas WHERE project_id = ? AND deleted_at IS NULL`
+
+/** The live records of the novel, or of these assets or states alone. */
+function readRows(
+  connection: Connection,
+  projectId: string,
+  { assetIds, keys }: { assetIds?: readonly string[]; keys?: readonly StateKey[] },
+): StateRow[] {
+  if (keys) {
+    const ofKey = statement(connection, `${ROWS} AND asset_id = ? AND facet = ?`)
+    return keys.flatMap(({ assetId, facet }) => ofKey.all(projectId, assetId, facet) as StateRow[])
+  }
+  if (assetIds) {
+    const ofAsset = statement(connection, `${ROWS} AND asset_id = ?`)
+    return assetIds.flatMap((id) => ofAsset.all(projectId, id) as StateRow[])
+  }
+  return statement(connection, ROWS).all(projectId) as StateRow[]
+}
+
+/** The records in the order of the story, for whoever looks for the one that gave a value. */
+export function readStateHistory(connection: Connection, projectId: string, key: StateKey): StateRow[] {
+  return inStoryOrder(
+    readChapterPlaces(connection, projectId),
+    readRows(connection, projectId, { keys: [key] }),
+  )
+}
+
+export function foldStates(
+  connection: Connection,
+  projectId: string,
+  wanted: { assetIds?: readonly string[]; keys?: readonly StateKey[] } = {},
+  reading: Reading = {},
+): StateRow[] {
+  const rows = readRows(connection, projectId, wanted)
+  const places = readChapterPlaces(connection, projectId)
+  const holding = foldLedger(inStoryOrder(places, rows, { ...reading, needsText: true }), keyOf)
+  // Asked once per asset and not per record: there are many more of these.
+  const isLive = statement(connection, 'SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL')
+  const live = new Map<string, boolean>()
+  return holding.filter(({ assetId }) => {
+    let known = live.get(assetId)
+    if (known === undefined) live.set(assetId, (known = isLive.get(assetId) !== undefined))
+    return known
+  })
+}
+
+const toStates = (projectId: string, rows: readonly StateRow[]): AssetState[] =>
+  rows.map(({ assetId, facet, value, sourceChapterId }) => ({
+    projectId,
+    assetId,
+    facet,
+    value: value ?? '',
+    sourceChapterId,
+  }))
+
+/** A list of ids that holds none asks for nothing, not for everything. */
+export interface StateFilter {
+  assetIds?: readonly string[]
+}
+
+export function readAssetStatesAtChapterEntry(
+  connection: Connection,
+  projectId: string,
+  targetChapterId: string,
+  { assetIds }: StateFilter = {},
+): AssetState[] {
+  const maxExclusiveOrder = requireEntryOrder(connection, projectId, targetChapterId)
+  const wanted = { assetIds: assetIds && distinctIds(assetIds) }
+  return toStates(projectId, foldStates(connection, projectId, wanted, { maxExclusiveOrder }))
+}
+
+/** Folded at every read: the projection does not hear when a chapter loses its text. */
+export function readCurrentAssetStates(
+  connection: Connection,
+  projectId: string,
+  { assetIds }: StateFilter = {},
+): AssetState[] {
+  const states = toStates(
+    projectId,
+    foldStates(connection, projectId, { assetIds: assetIds && distinctIds(assetIds) }),
+  )
+  const order = (one: string, other: string) => (one < other ? -1 : Number(one > other))
+  return states.sort((one, other) => order(one.assetId, other.assetId) || order(one.facet, other.facet))
+}
+
+const projection: Projection<AssetState> = {
+  table: 'asset_state_current',
+  keyOf,
+  keyColumns: ['project_id', 'asset_id', 'facet'],
+  columns: {
+    project_id: (state) => state.projectId,
+    asset_id: (state) => state.assetId,
+    facet: (state) => state.facet,
+    value: (state) => state.value,
+    source_chapter_id: (state) => state.sourceChapterId,
+  },
+}
+
+const STORED = `
+  SELECT project_id AS projectId, asset_id AS assetId, facet, value, source_chapter_id AS sourceChapterId
+  FROM asset_state_current WHERE project_id = ?`
+
+/** Brings the projection in line with the ledger: for these states, or for the whole novel. */
+export function rebuildStateProjection(
+  connection: Connection,
+  givenProjectId: string,
+  givenKeys: readonly StateKey[] = [],
+  env: Env = systemEnv,
+): void {
+  const projectId = requireText(givenProjectId, 'Project id is required.')
+  const named = givenKeys.filter(({ assetId, facet }) => assetId.trim() && facet.trim())
+  const keys = named.length ? [...new Map(named.map((key) => [keyOf(key), key])).values()] : undefined
+  const stored = keys
+    ? keys.flatMap(({ assetId, facet }) =>
+        statement(connection, `${STORED} AND asset_id = ? AND facet = ?`).all(projectId, assetId, facet),
+      )
+    : statement(connection, STORED).all(projectId)
+  const wanted = toStates(projectId, foldStates(connection, projectId, { keys }))
+  writeProjection(connection, projection, stored as AssetState[], wanted, env.now())
+}
