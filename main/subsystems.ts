@@ -1,4 +1,5 @@
 import { assistantSubsystem } from './assistant/index.ts'
+import { modelsSubsystem } from './models/index.ts'
 import { novelSubsystem } from './novel/index.ts'
 import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
@@ -9,5 +10,6 @@ export const subsystems: readonly Subsystem[] = [
   shellSubsystem,
   novelSubsystem,
   storySubsystem,
+  modelsSubsystem,
   assistantSubsystem,
 ]

@@ -95,7 +95,7 @@ async function stream(
   response.flushHeaders()
   let pieces = 0
   for (const { event, isPiece } of (isResponses ? responsesEvents : chatEvents)(answer, body)) {
-    if (isPiece && answer.cutAfter === pieces) {
+    if (answer.cutAfter === pieces) {
       if (answer.endsQuietly) response.end()
       else response.destroy()
       return false

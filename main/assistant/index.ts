@@ -1,6 +1,6 @@
 import type { Subsystem } from '../runtime/index.ts'
 import { countActiveRuns, countSessionsWithActiveRun } from './record/index.ts'
 
-export { type AssistantTool, connectAssistantPorts, type ToolScope } from './ports.ts'
+export { connectAssistantPorts, type ToolScope } from './ports.ts'
 
 export const assistantSubsystem: Subsystem = { countActiveRuns, countSessionsWithActiveRun }

@@ -1,4 +1,5 @@
 import ipaddr from 'ipaddr.js'
+import { AuthorIpcError } from '../ipc/index.ts'
 import { isBlockedHostname, isLoopbackAddress, isPublicAddress, plainHost } from './address-policy.ts'
 
 /**
@@ -9,14 +10,14 @@ export type OutboundPolicy = 'public-https' | 'loopback-http' | 'trusted'
 
 export type OutboundUrlCode = 'INVALID_URL' | 'CREDENTIALS' | 'SCHEME' | 'BLOCKED_ADDRESS' | 'NETWORK_FAILED'
 
-/** The message is written for the author. A transfer that failed carries what went wrong as its cause. */
-export class OutboundUrlError extends Error {
+/** A transfer that failed carries what went wrong as its cause. */
+export class OutboundUrlError extends AuthorIpcError {
   override name = 'OutboundUrlError'
-  readonly code: OutboundUrlCode
+  declare readonly code: OutboundUrlCode
 
   constructor(code: OutboundUrlCode, message: string, options?: ErrorOptions) {
-    super(message, options)
-    this.code = code
+    super(code, message)
+    if (options) this.cause = options.cause
   }
 }
 

@@ -2,7 +2,9 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { becomeOnlyInstance, createDesktopHost } from '../../desktop/index.ts'
 import { MEDIA_SCHEME } from '../../shared/media/index.ts'
-import { configureDataProfile, localDataPaths, logErrorMetadata } from '../runtime/index.ts'
+import { sealKeysWith } from '../models/index.ts'
+import { setAccountRequestAdmission } from '../network/index.ts'
+import { accountRuntime, configureDataProfile, localDataPaths, logErrorMetadata } from '../runtime/index.ts'
 import {
   type AccountServices,
   answerMediaRequest,
@@ -74,6 +76,8 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       ? undefined
       : [process.execPath, join(built, '..', 'scripts', 'start.mjs'), ...profile],
   })
+  sealKeysWith(host.secrets)
+  setAccountRequestAdmission(() => accountRuntime.assertAccessible())
   const windowNamed = (windowId: string) => host.windows.find(({ id }) => id === windowId)
   connectApplication({
     application: {

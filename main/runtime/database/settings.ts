@@ -12,6 +12,10 @@ export const SETTING_KEYS = {
   /** In the device's database. */
   devicePreferences: 'device.preferences',
 
+  // models
+  /** One sealed key for each provider of the author's; an id follows. */
+  providerKeyPrefix: 'models.provider-key.',
+
   // sync
   deviceId: 'sync.deviceId',
   vaultOwner: 'sync.vaultOwner',

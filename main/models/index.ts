@@ -1,0 +1,28 @@
+// Models: the author's own providers and their keys, and the one way in which a model is asked.
+import type { NovelTextStreamInput } from './stream/types.ts'
+
+export { resolveModelCapabilities } from './providers/capabilities.ts'
+export { sealKeysWith } from './providers/keys.ts'
+export {
+  getModelProviderCredential,
+  type ModelProviderCredential,
+  requireUsableCredential,
+} from './providers/repository.ts'
+export { resolveWorkloadCredential } from './providers/selection.ts'
+export type {
+  DeclaredCall,
+  ModelMessage,
+  NovelTextStreamInput,
+  NovelTextUsage,
+  OfferedTool,
+  TextSegmentSnapshot,
+  ToolCallPhaseEvent,
+} from './stream/types.ts'
+export { modelsSubsystem } from './subsystem.ts'
+export { ModelRunError } from './transport/failure.ts'
+
+/** Loads the agent framework and the client with the first call: no start should pay for them. */
+export async function streamNovelText(input: NovelTextStreamInput): Promise<string> {
+  const runtime = await import('./stream/stream-text.ts')
+  return runtime.streamNovelText(input)
+}

@@ -1,0 +1,97 @@
+import type {
+  ModelProvider,
+  WorkloadModelOption,
+  WorkloadProfileState,
+} from '../../../shared/models/records.ts'
+import type { ModelChoice } from '../../../shared/assistant/index.ts'
+import {
+  isModelWorkloadProfile,
+  MODEL_WORKLOAD_PROFILES,
+  type ModelWorkloadProfile,
+} from '../../../shared/models/workload-profiles.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { getAppPreferences, patchAppPreferences } from '../../shell/index.ts'
+import { getModelProviderCredential, listModelProviders, type ModelProviderCredential } from './repository.ts'
+
+export type WorkloadModelSelection =
+  | { source: 'explicit' | 'override' | 'recommendation'; providerId: string; modelId: string }
+  | { source: 'none'; providerId: null; modelId: null }
+
+interface SelectionInput {
+  profile: ModelWorkloadProfile
+  explicit?: ModelChoice | null
+  overrides: Readonly<Record<string, string>>
+  providers: readonly ModelProvider[]
+}
+
+/** An override that no longer holds is passed over and stays stored: its provider may get a key again. */
+export function resolveWorkloadModelSelection(input: SelectionInput): WorkloadModelSelection {
+  const { profile, explicit, overrides, providers } = input
+  if (explicit) return { ...explicit, source: 'explicit' }
+  const chosen = providers.find(({ id }) => id === overrides[profile])
+  if (chosen && isUsable(chosen))
+    return { source: 'override', providerId: chosen.id, modelId: chosen.defaultModel }
+  return { source: 'none', providerId: null, modelId: null }
+}
+
+/** The model that does a kind of job, or null when none does. */
+export function resolveWorkloadCredential(
+  connection: Connection,
+  profile: ModelWorkloadProfile,
+  explicit?: ModelChoice | null,
+): ModelProviderCredential | null {
+  if (explicit) return getModelProviderCredential(connection, explicit)
+  const selection = selectionFor(connection, profile)
+  return selection.source === 'none' ? null : getModelProviderCredential(connection, selection)
+}
+
+export function listWorkloadProfileStates(connection: Connection): WorkloadProfileState[] {
+  const options = listModelProviders(connection).filter(isUsable).map(optionOf)
+  return MODEL_WORKLOAD_PROFILES.map((profile) => {
+    const { source, providerId, modelId } = selectionFor(connection, profile)
+    const option = options.find((other) => other.providerId === providerId && other.modelId === modelId)
+    return {
+      profile,
+      source: source === 'explicit' ? 'none' : source,
+      providerId,
+      modelId,
+      providerName: option?.providerName ?? null,
+      modelName: option?.modelName ?? null,
+      options,
+    }
+  })
+}
+
+/** An empty id gives the job back to the recommended model. */
+export function setWorkloadModelOverride(
+  connection: Connection,
+  { profile, providerId }: { profile: string; providerId: string | null },
+  env: Env = systemEnv,
+): WorkloadProfileState[] {
+  if (!isModelWorkloadProfile(profile))
+    throw new AppIpcError('VALIDATION_FAILED', 'Unknown workload profile.')
+  const id = providerId?.trim() || null
+  if (id && !listModelProviders(connection).some((provider) => provider.id === id && isUsable(provider)))
+    throw new AppIpcError('VALIDATION_FAILED', 'The selected model provider is unavailable.')
+  patchAppPreferences(connection, { modelWorkloadOverrides: { [profile]: id } }, env)
+  return listWorkloadProfileStates(connection)
+}
+
+const selectionFor = (connection: Connection, profile: ModelWorkloadProfile) =>
+  resolveWorkloadModelSelection({
+    profile,
+    overrides: getAppPreferences(connection).modelWorkloadOverrides,
+    providers: listModelProviders(connection),
+  })
+
+const isUsable = (provider: ModelProvider) => provider.hasApiKey && provider.defaultModel.trim() !== ''
+
+const optionOf = (provider: ModelProvider): WorkloadModelOption => ({
+  providerId: provider.id,
+  modelId: provider.defaultModel,
+  providerName: provider.name,
+  modelName: provider.defaultModel,
+  source: 'local',
+  isActive: true,
+})

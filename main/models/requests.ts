@@ -1,0 +1,59 @@
+import { z } from 'zod'
+import {
+  CHAT_REASONING_REPLAY_SCOPES,
+  CHAT_REASONING_REPLAYS,
+  MODEL_PROVIDER_REASONING_EFFORTS,
+  MODEL_PROVIDER_TYPES,
+} from '../../shared/models/records.ts'
+import { MODEL_WORKLOAD_PROFILES } from '../../shared/models/workload-profiles.ts'
+import { answer, noInput } from '../ipc/index.ts'
+import type { DatabaseAccessor } from '../runtime/index.ts'
+import {
+  createModelProvider,
+  deleteModelProvider,
+  listModelProviders,
+  updateModelProvider,
+} from './providers/repository.ts'
+import { listWorkloadProfileStates, setWorkloadModelOverride } from './providers/selection.ts'
+
+const text = z.string()
+const flag = z.boolean().optional()
+
+const providerInput = z.object({
+  name: text,
+  type: z.enum(MODEL_PROVIDER_TYPES),
+  baseUrl: text.optional(),
+  apiKey: text.optional(),
+  defaultModel: text,
+  supportsStreaming: flag,
+  supportsToolCalling: flag,
+  maxTokens: z.number().nullish(),
+  reasoningEffort: z.enum(MODEL_PROVIDER_REASONING_EFFORTS).nullish(),
+  contextWindowTokens: z.number().nullish(),
+  supportVisual: flag,
+  apiMode: z.enum(['chat_completions', 'responses']).optional(),
+  supportsReasoningSummary: flag,
+  supportsReasoningContinuation: flag,
+  reasoningSummaryModes: z.array(text).optional(),
+  chatReasoningReplay: z.enum(CHAT_REASONING_REPLAYS).optional(),
+  chatReasoningReplayScope: z.enum(CHAT_REASONING_REPLAY_SCOPES).optional(),
+})
+
+export function registerProviderHandlers(getDatabase: DatabaseAccessor): void {
+  answer('modelProviderList', noInput, () => getDatabase().read(listModelProviders))
+  answer('modelProviderWorkloadProfiles', noInput, () => getDatabase().read(listWorkloadProfileStates))
+  answer('modelProviderCreate', providerInput, (input) =>
+    getDatabase().writeTransaction((db) => createModelProvider(db, input)),
+  )
+  answer('modelProviderUpdate', providerInput.partial().extend({ id: text, clearApiKey: flag }), (input) =>
+    getDatabase().writeTransaction((db) => updateModelProvider(db, input)),
+  )
+  answer('modelProviderDelete', z.object({ id: text }), ({ id }) =>
+    getDatabase().writeTransaction((db) => deleteModelProvider(db, id)),
+  )
+  answer(
+    'modelProviderSetWorkloadOverride',
+    z.object({ profile: z.enum(MODEL_WORKLOAD_PROFILES), providerId: text.nullable() }),
+    (input) => getDatabase().writeTransaction((db) => setWorkloadModelOverride(db, input)),
+  )
+}

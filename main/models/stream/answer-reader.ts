@@ -1,0 +1,110 @@
+import type { ChatMiddleware, StreamChunk } from '@tanstack/ai'
+import type { AnswerNotes } from './chat-adapter.ts'
+import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
+
+/**
+ * Turns the chunks of a call into what its caller wants to hear. It listens in the middleware: what the framework's
+ * loop yields lacks the finish reason and every beginning but the first.
+ */
+export function createAnswerReader(callbacks: NovelTextStreamInput, notes: AnswerNotes) {
+  const callId = crypto.randomUUID()
+  let segments = 0
+  let open: { segmentId: string; text: string } | undefined
+  let toolNames = new Map<string, string>()
+  let finalText = ''
+  let runError: { message: string; code?: string } | undefined
+  let fault: unknown
+
+  /** A segment ends where something else begins, so that everything can be read again in the order it was shown. */
+  async function endSegment(): Promise<void> {
+    if (!open) return
+    const snapshot = { ...open, phase: 'final' as const }
+    open = undefined
+    await callbacks.onTextSnapshot?.(snapshot)
+  }
+
+  async function read(chunk: StreamChunk): Promise<void> {
+    if (chunk.type === 'RUN_STARTED') {
+      finalText = ''
+      toolNames = new Map()
+      await callbacks.onProviderRequestStarted?.()
+    } else if (chunk.type === 'TEXT_MESSAGE_CONTENT' && chunk.delta) {
+      open ??= { segmentId: `${callId}:${++segments}`, text: '' }
+      open.text += chunk.delta
+      finalText += chunk.delta
+      callbacks.onDelta?.(chunk.delta)
+      await callbacks.onTextSnapshot?.({ ...open, phase: 'provisional' })
+    } else if (chunk.type === 'REASONING_MESSAGE_CONTENT' && chunk.delta) {
+      await endSegment()
+      await callbacks.onReasoning?.(chunk.delta)
+    } else if (chunk.type === 'TOOL_CALL_START') {
+      await endSegment()
+      toolNames.set(chunk.toolCallId, chunk.toolCallName)
+      await callbacks.onToolCall?.({ phase: 'start', ...named(chunk.toolCallId) })
+    } else if (chunk.type === 'TOOL_CALL_ARGS') {
+      await callbacks.onToolCall?.({ phase: 'args', ...named(chunk.toolCallId), delta: chunk.delta })
+    } else if (chunk.type === 'TOOL_CALL_END') {
+      await callbacks.onToolCall?.({ phase: 'end', ...named(chunk.toolCallId) })
+    } else if (chunk.type === 'RUN_FINISHED') {
+      await endSegment()
+      const { usage } = chunk
+      if (usage && !Array.isArray(usage)) {
+        await callbacks.onUsage?.({
+          promptTokens: usage.promptTokens,
+          completionTokens: usage.completionTokens,
+          cachedPromptTokens: usage.promptTokensDetails?.cachedTokens,
+        })
+      }
+      await callbacks.onAnswerFinished?.([...toolNames.keys()].map(declaredCall))
+    } else if (chunk.type === 'RUN_ERROR') {
+      runError ??= { message: chunk.message || 'The answer ended unexpectedly.', code: chunk.code }
+    }
+  }
+
+  const named = (toolCallId: string) => ({ toolCallId, toolName: toolNames.get(toolCallId) ?? '' })
+
+  function declaredCall(toolCallId: string): DeclaredCall {
+    const argsText = notes.argsTexts.get(toolCallId) ?? ''
+    return { ...named(toolCallId), argsText, isTruncated: argsText.trim() !== '' && !isObjectText(argsText) }
+  }
+
+  const middleware: ChatMiddleware = {
+    name: 'answer-reader',
+    async onChunk({ phase, abort }, chunk) {
+      // Results of tools come by here, too; whoever ran them knows them already.
+      if (phase !== 'modelStream' || fault) return
+      try {
+        await read(chunk)
+      } catch (error) {
+        fault = error
+        abort('callback failed')
+      }
+    },
+  }
+
+  return {
+    middleware,
+    /** An aborted loop ends like a finished one; what was said until then is still handed over. */
+    endSegment,
+    get finalText() {
+      return finalText
+    },
+    /** The first failure that the framework reported. */
+    get runError() {
+      return runError
+    },
+    /** What a callback has thrown. */
+    get fault() {
+      return fault
+    },
+  }
+}
+
+function isObjectText(text: string): boolean {
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' && value !== null && !Array.isArray(value)
+  } catch {
+    return false
+  }
+}

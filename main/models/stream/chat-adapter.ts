@@ -1,0 +1,103 @@
+import { OpenAIBaseChatCompletionsTextAdapter } from '@tanstack/openai-base'
+import type OpenAI from 'openai'
+import type { ChatCompletionChunk } from 'openai/resources/chat/completions/completions'
+import type { RequestWatch } from '../transport/request-watch.ts'
+import type { ModelMessage } from './types.ts'
+
+/** What an adapter asks of its call, for each request anew. */
+export interface RequestSource {
+  messages(): ModelMessage[]
+  usedCallIds(): Iterable<string>
+}
+
+/** What an answer said that the framework does not pass on. */
+export interface AnswerNotes {
+  /** The arguments of each call as they came: the framework reads what it can't parse as an empty object. */
+  argsTexts: Map<string, string>
+}
+
+type Options = Parameters<OpenAIBaseChatCompletionsTextAdapter<string>['chatStream']>[0]
+type Chunks = ReturnType<OpenAIBaseChatCompletionsTextAdapter<string>['chatStream']>
+
+/** Chat Completions, read with more care than the framework's own adapter does. */
+export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter<string> {
+  readonly #source: RequestSource
+  readonly #watch: RequestWatch
+  readonly #notes: AnswerNotes
+
+  constructor(model: string, client: OpenAI, source: RequestSource, watch: RequestWatch, notes: AnswerNotes) {
+    super(model, 'chat', client)
+    this.#source = source
+    this.#watch = watch
+    this.#notes = notes
+  }
+
+  protected override mapOptionsToRequest(options: Options) {
+    return super.mapOptionsToRequest({ ...options, messages: this.#source.messages() })
+  }
+
+  protected override async *processStreamChunks(
+    stream: AsyncIterable<ChatCompletionChunk>,
+    ...rest: Parameters<OpenAIBaseChatCompletionsTextAdapter<string>['processStreamChunks']> extends [
+      unknown,
+      ...infer Others,
+    ]
+      ? Others
+      : never
+  ): Chunks {
+    yield* super.processStreamChunks(this.#mended(stream), ...rest)
+  }
+
+  async *#mended(stream: AsyncIterable<ChatCompletionChunk>): AsyncGenerator<ChatCompletionChunk> {
+    const freshId = freshIds(this.#source.usedCallIds())
+    const ids = new Map<number, string>()
+    this.#notes.argsTexts.clear()
+    for await (const event of untilFinished(stream, this.#watch)) {
+      for (const delta of event.choices?.[0]?.delta?.tool_calls ?? []) {
+        const id = ids.get(delta.index) ?? freshId(delta.id)
+        ids.set(delta.index, id)
+        const before = this.#notes.argsTexts.get(id) ?? ''
+        this.#notes.argsTexts.set(id, before + (delta.function?.arguments ?? ''))
+        delta.id = id
+      }
+      yield { ...event, choices: event.choices ?? [] }
+    }
+  }
+
+  protected override extractReasoning(event: unknown): { text: string } | undefined {
+    const delta = (event as ChatCompletionChunk).choices?.[0]?.delta as
+      | { reasoning_content?: unknown; reasoning?: unknown }
+      | undefined
+    const text = delta?.reasoning_content ?? delta?.reasoning
+    return typeof text === 'string' && text ? { text } : undefined
+  }
+}
+
+/** A body may end early and in good order. Without a finish reason the answer is not whole, and none of its calls runs. */
+async function* untilFinished(
+  stream: AsyncIterable<ChatCompletionChunk>,
+  watch: RequestWatch,
+): AsyncGenerator<ChatCompletionChunk> {
+  try {
+    for await (const event of stream) {
+      watch.finishReason = event.choices?.[0]?.finish_reason ?? watch.finishReason
+      yield event
+    }
+  } catch (error) {
+    // Behind the finish reason only the usage can be lost.
+    if (!watch.finishReason) throw error
+  }
+  if (watch.finishReason) return
+  const incomplete = new Error('The answer broke off before its end.')
+  throw Object.assign(incomplete, { code: 'provider_stream_incomplete' })
+}
+
+/** Without an id a call would vanish; with a used one it would never run. */
+function freshIds(usedCallIds: Iterable<string>): (id: string | undefined) => string {
+  const used = new Set(usedCallIds)
+  return (id) => {
+    const fresh = id && !used.has(id) ? id : `call_${crypto.randomUUID().replaceAll('-', '')}`
+    used.add(fresh)
+    return fresh
+  }
+}

@@ -1,0 +1,134 @@
+import { afterEach, expect, test } from 'vitest'
+import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
+import { createEmptyAccountDatabase } from '../../runtime/index.ts'
+import { sealKeysWith } from '../providers/keys.ts'
+import {
+  createModelProvider,
+  getModelProviderCredential,
+  requireUsableCredential,
+} from '../providers/repository.ts'
+import { streamNovelText } from './stream-text.ts'
+import type { NovelTextStreamInput } from './types.ts'
+
+const KEY = 'sk-very-secret'
+const servers: ModelServer[] = []
+afterEach(async () => {
+  for (const server of servers.splice(0)) await server.close()
+})
+
+sealKeysWith({
+  encrypt: (text) => Buffer.from(text).reverse(),
+  decrypt: (bytes) => Buffer.from(bytes).reverse().toString(),
+})
+
+function credentialFor(baseUrl: string) {
+  const db = createEmptyAccountDatabase()
+  const { id } = createModelProvider(db, {
+    name: 'Mine',
+    type: 'custom',
+    baseUrl,
+    apiKey: KEY,
+    defaultModel: 'm',
+  })
+  return requireUsableCredential(getModelProviderCredential(db, { providerId: id, modelId: 'm' }))
+}
+
+async function ask(answers: Answer[], more: Partial<NovelTextStreamInput> = {}) {
+  const server = await startModelServer({ answers })
+  servers.push(server)
+  const heard: string[] = []
+  const answer = streamNovelText({
+    credential: credentialFor(server.url),
+    messages: [{ role: 'user', content: 'Hi' }],
+    onReasoning: (delta) => void heard.push(`thinks ${delta}`),
+    onTextSnapshot: ({ text, phase }) => void heard.push(`${phase} ${text}`),
+    onToolCall: (event) => void heard.push(`${event.phase} ${event.toolName}`),
+    onUsage: ({ promptTokens }) => void heard.push(`usage ${promptTokens}`),
+    onAnswerFinished: (calls) => void heard.push(`finished ${calls.map((call) => call.argsText).join()}`),
+    ...more,
+  })
+  return { server, heard, answer }
+}
+
+test('an answer is heard in the order in which it was said, and ends though the server stays open', async () => {
+  const { heard, answer } = await ask([
+    { reasoning: ['Hm.'], text: ['Rain ', 'fell.'], usage: { input: 70, output: 7 }, staysOpen: true },
+  ])
+  expect(await answer).toBe('Rain fell.')
+  expect(heard).toEqual([
+    'thinks Hm.',
+    'provisional Rain ',
+    'provisional Rain fell.',
+    'final Rain fell.',
+    'usage 70',
+    'finished ',
+  ])
+})
+
+test('a failure is named by what was seen of the request, and never holds the key', async () => {
+  const quoting = { error: { message: 'Incorrect API key provided: $key', code: 'invalid_api_key' } }
+  const failures: [Answer, object][] = [
+    [{ status: 401, body: quoting }, { code: 'authentication_required' }],
+    [
+      { status: 503, headers: { 'retry-after': '2' } },
+      { code: 'service_busy', retryAfterMs: 2000 },
+    ],
+    [{ text: ['a', 'b'], cutAfter: 1 }, { code: 'provider_stream_incomplete' }],
+    [{ text: ['a', 'b'], cutAfter: 1, endsQuietly: true }, { code: 'provider_stream_incomplete' }],
+    [{ text: ['a'], finish: 'length' }, { code: 'output_limit' }],
+    [{ text: ['a'], finish: 'content_filter' }, { code: 'content_filtered' }],
+  ]
+  for (const [answer, expected] of failures) {
+    const failed: unknown = await (await ask([answer])).answer.catch((error: unknown) => error)
+    expect(failed).toMatchObject(expected)
+    expect(String(failed)).not.toContain(KEY)
+  }
+  const { server, answer } = await ask([{ text: ['a'] }])
+  await answer
+  await server.close()
+  const away = streamNovelText({ credential: credentialFor(server.url), messages: [] })
+  await expect(away).rejects.toMatchObject({ code: 'network_unavailable', reachedServer: false })
+})
+
+test('calls of one answer all run, whatever ids they bear; those of a cut answer never do', async () => {
+  const call = { name: 'look', args: { at: 'sky' }, id: 'call_0' }
+  const ran: string[] = []
+  const tools = [
+    {
+      name: 'look',
+      description: 'Looks.',
+      inputSchema: { type: 'object' },
+      execute: async (_args: unknown, { toolCallId }: { toolCallId: string }) => {
+        ran.push(toolCallId)
+        return { ok: true }
+      },
+    },
+  ]
+  const cut = await ask([{ calls: [call, call], cutAfter: 4, endsQuietly: true }], { tools })
+  await expect(cut.answer).rejects.toMatchObject({ code: 'provider_stream_incomplete' })
+  expect(ran).toEqual([])
+  const { answer } = await ask([{ calls: [call, call, { ...call, id: '' }] }, { text: ['Blue.'] }], {
+    tools,
+    maxIterations: 5,
+    usedCallIds: () => ['call_0'],
+  })
+  expect(await answer).toBe('Blue.')
+  expect(new Set(ran).size).toBe(3)
+  expect(ran).not.toContain('call_0')
+})
+
+test('what a listener throws ends the call and reaches its caller; an abort does, too, after the last words', async () => {
+  const broken = await ask([{ text: ['a', 'b'] }], {
+    onTextSnapshot: () => {
+      throw new Error('disk full')
+    },
+  })
+  await expect(broken.answer).rejects.toThrow('disk full')
+  const abortController = new AbortController()
+  const stopped = await ask([{ text: ['a', 'b', 'c', 'd'], pauseMs: 30 }], {
+    abortController,
+    onDelta: (delta) => delta === 'b' && abortController.abort(),
+  })
+  await expect(stopped.answer).rejects.toThrow(/abort/i)
+  expect(stopped.heard.at(-1)).toBe('final ab')
+})

@@ -1,0 +1,68 @@
+import type { chat, ChatMiddleware, ModelMessage } from '@tanstack/ai'
+import type { ModelProviderCredential } from '../providers/repository.ts'
+
+export type { ModelMessage }
+type Awaitable = void | Promise<void>
+
+export interface TextSegmentSnapshot {
+  segmentId: string
+  /** The whole text of the segment so far. */
+  text: string
+  phase: 'provisional' | 'final'
+}
+
+export type ToolCallPhaseEvent = { toolCallId: string; toolName: string } & (
+  | { phase: 'start' }
+  | { phase: 'args'; delta: string }
+  | { phase: 'end' }
+)
+
+/** A call as the model has declared it, once its answer is whole. */
+export interface DeclaredCall {
+  toolCallId: string
+  toolName: string
+  argsText: string
+  /** The arguments broke off before their end; such a call must not run. */
+  isTruncated: boolean
+}
+
+export interface NovelTextUsage {
+  promptTokens: number
+  completionTokens: number
+  cachedPromptTokens?: number
+  cacheWriteTokens?: number
+  providerCost?: number
+}
+
+export interface OfferedTool {
+  name: string
+  description: string
+  /** Plain JSON Schema: with any other the framework answers wrong input itself, and no hook hears of that call. */
+  inputSchema: Record<string, unknown>
+  execute: (input: unknown, context: { toolCallId: string; abortSignal: AbortSignal }) => Promise<unknown>
+}
+
+export interface NovelTextStreamInput {
+  credential: ModelProviderCredential & { apiKey: string }
+  /** A function is asked anew for each request: what the framework remembers differs from what was stored. */
+  messages: ModelMessage[] | (() => ModelMessage[])
+  systemPrompts?: readonly string[]
+  tools?: readonly OfferedTool[]
+  /** Requests at most; the framework alone would stop after five. */
+  maxIterations?: number
+  /** Ids that no new call may bear: the framework takes a call for answered when any earlier result bears its id. */
+  usedCallIds?: () => Iterable<string>
+  abortController?: AbortController
+  interrupts?: NonNullable<Parameters<typeof chat>[0]['interrupts']>
+  middleware?: readonly ChatMiddleware[]
+
+  // Awaited in the order in which the pieces came; what one of them throws ends the call and reaches the caller.
+  onProviderRequestStarted?(): Awaitable
+  onTextSnapshot?(snapshot: TextSegmentSnapshot): Awaitable
+  onReasoning?(delta: string): Awaitable
+  onToolCall?(event: ToolCallPhaseEvent): Awaitable
+  onUsage?(usage: NovelTextUsage): Awaitable
+  /** The answer is whole, and none of its tools has run. Not called for an answer that broke off. */
+  onAnswerFinished?(calls: readonly DeclaredCall[]): Awaitable
+  onDelta?(delta: string): void
+}
