@@ -119,7 +119,7 @@ describe('signing in', () => {
     const page = await answer.text()
     expect(answer.status).toBe(422)
     expect(page).toContain('value="&#34;&#62;&#60;script&#62;"')
-    expect(page).toContain('An account with this email exists already')
+    expect(page).toContain('An account with this email already exists')
   })
 })
 

@@ -115,7 +115,7 @@ test('every word that was called saved is there after the program was killed, on
   const typing = (async () => {
     for (const sentence of sentences) {
       await keyboard.type(sentence, { delay: 20 })
-      await program.page.getByText('Saved here').waitFor()
+      await program.page.getByText('Saved on this computer').waitFor()
       saved = (await prose().textContent()) ?? ''
     }
   })().catch(() => {})

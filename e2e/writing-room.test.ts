@@ -93,7 +93,7 @@ test('no face of the prose stands twice in a row, or the browser would leave out
 test('the line that is written stays in sight above the footer, which counts its words at once', async () => {
   const { page } = program
   await page.keyboard.press('Control+End')
-  const footer = page.getByText(/words today/)
+  const footer = page.getByText(/Words today/)
   for (let line = 0; line < 40; line++) await page.keyboard.press('Enter')
   await prose().hover()
   await expect
@@ -104,7 +104,7 @@ test('the line that is written stays in sight above the footer, which counts its
     .toBe(1)
   await page.keyboard.press('Enter')
   await page.keyboard.type('Three more words')
-  await expect.poll(() => footer.textContent()).toBe('7 words today')
+  await expect.poll(() => footer.textContent()).toBe('Words today: 7')
   const lineEnd = await page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().bottom)
   expect(lineEnd).toBeLessThan((await footer.boundingBox())!.y - 20)
   await page.mouse.wheel(0, -400)

@@ -11,7 +11,7 @@ export const enSource = catalogue({
   '@velmor.dropdownMenu.label': 'Menu',
   '@velmor.field.optional': 'Optional',
   '@velmor.field.required': 'Required',
-  '@velmor.input.readOnly': 'Read only',
+  '@velmor.input.readOnly': 'Read-only',
   '@velmor.input.statusButton.error': 'Error details',
   '@velmor.input.statusButton.success': 'Success details',
   '@velmor.input.statusButton.warning': 'Warning details',

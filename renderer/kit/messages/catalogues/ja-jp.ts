@@ -18,8 +18,8 @@ export const jaComponentMessages = catalogue({
   '@velmor.multiSelector.searchOptions': '選択肢を検索',
   '@velmor.multiSelector.selectAll': 'すべて選択',
   '@velmor.multiSelector.selectAllPartiallySelected': '{label}（一部選択中）',
-  '@velmor.multiSelector.selectedCount': '{count} 件を選択中',
-  '@velmor.numberInput.clearLabel': '{label}を消去',
+  '@velmor.multiSelector.selectedCount': '{count}件を選択中',
+  '@velmor.numberInput.clearLabel': '{label}をクリア',
   '@velmor.numberInput.decrementLabel': '{label}を減らす',
   '@velmor.numberInput.incrementLabel': '{label}を増やす',
   '@velmor.popover.close': '閉じる',
@@ -30,6 +30,6 @@ export const jaComponentMessages = catalogue({
   '@velmor.switch.loading': '読み込み中',
   '@velmor.table.label': '表',
   '@velmor.textArea.characterCount': '{count}文字、最大{maxLength}文字',
-  '@velmor.textInput.clearLabel': '{label}を消去',
+  '@velmor.textInput.clearLabel': '{label}をクリア',
   '@velmor.token.remove': '{label}を外す',
 })

@@ -31,5 +31,5 @@ export const koComponentMessages = catalogue({
   '@velmor.table.label': '표',
   '@velmor.textArea.characterCount': '{count}자, 최대 {maxLength}자',
   '@velmor.textInput.clearLabel': '{label} 지우기',
-  '@velmor.token.remove': '{label} 제거',
+  '@velmor.token.remove': '{label} 빼기',
 })

@@ -31,5 +31,5 @@ export const viComponentMessages = catalogue({
   '@velmor.table.label': 'Bảng',
   '@velmor.textArea.characterCount': '{count} trên {maxLength} ký tự',
   '@velmor.textInput.clearLabel': 'Xóa {label}',
-  '@velmor.token.remove': 'Bỏ {label}',
+  '@velmor.token.remove': 'Gỡ {label}',
 })

@@ -2,7 +2,7 @@ import { catalogue } from '../message.ts'
 
 export const zhComponentMessages = catalogue({
   '@velmor.alertDialog.cancel': '取消',
-  '@velmor.button.loading': '载入中',
+  '@velmor.button.loading': '加载中',
   '@velmor.checkboxList.item.checkbox': '选择此项',
   '@velmor.commandPalette.input.placeholder': '搜索命令…',
   '@velmor.dialog.close': '关闭',
@@ -26,10 +26,10 @@ export const zhComponentMessages = catalogue({
   '@velmor.selector.searchOptions': '搜索选项',
   '@velmor.slider.maximumValue': '最大值',
   '@velmor.slider.minimumValue': '最小值',
-  '@velmor.spinner.loading': '载入中',
-  '@velmor.switch.loading': '载入中',
+  '@velmor.spinner.loading': '加载中',
+  '@velmor.switch.loading': '加载中',
   '@velmor.table.label': '表格',
-  '@velmor.textArea.characterCount': '已写 {count} 字，最多 {maxLength} 字',
+  '@velmor.textArea.characterCount': '{count} / {maxLength} 字符',
   '@velmor.textInput.clearLabel': '清除{label}',
   '@velmor.token.remove': '移除{label}',
 })

@@ -9,7 +9,7 @@ export const auth = {
   'auth.applePending': 'Finish signing in with Apple in your browser',
   'auth.cancelLogin': 'Cancel',
   'auth.checkingSession': 'Checking your sign-in…',
-  'auth.linkRequiredTitle': 'This e-mail already has an account',
+  'auth.linkRequiredTitle': 'This email already has an account',
   'auth.linkRequiredBody':
     '{email} was registered another way. Sign in that way first, then link it in Settings.',
   'auth.linkRequiredDismiss': 'Got it',

@@ -9,7 +9,7 @@ export const dashboard = {
   'dashboard.goal.label': 'Today’s goal',
   'dashboard.goal.target': '/ {count} words',
   'dashboard.goal.today': 'today',
-  'dashboard.goal.finishAt': 'Finish {time}',
+  'dashboard.goal.finishAt': 'Likely done {time}',
   'dashboard.goal.completed': 'Today’s goal is reached',
   'dashboard.goal.loadFailed': 'Unable to load your progress.',
   'dashboard.stats.title': 'Words written this month',

@@ -43,7 +43,7 @@ export const notifications = {
   'notifications.clearAll': 'Clear all',
   'notifications.clear': 'Clear',
   'notifications.clearFailed': 'Unable to clear the notification. Please try again.',
-  'notifications.open': 'Go there',
+  'notifications.open': 'Open',
   'notifications.openFailed': 'Unable to open this. Please try again.',
   'notifications.unavailable': 'What this was about has changed or was deleted.',
   'notifications.back': 'Back to notifications',

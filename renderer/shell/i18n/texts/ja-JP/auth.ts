@@ -2,7 +2,7 @@ import type { auth as source } from '../zh-CN/auth.ts'
 
 export const auth = {
   'auth.loginTitle': 'Larkspindleにサインイン',
-  'auth.loginSubtitle': 'サインインすると、作品はこのコンピューターのあなたのアカウントに保存されます。',
+  'auth.loginSubtitle': 'サインインすると、作品はこのコンピューター上の自分のアカウントに保存されます。',
   'auth.googleLogin': 'Googleで続ける',
   'auth.appleLogin': 'Appleで続ける',
   'auth.googlePending': 'ブラウザーでGoogleのサインインを完了してください',
@@ -11,7 +11,7 @@ export const auth = {
   'auth.checkingSession': 'サインイン状態を確認中…',
   'auth.linkRequiredTitle': 'このメールアドレスにはアカウントがあります',
   'auth.linkRequiredBody':
-    '{email} は別の方法で登録されています。元の方法でサインインし、設定で連携してください。',
+    '{email}は別の方法で登録されています。元の方法でサインインし、設定で連携してください。',
   'auth.linkRequiredDismiss': 'わかりました',
   'auth.error.cancelled': 'サインインをキャンセルしました。',
   'auth.error.timeout': 'サインインが時間切れになりました。もう一度お試しください。',
@@ -19,7 +19,7 @@ export const auth = {
   'auth.error.failed': 'サインインできませんでした。しばらくしてからもう一度お試しください。',
   'auth.error.logoutFailed': 'サインアウトできませんでした。しばらくしてからもう一度お試しください。',
   'auth.switchingAccount': 'アカウントを切り替えています…',
-  'auth.switchSaveFailed': 'まだ保存されていない文章があるため、切り替えを待っています。',
+  'auth.switchSaveFailed': 'まだ保存されていない文章があるため、アカウントを切り替えませんでした。',
   'auth.retrySave': 'もう一度保存',
   'auth.logout': 'サインアウト',
   'auth.login': 'サインイン',

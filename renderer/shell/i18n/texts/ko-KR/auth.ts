@@ -11,7 +11,7 @@ export const auth = {
   'auth.checkingSession': '로그인 상태 확인 중…',
   'auth.linkRequiredTitle': '이 이메일에는 이미 계정이 있습니다',
   'auth.linkRequiredBody':
-    '{email}은(는) 다른 방법으로 가입되어 있습니다. 기존 방법으로 로그인한 뒤 설정에서 연결하세요.',
+    '{email} 주소는 다른 방법으로 가입되어 있습니다. 기존 방법으로 로그인한 뒤 설정에서 연결하세요.',
   'auth.linkRequiredDismiss': '확인',
   'auth.error.cancelled': '로그인을 취소했습니다.',
   'auth.error.timeout': '로그인 시간이 초과되었습니다. 다시 시도하세요.',

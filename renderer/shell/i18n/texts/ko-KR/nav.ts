@@ -1,7 +1,7 @@
 import type { nav as source } from '../zh-CN/nav.ts'
 
 export const nav = {
-  'nav.sidebar': '기본 탐색',
+  'nav.sidebar': '주 메뉴',
   'nav.home': '홈',
   'nav.settings': '설정',
   'nav.userGuide': '사용자 가이드',
@@ -13,7 +13,7 @@ export const nav = {
   'nav.expandSidebar': '사이드바 펼치기',
   'nav.collapseSidebar': '사이드바 접기',
   'nav.resizeSidebar': '사이드바 너비',
-  'reference.window.navigation': '창 탐색',
+  'reference.window.navigation': '앞뒤로 이동',
   'reference.window.back': '뒤로',
   'reference.window.forward': '앞으로',
   'nav.account': '계정',

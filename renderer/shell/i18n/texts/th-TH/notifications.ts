@@ -1,7 +1,7 @@
 export const notifications = {
   'notifications.title': 'การแจ้งเตือน',
   'notifications.empty': 'ยังไม่มีการแจ้งเตือน',
-  'notifications.loading': 'กำลังโหลดการแจ้งเตือน',
+  'notifications.loading': 'กำลังโหลดการแจ้งเตือน…',
   'notifications.loadFailed': 'ไม่สามารถโหลดการแจ้งเตือนได้',
   'notifications.retry': 'ลองอีกครั้ง',
   'notifications.viewAll': 'ดูการแจ้งเตือนทั้งหมด',
@@ -39,7 +39,7 @@ export const notifications = {
   'notifications.reason.auth': 'ผู้ให้บริการโมเดลไม่รับคีย์ API โปรดตรวจสอบในการตั้งค่า',
   'notifications.reason.request': 'ผู้ให้บริการโมเดลจัดการคำขอนี้ไม่ได้',
   'notifications.reason.model': 'โมเดลที่เลือกใช้ไม่ได้แล้ว โปรดเลือกโมเดลอื่นในการตั้งค่า',
-  'notifications.readAll': 'อ่านทั้งหมดแล้ว',
+  'notifications.readAll': 'ทำเครื่องหมายว่าอ่านแล้วทั้งหมด',
   'notifications.clearAll': 'ล้างทั้งหมด',
   'notifications.clear': 'ล้าง',
   'notifications.clearFailed': 'ไม่สามารถล้างการแจ้งเตือนได้ โปรดลองอีกครั้งในภายหลัง',

@@ -14,7 +14,7 @@ export const auth = {
     '{email} đã đăng ký bằng cách khác. Hãy đăng nhập theo cách cũ rồi liên kết trong Cài đặt.',
   'auth.linkRequiredDismiss': 'Đã hiểu',
   'auth.error.cancelled': 'Đã hủy đăng nhập.',
-  'auth.error.timeout': 'Đăng nhập quá thời gian. Vui lòng thử lại.',
+  'auth.error.timeout': 'Đã hết thời gian đăng nhập. Vui lòng thử lại.',
   'auth.error.network': 'Không thể kết nối dịch vụ đăng nhập. Vui lòng kiểm tra mạng.',
   'auth.error.failed': 'Không thể đăng nhập. Vui lòng thử lại sau.',
   'auth.error.logoutFailed': 'Không thể đăng xuất. Vui lòng thử lại sau.',

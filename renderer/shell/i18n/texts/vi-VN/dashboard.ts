@@ -9,7 +9,7 @@ export const dashboard = {
   'dashboard.goal.label': 'Mục tiêu hôm nay',
   'dashboard.goal.target': '/ {count} từ',
   'dashboard.goal.today': 'hôm nay',
-  'dashboard.goal.finishAt': 'Sẽ xong {time}',
+  'dashboard.goal.finishAt': 'Dự kiến xong: {time}',
   'dashboard.goal.completed': 'Đã đạt mục tiêu hôm nay',
   'dashboard.goal.loadFailed': 'Không thể tải tiến độ viết.',
   'dashboard.stats.title': 'Số từ viết trong tháng',

@@ -2,12 +2,12 @@ import type { editor as source } from '../zh-CN/editor.ts'
 
 export const editor = {
   'editor.prose': 'Chính văn của chương',
-  'editor.openFailed': 'Không mở được chương này.',
+  'editor.openFailed': 'Không thể mở chương này.',
   'editor.openAgain': 'Mở lại',
   'editor.chapter.deletedRemotely':
     'Chương này đã bị xóa ở nơi khác. Văn bản ở đây không còn được lưu, nhưng bạn vẫn có thể sao chép.',
   'editor.chapter.deleteConfirm': 'Xóa chương “{title}”?',
-  'editor.chapter.deleteFailed': 'Không xóa được chương. Vui lòng thử lại.',
+  'editor.chapter.deleteFailed': 'Không thể xóa chương. Vui lòng thử lại sau.',
   'editor.footer.recoveryRequired':
     'Không ghi được vào ổ đĩa. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy giải phóng dung lượng và đừng đóng cửa sổ.',
   'editor.tree.resizeSidebar': 'Độ rộng danh sách chương',

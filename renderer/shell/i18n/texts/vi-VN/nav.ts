@@ -10,11 +10,11 @@ export const nav = {
   'nav.localAuthor': 'Tác giả',
   'nav.localSandbox': 'Trên máy này',
   'nav.signedOut': 'Chưa đăng nhập',
-  'nav.expandSidebar': 'Mở thanh bên',
+  'nav.expandSidebar': 'Hiện thanh bên',
   'nav.collapseSidebar': 'Ẩn thanh bên',
   'nav.resizeSidebar': 'Độ rộng thanh bên',
   'reference.window.navigation': 'Điều hướng cửa sổ',
   'reference.window.back': 'Quay lại',
-  'reference.window.forward': 'Tiến tới',
+  'reference.window.forward': 'Tiến',
   'nav.account': 'Tài khoản',
 } satisfies Record<keyof typeof source, string>

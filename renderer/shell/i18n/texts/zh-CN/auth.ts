@@ -1,6 +1,6 @@
 export const auth = {
   'auth.loginTitle': '登录 Larkspindle',
-  'auth.loginSubtitle': '登录后，作品保存在这台电脑上你自己的账号里。',
+  'auth.loginSubtitle': '登录后，作品保存在这台电脑上，归在你的账号下。',
   'auth.googleLogin': '用 Google 登录',
   'auth.appleLogin': '用 Apple 登录',
   'auth.googlePending': '请在浏览器中完成 Google 登录',
