@@ -7,6 +7,7 @@ export const editor = {
   'editor.chapter.deletedRemotely':
     'This chapter was deleted elsewhere. Its text is no longer saved here, but you can still copy it.',
   'editor.chapter.deleteConfirm': 'Delete the chapter “{title}”?',
+  'editor.chapter.deleteNote': 'It stays in the trash for 30 days.',
   'editor.chapter.deleteFailed': 'Unable to delete the chapter. Please try again.',
   'editor.footer.recoveryRequired':
     'The disk cannot be written to. What you wrote last is still in this window: free some space and keep the window open.',

@@ -7,6 +7,7 @@ export const editor = {
   'editor.chapter.deletedRemotely':
     'この章は別の場所で削除されました。ここの文章はもう保存されませんが、コピーはできます。',
   'editor.chapter.deleteConfirm': '章「{title}」を削除しますか？',
+  'editor.chapter.deleteNote': '30日間ゴミ箱に残ります。',
   'editor.chapter.deleteFailed': '章を削除できませんでした。しばらくしてからもう一度お試しください。',
   'editor.footer.recoveryRequired':
     'ディスクに書き込めません。最後に書いた文章はこのウィンドウに残っています。空き容量を増やし、ウィンドウは閉じないでください。',

@@ -7,6 +7,8 @@ import { genres } from './genres.ts'
 import { dashboard } from './dashboard.ts'
 import { novel } from './novel.ts'
 import { editor } from './editor.ts'
+import { revisions } from './revisions.ts'
+import { trash } from './trash.ts'
 import { media } from './media.ts'
 import { auth } from './auth.ts'
 import { onboarding } from './onboarding.ts'
@@ -23,6 +25,8 @@ export default {
   ...dashboard,
   ...novel,
   ...editor,
+  ...revisions,
+  ...trash,
   ...media,
   ...auth,
   ...onboarding,

@@ -6,6 +6,7 @@ export const editor = {
   'editor.openAgain': 'เปิดอีกครั้ง',
   'editor.chapter.deletedRemotely': 'ตอนที่เปิดอยู่ถูกลบจากที่อื่นแล้ว ข้อความที่นี่จะไม่บันทึกอีก แต่ยังคัดลอกได้',
   'editor.chapter.deleteConfirm': 'ลบตอน “{title}” หรือไม่',
+  'editor.chapter.deleteNote': 'ตอนจะอยู่ในถังขยะ 30 วัน',
   'editor.chapter.deleteFailed': 'ไม่สามารถลบตอนได้ โปรดลองอีกครั้งในภายหลัง',
   'editor.footer.recoveryRequired': 'เขียนลงดิสก์ไม่ได้ สิ่งที่เพิ่งเขียนยังอยู่ในหน้าต่างนี้ โปรดเพิ่มพื้นที่ว่างและอย่าปิดหน้าต่าง',
   'editor.tree.resizeSidebar': 'ความกว้างของรายการตอน',

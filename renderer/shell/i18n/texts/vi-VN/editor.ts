@@ -7,6 +7,7 @@ export const editor = {
   'editor.chapter.deletedRemotely':
     'Chương này đã bị xóa ở nơi khác. Văn bản ở đây không còn được lưu, nhưng bạn vẫn có thể sao chép.',
   'editor.chapter.deleteConfirm': 'Xóa chương “{title}”?',
+  'editor.chapter.deleteNote': 'Chương sẽ ở trong thùng rác 30 ngày.',
   'editor.chapter.deleteFailed': 'Không thể xóa chương. Vui lòng thử lại sau.',
   'editor.footer.recoveryRequired':
     'Không ghi được vào ổ đĩa. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy giải phóng dung lượng và đừng đóng cửa sổ.',

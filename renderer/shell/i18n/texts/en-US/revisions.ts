@@ -1,0 +1,32 @@
+import type { revisions as source } from '../zh-CN/revisions.ts'
+
+export const revisions = {
+  'editor.sidePanel.history': 'Revisions',
+  'editor.sidePanel.revisionEmpty': 'This chapter has no revisions yet.',
+  'editor.sidePanel.revisionLoadFailed': 'Unable to load the revisions. Please try again.',
+  'editor.sidePanel.viewDiff': 'Compare',
+  'editor.sidePanel.restore': 'Restore',
+  'product.sample.initialVersion': 'First version',
+  'editor.sidePanel.beforeAiContinue': 'Before writing on',
+  'editor.sidePanel.beforeMultiChapterContinuation': 'Before writing several chapters',
+  'editor.sidePanel.beforeAssistant': 'Before the assistant wrote',
+  'editor.sidePanel.duringAssistant': 'Between the assistant’s changes',
+  'editor.sidePanel.beforeRestore': 'Before a restore',
+  'editor.revision.choose': 'Choose a revision to compare it with the current prose.',
+  'editor.revision.compareTitle': 'Compared with the current prose',
+  'editor.revision.compareHint': 'Struck out: the old text. Underlined: written since',
+  'editor.revision.differences': 'Paragraphs changed: {count}',
+  'editor.revision.same': 'Same as the current prose',
+  'editor.revision.previousChange': 'Previous change',
+  'editor.revision.nextChange': 'Next change',
+  'editor.revision.restoreNote':
+    'The title and outline go back as well. The current text stays among the revisions.',
+  'editor.revision.restoreButton': 'Restore this revision',
+  'editor.revision.restoreConfirm': 'Restore this revision?',
+  'editor.revision.restoreFailed': 'Unable to restore this revision. Please try again.',
+  'editor.proseDiff.title': 'Changes',
+  'editor.proseDiff.prose': 'Prose with its changes marked',
+  'editor.proseDiff.nearby': 'Changes only',
+  'editor.proseDiff.full': 'Whole text',
+  'editor.proseDiff.hidden': 'Unchanged paragraphs: {count}',
+} satisfies Record<keyof typeof source, string>

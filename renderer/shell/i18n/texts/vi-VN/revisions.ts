@@ -1,0 +1,32 @@
+import type { revisions as source } from '../zh-CN/revisions.ts'
+
+export const revisions = {
+  'editor.sidePanel.history': 'Bản lưu trước',
+  'editor.sidePanel.revisionEmpty': 'Chương này chưa có bản lưu trước.',
+  'editor.sidePanel.revisionLoadFailed': 'Không thể tải các bản lưu trước. Vui lòng thử lại sau.',
+  'editor.sidePanel.viewDiff': 'So sánh',
+  'editor.sidePanel.restore': 'Khôi phục',
+  'product.sample.initialVersion': 'Bản đầu tiên',
+  'editor.sidePanel.beforeAiContinue': 'Trước khi viết tiếp',
+  'editor.sidePanel.beforeMultiChapterContinuation': 'Trước khi viết nhiều chương',
+  'editor.sidePanel.beforeAssistant': 'Trước khi trợ lý viết',
+  'editor.sidePanel.duringAssistant': 'Giữa các thay đổi của trợ lý',
+  'editor.sidePanel.beforeRestore': 'Trước khi khôi phục',
+  'editor.revision.choose': 'Chọn một bản lưu trước để so với chính văn hiện tại.',
+  'editor.revision.compareTitle': 'So với chính văn hiện tại',
+  'editor.revision.compareHint': 'Gạch ngang là chữ cũ, gạch chân là chữ viết sau',
+  'editor.revision.differences': '{count} đoạn khác',
+  'editor.revision.same': 'Giống chính văn hiện tại',
+  'editor.revision.previousChange': 'Thay đổi trước',
+  'editor.revision.nextChange': 'Thay đổi tiếp theo',
+  'editor.revision.restoreNote':
+    'Tiêu đề và dàn ý cũng trở lại bản này. Chữ hiện tại vẫn còn trong các bản lưu trước.',
+  'editor.revision.restoreButton': 'Khôi phục bản này',
+  'editor.revision.restoreConfirm': 'Khôi phục bản này?',
+  'editor.revision.restoreFailed': 'Không thể khôi phục bản này. Vui lòng thử lại sau.',
+  'editor.proseDiff.title': 'Thay đổi',
+  'editor.proseDiff.prose': 'Chính văn có đánh dấu thay đổi',
+  'editor.proseDiff.nearby': 'Chỉ xem thay đổi',
+  'editor.proseDiff.full': 'Xem toàn văn',
+  'editor.proseDiff.hidden': '{count} đoạn không đổi',
+} satisfies Record<keyof typeof source, string>

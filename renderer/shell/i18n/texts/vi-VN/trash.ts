@@ -1,0 +1,47 @@
+import type { trash as source } from '../zh-CN/trash.ts'
+
+export const trash = {
+  'trash.keptFor':
+    'Tác phẩm ở lại thùng rác cho đến khi bạn xóa vĩnh viễn, chương và quyển được giữ 30 ngày.',
+  'trash.isEmpty': 'Thùng rác trống.',
+  'trash.novels': 'Tác phẩm',
+  'trash.chapters': 'Chương',
+  'trash.volumes': 'Quyển',
+  'trash.deleted': 'Ngày xóa',
+  'trash.from': 'Tác phẩm',
+  'trash.daysLeft': 'Số ngày còn',
+  'trash.chapterCount': '{count} chương',
+  'trash.goneNovel': 'Tác phẩm đã xóa vĩnh viễn',
+  'trash.deletedAt': '{novel} · xóa lúc {time}',
+  'trash.restore': 'Khôi phục',
+  'trash.purge': 'Xóa vĩnh viễn',
+  'trash.purgeAll': 'Xóa vĩnh viễn tất cả',
+  'trash.restored': 'Đã khôi phục “{title}”.',
+  'trash.restoreFailed': 'Không thể khôi phục tác phẩm. Vui lòng thử lại sau.',
+  'trash.purgeFailed': 'Không thể xóa vĩnh viễn. Vui lòng thử lại sau.',
+  'trash.purgePartlyFailed':
+    'Đã xóa vĩnh viễn {purged} tác phẩm. {failed} tác phẩm không xóa được và vẫn ở trong thùng rác.',
+  'trash.recoveryLoadFailed': 'Không thể tải các chương và quyển đã xóa. Vui lòng thử lại sau.',
+  'trash.recoveryRestoreFailed': 'Không thể khôi phục. Bản khôi phục vẫn ở trong thùng rác.',
+  'trash.recoveryFactsMissing':
+    'Dữ kiện của chương nhắc đến nội dung đã bị xóa. Chính văn vẫn có thể khôi phục.',
+  'trash.recoveryBodyOnlyDone': 'Đã khôi phục chính văn của “{title}”.',
+  'trash.recoveryChangedPayoffs':
+    'Đã khôi phục “{title}”. Các lời hứa mà nó hồi đáp đã thay đổi và được giữ nguyên. Vui lòng kiểm tra lại.',
+  'trash.textAlone': 'Chỉ khôi phục chính văn',
+  'trash.destination': 'Trở lại làm chương cuối của',
+  'trash.destinationTextAlone': 'Chỉ chính văn trở lại, làm chương cuối của',
+  'trash.noDestination':
+    'Không có tác phẩm nào để đưa chương này vào. Hãy khôi phục hoặc tạo một tác phẩm trước.',
+  'trash.novelFirst': 'Khôi phục tác phẩm “{title}” trước để chương trở lại cùng các dữ kiện.',
+  'trash.volumeFirst': 'Đã xóa cùng quyển “{volume}”',
+  'trash.volumeFirstNote':
+    'Khôi phục riêng chương chỉ đưa lại chính văn, và sau đó không thể khôi phục cả quyển.',
+  'trash.restoreVolume': 'Khôi phục cả quyển',
+  'trash.volumeInParts':
+    'Một số chương đã được khôi phục hoặc xóa riêng. Các chương còn lại có thể khôi phục từng chương.',
+  'trash.purgeChapterConfirm': 'Xóa vĩnh viễn “{title}”?',
+  'trash.purgeChapterNote': 'Sau đó không thể khôi phục.',
+  'trash.purgeChapterOfVolume':
+    'Sau đó không thể khôi phục, và quyển “{volume}” cũng không thể khôi phục cả quyển.',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,127 @@
+import { type ChangeObject, diffArrays, diffChars, diffWords } from 'diff'
+import { pairParagraphs } from './pair-paragraphs.ts'
+
+/** A piece of a paragraph that was there before, is there now, or both. */
+export interface ProseSegment {
+  value: string
+  added?: true
+  removed?: true
+}
+
+/** One paragraph as the comparison shows it. */
+export interface ProseRow {
+  /** Its place, counted from 0. */
+  id: number
+  changed: boolean
+  segments: ProseSegment[]
+}
+
+/** Beyond these a comparison would take longer than anyone wants to wait, and say nothing. */
+const MAX_PARAGRAPH_EDITS = 800
+const MAX_TEXT_EDITS = 400
+const MAX_PAIR_LENGTH = 16_000
+
+/**
+ * Says paragraph by paragraph what became of a text. Row by row, so that whoever draws it can stop in between: a
+ * chapter that was written anew has a lot to compare.
+ */
+export function* compareProse(before: string, after: string): Generator<Omit<ProseRow, 'id'>> {
+  const [old, now] = [paragraphsOf(before), paragraphsOf(after)]
+  const blocks: ChangeObject<string[]>[] = diffArrays(old, now, { maxEditLength: MAX_PARAGRAPH_EDITS }) ?? [
+    { value: old, removed: true, added: false, count: old.length },
+    { value: now, removed: false, added: true, count: now.length },
+  ]
+  for (let at = 0; at < blocks.length; at++) {
+    const { value, removed, added } = blocks[at]!
+    const next = blocks[at + 1]
+    if (removed && next?.added) {
+      for (const [from, to] of pairParagraphs(value, next.value)) {
+        yield { changed: true, segments: compareParagraphs(from ?? '', to ?? '') }
+      }
+      at++
+    } else {
+      for (const paragraph of value) {
+        const segment = { value: paragraph, ...(added && { added }), ...(removed && { removed }) }
+        yield { changed: added || removed, segments: [segment as ProseSegment] }
+      }
+    }
+  }
+}
+
+export const computeProseDiff = (before: string, after: string): ProseRow[] =>
+  Array.from(compareProse(before, after), (row, id) => ({ id, ...row }))
+
+/** The changed rows and one on either side of each; all of them when nothing has changed. */
+export function proseContextRows(rows: readonly ProseRow[]): Set<number> {
+  const shown = rows.filter(({ id, changed }) => changed || rows[id - 1]?.changed || rows[id + 1]?.changed)
+  return new Set((shown.length > 0 ? shown : rows).map(({ id }) => id))
+}
+
+/** Any run of line breaks ends a paragraph: stored texts have blank lines there, the assistant's have none. */
+const paragraphsOf = (text: string) => text.split(/[\r\n]+/).filter((paragraph) => paragraph.trim() !== '')
+
+function compareParagraphs(before: string, after: string): ProseSegment[] {
+  const isComparable = before !== '' && after !== '' && before.length + after.length <= MAX_PAIR_LENGTH
+  const changes = isComparable ? compareText(before, after) : undefined
+  return segmentsOf(changes ? withoutSplinters(changes) : [{ removed: before, added: after, kept: '' }])
+}
+
+/** What was replaced by what, and what follows it unchanged. */
+interface Replacement {
+  removed: string
+  added: string
+  kept: string
+}
+
+/** A few letters that stayed by chance between two longer changes make both harder to read: they change as well. */
+function withoutSplinters(changes: readonly ChangeObject<string>[]): Replacement[] {
+  const replacements: Replacement[] = [{ removed: '', added: '', kept: '' }]
+  for (const { value, added, removed } of changes) {
+    let last = replacements.at(-1)!
+    if (!added && !removed) {
+      last.kept += value
+      continue
+    }
+    if (last.kept !== '') replacements.push((last = { removed: '', added: '', kept: '' }))
+    last[added ? 'added' : 'removed'] += value
+  }
+  const joined: Replacement[] = []
+  for (const replacement of replacements) {
+    let next = replacement
+    for (let last = joined.at(-1); last && isSplinter(last, next); last = joined.at(-1)) {
+      joined.pop()
+      next = {
+        removed: last.removed + last.kept + next.removed,
+        added: last.added + last.kept + next.added,
+        kept: next.kept,
+      }
+    }
+    joined.push(next)
+  }
+  return joined
+}
+
+const lengthOf = ({ removed, added }: Replacement) => Math.max(removed.length, added.length)
+const isSplinter = (before: Replacement, after: Replacement) =>
+  before.kept.length <= Math.min(lengthOf(before), lengthOf(after))
+
+const segmentsOf = (replacements: readonly Replacement[]): ProseSegment[] =>
+  replacements.flatMap(({ removed, added, kept }) => [
+    ...(removed === '' ? [] : [{ value: removed, removed: true as const }]),
+    ...(added === '' ? [] : [{ value: added, added: true as const }]),
+    ...(kept === '' ? [] : [{ value: kept }]),
+  ])
+
+/** Scripts that set no blanks between words, but whose words can be told apart; and Korean. */
+const NEEDS_SEGMENTER = /[\p{Script=Hangul}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
+const IS_CHARACTERS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
+
+/** By characters in Chinese and Japanese, by words elsewhere. */
+function compareText(before: string, after: string): ChangeObject<string>[] | undefined {
+  const limit = { maxEditLength: MAX_TEXT_EDITS }
+  if (NEEDS_SEGMENTER.test(after)) {
+    const intlSegmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
+    return diffWords(before, after, { ...limit, intlSegmenter })
+  }
+  return IS_CHARACTERS.test(after) ? diffChars(before, after, limit) : diffWords(before, after, limit)
+}
