@@ -4,6 +4,7 @@ export const editor = {
   'editor.openAgain': '重新打开',
   'editor.chapter.deletedRemotely': '这一章已在别处删除。这里的文字不再保存，但仍可复制。',
   'editor.chapter.deleteConfirm': '要删除《{title}》吗？',
+  'editor.chapter.deleteNote': '它会在回收站里保留 30 天。',
   'editor.chapter.deleteFailed': '无法删除章节，请稍后重试。',
   'editor.footer.recoveryRequired':
     '磁盘暂时无法写入，刚写的内容还留在这个窗口里。请腾出磁盘空间，不要关闭窗口。',
