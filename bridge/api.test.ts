@@ -158,13 +158,12 @@ test('a voice state is never dropped', () => {
 
 test('a stream hears its own events from before its request is answered until its last', async () => {
   const { api, push } = connect((channel, args) => {
-    const { taskId, sessionId } = args[1] as { taskId?: string; sessionId?: string }
+    const { runId, sessionId } = args[1] as { runId?: string; sessionId?: string }
     if (channel === 'aiAssistantStart') {
-      push('aiAssistantStream', { type: 'delta', taskId: 'another' })
-      push('aiAssistantStream', { type: 'delta', taskId })
-      push('aiAssistantStream', { type: 'surprise', taskId })
-      push('aiAssistantStream', { type: 'done', taskId })
-      push('aiAssistantStream', { type: 'delta', taskId })
+      const news = { type: 'news', name: 'project-created', value: 5 }
+      push('aiAssistantStream', { type: 'journal', runId: 'another', event: { sequence: 1 } })
+      push('aiAssistantStream', { type: 'journal', runId, event: { sequence: 2 } })
+      push('aiAssistantStream', { ...news, runId })
     } else {
       push('agentRewriteStream', { type: 'context', sessionId })
       push('agentRewriteStream', { type: 'surprise', sessionId })
@@ -172,11 +171,15 @@ test('a stream hears its own events from before its request is answered until it
     }
     return { started: true }
   })
-  const message = { onDelta: vi.fn(), onDone: vi.fn(), onError: vi.fn() }
-  expect(await api.streamAiAssistantMessage({ taskId: ' t1 ' }, message)).toMatchObject({ started: true })
-  expect(
-    [message.onDelta, message.onDone, message.onError].map((handler) => handler.mock.calls.length),
-  ).toEqual([1, 1, 0])
+  const heard: unknown[] = []
+  const run = { sessionId: 's1', runId: 'r1' }
+  const { unsubscribe } = await api.streamAiAssistantMessage(run, {
+    onJournal: ({ sequence }) => heard.push(sequence),
+    onNews: (name, value) => heard.push(name, value),
+  })
+  unsubscribe()
+  push('aiAssistantStream', { type: 'journal', runId: 'r1', event: { sequence: 3 } })
+  expect(heard).toEqual([2, 'project-created', 5])
   const rewrite = { onContext: vi.fn(), onDone: vi.fn(), onError: vi.fn() }
   await api.rewriteSelection({}, rewrite)
   expect(

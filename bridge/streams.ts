@@ -1,3 +1,5 @@
+import type { CustomEventName } from '../shared/assistant/custom-events.ts'
+import type { AssistantRunEvent, PushedEvent, RunIdentity } from '../shared/assistant/index.ts'
 import { REJECTED } from './checks.ts'
 import type { Connection } from './connection.ts'
 import { TURN_FORK_EVENTS } from './payloads.ts'
@@ -8,20 +10,12 @@ export interface StreamEvent {
   [field: string]: unknown
 }
 
-const ASSISTANT_HANDLERS = {
-  delta: 'onDelta',
-  text_snapshot: 'onTextSnapshot',
-  chunk: 'onChunk',
-  task: 'onTask',
-  usage: 'onUsage',
-  subagent_spawned: 'onSubagentSpawned',
-  provider_retry: 'onProviderRetry',
-  done: 'onDone',
-  error: 'onError',
-} as const
-export type AssistantStreamHandlers = Partial<
-  Record<(typeof ASSISTANT_HANDLERS)[keyof typeof ASSISTANT_HANDLERS], Handler>
->
+export interface AssistantStreamHandlers {
+  /** What was stored of the run, in the form in which it is read again later. */
+  onJournal?: (event: AssistantRunEvent) => void
+  /** News that a tool sends while it works, and that nobody stores. */
+  onNews?: (name: CustomEventName, value: unknown) => void
+}
 
 const FORK_HANDLERS = { context: 'onContext', delta: 'onDelta', done: 'onDone', error: 'onError' } as const
 export type CandidateStreamHandlers = Partial<
@@ -32,8 +26,13 @@ type Unsubscribe = () => void
 
 /** The streamed members: each subscribes before its request is sent, so that no early event is missed. */
 export function createStreams({ invokeIpc, listen }: Connection) {
-  const subscribe = (subscriber: Handler): Unsubscribe =>
-    listen('aiAssistantStream', (event) => subscriber(event as StreamEvent))
+  const followRun = (runId: string, { onJournal, onNews }: AssistantStreamHandlers): Unsubscribe =>
+    listen('aiAssistantStream', (payload) => {
+      const pushed = payload as PushedEvent
+      if (pushed.runId !== runId) return
+      if (pushed.type === 'journal') onJournal?.(pushed.event)
+      else onNews?.(pushed.name, pushed.value)
+    })
 
   /** Subscribes, asks, and hands back the answer with the way to end the subscription. */
   async function startStream(
@@ -51,18 +50,11 @@ export function createStreams({ invokeIpc, listen }: Connection) {
   }
 
   return {
-    onAiAssistantRunStream: (runId: string, handlers: AssistantStreamHandlers): Unsubscribe =>
-      subscribe((event) => {
-        if (event.runId === runId) dispatchAiAssistantStreamEvent(event, handlers)
-      }),
+    onAiAssistantRunStream: followRun,
 
-    streamAiAssistantMessage(input: { taskId?: string }, handlers: AssistantStreamHandlers) {
-      const taskId = input.taskId?.trim() || crypto.randomUUID()
-      const unsubscribe = subscribe((event) => {
-        if (event.taskId === taskId && dispatchAiAssistantStreamEvent(event, handlers)) unsubscribe()
-      })
-      return startStream('aiAssistantStart', { ...input, taskId }, unsubscribe)
-    },
+    /** Listens to a run and sees to it that it is driven. */
+    streamAiAssistantMessage: (input: RunIdentity, handlers: AssistantStreamHandlers) =>
+      startStream('aiAssistantStart', input, followRun(input.runId, handlers)),
 
     rewriteSelection(input: { sessionId?: string }, handlers: CandidateStreamHandlers) {
       const sessionId = input.sessionId?.trim() || crypto.randomUUID()
@@ -97,13 +89,3 @@ export function createStreams({ invokeIpc, listen }: Connection) {
 }
 
 const isForkEvent = (type: string): type is keyof typeof FORK_HANDLERS => Object.hasOwn(FORK_HANDLERS, type)
-
-/** Calls the handler of the event's type; true when the event was the stream's last. */
-export function dispatchAiAssistantStreamEvent(
-  event: StreamEvent,
-  handlers: AssistantStreamHandlers,
-): boolean {
-  if (!Object.hasOwn(ASSISTANT_HANDLERS, event.type)) return false
-  handlers[ASSISTANT_HANDLERS[event.type as keyof typeof ASSISTANT_HANDLERS]]?.(event)
-  return event.type === 'done' || event.type === 'error'
-}

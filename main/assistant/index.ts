@@ -1,6 +1,25 @@
 import type { Subsystem } from '../runtime/index.ts'
-import { countActiveRuns, countSessionsWithActiveRun } from './record/index.ts'
+import {
+  connectRecordPorts,
+  countActiveRuns,
+  countSessionsWithActiveRun,
+  interruptNonTerminalRuns,
+} from './record/index.ts'
+import { registerAiAssistantHandlers } from './requests/handlers.ts'
+import { publishRunEvent, setAssistantRunStateChangeListener } from './requests/push.ts'
+import { countDrivenRuns, drivenRunsSettled, interruptDrivenRuns } from './turn/continuation.ts'
 
 export { connectAssistantPorts, type ToolScope } from './ports.ts'
 
-export const assistantSubsystem: Subsystem = { countActiveRuns, countSessionsWithActiveRun }
+connectRecordPorts({ publishRunEvent })
+
+export const assistantSubsystem: Subsystem = {
+  registerAiAssistantHandlers,
+  setAssistantRunStateChangeListener,
+  countActiveAiAssistantTasks: countDrivenRuns,
+  countActiveRuns,
+  countSessionsWithActiveRun,
+  cancelAssistantTasks: interruptDrivenRuns,
+  abortAndFlushAllRuns: drivenRunsSettled,
+  interruptNonTerminalRuns,
+}

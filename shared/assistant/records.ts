@@ -1,4 +1,5 @@
 import type { AssistantImageReference } from '../media/assistant-image.ts'
+import type { CustomEventName } from './custom-events.ts'
 import { COMPOSER_SEGMENTS_PART_TYPE, type ComposerSegment } from './references.ts'
 
 export type AssistantApiMode = 'chat_completions' | 'responses'
@@ -85,11 +86,10 @@ export interface AssistantRunEvent {
  */
 export type AssistantStreamEvent =
   | { type: 'journal'; event: AssistantRunEvent }
-  | { type: 'chunk'; chunk: { type: 'CUSTOM'; name: string; value: unknown } }
+  | { type: 'news'; name: CustomEventName; value: unknown }
 
 export type PushedEvent = AssistantStreamEvent & {
   runId: string
-  taskId: string
   sessionId: string
   sequence?: number
 }

@@ -22,9 +22,6 @@ export interface AuthoredTurn {
   content: string
   language?: string
   model?: ModelChoice
-  /** An earlier message that this one takes the place of, with all that followed it. */
-  replaceMessageId?: string
-  imageIds?: string[]
   references?: AiAgentTaskReference[]
   enabledSkillNames?: string[]
   composerSegments?: ComposerSegment[]
@@ -32,10 +29,7 @@ export interface AuthoredTurn {
 
 export interface CreatedRun {
   runId: string
-  taskId: string
   commandInvocation: CommandInvocation | null
-  /** What is left of the conversation after a replacement. */
-  retainedMessages?: AssistantMessage[]
 }
 
 export interface RunIdentity {
@@ -70,6 +64,5 @@ export interface AssistantRequests {
   aiAssistantRunJoin: { input: RunIdentity & { afterSequence?: number }; result: AssistantRunEvent[] }
   aiAssistantRunSummariesList: { input: void; result: AssistantRunSummary[] }
   aiAssistantListMessages: { input: { sessionId: string }; result: AssistantMessage[] }
-  /** The last turns of a conversation, or those before a message of it. */
-  aiAssistantChatHydrate: { input: { threadId: string; before?: string }; result: HydratedChat }
+  aiAssistantChatHydrate: { input: { threadId: string }; result: HydratedChat }
 }

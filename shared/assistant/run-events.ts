@@ -19,7 +19,7 @@ const record = z.record(z.string(), z.unknown())
 
 const snapshot = z.object({
   segmentId: z.string(),
-  /** The whole text of the segment so far; of reasoning, too. */
+  /** The whole text of the segment so far; of reasoning what came since the last event. */
   text: z.string(),
   phase: z.enum(['provisional', 'final']),
   /** The request to the model that this came from. */

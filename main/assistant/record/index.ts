@@ -1,3 +1,26 @@
 // What was said and done in conversations, as it is stored. Knows no model and no tool.
+export { submitAuthoredTurn } from './authored-turn.ts'
+export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
+export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
+export { listMessages, recordStepReasoning } from './messages.ts'
+export { createRunPieces, type RunPieces } from './pieces.ts'
 export { connectRecordPorts } from './ports.ts'
 export { countActiveRuns, countSessionsWithActiveRun } from './run-counts.ts'
+export {
+  allocateRunStepSequence,
+  type AssistantRun,
+  findLiveRun,
+  findRun,
+  markSessionSeen,
+  requireRun,
+} from './runs.ts'
+export {
+  createAiAssistantSession,
+  listAiAssistantSessionGroups,
+  listAiAssistantSessions,
+  requireSession,
+  setAiAssistantSessionPinned,
+} from './sessions.ts'
+export { listRunSummaries } from './summaries.ts'
+export { compileTranscript, loadTranscriptSnapshot, type TranscriptItem } from './transcript.ts'
+export { readRunTurnContext, type RunTurnContext } from './turn-context.ts'

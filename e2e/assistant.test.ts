@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ModelServer, startModelServer } from '../backend/models/index.ts'
+import type { AssistantRunEvent, RunIdentity } from '../shared/assistant/index.ts'
+import { Computer, type Program } from './program.ts'
+
+const STORY = Array.from({ length: 400 }, (_, line) => `${line} 雨停了，`).join('')
+
+let computer: Computer
+let program: Program
+let server: ModelServer
+
+beforeAll(async () => {
+  computer = new Computer()
+  server = await startModelServer({
+    answers: () => ({ text: STORY.match(/[\s\S]{1,4}/g)!, pauseMs: 4 }),
+  })
+  program = await computer.startWithWindows()
+  await program.signIn('mei')
+})
+
+afterAll(async () => {
+  await computer?.dispose()
+  await server?.close()
+})
+
+/** Sends a message in a conversation of its own. */
+async function send(content: string): Promise<RunIdentity> {
+  return program.ask(
+    async (api, { url, text }) => {
+      const [known] = await api.listModelProviders()
+      const provider =
+        known ??
+        (await api.createModelProvider({
+          name: 'Scripted',
+          type: 'custom',
+          baseUrl: url,
+          apiKey: 'any',
+          defaultModel: 'scripted',
+        }))
+      const { id: sessionId } = await api.createAiAssistantSession({ scopeType: 'global' })
+      const { runId } = await api.createAiAssistantRun({
+        sessionId,
+        userMessageId: crypto.randomUUID(),
+        content: text,
+        model: { providerId: provider.id, modelId: 'scripted' },
+      })
+      return { sessionId, runId }
+    },
+    { url: server.url, text: content },
+  )
+}
+
+/** Lets a page follow a run as the pane does: it listens first, and then reads what was said before. */
+async function follow(page: Page, run: RunIdentity): Promise<void> {
+  await page.evaluate(
+    `(async (run) => {
+      const segments = new Map()
+      let last = 0
+      const take = ({ sequence, eventType, payload }) => {
+        if (sequence <= last) return
+        last = sequence
+        if (eventType === 'text_snapshot') segments.set(payload.segmentId, payload.text)
+      }
+      let early = []
+      quillVane.onAiAssistantRunStream(run.runId, { onJournal: (event) => early ? early.push(event) : take(event) })
+      for (const event of await quillVane.joinAiAssistantRun(run)) take(event)
+      early.forEach(take)
+      early = null
+      window.saidBy = () => [...segments.values()].join('')
+    })(${JSON.stringify(run)})`,
+  )
+}
+const said = (page: Page): Promise<string> => page.evaluate('window.saidBy()')
+
+test('an answer streams into two windows, and every word shown is there again after a crash', async () => {
+  const other = await program.openWindow()
+  const run = await send('讲个故事')
+  await follow(program.page, run)
+  await follow(other, run)
+  await expect.poll(async () => (await said(other)).length).toBeGreaterThan(300)
+  const [here, there] = await Promise.all([said(program.page), said(other)])
+  await program.kill()
+  for (const shown of [here, there]) {
+    expect(shown.length).toBeGreaterThan(0)
+    expect(STORY.startsWith(shown)).toBe(true)
+  }
+
+  program = await computer.startWithWindows()
+  const after = await program.ask(
+    async (api, { sessionId, runId }) => ({
+      events: await api.joinAiAssistantRun({ sessionId, runId }),
+      messages: await api.listAiAssistantMessages({ sessionId }),
+      summary: (await api.listAiAssistantRunSummaries()).find((summary) => summary.runId === runId),
+    }),
+    run,
+  )
+  expect(after.summary).toMatchObject({ status: 'interrupted', canContinue: true })
+  const texts = after.events.filter(({ eventType }: AssistantRunEvent) => eventType === 'text_snapshot')
+  const journaled = texts.map(({ payload }) => payload.text).join('')
+  expect(STORY.startsWith(journaled)).toBe(true)
+  for (const shown of [here, there]) expect(journaled.startsWith(shown)).toBe(true)
+  expect(after.messages.map(({ role, parts }) => [role, parts])).toEqual([
+    ['user', [{ type: 'text', content: '讲个故事' }]],
+    ['assistant', [{ type: 'text', content: journaled }]],
+  ])
+})

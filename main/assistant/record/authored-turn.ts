@@ -1,0 +1,49 @@
+import type { ComposerSegment } from '../../../shared/assistant/index.ts'
+import type { AssistantImageReference } from '../../../shared/media/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { appendAuthoredTurn, type ContentOrigin } from './messages.ts'
+import { createRun, type NewRun } from './runs.ts'
+import { touchSession } from './sessions.ts'
+import type { RunTurnContext } from './turn-context.ts'
+
+export interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMessageId'> {
+  userMessageId: string
+  content: string
+  origin: ContentOrigin
+  images?: readonly AssistantImageReference[]
+  composerSegments?: readonly ComposerSegment[]
+  turnContext: RunTurnContext
+}
+
+/**
+ * A message and the run that answers it, in one transaction. The same message sent again, by a page that had no answer,
+ * gets the run that exists.
+ */
+export function submitAuthoredTurn(
+  connection: Connection,
+  input: SubmittedTurn,
+  env: Env = systemEnv,
+): { runId: string } {
+  const { sessionId, userMessageId, content, turnContext } = input
+  const known = connection
+    .prepare(
+      'SELECT session_id AS sessionId, run_id AS runId, content_text AS content FROM ai_assistant_messages WHERE id = ?',
+    )
+    .get(userMessageId) as { sessionId: string; runId: string | null; content: string } | undefined
+  if (known) {
+    if (known.runId && known.sessionId === sessionId && known.content === content)
+      return { runId: known.runId }
+    throw new AppIpcError('CONFLICT', 'This message id belongs to another message.')
+  }
+  const run = createRun(connection, { ...input, turnContextJson: JSON.stringify(turnContext) }, env)
+  const { turnSequence, id: runId } = run
+  const { images, composerSegments: segments, origin } = input
+  appendAuthoredTurn(
+    connection,
+    { messageId: userMessageId, sessionId, runId, turnSequence, content, images, segments, origin },
+    env,
+  )
+  touchSession(connection, sessionId, input, env.now())
+  return { runId }
+}

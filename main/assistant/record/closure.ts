@@ -1,0 +1,79 @@
+import type { AssistantRunEvent, TerminalRunStatus } from '../../../shared/assistant/index.ts'
+import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
+import { type Connection, logErrorMetadata, runInTransaction } from '../../runtime/index.ts'
+import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './journal.ts'
+import { closeForRun } from './messages.ts'
+import { recordPorts } from './ports.ts'
+import { findRun, transitionRunRow } from './runs.ts'
+
+export type InterruptionReason = 'startup_reconciliation' | 'forced_quit'
+
+export type RunEnd =
+  | { terminalKind: 'completed'; finalText?: string }
+  | { terminalKind: 'cancelled' }
+  | { terminalKind: 'interrupted'; reasonCode?: InterruptionReason }
+  | { terminalKind: 'error'; errorMessage?: string; errorCode?: string }
+
+const DEFAULT_ERROR_MESSAGE = 'The assistant could not finish this turn.'
+
+/**
+ * The one way in which a run ends: its last event, its status and its message change together. The first end counts;
+ * for a run that has ended or is gone the answer is null.
+ */
+export function closeRunRows(
+  connection: Connection,
+  runId: string,
+  end: RunEnd,
+  append: AppendRunEvent = (event) => appendRunEventRow(connection, event),
+): AssistantRunEvent | null {
+  const run = findRun(connection, runId)
+  if (!run || isTerminalRunStatus(run.status)) return null
+  const kept = (text: string) => recordPorts.researchPersistentText(connection, runId, text, 'final')
+  const finalText =
+    end.terminalKind === 'completed' && end.finalText ? (kept(end.finalText) ?? '') : undefined
+  const errorMessage =
+    end.terminalKind === 'error'
+      ? (end.errorMessage && kept(end.errorMessage)) || DEFAULT_ERROR_MESSAGE
+      : undefined
+  const event = append(terminalEvent(runId, end, finalText, errorMessage))
+  transitionRunRow(connection, {
+    runId,
+    to: end.terminalKind,
+    errorMessage,
+    errorCode: end.terminalKind === 'error' ? end.errorCode : undefined,
+  })
+  closeForRun(connection, runId, { status: end.terminalKind, finalText })
+  return event
+}
+
+function terminalEvent(
+  runId: string,
+  end: RunEnd,
+  finalText: string | undefined,
+  errorMessage = DEFAULT_ERROR_MESSAGE,
+): NewRunEvent {
+  const payloads = {
+    completed: () => ({ finalText: finalText ?? '' }),
+    cancelled: () => ({}),
+    interrupted: () => ('reasonCode' in end ? { reasonCode: end.reasonCode } : {}),
+    error: () => ({ message: errorMessage, code: 'errorCode' in end ? end.errorCode : undefined }),
+  } satisfies Record<TerminalRunStatus, () => object>
+  return { runId, eventType: end.terminalKind, payload: payloads[end.terminalKind]() } as NewRunEvent
+}
+
+/** Ends every run that is running or waits, each by itself: one that can't be ended must not keep the others open. */
+export function interruptNonTerminalRuns(connection: Connection, reasonCode: string): string[] {
+  const runIds = connection
+    .prepare("SELECT id FROM ai_assistant_runs WHERE status IN ('running', 'waiting_user')")
+    .pluck()
+    .all() as string[]
+  return runIds.filter((runId) => {
+    const end = { terminalKind: 'interrupted' as const, reasonCode: reasonCode as InterruptionReason }
+    try {
+      return runInTransaction(connection, () => closeRunRows(connection, runId, end)) !== null
+    } catch (error) {
+      logErrorMetadata('[assistant] A run could not be marked as interrupted', error, { ids: { runId } })
+      return false
+    }
+  })
+}

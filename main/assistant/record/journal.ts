@@ -1,0 +1,122 @@
+import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
+import { RUN_EVENTS, type RunEventPayload, type RunEventType } from '../../../shared/assistant/run-events.ts'
+import {
+  type Connection,
+  type LocalDatabase,
+  statement,
+  systemEnv,
+  type WriteClass,
+} from '../../runtime/index.ts'
+import { recordPorts } from './ports.ts'
+
+/**
+ * The journal of runs. Whatever a page shows of a run stands here first: an event is published only after the write
+ * that stored it.
+ */
+export type NewRunEvent = {
+  [Type in RunEventType]: {
+    runId: string
+    eventType: Type
+    payload: RunEventPayload<Type>
+    /** Goes to the pages with the event, and is not stored. */
+    announced?: Record<string, unknown>
+  }
+}[RunEventType]
+
+export type AppendRunEvent = (input: NewRunEvent) => AssistantRunEvent
+
+/** One transaction about runs. What it appends reaches the pages when all of it is stored. */
+export async function writeRunEvents<T>(
+  database: LocalDatabase,
+  task: (connection: Connection, append: AppendRunEvent) => T,
+  writeClass?: WriteClass,
+): Promise<T> {
+  const events: AssistantRunEvent[] = []
+  const result = await database.writeTransaction(
+    (connection) =>
+      task(connection, (input) => {
+        const event = appendRunEventRow(connection, input)
+        events.push(event)
+        return event
+      }),
+    writeClass,
+  )
+  for (const event of events) recordPorts.publishRunEvent(event)
+  return result
+}
+
+/** Stores one event and answers it as the pages get it. Publishes nothing. */
+export function appendRunEventRow(
+  connection: Connection,
+  { runId, eventType, payload, announced }: NewRunEvent,
+  now: number = systemEnv.now(),
+): AssistantRunEvent {
+  const stored = RUN_EVENTS[eventType].payload.parse(payload)
+  const run = statement(
+    connection,
+    `UPDATE ai_assistant_runs SET last_event_sequence = last_event_sequence + 1, updated_at = ?
+     WHERE id = ? AND status IN ('running', 'waiting_user')
+     RETURNING session_id AS sessionId, last_event_sequence AS sequence`,
+  ).get(now, runId) as { sessionId: string; sequence: number } | undefined
+  if (!run) throw new RunEndedError(runId)
+  statement(
+    connection,
+    `INSERT INTO ai_assistant_run_events (run_id, sequence, event_type, payload_json, created_at)
+     VALUES (?, ?, ?, ?, ?)`,
+  ).run(runId, run.sequence, eventType, JSON.stringify(stored), now)
+  return { runId, ...run, eventType, payload: { ...stored, ...announced }, createdAt: now }
+}
+
+/** Nothing is written behind the end of a run, and nothing of a deleted one. */
+export class RunEndedError extends Error {
+  override name = 'RunEndedError'
+  constructor(runId: string) {
+    super(`The run ${runId} has ended.`)
+  }
+}
+
+interface EventRow {
+  sequence: number
+  eventType: string
+  payloadJson: string
+  createdAt: number
+  sessionId: string
+}
+
+/** Everything after a sequence, as it was published. */
+export function listRunEvents(connection: Connection, runId: string, afterSequence = 0): AssistantRunEvent[] {
+  const rows = statement(
+    connection,
+    `SELECT e.sequence, e.event_type AS eventType, e.payload_json AS payloadJson, e.created_at AS createdAt,
+       r.session_id AS sessionId
+     FROM ai_assistant_run_events e JOIN ai_assistant_runs r ON r.id = e.run_id
+     WHERE e.run_id = ? AND e.sequence > ? ORDER BY e.sequence`,
+  ).all(runId, afterSequence) as EventRow[]
+  return rows.map(({ payloadJson, ...row }) => ({ runId, ...row, payload: parsedRecord(payloadJson) }))
+}
+
+/** What a run has said so far: the latest text of each of its segments, in the order in which they began. */
+export function readJournalText(connection: Connection, runId: string): string {
+  const texts = new Map<unknown, unknown>()
+  const rows = statement(
+    connection,
+    `SELECT payload_json FROM ai_assistant_run_events
+     WHERE run_id = ? AND event_type = 'text_snapshot' ORDER BY sequence`,
+  )
+  for (const json of rows.pluck().all(runId) as string[]) {
+    const { segmentId, text } = parsedRecord(json)
+    texts.set(segmentId, text)
+  }
+  return [...texts.values()].join('')
+}
+
+export function parsedRecord(json: string | null): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(json ?? '')
+    return typeof value === 'object' && value !== null && !Array.isArray(value)
+      ? (value as Record<string, unknown>)
+      : {}
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,269 @@
+import type {
+  AssistantMessage,
+  AssistantMessagePart,
+  ComposerSegment,
+} from '../../../shared/assistant/index.ts'
+import { COMPOSER_SEGMENTS_PART_TYPE, type TerminalRunStatus } from '../../../shared/assistant/index.ts'
+import { type AssistantImageReference, parseAssistantImages } from '../../../shared/media/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { advanceMemoryAuthorRevision } from '../../story/index.ts'
+import { parsedRecord, readJournalText } from './journal.ts'
+
+/**
+ * What was said. A message is only a container; its parts hold the author's text, the answer's text and reasoning and,
+ * in the order of the conversation, every call of a tool. The model's context is made from these rows alone.
+ */
+export type ContentOrigin = 'author' | 'agent_delegation' | 'runtime' | 'assistant' | 'reference' | 'unknown'
+
+export interface AuthoredMessage {
+  messageId: string
+  sessionId: string
+  runId: string
+  turnSequence: number
+  content: string
+  /** What the references of the message say, for the model. */
+  referenceContext?: string
+  images?: readonly AssistantImageReference[]
+  origin?: ContentOrigin
+  segments?: readonly ComposerSegment[]
+}
+
+/** A message that is there already stays as it is. */
+export function appendAuthoredTurn(
+  connection: Connection,
+  input: AuthoredMessage,
+  env: Env = systemEnv,
+): void {
+  const { messageId, sessionId, runId, turnSequence, content, origin = 'unknown' } = input
+  if (connection.prepare('SELECT 1 FROM ai_assistant_messages WHERE id = ?').get(messageId)) return
+  insertMessage(
+    connection,
+    { id: messageId, sessionId, runId, role: 'user', content, status: 'completed' },
+    env,
+  )
+  const part = { sessionId, messageId, runId, turnSequence, stepSequence: 0 }
+  const payload = {
+    text: content,
+    referenceContext: input.referenceContext,
+    images: input.images?.length ? input.images : undefined,
+    provenance: { version: 1, origin },
+    memoryAuthorRevision: origin === 'author' ? advanceMemoryAuthorRevision(connection) : undefined,
+  }
+  insertPart(connection, { ...part, kind: 'text', payload }, env)
+  if (input.segments?.length) {
+    const display = { type: COMPOSER_SEGMENTS_PART_TYPE, segments: input.segments }
+    insertPart(connection, { ...part, kind: 'display', payload: display }, env)
+  }
+}
+
+/**
+ * Keeps the reasoning of one request, so that a later one can send it back to the model that said it. What no tool call
+ * followed is `trailing`. Said again, it replaces what was kept.
+ */
+export function recordStepReasoning(
+  connection: Connection,
+  input: { runId: string; stepSequence: number; text: string; trailing?: boolean },
+  env: Env = systemEnv,
+): string | null {
+  const { runId, stepSequence, text, trailing = false } = input
+  const run = readRunIdentity(connection, runId)
+  if (!text || !run) return null
+  const payload = JSON.stringify({ itemType: 'reasoning', text, trailing })
+  const known = connection
+    .prepare(
+      `UPDATE ai_assistant_message_parts SET payload_json = ?, updated_at = ?
+       WHERE run_id = ? AND step_sequence = ? AND kind = 'reasoning' AND provider_payload_json IS NULL
+         AND coalesce(json_extract(payload_json, '$.trailing'), 0) = ?
+       RETURNING id`,
+    )
+    .get(payload, env.now(), runId, stepSequence, trailing ? 1 : 0) as { id: string } | undefined
+  if (known) return known.id
+  return insertPart(
+    connection,
+    {
+      sessionId: run.sessionId,
+      messageId: ensureAssistantMessage(connection, runId, env),
+      runId,
+      turnSequence: run.turnSequence,
+      stepSequence,
+      kind: 'reasoning',
+      payload: { itemType: 'reasoning', text, trailing },
+      identityJson: run.identityJson,
+    },
+    env,
+  )
+}
+
+/** The message that a run answers with. It begins with the first thing that is kept of the answer. */
+export function ensureAssistantMessage(connection: Connection, runId: string, env: Env = systemEnv): string {
+  const known = findAssistantMessage(connection, runId)
+  if (known) return known
+  const run = readRunIdentity(connection, runId)
+  if (!run) throw new Error('Assistant run does not exist.')
+  const id = env.uuid()
+  const { sessionId } = run
+  insertMessage(
+    connection,
+    { id, sessionId, runId, role: 'assistant', content: '', status: 'streaming' },
+    env,
+  )
+  return id
+}
+
+export function findAssistantMessage(connection: Connection, runId: string): string | null {
+  const row = statement(
+    connection,
+    "SELECT id FROM ai_assistant_messages WHERE run_id = ? AND role = 'assistant' ORDER BY sequence LIMIT 1",
+  ).get(runId) as { id: string } | undefined
+  return row?.id ?? null
+}
+
+/** Gives the answer its last text. A run that was cut short keeps what it had said. */
+export function closeForRun(
+  connection: Connection,
+  runId: string,
+  { status, finalText }: { status: TerminalRunStatus; finalText?: string },
+  env: Env = systemEnv,
+): void {
+  const run = readRunIdentity(connection, runId)
+  if (!run) return
+  const text = finalText?.trim() ? finalText : readJournalText(connection, runId)
+  if (!text && !findAssistantMessage(connection, runId)) return
+  const messageId = ensureAssistantMessage(connection, runId, env)
+  if (text && !hasEquivalentText(connection, messageId, text)) {
+    const { sessionId, turnSequence } = run
+    const payload = { text, terminalKind: status }
+    insertPart(
+      connection,
+      { sessionId, messageId, runId, turnSequence, stepSequence: 0, kind: 'text', payload },
+      env,
+    )
+  }
+  connection
+    .prepare('UPDATE ai_assistant_messages SET status = ?, content_text = ?, updated_at = ? WHERE id = ?')
+    .run(status, text, env.now(), messageId)
+}
+
+function hasEquivalentText(connection: Connection, messageId: string, text: string): boolean {
+  const parts = connection
+    .prepare(
+      `SELECT payload_json FROM ai_assistant_message_parts
+       WHERE message_id = ? AND kind = 'text' ORDER BY part_sequence`,
+    )
+    .pluck()
+    .all(messageId) as string[]
+  return parts.map((json) => parsedRecord(json).text).join('') === text
+}
+
+/** The messages of a conversation as pages show them; reasoning and tools are drawn from the journal. */
+export function listMessages(connection: Connection, sessionId: string): AssistantMessage[] {
+  const messages = connection
+    .prepare(
+      `SELECT id, role, run_id AS runId, created_at AS createdAt FROM ai_assistant_messages
+       WHERE session_id = ? ORDER BY sequence, created_at`,
+    )
+    .all(sessionId) as { id: string; role: 'user' | 'assistant'; runId: string | null; createdAt: number }[]
+  const parts = connection
+    .prepare(
+      `SELECT message_id AS messageId, kind, payload_json AS payloadJson FROM ai_assistant_message_parts
+       WHERE session_id = ? AND kind IN ('text', 'display') ORDER BY part_sequence, ordinal`,
+    )
+    .all(sessionId) as { messageId: string; kind: string; payloadJson: string }[]
+  const byMessage = new Map<string, AssistantMessagePart[]>()
+  for (const { messageId, kind, payloadJson } of parts) {
+    const projected = projectPart(kind, parsedRecord(payloadJson))
+    byMessage.set(messageId, [...(byMessage.get(messageId) ?? []), ...projected])
+  }
+  return messages.map(({ runId, ...message }) => ({
+    ...message,
+    parts: byMessage.get(message.id) ?? [],
+    ...(runId && { runId }),
+  }))
+}
+
+function projectPart(kind: string, payload: Record<string, unknown>): AssistantMessagePart[] {
+  if (kind === 'display')
+    return payload.type === COMPOSER_SEGMENTS_PART_TYPE ? [payload as unknown as AssistantMessagePart] : []
+  const images = parseAssistantImages(payload.images).map((assistantImage) => ({
+    type: 'image' as const,
+    source: { type: 'url' as const, value: assistantImage.url, mimeType: assistantImage.mimeType },
+    assistantImage,
+  }))
+  const content = typeof payload.text === 'string' ? payload.text : ''
+  return [...(content ? [{ type: 'text' as const, content }] : []), ...images]
+}
+
+interface RunIdentity {
+  sessionId: string
+  turnSequence: number
+  /** Who said it: reasoning goes back only to the same model. */
+  identityJson: string
+}
+
+function readRunIdentity(connection: Connection, runId: string): RunIdentity | undefined {
+  const row = statement(
+    connection,
+    `SELECT session_id AS sessionId, turn_sequence AS turnSequence, provider_id AS providerId,
+       model_id AS modelId, api_mode AS apiMode, tool_bundle_hash AS toolBundleHash
+     FROM ai_assistant_runs WHERE id = ?`,
+  ).get(runId) as (Omit<RunIdentity, 'identityJson'> & Record<string, unknown>) | undefined
+  if (!row) return undefined
+  const { sessionId, turnSequence, ...identity } = row
+  return { sessionId, turnSequence, identityJson: JSON.stringify(identity) }
+}
+
+interface NewMessage {
+  id: string
+  sessionId: string
+  runId: string
+  role: 'user' | 'assistant'
+  content: string
+  status: string
+}
+
+function insertMessage(connection: Connection, message: NewMessage, env: Env): void {
+  const { id, sessionId, runId, role, content, status } = message
+  const now = env.now()
+  connection
+    .prepare(
+      `INSERT INTO ai_assistant_messages (id, session_id, run_id, sequence, role, content_text, status,
+         created_at, updated_at)
+       VALUES (?, ?, ?, (SELECT coalesce(max(sequence), 0) + 1 FROM ai_assistant_messages WHERE session_id = ?),
+         ?, ?, ?, ?, ?)`,
+    )
+    .run(id, sessionId, runId, sessionId, role, content, status, now, now)
+}
+
+interface NewPart {
+  sessionId: string
+  messageId: string
+  runId: string
+  turnSequence: number
+  stepSequence: number
+  kind: string
+  payload: object
+  identityJson?: string
+}
+
+/** Every part gets the next place in its message and in the conversation. */
+function insertPart(connection: Connection, part: NewPart, env: Env): string {
+  const id = env.uuid()
+  const now = env.now()
+  statement(
+    connection,
+    `INSERT INTO ai_assistant_message_parts (id, session_id, message_id, run_id, turn_sequence, step_sequence,
+       part_sequence, ordinal, kind, payload_json, provider_identity_json, created_at, updated_at)
+     VALUES (@id, @sessionId, @messageId, @runId, @turnSequence, @stepSequence,
+       (SELECT coalesce(max(part_sequence), 0) + 1 FROM ai_assistant_message_parts WHERE message_id = @messageId),
+       (SELECT coalesce(max(ordinal), 0) + 1 FROM ai_assistant_message_parts WHERE session_id = @sessionId),
+       @kind, @payloadJson, @identityJson, @now, @now)`,
+  ).run({
+    ...part,
+    payload: undefined,
+    identityJson: part.identityJson ?? null,
+    payloadJson: JSON.stringify(part.payload),
+    id,
+    now,
+  })
+  return id
+}

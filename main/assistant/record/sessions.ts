@@ -1,0 +1,200 @@
+import type {
+  AiAssistantSession,
+  AiAssistantSessionGroup,
+  AssistantScope,
+  ModelChoice,
+} from '../../../shared/assistant/index.ts'
+import { AI_SESSION_LIMIT_MAX } from '../../../shared/preferences/limits.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import { assistantRuntimeLanguage, type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+
+/**
+ * Conversations. Those of subagents hang below the one that sent them out and are never listed; a revoked one is
+ * about to be deleted and counts as gone.
+ */
+const SELECT_SESSION = `
+  SELECT s.*, c.summary AS checkpoint_summary,
+    (SELECT message_id FROM ai_assistant_message_parts p
+     WHERE p.session_id = s.id AND p.ordinal <= c.covers_through_ordinal
+     ORDER BY p.ordinal DESC LIMIT 1) AS checkpoint_anchor_message_id,
+    c.id IS NOT NULL AND NOT EXISTS (
+      SELECT 1 FROM ai_assistant_runs r JOIN ai_assistant_run_events e ON e.run_id = r.id
+      WHERE r.session_id = s.id AND e.event_type = 'usage' AND e.created_at >= c.created_at
+    ) AS checkpoint_context_pending
+  FROM ai_assistant_sessions s
+  LEFT JOIN ai_assistant_compaction_checkpoints c ON c.rowid = (
+    SELECT rowid FROM ai_assistant_compaction_checkpoints
+    WHERE session_id = s.id ORDER BY created_at DESC, rowid DESC LIMIT 1
+  )`
+
+/** The author's own conversations: no unit of a hosted batch, no research, no subagent. */
+export const authorSessionClause = (alias: string): string =>
+  `${alias}.parent_session_id IS NULL AND ${alias}.revoked_at IS NULL
+   AND ${alias}.hosted_batch_id IS NULL AND ${alias}.deconstruction_task_id IS NULL`
+
+const TITLES = { 'zh-CN': '新对话', 'en-US': 'New conversation' }
+
+export interface SessionOptions {
+  title?: string
+  language?: string
+  parentSessionId?: string
+  approvalMode?: 'manual' | 'auto'
+  hostedBatchId?: string
+  deconstructionTaskId?: string
+}
+
+/** A page that asks twice under the same id gets the same conversation. */
+export function createAiAssistantSession(
+  connection: Connection,
+  scope: AssistantScope,
+  requestedId?: string,
+  options: SessionOptions = {},
+  env: Env = systemEnv,
+): AiAssistantSession {
+  const known = requestedId && getAiAssistantSession(connection, requestedId)
+  if (known) return known
+  const projectId = scope.scopeType === 'project' ? scope.projectId.trim() : null
+  if (projectId === '')
+    throw new AppIpcError('VALIDATION_FAILED', 'Project id is required for a project assistant session.')
+  const id = requestedId ?? env.uuid()
+  const now = env.now()
+  connection
+    .prepare(
+      `INSERT INTO ai_assistant_sessions (id, scope_type, project_id, title, created_at, updated_at,
+         parent_session_id, approval_mode, hosted_batch_id, deconstruction_task_id)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      id,
+      scope.scopeType,
+      projectId,
+      options.title ?? TITLES[assistantRuntimeLanguage(options.language)],
+      now,
+      now,
+      options.parentSessionId ?? null,
+      options.approvalMode ?? 'manual',
+      options.hostedBatchId ?? null,
+      options.deconstructionTaskId ?? null,
+    )
+  return getAiAssistantSession(connection, id)!
+}
+
+export function getAiAssistantSession(connection: Connection, id: string): AiAssistantSession | null {
+  const row = connection.prepare(`${SELECT_SESSION} WHERE s.id = ?`).get(id)
+  return row ? toSession(row as SessionRow) : null
+}
+
+/** The conversations of one novel, or those outside of novels; the one in use last comes first. */
+export function listAiAssistantSessions(connection: Connection, scope: AssistantScope): AiAssistantSession[] {
+  const rows = connection
+    .prepare(
+      `${SELECT_SESSION} WHERE s.scope_type = ? AND s.project_id IS ? AND ${authorSessionClause('s')}
+       ORDER BY s.updated_at DESC, s.created_at DESC LIMIT 50`,
+    )
+    .all(scope.scopeType, scope.scopeType === 'project' ? scope.projectId : null)
+  return (rows as SessionRow[]).map(toSession)
+}
+
+export function listAiAssistantSessionGroups(connection: Connection): AiAssistantSessionGroup[] {
+  const rows = connection
+    .prepare(
+      `${SELECT_SESSION} WHERE ${authorSessionClause('s')}
+       ORDER BY s.updated_at DESC, s.created_at DESC LIMIT ?`,
+    )
+    .all(AI_SESSION_LIMIT_MAX) as SessionRow[]
+  const titles = new Map(
+    connection.prepare('SELECT id, title FROM projects WHERE deleted_at IS NULL').raw().all() as [
+      string,
+      string,
+    ][],
+  )
+  const groups = new Map<string | null, AiAssistantSessionGroup>()
+  for (const session of rows.map(toSession)) {
+    const { projectId } = session
+    const group = groups.get(projectId)
+    if (group) group.sessions.push(session)
+    else
+      groups.set(projectId, {
+        groupType: projectId ? 'project' : 'global',
+        projectId,
+        projectTitle: projectId ? (titles.get(projectId) ?? '未知作品') : '未归属作品',
+        sessions: [session],
+      })
+  }
+  for (const group of groups.values()) group.sessions.sort(compareSessionsPinnedFirst)
+  return [...groups.values()]
+}
+
+export function compareSessionsPinnedFirst(one: AiAssistantSession, other: AiAssistantSession): number {
+  return (other.pinnedAt ?? 0) - (one.pinnedAt ?? 0) || other.updatedAt - one.updatedAt
+}
+
+export function setAiAssistantSessionPinned(
+  connection: Connection,
+  sessionId: string,
+  pinned: boolean,
+  env: Env = systemEnv,
+): AiAssistantSession {
+  connection
+    .prepare('UPDATE ai_assistant_sessions SET pinned_at = ? WHERE id = ?')
+    .run(pinned ? env.now() : null, sessionId)
+  return requireSession(connection, sessionId)
+}
+
+export function requireSession(connection: Connection, sessionId: string): AiAssistantSession {
+  const session = getAiAssistantSession(connection, sessionId)
+  if (!session) throw new AppIpcError('NOT_FOUND', 'Assistant session does not exist.')
+  return session
+}
+
+/** Keeps the conversation among those in use, and its model for the next message. */
+export function touchSession(
+  connection: Connection,
+  sessionId: string,
+  model: ModelChoice,
+  now: number,
+): void {
+  connection
+    .prepare(
+      'UPDATE ai_assistant_sessions SET updated_at = ?, model_provider_id = ?, model_id = ? WHERE id = ?',
+    )
+    .run(now, model.providerId, model.modelId, sessionId)
+}
+
+interface SessionRow {
+  id: string
+  scope_type: 'global' | 'project'
+  project_id: string | null
+  title: string
+  title_provenance: AiAssistantSession['titleProvenance']
+  title_generation_attempts: number
+  latest_marker_message_id: string | null
+  created_at: number
+  updated_at: number
+  pinned_at: number | null
+  model_provider_id: string | null
+  model_id: string | null
+  checkpoint_summary: string | null
+  checkpoint_anchor_message_id: string | null
+  checkpoint_context_pending: number
+}
+
+function toSession(row: SessionRow): AiAssistantSession {
+  return {
+    id: row.id,
+    scopeType: row.scope_type,
+    projectId: row.project_id,
+    title: row.title,
+    titleProvenance: row.title_provenance,
+    titleGenerationAttempts: row.title_generation_attempts,
+    latestSummary: row.checkpoint_summary,
+    contextUsagePending: row.checkpoint_context_pending === 1,
+    latestMarkerMessageId: row.latest_marker_message_id,
+    summaryCoversUntilMessageId: row.checkpoint_anchor_message_id,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    pinnedAt: row.pinned_at,
+    modelProviderId: row.model_provider_id,
+    modelId: row.model_id,
+  }
+}

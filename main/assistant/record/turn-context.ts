@@ -1,0 +1,29 @@
+import { z } from 'zod'
+import { aiAgentTaskReferenceSchema } from '../../../shared/assistant/references.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { parsedRecord } from './journal.ts'
+
+/** What a turn was asked with. It is kept with the run: whoever goes on with it later finds the same. */
+const runTurnContextSchema = z.object({
+  /** Null when the author chose no model for this message. */
+  model: z.object({ providerId: z.string(), modelId: z.string() }).nullable(),
+  language: z.string(),
+  enabledSkillNames: z.array(z.string()),
+  references: z.array(aiAgentTaskReferenceSchema),
+  commandInvocation: z
+    .object({ slug: z.string(), skillId: z.string(), displayName: z.string(), description: z.string() })
+    .nullish(),
+  creationToolMode: z.enum(['blank', 'template', 'legacy']),
+  ephemeralResearchInput: z.literal(1).optional(),
+})
+
+export type RunTurnContext = z.infer<typeof runTurnContextSchema>
+
+/** Null when there is none, or none that can be read: such a run can't be continued. */
+export function readRunTurnContext(connection: Connection, runId: string): RunTurnContext | null {
+  const json = connection
+    .prepare('SELECT turn_context_json FROM ai_assistant_runs WHERE id = ?')
+    .pluck()
+    .get(runId) as string | null | undefined
+  return runTurnContextSchema.safeParse(parsedRecord(json ?? null)).data ?? null
+}

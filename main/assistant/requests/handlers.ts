@@ -1,0 +1,124 @@
+import { z } from 'zod'
+import { aiAgentTaskReferenceSchema } from '../../../shared/assistant/index.ts'
+import { answer, AppIpcError, noInput } from '../../ipc/index.ts'
+import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
+import {
+  createAiAssistantSession,
+  findLiveRun,
+  findRun,
+  listAiAssistantSessionGroups,
+  listAiAssistantSessions,
+  listMessages,
+  listRunEvents,
+  listRunSummaries,
+  markSessionSeen,
+  requireSession,
+  setAiAssistantSessionPinned,
+} from '../record/index.ts'
+import { requestRunContinuation, stopSessionRun } from '../turn/continuation.ts'
+import { createAuthoredAssistantRun } from '../turn/create-run.ts'
+import { announceRunStates } from './push.ts'
+
+const id = z.string().min(1).max(128)
+const text = z.string()
+
+const scope = z.discriminatedUnion('scopeType', [
+  z.object({ scopeType: z.literal('global') }),
+  z.object({ scopeType: z.literal('project'), projectId: id }),
+])
+const newSession = { id: id.optional(), title: text.min(1).max(200).optional(), language: text.optional() }
+const run = z.object({ sessionId: id, runId: id })
+
+const authoredTurn = z.object({
+  sessionId: id,
+  userMessageId: id,
+  content: text.min(1),
+  language: text.optional(),
+  model: z.object({ providerId: id, modelId: text }).optional(),
+  references: z.array(aiAgentTaskReferenceSchema).optional(),
+  enabledSkillNames: z.array(text).optional(),
+  composerSegments: z
+    .array(
+      z.discriminatedUnion('kind', [
+        z.object({ kind: z.literal('text'), text }),
+        z.object({ kind: z.literal('tag'), ref: aiAgentTaskReferenceSchema }),
+      ]),
+    )
+    .optional(),
+})
+
+export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void {
+  answer(
+    'aiAssistantCreateSession',
+    z.discriminatedUnion('scopeType', [
+      scope.options[0].extend(newSession),
+      scope.options[1].extend(newSession),
+    ]),
+    ({ id: requestedId, title, language, ...where }) =>
+      getDatabase().writeTransaction((db) =>
+        createAiAssistantSession(db, where, requestedId, { title, language }),
+      ),
+  )
+  answer('aiAssistantListSessions', scope, (where) =>
+    getDatabase().read((db) => listAiAssistantSessions(db, where)),
+  )
+  answer('aiAssistantListSessionGroups', noInput, () => getDatabase().read(listAiAssistantSessionGroups))
+  answer(
+    'aiAssistantSetSessionPinned',
+    z.object({ sessionId: id, pinned: z.boolean() }),
+    ({ sessionId, pinned }) =>
+      getDatabase().writeTransaction((db) => setAiAssistantSessionPinned(db, sessionId, pinned)),
+  )
+  answer('aiAssistantSessionMarkSeen', run, async ({ sessionId, runId }) => {
+    await getDatabase().writeTransaction((db) => markSessionSeen(db, sessionId, runId))
+    announceRunStates()
+    return { ok: true as const }
+  })
+
+  answer('aiAssistantRunCreate', authoredTurn, async (turn) => {
+    const database = getDatabase()
+    const created = await createAuthoredAssistantRun(database, turn)
+    requestRunContinuation(database, created.runId)
+    announceRunStates()
+    return created
+  })
+  answer('aiAssistantStart', run, (which) => {
+    const database = getDatabase()
+    database.read((db) => assertRunBelongsToSession(db, which))
+    requestRunContinuation(database, which.runId)
+    return { started: true as const }
+  })
+  answer(
+    'aiAssistantRunStop',
+    z.object({ sessionId: id, runId: id.optional() }),
+    async ({ sessionId, runId }) => ({
+      stopped: (await stopSessionRun(getDatabase(), sessionId, runId)) !== null,
+    }),
+  )
+  answer(
+    'aiAssistantRunJoin',
+    run.extend({ afterSequence: z.number().int().min(0).optional() }),
+    ({ afterSequence, ...which }) =>
+      getDatabase().read((db) => {
+        assertRunBelongsToSession(db, which)
+        return listRunEvents(db, which.runId, afterSequence)
+      }),
+  )
+  answer('aiAssistantRunSummariesList', noInput, () => getDatabase().read(listRunSummaries))
+  answer('aiAssistantListMessages', z.object({ sessionId: id }), ({ sessionId }) =>
+    getDatabase().read((db) => listMessages(db, sessionId)),
+  )
+  answer('aiAssistantChatHydrate', z.object({ threadId: id }), ({ threadId }) =>
+    getDatabase().read((db) => {
+      requireSession(db, threadId)
+      const active = findLiveRun(db, threadId)
+      return { messages: listMessages(db, threadId), activeRun: active ? { runId: active.id } : null }
+    }),
+  )
+}
+
+function assertRunBelongsToSession(connection: Connection, which: z.infer<typeof run>): void {
+  requireSession(connection, which.sessionId)
+  if (findRun(connection, which.runId)?.sessionId !== which.sessionId)
+    throw new AppIpcError('NOT_FOUND', 'Run does not belong to the requested session.')
+}

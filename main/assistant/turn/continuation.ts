@@ -1,0 +1,103 @@
+import type { TerminalRunStatus } from '../../../shared/assistant/index.ts'
+import {
+  logErrorMetadata,
+  type LocalDatabase,
+  runtimeAdmissionGate,
+  systemEnv,
+  type WorkLease,
+} from '../../runtime/index.ts'
+import { closeRunRows, findLiveRun, findRun, type RunEnd, writeRunEvents } from '../record/index.ts'
+
+/** How long a run waits that may not start, because the program is about to go down or to change the account. */
+const ADMISSION_RETRY_MS = 1000
+
+interface Driver {
+  database: LocalDatabase
+  abort: AbortController
+  /** Why it was aborted. */
+  ending?: RunEnd
+  done: Promise<void>
+}
+
+/** At most one driver for each run. */
+const drivers = new Map<string, Driver>()
+
+/**
+ * The only entrance to driving a run, whoever asks: a new message, a decision of the author's, a page that wants to
+ * listen. Whoever comes while a driver is at work is served by it, since it looks at the run's row before it leaves.
+ */
+export function requestRunContinuation(database: LocalDatabase, runId: string): void {
+  if (drivers.has(runId)) return
+  const driver: Driver = { database, abort: new AbortController(), done: Promise.resolve() }
+  drivers.set(runId, driver)
+  driver.done = drive(runId, driver).catch((error: unknown) => {
+    // The next start finds the run open and marks it as interrupted.
+    logErrorMetadata('[assistant] A run could not be closed', error, { ids: { runId } })
+    drivers.delete(runId)
+  })
+}
+
+async function drive(runId: string, driver: Driver): Promise<void> {
+  const { database, abort } = driver
+  const isRunning = () => database.read((db) => findRun(db, runId)?.status === 'running')
+  const lease = await admitted(abort.signal)
+  try {
+    while (isRunning()) {
+      const { streamAssistantRunTurn } = await import('./drive.ts')
+      const end = abort.signal.aborted
+        ? undefined
+        : await streamAssistantRunTurn(database, runId, abort.signal)
+      await closeRun(database, runId, driver.ending ?? end!)
+    }
+  } finally {
+    // In the same tick as the last look at the row, or a decision could fall between.
+    drivers.delete(runId)
+    lease?.release()
+  }
+}
+
+/** A run that is not let in stays where it is, and is let in later. */
+async function admitted(signal: AbortSignal): Promise<WorkLease | null> {
+  for (;;) {
+    const lease = runtimeAdmissionGate.enter('assistant_run')
+    if (lease || signal.aborted) return lease
+    await systemEnv.sleep(ADMISSION_RETRY_MS)
+  }
+}
+
+const closeRun = (database: LocalDatabase, runId: string, end: RunEnd) =>
+  writeRunEvents(database, (connection, append) => closeRunRows(connection, runId, end, append))
+
+/** Stops the run of a conversation for its author; what it has said stays. Answers how it ended, or null without one. */
+export async function stopSessionRun(
+  database: LocalDatabase,
+  sessionId: string,
+  expectedRunId?: string,
+): Promise<TerminalRunStatus | null> {
+  const run = database.read((db) => findLiveRun(db, sessionId))
+  if (!run || (expectedRunId && run.id !== expectedRunId)) return null
+  await end(run.id, { terminalKind: 'cancelled' })
+  await closeRun(database, run.id, { terminalKind: 'cancelled' })
+  return database.read((db) => findRun(db, run.id)?.status ?? null) as TerminalRunStatus | null
+}
+
+function end(runId: string, ending: RunEnd): Promise<void> | undefined {
+  const driver = drivers.get(runId)
+  if (!driver) return undefined
+  // The first reason counts: a run that the author stopped is not continued after a restart.
+  driver.ending ??= ending
+  driver.abort.abort()
+  return driver.done
+}
+
+export const countDrivenRuns = (): number => drivers.size
+
+/** The program is about to end them. They count as interrupted, and the author can go on with them. */
+export function interruptDrivenRuns(): void {
+  for (const runId of drivers.keys())
+    void end(runId, { terminalKind: 'interrupted', reasonCode: 'forced_quit' })
+}
+
+export async function drivenRunsSettled(): Promise<void> {
+  await Promise.all([...drivers.values()].map(({ done }) => done))
+}

@@ -1,0 +1,71 @@
+import { assistantRuntimeLanguage, LocalDataWriteError, type LocalDatabase } from '../../runtime/index.ts'
+import { sanitizeErrorText } from '../../ipc/index.ts'
+import {
+  getModelProviderCredential,
+  ModelRunError,
+  requireUsableCredential,
+  streamNovelText,
+} from '../../models/index.ts'
+import { compileProviderInput } from '../context/provider-input.ts'
+import {
+  compileTranscript,
+  loadTranscriptSnapshot,
+  readRunTurnContext,
+  requireRun,
+  type RunEnd,
+} from '../record/index.ts'
+import { createRunCoordinator } from './coordinator.ts'
+
+/**
+ * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
+ * each request is compiled from the stored transcript. Answers how the run has to be closed; once `signal` has aborted,
+ * whoever aborted it knows better.
+ */
+export async function streamAssistantRunTurn(
+  database: LocalDatabase,
+  runId: string,
+  signal: AbortSignal,
+): Promise<RunEnd> {
+  // The loop aborts its own controller, too, and that must not count as a stop.
+  const abortController = new AbortController()
+  const abort = () => abortController.abort(signal.reason)
+  signal.addEventListener('abort', abort, { once: true })
+  if (signal.aborted) abort()
+  try {
+    const { run, credential, language } = database.read((db) => {
+      const stored = requireRun(db, runId)
+      return {
+        run: stored,
+        credential: requireUsableCredential(getModelProviderCredential(db, stored)),
+        language: assistantRuntimeLanguage(readRunTurnContext(db, runId)?.language),
+      }
+    })
+    const finalText = await streamNovelText({
+      credential,
+      messages: () =>
+        compileProviderInput(
+          compileTranscript(database.read((db) => loadTranscriptSnapshot(db, run.sessionId))),
+          language,
+        ),
+      abortController,
+      ...createRunCoordinator(database, runId),
+    })
+    return { terminalKind: 'completed', finalText }
+  } catch (error) {
+    return failureOf(error)
+  } finally {
+    signal.removeEventListener('abort', abort)
+  }
+}
+
+/** Only a failed write is a failed save; whatever else went wrong says so itself. */
+function failureOf(error: unknown): RunEnd {
+  const errorMessage = sanitizeErrorText(error instanceof Error ? error.message : String(error))
+  const errorCode =
+    error instanceof ModelRunError
+      ? error.code
+      : error instanceof LocalDataWriteError
+        ? 'save_failed'
+        : 'unknown_error'
+  return { terminalKind: 'error', errorMessage, errorCode }
+}
