@@ -1,4 +1,5 @@
-// Types, lint, format and import directions: everything that can be said without running the program.
+// Types, lint, format, import directions and what loads first: everything that can be said without running the
+// program.
 import { main, run, setUp } from './setup.mjs'
 
 await main(() => {
@@ -8,4 +9,5 @@ await main(() => {
   run('npx', ['oxfmt', '--check'])
   run('node', ['scripts/check-imports.mjs'])
   run('node', ['scripts/check-texts.mjs'])
+  run('node', ['scripts/check-entry.mjs'])
 })

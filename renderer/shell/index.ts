@@ -1,6 +1,7 @@
 // What every workspace stands on: the line to the main process, the account, texts, stores and shared pieces.
 export { quillVane } from './quill-vane.ts'
 export { cn } from './cn.ts'
+export { type LateView, lateView } from './late-view.tsx'
 export { ignoreStrayClicks } from './stray-clicks.ts'
 export { applyStoredTheme, getStoredTheme, saveTheme, type ThemeChoice, themeOptions } from './theme.ts'
 export { AppErrorFallback, ErrorBoundary } from './error-boundary.tsx'

@@ -1,11 +1,9 @@
-import { lazy, Suspense, useEffect } from 'react'
-import { requireSignedInAccount, useAppModalsStore, useHomeSnapshot } from '../../shell/index.ts'
+import { useEffect } from 'react'
+import { lateView, requireSignedInAccount, useAppModalsStore, useHomeSnapshot } from '../../shell/index.ts'
 import { HomeDashboard } from './home-dashboard.tsx'
 import { takeOverFirstIdea, useHomeDrafts } from './invitation/home-drafts.ts'
 
-const CreateNovelModal = lazy(() =>
-  import('../new-novel/index.ts').then((module) => ({ default: module.CreateNovelModal })),
-)
+const CreateNovelModal = lateView(async () => (await import('../new-novel/index.ts')).CreateNovelModal)
 
 /** The page at "/", with the dialog that it opens. */
 export function HomeDashboardRoute() {
@@ -27,11 +25,9 @@ export function HomeDashboardRoute() {
   return (
     <>
       <HomeDashboard home={home} onCreateProjectClick={startNovel} />
-      <Suspense fallback={null}>
-        {createNovelModalOpen && (
-          <CreateNovelModal isOpen idea={idea.trim()} onClose={close} onProjectCreated={() => setIdea('')} />
-        )}
-      </Suspense>
+      {createNovelModalOpen && (
+        <CreateNovelModal isOpen idea={idea.trim()} onClose={close} onProjectCreated={() => setIdea('')} />
+      )}
     </>
   )
 }

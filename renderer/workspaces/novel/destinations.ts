@@ -1,8 +1,6 @@
 import { type LucideIcon, PenLine } from 'lucide-react'
-import type { ComponentType } from 'react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../shared/novel/index.ts'
-import type { MessageKey } from '../../shell/index.ts'
-import { ChapterEditorWorkspace } from './writing/index.ts'
+import { type LateView, lateView, type MessageKey } from '../../shell/index.ts'
 
 export interface Destination {
   id: WorkspaceDestination
@@ -10,7 +8,7 @@ export interface Destination {
   /** What an author does there. */
   descriptionKey: MessageKey
   icon: LucideIcon
-  view: ComponentType<{ project: ProjectRecord }>
+  view: LateView<{ project: ProjectRecord }>
 }
 
 /** Where a novel's workspace leads, the first one to begin with. A subject with a place of its own adds its line. */
@@ -20,6 +18,6 @@ export const DESTINATIONS: readonly [Destination, ...Destination[]] = [
     labelKey: 'novel.destination.writing',
     descriptionKey: 'novel.destination.writingDescription',
     icon: PenLine,
-    view: ChapterEditorWorkspace,
+    view: lateView(async () => (await import('./writing/index.ts')).ChapterEditorWorkspace),
   },
 ]

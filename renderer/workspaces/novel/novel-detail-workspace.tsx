@@ -26,6 +26,8 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     // A link or a new window leads here without saying so.
     if (activeProjectScope !== projectId) enterProjectWorkspace(projectId)
   }, [projectId])
+  // While the novel is read. Which place that will be is only known afterwards, but it seldom is another.
+  useEffect(() => void DESTINATIONS[0].view.preload(), [])
   const { load, retry } = useProjectWorkspaceLoad(projectId, (openState) => {
     resumeNovel(projectId, openState)
     // Only the order of the recent novels depends on it.

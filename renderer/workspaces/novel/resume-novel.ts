@@ -1,6 +1,6 @@
 import type { ProjectOpenState } from '../../../shared/novel/index.ts'
 import { useAppStore } from '../../shell/index.ts'
-import { recallPlace } from './writing/index.ts'
+import { recallPlace } from './chapter-places.ts'
 
 /** Goes where the author wanted to, when they came with a wish, or else to where they had left the novel. */
 export function resumeNovel(projectId: string, openState: ProjectOpenState | null): void {

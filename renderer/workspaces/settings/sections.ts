@@ -1,8 +1,6 @@
 import type { ComponentType } from 'react'
 import type { AppPreferences } from '../../../shared/preferences/index.ts'
-import type { MessageKey } from '../../shell/index.ts'
-import { LanguageSection } from './sections/language-section.tsx'
-import { ThemeSection } from './sections/theme-section.tsx'
+import { lateView, type MessageKey } from '../../shell/index.ts'
 import { SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
 
 /** One searchable unit of the settings, with the component that draws its controls. */
@@ -29,14 +27,14 @@ const SECTIONS: readonly SettingsSection[] = [
     tab: 'general',
     labelKey: 'settings.theme',
     keywordsKey: 'settings.theme.keywords',
-    Controls: ThemeSection,
+    Controls: lateView(async () => (await import('./sections/theme-section.tsx')).ThemeSection),
   },
   {
     id: 'language',
     tab: 'general',
     labelKey: 'settings.languageSection',
     keywordsKey: 'settings.language.keywords',
-    Controls: LanguageSection,
+    Controls: lateView(async () => (await import('./sections/language-section.tsx')).LanguageSection),
   },
 ]
 

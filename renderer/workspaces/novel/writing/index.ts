@@ -1,2 +1,1 @@
-export { recallPlace } from './place/chapter-places.ts'
 export { ChapterEditorWorkspace } from './chapter-editor-workspace.tsx'

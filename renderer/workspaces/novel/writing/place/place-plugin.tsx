@@ -3,7 +3,7 @@ import { $getRoot, $getSelection, $isElementNode, $isRangeSelection, type Lexica
 import { useEffect } from 'react'
 import { $mentionBlockIndex, locateMentionText } from '../../../../editor/index.ts'
 import { type MentionJumpHint, registerEditorSave } from '../../../../shell/index.ts'
-import { findPlace, keepPlace } from './chapter-places.ts'
+import { findPlace, keepPlace } from '../../chapter-places.ts'
 
 interface PlacePluginProps {
   projectId: string

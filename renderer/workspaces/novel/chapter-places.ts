@@ -1,5 +1,5 @@
-import type { CursorPosition } from '../../../../../shared/novel/index.ts'
-import { type MentionJumpHint, quillVane, takePlaceNote } from '../../../../shell/index.ts'
+import type { CursorPosition } from '../../../shared/novel/index.ts'
+import { type MentionJumpHint, quillVane, takePlaceNote } from '../../shell/index.ts'
 
 /** The paragraph in which the author last was, by chapter, for as long as the page is there. */
 const places = new Map<string, number>()

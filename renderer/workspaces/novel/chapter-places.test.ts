@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { accountStorage, selectAccountStorage } from '../../../../shell/index.ts'
+import { accountStorage, selectAccountStorage } from '../../shell/index.ts'
 import { findPlace, recallPlace } from './chapter-places.ts'
 
 test.each([
