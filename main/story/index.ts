@@ -1,5 +1,16 @@
 // The story world: who is where, who knows what, and which promise is still open, at any chapter of the book.
 export * from './assets/index.ts'
+export {
+  type ChapterAnchor,
+  ChapterAnchorNotFoundError,
+  type ChapterAnchorRow,
+  findChapterAnchorRow,
+  getWritingFrontierOrder,
+  resolveAnchor,
+  resolveChapterAnchor,
+  resolveFrontierChapter,
+  resolveRecordAnchor,
+} from './facts/index.ts'
 export * from './ledger/index.ts'
 export {
   findProjectAsset,
@@ -8,4 +19,6 @@ export {
   type ProjectAsset,
 } from './membership.ts'
 export * from './memories/index.ts'
+export * from './plotlines/index.ts'
 export { storySubsystem } from './subsystem.ts'
+export * from './timeline/index.ts'

@@ -1,4 +1,10 @@
-import { createEmptyAccountDatabase, type Connection, runInTransaction } from '../runtime/index.ts'
+import {
+  createEmptyAccountDatabase,
+  type Connection,
+  type Env,
+  runInTransaction,
+  systemEnv,
+} from '../runtime/index.ts'
 import { createChapter, createProject, deleteChaptersInTransaction } from '../novel/index.ts'
 // Deleting a chapter folds the story anew through the ports of the novel.
 import './subsystem.ts'
@@ -7,6 +13,9 @@ import './subsystem.ts'
 export class StoryOnPaper {
   readonly connection: Connection = createEmptyAccountDatabase()
   readonly projectId: string
+  private time = 0
+  /** A clock that never shows the same time twice, for what is ordered by it. */
+  readonly env: Env = { ...systemEnv, now: () => ++this.time }
 
   constructor() {
     this.projectId = createProject(this.connection, { title: 'Tides' }).id

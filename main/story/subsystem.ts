@@ -6,11 +6,15 @@ import {
   registerAssetLedgerHandlers,
   registerKnowledgeHandlers,
 } from './ledger/index.ts'
+import { registerPlotlineHandlers } from './plotlines/index.ts'
+import { registerTimelineHandlers } from './timeline/index.ts'
 
 /** What the story world does when the program reaches its steps. */
 export const storySubsystem: Subsystem = {
   registerAssetHandlers: registerAssetLedgerHandlers,
   registerKnowledgeHandlers,
+  registerPlotlineHandlers,
+  registerTimelineHandlers,
 }
 
 connectNovelPorts({

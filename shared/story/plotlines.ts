@@ -9,6 +9,9 @@ export type PlotlineLifecycle = (typeof PLOTLINE_LIFECYCLES)[number]
 export const FORESHADOW_STATUSES = ['overdue', 'advancing', 'planted', 'resolved'] as const
 export type ForeshadowStatus = (typeof FORESHADOW_STATUSES)[number]
 
+/** Any of these tags says that a plotline is there to foreshadow, in whichever language its author tags. */
+export const FORESHADOWING_TAGS = ['伏笔', 'foreshadowing', '伏線', '복선', 'phục bút', 'การปูเรื่อง']
+
 export interface Plotline {
   id: string
   projectId: string

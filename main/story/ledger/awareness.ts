@@ -6,9 +6,14 @@ import {
 import { deriveAwarenessChangeId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { distinctIds, optionalText } from '../given-text.ts'
-import { requireEntryOrder } from './anchors.ts'
-import { foldLedger, inStoryOrder, readChapterPlaces } from './fold.ts'
-import { recordLedgerRow, retractLedgerRow } from './record.ts'
+import {
+  foldLedger,
+  inStoryOrder,
+  readChapterPlaces,
+  recordLedgerRow,
+  requireEntryOrder,
+  retractLedgerRow,
+} from '../facts/index.ts'
 
 /**
  * From a chapter on, a character knows that an event happened, or no longer does. Who took part in an event need

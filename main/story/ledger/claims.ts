@@ -6,7 +6,7 @@ import {
 } from '../../../shared/story/index.ts'
 import { deriveClaimId, normalizeClaimText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { recordLedgerRow, requireLiveProject, reviseLedgerRow } from './record.ts'
+import { recordLedgerRow, requireLiveProject, reviseLedgerRow } from '../facts/index.ts'
 
 /**
  * One statement about the story, true or false, which any number of characters may believe. Texts that differ only

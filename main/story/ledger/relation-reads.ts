@@ -6,7 +6,7 @@ import {
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
-import { foldLedger, inStoryOrder, readChapterPlaces } from './fold.ts'
+import { foldLedger, inStoryOrder, readChapterPlaces } from '../facts/index.ts'
 import { type Projection, writeProjection } from './projection.ts'
 
 export const COLUMNS = `

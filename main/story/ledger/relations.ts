@@ -4,8 +4,14 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 import { tombstoneEntity } from '../../sync/outbox/index.ts'
 import { optionalText } from '../given-text.ts'
 import { findProjectAsset } from '../membership.ts'
-import { inStoryOrder, readChapterPlaces } from './fold.ts'
-import { recordLedgerRow, requireLiveProject, requireSourceChapter, reviseLedgerRow } from './record.ts'
+import {
+  inStoryOrder,
+  readChapterPlaces,
+  recordLedgerRow,
+  requireLiveProject,
+  requireSourceChapter,
+  reviseLedgerRow,
+} from '../facts/index.ts'
 import { COLUMNS, rebuildRelationProjection } from './relation-reads.ts'
 
 // A relation keeps its ref and its two ends for life; its type, its description and whether it holds change from

@@ -3,10 +3,17 @@ import { deriveStanceChangeId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { distinctIds, optionalText } from '../given-text.ts'
 import { findProjectCharacter } from '../membership.ts'
-import { requireEntryOrder } from './anchors.ts'
+import {
+  foldLedger,
+  inStoryOrder,
+  readChapterPlaces,
+  recordLedgerRow,
+  requireEntryOrder,
+  requireLiveProject,
+  requireSourceChapter,
+  retractLedgerRow,
+} from '../facts/index.ts'
 import { getClaim, isClaimStance } from './claims.ts'
-import { foldLedger, inStoryOrder, readChapterPlaces } from './fold.ts'
-import { recordLedgerRow, requireLiveProject, requireSourceChapter, retractLedgerRow } from './record.ts'
 
 /** From a chapter on, a character holds a claim true, possible or false, or no longer knows of it. */
 export interface ClaimStanceChange {

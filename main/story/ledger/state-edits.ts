@@ -10,7 +10,7 @@ import {
   getWritingFrontierOrder,
   resolveFrontierChapter,
   resolveRecordAnchor,
-} from './anchors.ts'
+} from '../facts/index.ts'
 import { foldStates, readStateHistory } from './state-reads.ts'
 import { recordStateDelta, reviseStateDelta, type StateDelta, type StateDeltaPatch } from './states.ts'
 

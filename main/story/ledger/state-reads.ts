@@ -1,8 +1,14 @@
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
-import { requireEntryOrder } from './anchors.ts'
-import { foldLedger, inStoryOrder, type LedgerRow, type Reading, readChapterPlaces } from './fold.ts'
+import {
+  foldLedger,
+  inStoryOrder,
+  type LedgerRow,
+  readChapterPlaces,
+  type Reading,
+  requireEntryOrder,
+} from '../facts/index.ts'
 import { type Projection, writeProjection } from './projection.ts'
 
 // What is so about assets at a chapter. Facts of a chapter whose text is gone wait until it has text again.

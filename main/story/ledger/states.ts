@@ -17,7 +17,7 @@ import {
   requireSourceChapter,
   retractLedgerRow,
   reviseLedgerRow,
-} from './record.ts'
+} from '../facts/index.ts'
 
 /**
  * From a chapter on, something durable about an asset is so, or no longer is: where it is, an injury, who holds

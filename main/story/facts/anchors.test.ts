@@ -8,7 +8,6 @@ import {
   resolveFrontierChapter,
   resolveRecordAnchor,
 } from './anchors.ts'
-import { inferPresentCharacters } from './present-characters.ts'
 
 test('the writing frontier is the last chapter with text, wherever planned ones stand', () => {
   const story = new StoryOnPaper()
@@ -45,27 +44,4 @@ test('one reads from a live chapter of the same novel, or from the frontier', ()
   const record = (chapter?: string) => resolveRecordAnchor(connection, projectId, chapter, { id: last })
   expect([record(), record(first)]).toEqual([last, first])
   expect(() => record(gone)).toThrow(`章节不存在或已删除：${gone}`)
-})
-
-test('present is who was named, and the main characters only when nobody was', () => {
-  const story = new StoryOnPaper()
-  const { connection, projectId } = story
-  const chapterId = story.chapter()
-  for (const name of ['Ada', 'Bo', 'Cy']) story.asset(name)
-  story.asset('Lamp', 'item')
-  story.asset('Stranger', 'character', null)
-  connection.prepare("UPDATE assets SET importance = 5 WHERE id = 'Bo'").run()
-  const present = (given: Omit<Parameters<typeof inferPresentCharacters>[1], 'projectId'>) =>
-    inferPresentCharacters(connection, { projectId, ...given }).map(({ name }) => name)
-  expect(present({ mentionChapterId: chapterId })).toEqual(['Bo', 'Ada', 'Cy'])
-  connection
-    .prepare(
-      `INSERT INTO asset_mentions (id, project_id, asset_id, chapter_id, created_at) VALUES ('m', ?, 'Ada', ?, 0)`,
-    )
-    .run(projectId, chapterId)
-  expect(present({ mentionChapterId: chapterId, planRequiredAssetIds: ['Lamp', 'Cy', 'Ada'] })).toEqual([
-    'Cy',
-    'Ada',
-  ])
-  expect(present({ explicitAssetIds: ['nobody', 'Stranger'] })).toEqual([])
 })

@@ -1,7 +1,13 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { runInTransaction } from '../../runtime/index.ts'
-import { StoryOnPaper } from '../story-on-paper.ts'
+import { runInTransaction } from '../runtime/index.ts'
+import {
+  createPlotline,
+  derivePlotlineEffectStates,
+  recordPlotlineEffect,
+  retractPlotlineEffect,
+} from './plotlines/index.ts'
+import { StoryOnPaper } from './story-on-paper.ts'
 import {
   readCharacterClaimsAtOrder,
   readCurrentAssetStates,
@@ -19,15 +25,15 @@ import {
   reviseRelationByRef,
   reviseStateDelta,
   upsertClaim,
-} from './index.ts'
-import { foldStates } from './state-reads.ts'
+} from './ledger/index.ts'
+import { foldStates } from './ledger/state-reads.ts'
 
 // Whatever is recorded, corrected, taken back, emptied or deleted, in whatever order: at every chapter the ledger
 // must say what a list says that keeps each record and looks through all of them anew.
 
 interface Fact {
   id: string
-  family: 'state' | 'relation' | 'stance' | 'awareness'
+  family: 'state' | 'relation' | 'stance' | 'awareness' | 'plotline'
   key: string
   /** Null when it clears the key. */
   value: string | null
@@ -70,6 +76,7 @@ const step = fc.record({
     'relation',
     'stance',
     'awareness',
+    'plotline',
     'revise',
     'retract',
     'add chapter',
@@ -90,6 +97,7 @@ class Author {
   readonly story = new StoryOnPaper()
   readonly plain = new PlainLedger()
   readonly claimIds: string[]
+  readonly plotlineIds: string[]
   private readonly relationRefs = new Map<string, string>()
 
   constructor() {
@@ -97,6 +105,7 @@ class Author {
     for (const name of ASSETS) this.story.asset(name)
     for (const name of ['fire', 'feast']) this.story.asset(name, 'event')
     this.claimIds = CLAIMS.map((text) => upsertClaim(connection, projectId, text).claim.id)
+    this.plotlineIds = ['Feud', 'Heir'].map((name) => createPlotline(connection, { projectId, name }).id)
     for (let index = 0; index < 3; index++) this.addChapter()
   }
 
@@ -187,6 +196,13 @@ class Author {
         const key = `${asset} ${eventAssetId}`
         return plain.record({ id, family: 'awareness', key, value: awareness, chapter: chapter.id })
       }
+      case 'plotline': {
+        if (!chapter) return
+        const plotlineId = this.plotlineIds[other]!
+        const effect = { plotlineId, sourceChapterId: chapter.id, meaning: 'Moves.', newCurrentState: value }
+        const { id } = recordPlotlineEffect(connection, projectId, effect)
+        return plain.record({ id, family: 'plotline', key: plotlineId, value, chapter: chapter.id })
+      }
       case 'revise':
         if (latest?.family === 'state') {
           reviseStateDelta(connection, projectId, latest.id, { action: 'set', value })
@@ -205,6 +221,7 @@ class Author {
           state: retractStateDelta,
           stance: retractClaimStance,
           awareness: retractEventAwareness,
+          plotline: retractPlotlineEffect,
         }
         if (!latest || latest.family === 'relation') return
         retract[latest.family](connection, projectId, latest.id)
@@ -252,6 +269,12 @@ class Author {
           row.awareness,
         ]),
       ),
+      plotline: Object.fromEntries(
+        [...derivePlotlineEffectStates(connection, projectId, order)].map(([id, row]) => [
+          id,
+          row.currentState!,
+        ]),
+      ),
     }
   }
 }
@@ -270,6 +293,7 @@ test('whatever happens to records and chapters, every chapter is read as if all 
           relation: plain.holds('relation', before),
           stance: plain.holds('stance', before),
           awareness: plain.holds('awareness', before),
+          plotline: plain.holds('plotline', before),
         })
       }
       const byAsset = ASSETS.flatMap((id) => readRelationsForAssetAtOrder(connection, projectId, id, end + 1))

@@ -13,6 +13,7 @@ export interface LedgerRow {
 }
 
 export interface ChapterPlace {
+  title: string
   orderIndex: number
   holdsText: number
 }
@@ -23,7 +24,7 @@ export type ChapterPlaces = ReadonlyMap<string, ChapterPlace>
 export function readChapterPlaces(connection: Connection, projectId: string): ChapterPlaces {
   const rows = statement(
     connection,
-    `SELECT id, order_index AS orderIndex, ${HOLDS_TEXT} AS holdsText FROM chapters
+    `SELECT id, title, order_index AS orderIndex, ${HOLDS_TEXT} AS holdsText FROM chapters
      WHERE project_id = ? AND deleted_at IS NULL`,
   ).all(projectId) as (ChapterPlace & { id: string })[]
   return new Map(rows.map((row) => [row.id, row]))

@@ -1,0 +1,28 @@
+// How the story world keeps facts: where they are read from, how they are written, and which of them hold there.
+export {
+  type ChapterAnchor,
+  ChapterAnchorNotFoundError,
+  type ChapterAnchorRow,
+  findChapterAnchorRow,
+  getWritingFrontierOrder,
+  requireEntryOrder,
+  resolveAnchor,
+  resolveChapterAnchor,
+  resolveFrontierChapter,
+  resolveRecordAnchor,
+} from './anchors.ts'
+export {
+  type ChapterPlaces,
+  foldLedger,
+  inStoryOrder,
+  type LedgerRow,
+  readChapterPlaces,
+  type Reading,
+} from './fold.ts'
+export {
+  recordLedgerRow,
+  requireLiveProject,
+  requireSourceChapter,
+  retractLedgerRow,
+  reviseLedgerRow,
+} from './record.ts'

@@ -1,0 +1,50 @@
+import {
+  FORESHADOW_STATUSES,
+  FORESHADOWING_TAGS,
+  type ForeshadowLensRow,
+  type ForeshadowStatus,
+  type PlotlineWithState,
+} from '../../../shared/story/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { listDuePromisesForProject, selectPromisesAtAnchor } from './owed-promises.ts'
+import { listPlotlinesWithEffectState, selectPlotlineEffects } from './states.ts'
+
+const isForeshadowing = ({ tags }: PlotlineWithState): boolean =>
+  tags.some((tag) => FORESHADOWING_TAGS.includes(tag.trim().toLowerCase()))
+
+/** The lines that keep the reader waiting for something, those that are late first. */
+export function listForeshadowLensFromEffects(
+  connection: Connection,
+  projectId: string,
+  anchorOrderIndex: number,
+): ForeshadowLensRow[] {
+  const lines = listPlotlinesWithEffectState(connection, projectId, anchorOrderIndex).filter(
+    ({ abandoned }) => !abandoned,
+  )
+  if (lines.length === 0) return []
+  const maxExclusiveOrder = anchorOrderIndex + 1
+  const promises = selectPromisesAtAnchor(connection, projectId, maxExclusiveOrder)
+  const paid = promises.filter(({ paidOffEffectId }) => paidOffEffectId !== null)
+  const moving = selectPlotlineEffects(connection, projectId, { maxExclusiveOrder }).filter(
+    ({ lifecycleAction, newCurrentState }) => lifecycleAction !== null || newCurrentState !== null,
+  )
+  const linesOf = (records: readonly { plotlineId: string }[]) =>
+    new Set(records.map(({ plotlineId }) => plotlineId))
+  const promising = linesOf(promises)
+  const due = linesOf(listDuePromisesForProject(connection, projectId, anchorOrderIndex))
+  const moved = linesOf([...moving, ...paid])
+
+  const statusOf = ({ id, lifecycleStatus }: PlotlineWithState): ForeshadowStatus => {
+    if (due.has(id)) return 'overdue'
+    if (lifecycleStatus === 'resolved') return 'resolved'
+    return moved.has(id) ? 'advancing' : 'planted'
+  }
+  const rank = ({ foreshadowStatus }: ForeshadowLensRow) => FORESHADOW_STATUSES.indexOf(foreshadowStatus)
+  return lines
+    .filter((line) => isForeshadowing(line) || promising.has(line.id))
+    .map((line) => ({ ...line, foreshadowStatus: statusOf(line) }))
+    .sort(
+      (one, other) =>
+        rank(one) - rank(other) || other.priority - one.priority || one.id.localeCompare(other.id),
+    )
+}

@@ -1,0 +1,45 @@
+// The threads of the story: what each chapter does to them, where they stand, and what they owe the reader.
+export {
+  linkPlotlineAsset,
+  listPlotlineAssetLinksForProject,
+  listPlotlinesForAsset,
+  unlinkPlotlineAsset,
+} from './asset-links.ts'
+export { readEffectEvents, readPlotlineEffectTimelineAtAnchor } from './effect-timeline.ts'
+export {
+  listChapterPlotlineEffects,
+  type PlotlineEffect,
+  recordPlotlineEffect,
+  retractPlotlineEffect,
+} from './effects.ts'
+export { listForeshadowLensFromEffects } from './foreshadowing.ts'
+export { registerPlotlineHandlers } from './handlers.ts'
+export {
+  type DuePromise,
+  listDuePromisesAtAnchor,
+  listDuePromisesForProject,
+  listOpenPromisesAtAnchor,
+  type OpenPromise,
+  type PromiseAtAnchor,
+  selectPromisesAtAnchor,
+} from './owed-promises.ts'
+export { createPlotline, deletePlotline, findPlotline, listPlotlines, updatePlotline } from './plotlines.ts'
+export {
+  listPromisesOpenedBy,
+  listPromisesPaidBy,
+  openPlotlinePromise,
+  type PlotlinePromise,
+  readPlotlinePromise,
+  releasePayoffsBy,
+  retractPlotlinePromise,
+  revisePlotlinePromise,
+  setEffectPayoffs,
+} from './promises.ts'
+export {
+  derivePlotlineEffectStates,
+  type EffectWithChapter,
+  listActivePlotlinesFromEffects,
+  listPlotlinesWithEffectState,
+  type PlotlineState,
+  selectPlotlineEffects,
+} from './states.ts'

@@ -1,0 +1,236 @@
+import { beforeEach, expect, test } from 'vitest'
+import { MAX_PLOTLINE_STATE_CHARS } from '../../../shared/story/index.ts'
+import { createOutlineNode, createProject } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { StoryOnPaper } from '../story-on-paper.ts'
+import {
+  createPlotline,
+  deletePlotline,
+  linkPlotlineAsset,
+  listActivePlotlinesFromEffects,
+  listChapterPlotlineEffects,
+  listDuePromisesForProject,
+  listForeshadowLensFromEffects,
+  listOpenPromisesAtAnchor,
+  listPlotlineAssetLinksForProject,
+  listPlotlinesForAsset,
+  listPlotlinesWithEffectState,
+  openPlotlinePromise,
+  readPlotlineEffectTimelineAtAnchor,
+  readPlotlinePromise,
+  recordPlotlineEffect,
+  retractPlotlineEffect,
+  revisePlotlinePromise,
+  setEffectPayoffs,
+  unlinkPlotlineAsset,
+  updatePlotline,
+} from './index.ts'
+
+let story: StoryOnPaper
+let connection: Connection
+let projectId: string
+/** By their place in the book; the first is not there. */
+let chapters: string[]
+beforeEach(() => {
+  story = new StoryOnPaper()
+  ;({ connection, projectId } = story)
+  chapters = ['', ...Array.from({ length: 9 }, () => story.chapter())]
+})
+
+const plotline = (name: string, given = {}) => createPlotline(connection, { projectId, name, ...given })
+const move = (plotlineId: string, order: number, given = {}) =>
+  recordPlotlineEffect(connection, projectId, {
+    plotlineId,
+    sourceChapterId: chapters[order]!,
+    meaning: 'It moves.',
+    ...given,
+  })
+const promise = (
+  effect: { id: string; plotlineId: string },
+  description: string,
+  dueChapterOrder?: number,
+) => {
+  const made = { plotlineId: effect.plotlineId, openedEffectId: effect.id, description, dueChapterOrder }
+  return openPlotlinePromise(connection, projectId, made, story.env).id
+}
+const pay = (effect: { id: string }, ...promises: string[]) =>
+  setEffectPayoffs(connection, projectId, effect.id, promises)
+const open = (before: number, options = {}) =>
+  listOpenPromisesAtAnchor(connection, projectId, before, options).map(({ description }) => description)
+
+test('a plotline stands where the chapters up to here have brought it', () => {
+  const { id } = plotline('Feud')
+  plotline('Heir', { priority: 2 })
+  move(id, 2, { newCurrentState: ' open war ' })
+  move(id, 4)
+  move(id, 5, { lifecycleAction: 'resolve', newCurrentState: 'peace' })
+  move(id, 6)
+  move(id, 8, { lifecycleAction: 'reopen' })
+  const stands = (anchor: number) => {
+    const [heir, feud] = listPlotlinesWithEffectState(connection, projectId, anchor)
+    expect(heir).toMatchObject({ name: 'Heir', lifecycleStatus: 'planned', lastEntryChapter: null })
+    return [feud!.lifecycleStatus, feud!.currentState, feud!.entryCount, feud!.stalledChapters]
+  }
+  expect([1, 3, 5, 7, 9].map(stands)).toEqual([
+    ['planned', null, 0, 0],
+    ['active', 'open war', 1, 1],
+    ['resolved', 'peace', 3, 0],
+    ['resolved', 'peace', 4, 0],
+    ['active', 'peace', 5, 1],
+  ])
+  expect(listActivePlotlinesFromEffects(connection, projectId, 3)).toHaveLength(1)
+  const { version } = listPlotlinesWithEffectState(connection, projectId, 9)[1]!
+  updatePlotline(connection, { id, expectedVersion: version, abandoned: true })
+  expect(stands(3)).toEqual(['abandoned', 'open war', 1, 0])
+})
+
+test('a promise is open until the chapter that pays it, and again when that chapter is gone', () => {
+  const { id } = plotline('Feud')
+  const made = move(id, 1)
+  const ring = promise(made, 'The ring')
+  promise(made, 'The letter')
+  pay(move(id, 5, { meaning: 'She finds it.' }), ring, 'none')
+  expect([open(1), open(5), open(6)]).toEqual([[], ['The ring', 'The letter'], ['The letter']])
+  expect(open(5, { excludePaidByChapterId: chapters[5] })).toEqual(['The letter'])
+  expect(open(5, { limit: 0 })).toEqual(['The ring'])
+  const [first] = readPlotlineEffectTimelineAtAnchor(connection, projectId, id, 2)
+  expect(first!.opensPromises.map(({ description, paid }) => [description, paid])).toEqual([
+    ['The ring', true],
+    ['The letter', false],
+  ])
+  story.deleteChapter(chapters[5]!)
+  expect(open(9)).toEqual(['The ring', 'The letter'])
+  expect(readPlotlineEffectTimelineAtAnchor(connection, projectId, id, 2)[0]!.opensPromises[0]!.paid).toBe(
+    false,
+  )
+  story.deleteChapter(chapters[1]!)
+  expect(open(9)).toEqual([])
+})
+
+test('a promise is due when its chapter has passed, or its line is over', () => {
+  const [feud, heir] = [plotline('Feud'), plotline('Heir')]
+  const late = promise(move(feud.id, 1), 'The ring', 7)
+  promise(move(heir.id, 2), 'The crown')
+  move(heir.id, 4, { lifecycleAction: 'resolve' })
+  const due = (anchor: number) =>
+    listDuePromisesForProject(connection, projectId, anchor).map(({ reason }) => reason)
+  expect([3, 4, 6, 7].map(due)).toEqual([
+    [],
+    ['line_resolved_unpaid'],
+    ['line_resolved_unpaid'],
+    ['horizon_passed', 'line_resolved_unpaid'],
+  ])
+  revisePlotlinePromise(connection, projectId, late, { dueChapterOrder: null })
+  updatePlotline(connection, { id: heir.id, expectedVersion: heir.version, abandoned: true })
+  expect(due(9)).toEqual([])
+})
+
+test('the lens shows what keeps the reader waiting, the overdue first', () => {
+  plotline('Silent', { tags: [' Foreshadowing '] })
+  plotline('Ordinary')
+  const lines = ['Late', 'Moving', 'Over', 'Gone'].map((name) => plotline(name, { tags: ['伏笔'] }))
+  const [late, moving, over, gone] = lines as [(typeof lines)[0], ...typeof lines]
+  promise(move(late.id, 1), 'The ring', 3)
+  move(moving!.id, 2, { newCurrentState: 'near' })
+  move(over!.id, 2, { lifecycleAction: 'resolve' })
+  updatePlotline(connection, { id: gone!.id, expectedVersion: 1, abandoned: true })
+  const lens = (anchor: number) =>
+    listForeshadowLensFromEffects(connection, projectId, anchor).map((row) => [
+      row.name,
+      row.foreshadowStatus,
+    ])
+  expect(lens(4)).toEqual([
+    ['Late', 'overdue'],
+    ['Moving', 'advancing'],
+    ['Silent', 'planted'],
+    ['Over', 'resolved'],
+  ])
+  expect(Object.fromEntries(lens(1))).toEqual({
+    Late: 'planted',
+    Moving: 'planted',
+    Silent: 'planted',
+    Over: 'planted',
+  })
+})
+
+test('a chapter has one effect on a line; taken back, its promises go and its debts return', () => {
+  const { id } = plotline('Feud')
+  const ring = promise(move(id, 1), 'The ring')
+  const first = move(id, 3, { eventRefs: [' fire', 'fire', '', 'feast'] })
+  const again = move(id, 3, {
+    newCurrentState: 'x'.repeat(MAX_PLOTLINE_STATE_CHARS + 1),
+    supportingQuote: ' ',
+  })
+  expect([first.eventRefs, again.id, again.eventRefs]).toEqual([['fire', 'feast'], first.id, []])
+  expect(again.newCurrentState).toHaveLength(MAX_PLOTLINE_STATE_CHARS)
+  pay(again, ring)
+  const letter = promise(again, 'The letter')
+  retractPlotlineEffect(connection, projectId, again.id)
+  expect(readPlotlinePromise(connection, projectId, ring)?.paidOffEffectId).toBeNull()
+  expect(readPlotlinePromise(connection, projectId, letter)).toBeNull()
+  expect(listChapterPlotlineEffects(connection, projectId, chapters[3]!)).toEqual([])
+  expect(move(id, 3).id).toBe(first.id)
+  expect(open(9)).toEqual(['The ring'])
+  expect(story.outbox('plotline_effects')).toEqual(['create', 'create', 'update', 'delete', 'restore'])
+  const refs = Array.from({ length: 13 }, (_, index) => `e${index}`)
+  expect(() => move(id, 4, { eventRefs: refs })).toThrow('一条情节线效果最多引用 12 个事件。')
+  expect(() => move(id, 4, { meaning: 'x'.repeat(301) })).toThrow('情节线效果的 meaning过长')
+  expect(() => move('none', 4)).toThrow('Plotline does not exist in the project: none')
+})
+
+test('nobody writes over a plotline that changed under their hands', () => {
+  const node = (project: string) =>
+    createOutlineNode(connection, { projectId: project, title: 'End', nodeType: 'volume' }).id
+  const line = plotline(' Feud ', { tags: [' old ', ''], intentSummary: ' ' })
+  expect(line).toMatchObject({ name: 'Feud', tags: ['old'], intentSummary: null, priority: 0, version: 1 })
+  const change = {
+    id: line.id,
+    expectedVersion: 1,
+    name: ' ',
+    expectedResolutionOutlineNodeId: node(projectId),
+  }
+  const applied = updatePlotline(connection, change)
+  expect(applied).toMatchObject({ status: 'applied', plotline: { name: 'Feud', version: 2 } })
+  expect(updatePlotline(connection, change)).toMatchObject({ status: 'conflict', current: { version: 2 } })
+  expect(deletePlotline(connection, line.id, 1)).toMatchObject({ status: 'conflict' })
+  const foreign = node(createProject(connection, { title: 'Ebb' }).id)
+  const anchorAt = (id: string) => () =>
+    updatePlotline(connection, { id: line.id, expectedVersion: 2, revealNotBeforeOutlineNodeId: id })
+  expect(anchorAt(foreign)).toThrow('大纲节点不属于当前作品。')
+  expect(anchorAt('none')).toThrow('大纲节点不存在或已删除：none')
+  expect(() => plotline(' ')).toThrow('情节线名称 name 不能为空。')
+})
+
+test('a deleted line leaves no debts of its own, and gives back what it paid for others', () => {
+  const [feud, heir] = [plotline('Feud'), plotline('Heir')]
+  story.asset('Ada')
+  linkPlotlineAsset(connection, feud.id, 'Ada')
+  const ring = promise(move(heir.id, 1), 'The ring')
+  const effect = move(feud.id, 3)
+  promise(effect, 'The letter')
+  pay(effect, ring)
+  expect(deletePlotline(connection, feud.id, feud.version)).toEqual({ status: 'applied' })
+  expect(open(9)).toEqual(['The ring'])
+  expect(listPlotlinesForAsset(connection, 'Ada')).toEqual([])
+  expect(story.outbox('plotline_asset_links')).toEqual(['create', 'delete'])
+  expect(deletePlotline(connection, feud.id, 99)).toEqual({ status: 'applied' })
+})
+
+test('assets of the novel take part in a line; events do so through the chapters', () => {
+  const { id } = plotline('Feud')
+  story.asset('Ada')
+  story.asset('fire', 'event')
+  story.asset('Stranger', 'character', null)
+  const link = (asset: string, role?: string) => linkPlotlineAsset(connection, id, asset, role)
+  link('Ada')
+  link('Ada', ' victim ')
+  expect(listPlotlineAssetLinksForProject(connection, projectId)).toMatchObject([
+    { assetName: 'Ada', linkRole: 'victim' },
+  ])
+  unlinkPlotlineAsset(connection, id, 'Ada')
+  unlinkPlotlineAsset(connection, id, 'Ada')
+  link('Ada')
+  expect(story.outbox('plotline_asset_links')).toEqual(['create', 'update', 'delete', 'restore'])
+  expect(() => link('fire')).toThrow('事件资产不通过资产链接挂到情节线')
+  expect(() => link('Stranger')).toThrow('资产与情节线不在同一作品。')
+})

@@ -1,0 +1,114 @@
+import type { PlotlineLifecycle, PlotlineWithState, SourceChapter } from '../../../shared/story/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import { inStoryOrder, readChapterPlaces } from '../facts/index.ts'
+import { type EffectRow, EFFECTS, effectFromRow, type PlotlineEffect } from './effects.ts'
+import { listPlotlines } from './plotlines.ts'
+
+// Where the plotlines stand at a chapter. Nothing of it is stored: it follows from what the chapters did to them.
+
+export interface EffectWithChapter extends PlotlineEffect {
+  chapterOrder: number
+  chapterTitle: string
+}
+
+/** What chapters did to the plotlines, in the order of the book. A list that names no plotline asks for none. */
+export function selectPlotlineEffects(
+  connection: Connection,
+  projectId: string,
+  wanted: { maxExclusiveOrder?: number; plotlineIds?: readonly string[]; chapterId?: string } = {},
+): EffectWithChapter[] {
+  const { maxExclusiveOrder, plotlineIds, chapterId } = wanted
+  if (plotlineIds?.length === 0) return []
+  const rows = statement(
+    connection,
+    `${EFFECTS}
+     JOIN plotlines ON plotlines.id = effects.plotline_id AND plotlines.deleted_at IS NULL
+     WHERE effects.project_id = @projectId AND effects.deleted_at IS NULL
+       ${plotlineIds ? 'AND effects.plotline_id IN (SELECT value FROM json_each(@plotlineIds))' : ''}
+       ${chapterId === undefined ? '' : 'AND effects.source_chapter_id = @chapterId'}`,
+  ).all({ projectId, plotlineIds: JSON.stringify(plotlineIds), chapterId }) as EffectRow[]
+  const places = readChapterPlaces(connection, projectId)
+  return inStoryOrder(places, rows, { maxExclusiveOrder }).map((row) => {
+    const { orderIndex, title } = places.get(row.sourceChapterId)!
+    return { ...effectFromRow(row), chapterOrder: orderIndex, chapterTitle: title }
+  })
+}
+
+export interface PlotlineState {
+  plotlineId: string
+  lifecycleStatus: PlotlineLifecycle
+  currentState: string | null
+  lastEffectChapter: SourceChapter | null
+  effectCount: number
+}
+
+/** Lines that no chapter has touched yet are left out. */
+export function derivePlotlineEffectStates(
+  connection: Connection,
+  projectId: string,
+  maxExclusiveOrder: number,
+  { plotlineIds, abandonedIds }: { plotlineIds?: readonly string[]; abandonedIds?: ReadonlySet<string> } = {},
+): Map<string, PlotlineState> {
+  const states = new Map<string, PlotlineState>()
+  for (const effect of selectPlotlineEffects(connection, projectId, { maxExclusiveOrder, plotlineIds })) {
+    const { plotlineId } = effect
+    const before = states.get(plotlineId)
+    states.set(plotlineId, {
+      plotlineId,
+      lifecycleStatus: abandonedIds?.has(plotlineId)
+        ? 'abandoned'
+        : nextStatus(before?.lifecycleStatus, effect.lifecycleAction),
+      currentState: effect.newCurrentState || (before?.currentState ?? null),
+      lastEffectChapter: {
+        id: effect.sourceChapterId,
+        title: effect.chapterTitle,
+        orderIndex: effect.chapterOrder,
+      },
+      effectCount: (before?.effectCount ?? 0) + 1,
+    })
+  }
+  return states
+}
+
+function nextStatus(
+  before: PlotlineLifecycle | undefined,
+  action: PlotlineEffect['lifecycleAction'],
+): PlotlineLifecycle {
+  if (action === 'resolve') return 'resolved'
+  if (action === 'reopen') return 'active'
+  return before ?? 'active'
+}
+
+/** All plotlines of the novel as they stand after the anchor's chapter, the most important first. */
+export function listPlotlinesWithEffectState(
+  connection: Connection,
+  projectId: string,
+  anchorOrderIndex: number,
+): PlotlineWithState[] {
+  const plotlines = listPlotlines(connection, projectId)
+  const abandonedIds = new Set(plotlines.filter(({ abandoned }) => abandoned).map(({ id }) => id))
+  const states = derivePlotlineEffectStates(connection, projectId, anchorOrderIndex + 1, { abandonedIds })
+  return plotlines.map((plotline) => {
+    const state = states.get(plotline.id)
+    const lifecycleStatus = state?.lifecycleStatus ?? (plotline.abandoned ? 'abandoned' : 'planned')
+    const lastEntryChapter = state?.lastEffectChapter ?? null
+    const isActive = lifecycleStatus === 'active' && lastEntryChapter !== null
+    return {
+      ...plotline,
+      lifecycleStatus,
+      currentState: state?.currentState ?? null,
+      lastEntryChapter,
+      entryCount: state?.effectCount ?? 0,
+      stalledChapters: isActive ? anchorOrderIndex - lastEntryChapter.orderIndex : 0,
+    }
+  })
+}
+
+export const listActivePlotlinesFromEffects = (
+  connection: Connection,
+  projectId: string,
+  anchorOrderIndex: number,
+): PlotlineWithState[] =>
+  listPlotlinesWithEffectState(connection, projectId, anchorOrderIndex).filter(
+    ({ lifecycleStatus }) => lifecycleStatus === 'active',
+  )
