@@ -1,9 +1,9 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { TerminalRunStatus } from '../../../shared/assistant/index.ts'
 import {
   logErrorMetadata,
   type LocalDatabase,
   runtimeAdmissionGate,
-  systemEnv,
   type WorkLease,
 } from '../../runtime/index.ts'
 import { closeRunRows, findLiveRun, findRun, type RunEnd, writeRunEvents } from '../record/index.ts'
@@ -61,7 +61,7 @@ async function admitted(signal: AbortSignal): Promise<WorkLease | null> {
   for (;;) {
     const lease = runtimeAdmissionGate.enter('assistant_run')
     if (lease || signal.aborted) return lease
-    await systemEnv.sleep(ADMISSION_RETRY_MS)
+    await pause(ADMISSION_RETRY_MS, undefined, { signal, ref: false }).catch(() => {})
   }
 }
 

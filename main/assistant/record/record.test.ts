@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
+import { LocalDatabase } from '../../runtime/index.ts'
+import { submitAuthoredTurn } from './authored-turn.ts'
+import { closeRunRows, interruptNonTerminalRuns } from './closure.ts'
+import { listRunEvents, writeRunEvents } from './journal.ts'
+import { listMessages } from './messages.ts'
+import { createRunPieces } from './pieces.ts'
+import { connectRecordPorts } from './ports.ts'
+import { findRun, markSessionSeen } from './runs.ts'
+import {
+  createAiAssistantSession,
+  listAiAssistantSessionGroups,
+  listAiAssistantSessions,
+  setAiAssistantSessionPinned,
+} from './sessions.ts'
+import { listRunSummaries } from './summaries.ts'
+
+let database: LocalDatabase
+let published: AssistantRunEvent[]
+let disconnect: () => void
+beforeEach(() => {
+  database = new LocalDatabase(':memory:')
+  published = []
+  disconnect = connectRecordPorts({ publishRunEvent: (event) => published.push(event) })
+})
+afterEach(() => {
+  disconnect()
+  database.close()
+})
+
+const submit = (sessionId: string, content = 'Hi', userMessageId: string = crypto.randomUUID()) =>
+  database.writeTransaction((db) => {
+    createAiAssistantSession(db, { scopeType: 'global' }, sessionId)
+    return submitAuthoredTurn(db, {
+      sessionId,
+      userMessageId,
+      content,
+      origin: 'author',
+      providerId: 'p',
+      modelId: 'm',
+      apiMode: 'chat_completions',
+      turnContext: {
+        model: null,
+        language: 'en-US',
+        enabledSkillNames: [],
+        references: [],
+        creationToolMode: 'blank',
+      },
+    }).runId
+  })
+const eventsOf = (runId: string) => database.read((db) => listRunEvents(db, runId))
+
+test('streamed pieces are stored in the order in which they were said, each text once', async () => {
+  const runId = await submit('s')
+  const pieces = createRunPieces(database, runId)
+  const say = (text: string, phase: 'provisional' | 'final' = 'provisional') =>
+    pieces.push({ kind: 'text', stepSequence: 1, segmentId: 'a', text, phase })
+  await pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'Hm' })
+  await pieces.push({ kind: 'reasoning', stepSequence: 1, delta: '.' })
+  await say('Rain')
+  await say('Rain fell')
+  await say('Rain fell.', 'final')
+  await pieces.push({ kind: 'args', stepSequence: 1, toolCallId: 'c', delta: '{"a"' })
+  await pieces.push({ kind: 'args', stepSequence: 1, toolCallId: 'c', delta: ':1}' })
+  await pieces.flush()
+  const stored = eventsOf(runId).map(({ payload }) => payload.text ?? payload.delta)
+  expect(stored).toEqual(['Hm', '.', 'Rain fell.', '{"a"', ':1}'])
+  const sequences = published.map(({ sequence }) => sequence)
+  expect(sequences).toEqual(sequences.toSorted((a, b) => a - b))
+  expect(published.at(3)?.payload).toMatchObject({ phase: 'final', startedSequence: published[2]?.sequence })
+})
+
+test('what waits is stored after a moment, and a failed write loses nothing', async () => {
+  const runId = await submit('s')
+  const pieces = createRunPieces(database, runId)
+  await pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'one ' })
+  const forbid =
+    'CREATE TRIGGER full BEFORE INSERT ON ai_assistant_run_events BEGIN SELECT RAISE(ABORT, "full"); END'
+  database.read((db) => db.exec(forbid.replaceAll('"', "'")))
+  await pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'two ' })
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  await expect(pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'three' })).rejects.toThrow()
+  database.read((db) => db.exec('DROP TRIGGER full'))
+  await pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'three' })
+  await pieces.flush()
+  expect(
+    eventsOf(runId)
+      .map(({ payload }) => payload.text)
+      .join(''),
+  ).toBe('one two three')
+})
+
+test('the first end of a run counts, and keeps what was said', async () => {
+  const runId = await submit('s')
+  await createRunPieces(database, runId).push({
+    kind: 'text',
+    stepSequence: 1,
+    segmentId: 'a',
+    text: 'Half a sen',
+    phase: 'provisional',
+  })
+  expect(
+    await database.writeTransaction((db) => interruptNonTerminalRuns(db, 'startup_reconciliation')),
+  ).toEqual([runId])
+  const late = await writeRunEvents(database, (db, append) =>
+    closeRunRows(db, runId, { terminalKind: 'completed', finalText: 'All' }, append),
+  )
+  expect(late).toBeNull()
+  const messages = database.read((db) => listMessages(db, 's'))
+  expect(messages.map(({ parts }) => parts)).toEqual([
+    [{ type: 'text', content: 'Hi' }],
+    [{ type: 'text', content: 'Half a sen' }],
+  ])
+  expect(database.read(listRunSummaries)).toMatchObject([
+    { runId, status: 'interrupted', canContinue: true, unseen: true },
+  ])
+  await database.writeTransaction((db) => markSessionSeen(db, 's', runId))
+  expect(database.read(listRunSummaries)).toMatchObject([{ unseen: false }])
+  const attention = database.read((db) => db.prepare('SELECT attention FROM notifications').pluck().all())
+  expect(attention).toEqual(['unread'])
+})
+
+test('a message sent twice is one run; another text under its id is refused, and so is a second run', async () => {
+  const runId = await submit('s', 'Hi', 'message')
+  expect(await submit('s', 'Hi', 'message')).toBe(runId)
+  await expect(submit('s', 'Ho', 'message')).rejects.toMatchObject({ cause: { code: 'CONFLICT' } })
+  await expect(submit('s', 'And?')).rejects.toMatchObject({ cause: { code: 'CONFLICT' } })
+  expect(database.read((db) => findRun(db, runId))).toMatchObject({ turnSequence: 1, status: 'running' })
+})
+
+test('conversations are listed by novel, pinned ones first, and never those of others', async () => {
+  await database.writeTransaction((db) => {
+    db.exec("INSERT INTO projects (id, title, created_at, updated_at) VALUES ('p', 'Tides', 0, 0)")
+    let time = 0
+    const env = { now: () => ++time, uuid: () => `id-${time}`, monotonic: () => 0, sleep: async () => {} }
+    const novel = { scopeType: 'project', projectId: 'p' } as const
+    const create = (id: string, options = {}) => createAiAssistantSession(db, novel, id, options, env)
+    for (const id of ['a', 'b', 'c']) create(id)
+    create('child', { parentSessionId: 'a' })
+    create('unit', { hostedBatchId: 'x' })
+    createAiAssistantSession(db, { scopeType: 'global' }, 'free', { language: 'zh-CN' }, env)
+    setAiAssistantSessionPinned(db, 'a', true, env)
+    expect(listAiAssistantSessions(db, novel).map(({ id }) => id)).toEqual(['c', 'b', 'a'])
+    expect(
+      listAiAssistantSessionGroups(db).map((group) => [
+        group.projectTitle,
+        group.sessions.map(({ id }) => id).join(),
+      ]),
+    ).toEqual([
+      ['未归属作品', 'free'],
+      ['Tides', 'a,c,b'],
+    ])
+  })
+})

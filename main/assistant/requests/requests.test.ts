@@ -1,0 +1,110 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
+import type { AssistantMessage, PushedEvent } from '../../../shared/assistant/index.ts'
+import type { RequestInput, RequestKey, RequestResult } from '../../../shared/requests/index.ts'
+import { answerRequest, clearAccountIpcHandlers, type Page, setPushTargets } from '../../ipc/index.ts'
+import { modelsSubsystem, sealKeysWith } from '../../models/index.ts'
+import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
+import { assistantSubsystem } from '../index.ts'
+
+const ORIGIN = 'https://pages.invalid'
+const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
+
+let database: LocalDatabase
+let server: ModelServer
+let answers: Answer[]
+let pushed: PushedEvent[]
+let model: { providerId: string; modelId: string }
+
+async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): Promise<RequestResult<K>> {
+  const args = [{ accountGeneration: accountRuntime.generation }, input]
+  return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
+}
+
+beforeAll(async () => {
+  accountRuntime.select('mei')
+  sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
+  server = await startModelServer({ answers: () => answers.shift() ?? { status: 500 } })
+  setPushTargets(() => [
+    { push: (channel, payload) => channel === 'aiAssistantStream' && pushed.push(payload as PushedEvent) },
+  ])
+})
+afterAll(() => server.close())
+
+beforeEach(async () => {
+  database = new LocalDatabase(':memory:')
+  pushed = []
+  modelsSubsystem.registerProviderHandlers!(() => database)
+  assistantSubsystem.registerAiAssistantHandlers!(() => database)
+  const provider = await ask('modelProviderCreate', {
+    name: 'Mine',
+    type: 'custom',
+    baseUrl: server.url,
+    apiKey: 'k',
+    defaultModel: 'm',
+  })
+  model = { providerId: provider.id, modelId: 'm' }
+  await ask('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
+})
+afterEach(async () => {
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  clearAccountIpcHandlers()
+  database.close()
+})
+
+const send = (content: string, userMessageId: string = crypto.randomUUID()) =>
+  ask('aiAssistantRunCreate', { sessionId: 's', userMessageId, content, model })
+const summary = async () => (await ask('aiAssistantRunSummariesList'))[0]!
+const until = (status: string) => expect.poll(async () => (await summary()).status).toBe(status)
+const textOf = (message?: AssistantMessage) =>
+  message?.parts.map((part) => (part.type === 'text' ? part.content : '')).join('')
+const messages = async () => (await ask('aiAssistantChatHydrate', { threadId: 's' })).messages.map(textOf)
+const said = () =>
+  pushed.findLast((event) => event.type === 'journal' && event.event.eventType === 'text_snapshot')
+
+test('the model knows what was said before, and a message sent twice is asked once', async () => {
+  answers = [{ text: ['Hello, ', 'Mei.'], usage: { input: 7, output: 3 } }, { text: ['You said hi.'] }]
+  const asked = server.requests.length
+  const { runId } = await send('Hi', 'message')
+  expect((await send('Hi', 'message')).runId).toBe(runId)
+  await until('completed')
+  expect((await summary()).lastUsage).toMatchObject({ inputTokens: 7, outputTokens: 3 })
+  await send('What did I say?')
+  await until('completed')
+  expect(
+    server.requests.slice(asked).map((request) => request.messages.map(({ content }) => content)),
+  ).toEqual([['Hi'], ['Hi', 'Hello, Mei.', 'What did I say?']])
+  expect(await messages()).toEqual(['Hi', 'Hello, Mei.', 'What did I say?', 'You said hi.'])
+  const journal = await ask('aiAssistantRunJoin', { sessionId: 's', runId })
+  const live = pushed.flatMap((event) => (event.type === 'journal' ? [event.event] : []))
+  expect(live).toEqual(expect.arrayContaining(journal))
+})
+
+test.each([
+  ['stopped by its author', 'cancelled', () => ask('aiAssistantRunStop', { sessionId: 's' })],
+  ['ended by the program', 'interrupted', () => assistantSubsystem.cancelAssistantTasks!()],
+])('%s in mid-sentence, an answer keeps its words', async (_how, status, end) => {
+  answers = [{ text: Array.from({ length: 100 }, (_, i) => `${i} `), pauseMs: 5, staysOpen: true }]
+  await send('Count')
+  await expect.poll(said).toBeTruthy()
+  await end()
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  expect(assistantSubsystem.countActiveAiAssistantTasks!()).toBe(0)
+  expect(await summary()).toMatchObject({ status, canContinue: status === 'interrupted' })
+  const shown = said()
+  const [, kept] = await messages()
+  expect(kept).toMatch(/^0 1 /)
+  expect(shown).toMatchObject({ event: { payload: { text: kept, phase: 'final' } } })
+})
+
+test('a turn that fails says why, also without a word', async () => {
+  answers = [{ status: 401, body: { error: { message: 'Wrong key: $key' } } }]
+  await send('Hi')
+  await until('error')
+  expect(await summary()).toMatchObject({ errorCode: 'authentication_required' })
+  expect(await messages()).toEqual(['Hi'])
+  await expect(
+    ask('aiAssistantRunCreate', { sessionId: 's', userMessageId: 'x', content: 'No model' }),
+  ).rejects.toThrow('MODEL_REQUIRED')
+  await expect(ask('aiAssistantRunJoin', { sessionId: 'other', runId: 'r' })).rejects.toThrow('NOT_FOUND')
+})
