@@ -82,7 +82,7 @@ test('the model knows what was said before, and a message sent twice is asked on
 
 test.each([
   ['stopped by its author', 'cancelled', () => ask('aiAssistantRunStop', { sessionId: 's' })],
-  ['ended by the program', 'interrupted', () => assistantSubsystem.cancelAssistantTasks!()],
+  ['ended by the program', 'interrupted', async () => assistantSubsystem.cancelAssistantTasks!()],
 ])('%s in mid-sentence, an answer keeps its words', async (_how, status, end) => {
   answers = [{ text: Array.from({ length: 100 }, (_, i) => `${i} `), pauseMs: 5, staysOpen: true }]
   await send('Count')
