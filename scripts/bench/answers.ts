@@ -11,7 +11,8 @@ import type { RequestInput, RequestKey, RequestResult } from '../../shared/reque
 
 interface Surroundings {
   folder: string
-  startModel(answer: object): Promise<string>
+  /** Answers the address of a model that always says this. */
+  startModel: (answer: object) => Promise<string>
 }
 
 const ORIGIN = 'https://pages.invalid'

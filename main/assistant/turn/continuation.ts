@@ -7,6 +7,7 @@ import {
   type WorkLease,
 } from '../../runtime/index.ts'
 import { closeRunRows, findLiveRun, findRun, type RunEnd, writeRunEvents } from '../record/index.ts'
+import { streamAssistantRunTurn } from './drive.ts'
 
 /** How long a run waits that may not start, because the program is about to go down or to change the account. */
 const ADMISSION_RETRY_MS = 1000
@@ -43,7 +44,6 @@ async function drive(runId: string, driver: Driver): Promise<void> {
   const lease = await admitted(abort.signal)
   try {
     while (isRunning()) {
-      const { streamAssistantRunTurn } = await import('./drive.ts')
       const end = abort.signal.aborted
         ? undefined
         : await streamAssistantRunTurn(database, runId, abort.signal)
