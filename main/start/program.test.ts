@@ -6,7 +6,7 @@ import { type Backend, startBackend } from '../../backend/server.ts'
 import { signInInBrowser } from '../../backend/test-browser.ts'
 import { createMemoryHost, type MemoryWindow } from '../../desktop/index.ts'
 import { configureDataProfile, localDataPaths, QUIT_IDLE_CHECK_MS } from '../runtime/index.ts'
-import { openAccountServices } from '../shell/index.ts'
+import { getAuthoritativeUsage, openAccountServices } from '../shell/index.ts'
 import { MainProcess } from './bootstrap.ts'
 
 // One process serves one program, so these tests are one author's day, in order.
@@ -117,9 +117,12 @@ test('with two windows open an author signs in and out, and each author finds th
   await pages[0]!.ask('projectCreate', { title: '夜航船', language: 'zh-CN' })
   expect(await pages[1]!.ask('projectList')).toMatchObject([{ title: '夜航船' }])
 
+  expect(await pages[0]!.ask('accountGetSummary')).toEqual(getAuthoritativeUsage())
+
   const before = pages.map(({ window }) => window.reloads)
   await pages[1]!.ask('authLogOut')
   expect(await reloaded(before)).toBe('nobody')
+  expect(getAuthoritativeUsage()).toBeUndefined()
   expect(await pages[0]!.ask('projectList')).toEqual([])
 
   expect(await signIn('mei')).not.toBe(lin)

@@ -29,8 +29,9 @@ beforeEach(() => {
   database = new LocalDatabase(':memory:')
   database.read((connection) => bindVaultOwner(connection, 'anna'))
 })
+let stopListening = () => {}
 afterEach(() => {
-  setChapterTombstoneHandler(null)
+  stopListening()
   disposeChapterDocumentServices()
   database.close()
 })
@@ -75,7 +76,7 @@ test('a purged novel leaves only what others use, and the word to the cloud', as
   await expect(purgeProject(database, id)).rejects.toThrow('Refusing to purge a live project')
   recycle(id)
   const closed: string[] = []
-  setChapterTombstoneHandler((tombstone) => closed.push(tombstone.chapterId))
+  stopListening = setChapterTombstoneHandler((tombstone) => closed.push(tombstone.chapterId))
 
   expect(await purgeProject(database, ` ${id} `)).toEqual({ purged: true })
   expect(titles()).toEqual(['Ebb', 'Flow'])

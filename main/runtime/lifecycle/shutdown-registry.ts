@@ -2,41 +2,45 @@ type Stopper = { name: string; stop: () => void }
 
 /**
  * Where background cycles and sign-in-bound sessions leave the function that stops them. Every mount of an
- * account registers its own again, and every shutdown empties both lists.
+ * account registers its own again, and every shutdown empties both lists. Whoever registers gets back what takes
+ * the stopper off its list without calling it, for work that ends earlier.
  */
 export class RuntimeShutdownRegistry {
-  #cycles: Stopper[] = []
-  #sessions: Stopper[] = []
+  readonly #cycles = new Set<Stopper>()
+  readonly #sessions = new Set<Stopper>()
 
   /** `name` is a stable label for diagnostics, never a path or an id. */
-  registerCycle(name: string, stop: () => void): void {
-    this.#cycles.push({ name, stop })
+  registerCycle(name: string, stop: () => void): () => void {
+    return register(this.#cycles, { name, stop })
   }
 
-  registerSession(name: string, dispose: () => void): void {
-    this.#sessions.push({ name, stop: dispose })
+  registerSession(name: string, dispose: () => void): () => void {
+    return register(this.#sessions, { name, stop: dispose })
   }
 
   stopCycles(): void {
-    const cycles = this.#cycles
-    this.#cycles = []
-    stopAll(cycles)
+    stopAll(this.#cycles)
   }
 
   disposeSessions(): void {
-    const sessions = this.#sessions
-    this.#sessions = []
-    stopAll(sessions)
+    stopAll(this.#sessions)
   }
 
   counts(): { cycles: number; sessions: number } {
-    return { cycles: this.#cycles.length, sessions: this.#sessions.length }
+    return { cycles: this.#cycles.size, sessions: this.#sessions.size }
   }
 }
 
+function register(stoppers: Set<Stopper>, stopper: Stopper): () => void {
+  stoppers.add(stopper)
+  return () => stoppers.delete(stopper)
+}
+
 /** One that fails must not keep the others running. */
-function stopAll(stoppers: Stopper[]): void {
-  for (const { stop } of stoppers) {
+function stopAll(stoppers: Set<Stopper>): void {
+  const all = [...stoppers]
+  stoppers.clear()
+  for (const { stop } of all) {
     try {
       stop()
     } catch {

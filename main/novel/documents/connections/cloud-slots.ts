@@ -1,10 +1,13 @@
 // What chapters and cloud sync say to each other. Sync comes after the novels and may not be running, so each
-// side speaks into a slot that the other may have filled.
+// side speaks into a slot that the other may have filled. Whoever fills one gets back what empties it.
 
-let pushSignal: (() => void) | null = null
+let pushSignal: (() => void) | undefined
 
-export function setChapterYjsPushSignal(signal: (() => void) | null): void {
+export function setChapterYjsPushSignal(signal: () => void): () => void {
   pushSignal = signal
+  return () => {
+    if (pushSignal === signal) pushSignal = undefined
+  }
 }
 
 /** A chapter has updates that the cloud does not know. */
@@ -18,10 +21,13 @@ export interface ChapterTombstone {
 }
 type TombstoneHandler = (tombstone: ChapterTombstone) => void
 
-let tombstoneHandler: TombstoneHandler | null = null
+let tombstoneHandler: TombstoneHandler | undefined
 
-export function setChapterTombstoneHandler(handler: TombstoneHandler | null): void {
+export function setChapterTombstoneHandler(handler: TombstoneHandler): () => void {
   tombstoneHandler = handler
+  return () => {
+    if (tombstoneHandler === handler) tombstoneHandler = undefined
+  }
 }
 
 /** A chapter has been deleted, here or on another device. Called inside the write that deletes it. */

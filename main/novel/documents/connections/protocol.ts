@@ -106,12 +106,11 @@ export function installChapterTombstoneClosure({
   registry: ChapterCollabRegistry
   schedule?: (task: () => void) => void
 }): () => void {
-  setChapterTombstoneHandler(({ chapterId }) =>
+  return setChapterTombstoneHandler(({ chapterId }) =>
     schedule(() => {
       if (docService.isLiveChapter(chapterId)) return
       registry.closeChapter(chapterId, 'deleted')
       docService.discardChapter(chapterId)
     }),
   )
-  return () => setChapterTombstoneHandler(null)
 }
