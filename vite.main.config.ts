@@ -14,6 +14,8 @@ export default defineConfig({
         index: 'main/index.ts',
         backend: 'backend/index.ts',
         migrate: 'main/runtime/migrations/command.ts',
+        'import-worker': 'main/novel/import/import-worker.ts',
+        'source-worker': 'main/novel/manuscripts/source-worker.ts',
       },
       // Modules find what lies beside them, such as the prepared database, whichever file they end up in.
       output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },

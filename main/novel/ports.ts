@@ -38,6 +38,30 @@ export interface NovelPorts {
   /** In the transaction that deletes the novel; throws when one of its conversations was not ended before. */
   deleteRevokedProjectSessions(connection: Connection, projectId: string): void
   purgePitchBriefsForProject(connection: Connection, projectId: string): void
+  /** Keeps what a review of one chapter has found, unless the same review was recorded before. */
+  recordChapterFindings(connection: Connection, review: ChapterReview): void
+}
+
+export interface ChapterReview {
+  projectId: string
+  chapterId: string
+  chapterText: string
+  chapterContentHash: string
+  reviewedChapterOrder: number
+  /** Names everything that the review has read. */
+  reviewInputHash: string
+  findings: ProposedFinding[]
+}
+
+export interface ProposedFinding {
+  type: 'knowledge_violation' | 'ooc_dialogue' | 'timeline_conflict' | 'state_conflict' | 'foreshadow_leak'
+  /** From 1 to 3. */
+  severity: number
+  /** The words of the chapter that contradict something. */
+  quote: string
+  /** What they contradict, and in which chapter it stands. */
+  evidence: { chapterId: string | null; note: string }
+  suggestion: string
 }
 
 export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<NovelPorts>({
@@ -57,4 +81,5 @@ export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<Nov
       .all(projectId) as string[],
   deleteRevokedProjectSessions: () => {},
   purgePitchBriefsForProject: () => {},
+  recordChapterFindings: () => {},
 })

@@ -3,6 +3,7 @@ import { registerChapterHandlers } from './chapters/index.ts'
 import { registerCoverHandlers } from './covers/index.ts'
 import { chapterDocumentSteps } from './documents/index.ts'
 import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
+import { registerImportHandlers } from './import/index.ts'
 import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
 import { registerProjectHandlers } from './projects/index.ts'
 import { registerPurgeHandlers } from './purge/index.ts'
@@ -15,6 +16,7 @@ export const novelSubsystem: Subsystem = {
   registerProjectHandlers: (getDatabase) => {
     registerProjectHandlers(getDatabase)
     registerPurgeHandlers(getDatabase)
+    registerImportHandlers(getDatabase)
     registerCoverHandlers(getDatabase)
     registerSnapshotHandlers(getDatabase)
   },

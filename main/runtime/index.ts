@@ -11,6 +11,7 @@ export {
 export { configureDataProfile, getWindowsStoreProfile, WindowsStoreProfileError } from './account/profile.ts'
 export { type ActiveWorkKind, normalizeActiveWorkKinds } from './admission/active-work.ts'
 export { runtimeAdmissionGate, type WorkLease } from './admission/admission-gate.ts'
+export { runThread, ThreadFailedError, type ThreadRun } from './admission/run-thread.ts'
 export {
   type SupervisedWorker,
   type WorkerSpawnSpec,

@@ -44,7 +44,10 @@ function judge(error: unknown): SerializedIpcError | undefined {
   }
   if (error instanceof ConnectError) return sanitizeConnectError(error)
   const code = typeof error === 'object' && error !== null && 'code' in error ? error.code : undefined
-  return typeof code === 'string' && Object.hasOwn(KNOWN_CODES, code) ? KNOWN_CODES[code] : undefined
+  const known = typeof code === 'string' && Object.hasOwn(KNOWN_CODES, code) ? KNOWN_CODES[code] : undefined
+  // One word that tells the refusals of one kind apart.
+  const reason = known && error instanceof Error && 'reason' in error ? error.reason : undefined
+  return known && typeof reason === 'string' ? withDetails(known, { reason }) : known
 }
 
 /** A refusal raised inside a queued write reaches the page as what it is. */

@@ -14,6 +14,7 @@ export {
   assertChapterWriteBaseline,
   CHAPTER_STALE_WRITE_CODE,
   createChapter,
+  createChapters,
   setChapterPov,
   StaleChapterWriteError,
   updateChapter,

@@ -60,57 +60,77 @@ export interface NewChapterOptions extends ChapterWriteOptions {
 export function createChapter(
   connection: Connection,
   input: NewChapter,
-  options: NewChapterOptions = {},
+  { language, ...options }: NewChapterOptions = {},
   env: Env = systemEnv,
 ): ChapterDetail {
-  const projectId = input.projectId.trim()
+  const [id = ''] = createChapters(connection, input.projectId, [{ ...input, ...options }], language, env)
+  const chapter = readChapter(connection, id)
+  if (!chapter) throw new Error('Created chapter could not be read back.')
+  return chapter
+}
+
+/** Appends chapters to the novel, in their order, and answers their ids. What they share is looked up once. */
+export function createChapters(
+  connection: Connection,
+  givenProjectId: string,
+  chapters: readonly (Omit<NewChapter, 'projectId'> & Omit<NewChapterOptions, 'language'>)[],
+  language?: NarrativeLanguage,
+  env: Env = systemEnv,
+): string[] {
+  const projectId = givenProjectId.trim()
   requireProject(connection, projectId)
-  const id = options.reservedId ?? env.uuid()
-  const orderIndex = statement(
-    connection,
-    `SELECT coalesce(max(order_index), 0) + 1 FROM chapters WHERE project_id = ? AND deleted_at IS NULL`,
-  )
+  const lastOrderIndex = connection
+    .prepare('SELECT coalesce(max(order_index), 0) FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
     .pluck()
     .get(projectId) as number
-  const povType = input.povType ?? 'unset'
-  const now = env.now()
-  const { body } = options
-  statement(
+  const insert = statement(
     connection,
     `INSERT INTO chapters (
        id, project_id, title, content, plain_text, yjs_state, order_index, word_count, volume_id,
        outline_summary, estimated_word_count, pov_type, pov_asset_id, created_at, updated_at
      ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-  ).run(
-    id,
-    projectId,
-    input.title?.trim() || `Chapter ${orderIndex}`,
-    body?.content ?? EMPTY_CONTENT,
-    body?.plainText ?? '',
-    body?.yjsState ?? emptyChapterYjsState(),
-    orderIndex,
-    body?.wordCount ?? 0,
-    volumeFor(connection, projectId, input.volumeId, options.language, env),
-    input.outlineSummary?.trim() || null,
-    toPlannedWords(input.estimatedWordCount ?? 0),
-    povType,
-    viewpoint(povType, input.povAssetId),
-    now,
-    now,
   )
-  if (body) journalFinishedBody(connection, id, body.yjsState, env)
-  const chapter = readChapter(connection, id)
-  if (!chapter) throw new Error('Created chapter could not be read back.')
-  recordEntityCreate(connection, 'chapters', id, env)
-  const { title } = chapter
-  logActivity(
-    connection,
-    { projectId, activityType: 'create_chapter', title: 'Created a new chapter', detail: title },
-    env,
-  )
+  const volumes = new Map<string, string>()
+  const volumeOf = (requested = '') => {
+    const known = volumes.get(requested) ?? volumeFor(connection, projectId, requested, language, env)
+    volumes.set(requested, known)
+    return known
+  }
+
+  const ids = chapters.map((chapter, at) => {
+    const { reservedId: id = env.uuid(), body, povType = 'unset' } = chapter
+    const orderIndex = lastOrderIndex + at + 1
+    const title = chapter.title?.trim() || `Chapter ${orderIndex}`
+    const now = env.now()
+    insert.run(
+      id,
+      projectId,
+      title,
+      body?.content ?? EMPTY_CONTENT,
+      body?.plainText ?? '',
+      body?.yjsState ?? emptyChapterYjsState(),
+      orderIndex,
+      body?.wordCount ?? 0,
+      volumeOf(chapter.volumeId ?? undefined),
+      chapter.outlineSummary?.trim() || null,
+      toPlannedWords(chapter.estimatedWordCount ?? 0),
+      povType,
+      viewpoint(povType, chapter.povAssetId),
+      now,
+      now,
+    )
+    if (body) journalFinishedBody(connection, id, body.yjsState, env)
+    recordEntityCreate(connection, 'chapters', id, env)
+    logActivity(
+      connection,
+      { projectId, activityType: 'create_chapter', title: 'Created a new chapter', detail: title },
+      env,
+    )
+    return id
+  })
   // No words yet, but from now on the day has a goal.
   applyDailyWordDelta(connection, projectId, 0, env)
-  return chapter
+  return ids
 }
 
 /** Changes what a chapter is called and planned to be; its text is written by its document alone. */

@@ -1,5 +1,5 @@
 import type { Activity, ActivityType } from '../../../shared/novel/index.ts'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 
 const ACTIVITIES = `
   SELECT id, project_id AS projectId, activity_type AS activityType, title, detail, created_at AS createdAt
@@ -13,22 +13,19 @@ export function logActivity(
   input: { projectId?: string | null; activityType: ActivityType; title: string; detail?: string | null },
   env: Env = systemEnv,
 ): Activity {
-  const id = env.uuid()
-  connection
-    .prepare(
-      `INSERT INTO activity_logs (id, project_id, activity_type, title, detail, created_at)
-       VALUES (?, ?, ?, ?, ?, ?)`,
-    )
-    .run(
-      id,
-      input.projectId?.trim() || null,
-      input.activityType,
-      input.title,
-      input.detail || null,
-      env.now(),
-    )
-  const activity = connection.prepare(`${ACTIVITIES} WHERE id = ?`).get(id) as Activity | undefined
-  if (!activity) throw new Error('Logged activity could not be read back.')
+  const activity: Activity = {
+    id: env.uuid(),
+    projectId: input.projectId?.trim() || null,
+    activityType: input.activityType,
+    title: input.title,
+    detail: input.detail || null,
+    createdAt: env.now(),
+  }
+  statement(
+    connection,
+    `INSERT INTO activity_logs (id, project_id, activity_type, title, detail, created_at)
+     VALUES (@id, @projectId, @activityType, @title, @detail, @createdAt)`,
+  ).run(activity)
   return activity
 }
 

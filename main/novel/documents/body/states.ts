@@ -61,7 +61,8 @@ export function finishedBodyOf(nodes: readonly SerializedNode[]): FinishedBody {
 }
 
 function documentWith(nodes: readonly SerializedNode[], clientId?: number): Y.Doc {
-  const doc = new Y.Doc()
+  // The library would make up a name for every document, which takes as long as a short chapter.
+  const doc = new Y.Doc({ guid: '' })
   if (clientId !== undefined) doc.clientID = clientId
   doc.transact(() => insertNodes(bodyOf(doc), 0, nodes))
   return doc

@@ -1,6 +1,6 @@
 import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
 import { sha256 } from '../body/bytes.ts'
-import { appendJournal, isLiveChapter } from './journal.ts'
+import { isLiveChapter } from './journal.ts'
 import { storedRevision } from './revision.ts'
 import { upsertSyncState } from './sync-state.ts'
 
@@ -36,8 +36,8 @@ export function writeCheckpoint(
 }
 
 /**
- * A new chapter that has a body already: its whole state is the first update, which the cloud is owed and the
- * row holds.
+ * Begins the journal of a new chapter that has a body already: its whole state is the first update, which the
+ * cloud is owed and the row holds.
  */
 export function journalFinishedBody(
   connection: Connection,
@@ -46,20 +46,17 @@ export function journalFinishedBody(
   env: Env = systemEnv,
 ): void {
   const now = env.now()
-  const { localSeq } = appendJournal(
+  statement(
     connection,
-    {
-      id: env.uuid(),
-      chapterId,
-      updateBytes: yjsState,
-      updateHash: sha256(yjsState),
-      origin: 'local',
-      syncedAt: null,
-      createdAt: now,
-    },
-    env,
-  )
-  upsertSyncState(connection, chapterId, { checkpointSeq: localSeq }, env)
+    `INSERT INTO chapter_yjs_journal (id, chapter_id, local_seq, update_blob, update_hash, origin, created_at)
+     VALUES (?, ?, 1, ?, ?, 'local', ?)`,
+  ).run(env.uuid(), chapterId, yjsState, sha256(yjsState), now)
+  statement(
+    connection,
+    `INSERT INTO chapter_yjs_sync_state (
+       chapter_id, checkpoint_seq, next_local_seq, last_local_edit_at, updated_at
+     ) VALUES (?, 1, 2, ?, ?)`,
+  ).run(chapterId, now, now)
 }
 
 export function deleteFoldedPushed(connection: Connection, chapterId: string, targetSeq: number): number {

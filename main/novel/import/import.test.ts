@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from 'vitest'
+import { type ManuscriptSource, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../runtime/index.ts'
+import { listChapters, readChapter } from '../chapters/index.ts'
+import { getProjectOpenState } from '../open-state/index.ts'
+import { connectNovelPorts, type NovelPorts } from '../ports.ts'
+import { getProject, getProjectInstructions } from '../projects/index.ts'
+import { listChapterRevisions } from '../revisions/index.ts'
+import { docxOf } from '../manuscripts/archive-of.ts'
+import { buildImportedChapter } from './chapter-body.ts'
+import { createSampleNovel, readSampleNovel } from './sample-novel.ts'
+import { previewOf, type SplitJob, splitManuscript } from './split-manuscript.ts'
+import { importNovel } from './write-novel.ts'
+
+let connection: Connection
+beforeEach(() => {
+  connection = createEmptyAccountDatabase()
+})
+
+const txt = (text: string): ManuscriptSource => ({ format: 'txt', text })
+const split = (source: ManuscriptSource, more: Partial<SplitJob> = {}) =>
+  splitManuscript({ source, language: 'en-US', ...more })
+const edit = (title: string, mergeWithPrevious = false) => ({ title, mergeWithPrevious })
+
+test.each<[string, ManuscriptSource, Partial<SplitJob>?]>([
+  ['pattern', txt('Rain.'), { patternSource: '(' }],
+  ['empty', txt('Chapter 1\n\nChapter 2')],
+  ['empty', { format: 'docx', bytes: docxOf('<w:p/>') }],
+  ['damaged', txt('Rain.\0')],
+  ['damaged', { format: 'docx', bytes: new Uint8Array(99) }],
+  ['too_large', txt('x'.repeat(10_000_001))],
+  ['too_large', { format: 'docx', bytes: new Uint8Array(10_000_001) }],
+  ['too_many_chapters', txt('Chapter 1\nx\n'.repeat(10_001))],
+  ['outdated_preview', txt('Rain.'), { chapterEdits: [] }],
+  ['outdated_preview', txt('Rain.'), { chapterEdits: [edit('One', true)] }],
+  ['outdated_preview', txt('Rain.'), { chapterEdits: [edit('x'.repeat(501))] }],
+])('a manuscript is refused as %s', (reason, source, more) => {
+  expect(() => split(source, more)).toThrow(expect.objectContaining({ code: 'IMPORT_SPLIT_REFUSED', reason }))
+})
+
+test('a Chinese novel of ten million characters is not too large', () => {
+  expect(split(txt('潮'.repeat(10_000_000)))).toHaveLength(1)
+})
+
+test.each([
+  ['lines', 'Rain.\r\nWind.\r\n\r\nSea.', 'Rain.\nWind.\n\nSea.'],
+  ['blank lines', 'Rain.\n\nWind.\n \n\n  Sea.', 'Rain.\nWind.\n\n  Sea.'],
+  ['wide spaces', '\u3000\u3000雨。\n\u3000\u3000风。\n\n\u3000\u3000海。', '雨。\n风。\n\n海。'],
+  ['wide spaces here and there', '雨。\n\u3000\u3000风。\n海。', '雨。\n\u3000\u3000风。\n海。'],
+])('paragraphs set apart by %s', (_name, text, body) => {
+  expect(split(txt(`\ufeff${text}`))).toEqual([{ title: 'Opening', body }])
+})
+
+test('a preview shows how each chapter begins', () => {
+  const [chapter] = split(txt(`${'a'.repeat(119)}😀b`)).map(previewOf)
+  expect(chapter).toEqual({ title: 'Opening', bodyPreview: 'a'.repeat(119), charCount: 122 })
+})
+
+/** The text of each chapter of a new novel, a line for each block. */
+function textsAfterImport(source: ManuscriptSource, chapterEdits: SplitJob['chapterEdits']) {
+  const chapters = split(source, chapterEdits && { chapterEdits }).map(buildImportedChapter)
+  const { projectId } = importNovel(connection, { title: 'Tides', language: 'en-US', chapters })
+  return listChapters(connection, projectId).map(({ id, title }) => [
+    title,
+    readChapter(connection, id)?.plainText.split('\n\n'),
+  ])
+}
+
+test('chapters are renamed and merged, from text', () => {
+  const source = txt('Chapter 1\nRain.\n\nWind.\nChapter 2\nChapter 3\nSea.\nSalt.')
+  expect(textsAfterImport(source, [edit(' One '), edit('Two', true), edit('Three', true)])).toEqual([
+    ['One', ['Rain.', 'Wind.', '', 'Two', '', 'Three', 'Sea.', 'Salt.']],
+  ])
+  expect(textsAfterImport(source, undefined)).toEqual([
+    ['Chapter 1', ['Rain.', 'Wind.']],
+    ['Chapter 2', ['']],
+    ['Chapter 3', ['Sea.', 'Salt.']],
+  ])
+})
+
+test('chapters are merged from a DOCX, also into one without text', () => {
+  const p = (text: string, style = '') =>
+    `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const bytes = docxOf(p('One', 'Heading1') + p('Two', 'Heading1') + p('Scene', 'Heading2') + p('Rain.'))
+  expect(textsAfterImport({ format: 'docx', bytes }, [edit('One'), edit('Two', true)])).toEqual([
+    ['One', ['Two', 'Scene', 'Rain.']],
+  ])
+  const content = connection.prepare('SELECT content FROM chapters').pluck().get() as string
+  expect(JSON.parse(content).root.children.map(({ tag = 'p' }) => tag)).toEqual(['h1', 'h1', 'p'])
+})
+
+test('an import that fails leaves nothing behind', () => {
+  const chapters = [{ title: 'One' }, { title: 'Two', body: { yjsState: 7 } }] as never
+  const write = () => importNovel(connection, { title: 'Tides', language: 'en-US', chapters })
+  expect(() => runInTransaction(connection, write)).toThrow()
+  const count = `SELECT (SELECT count(*) FROM projects) + (SELECT count(*) FROM chapters) + (SELECT count(*) FROM sync_operations)`
+  expect(connection.prepare(count).pluck().get()).toBe(0)
+})
+
+test.each(PROJECT_LANGUAGES)(
+  'the sample novel in %s opens at the chapter with the slip',
+  async (language) => {
+    const reviews: Parameters<NovelPorts['recordChapterFindings']>[1][] = []
+    const disconnect = connectNovelPorts({ recordChapterFindings: (_, review) => void reviews.push(review) })
+    const sample = await readSampleNovel(language)
+    const { projectId } = createSampleNovel(connection, language, sample)
+    disconnect()
+
+    const chapters = listChapters(connection, projectId)
+    expect(chapters.map(({ wordCount }) => wordCount > 300)).toEqual([true, true, true])
+    expect(getProject(connection, projectId)).toMatchObject({ language, title: sample.title })
+    expect(getProjectInstructions(connection, projectId)?.content).toMatch(/^- .+\n- /)
+    expect(getProjectOpenState(connection, projectId)).toMatchObject({
+      lastDestination: 'writing',
+      lastOpenChapterId: chapters[1]?.id,
+    })
+    expect(listChapterRevisions(connection, chapters[2]?.id ?? '')).toMatchObject([{ source: 'sample' }])
+    const [finding] = reviews[0]?.findings ?? []
+    expect(finding?.evidence.chapterId).toBe(chapters[0]?.id)
+    expect(readChapter(connection, chapters[1]?.id ?? '')?.plainText.split('\n\n')[0]).toBe(finding?.quote)
+  },
+)

@@ -1,0 +1,1 @@
+export { registerImportHandlers } from './handlers.ts'
