@@ -1,3 +1,4 @@
+import { Document, HeadingLevel, Packer, Paragraph } from 'docx'
 import { beforeEach, expect, test } from 'vitest'
 import { type ManuscriptSource, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
 import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../runtime/index.ts'
@@ -6,7 +7,6 @@ import { getProjectOpenState } from '../open-state/index.ts'
 import { connectNovelPorts, type NovelPorts } from '../ports.ts'
 import { getProject, getProjectInstructions } from '../projects/index.ts'
 import { listChapterRevisions } from '../revisions/index.ts'
-import { docxOf } from '../manuscripts/archive-of.ts'
 import { buildImportedChapter } from './chapter-body.ts'
 import { createSampleNovel, readSampleNovel } from './sample-novel.ts'
 import { previewOf, type SplitJob, splitManuscript } from './split-manuscript.ts'
@@ -17,6 +17,13 @@ beforeEach(() => {
   connection = createEmptyAccountDatabase()
 })
 
+async function docxOf(
+  ...paragraphs: ConstructorParameters<typeof Paragraph>[0][]
+): Promise<ManuscriptSource> {
+  const children = paragraphs.map((paragraph) => new Paragraph(paragraph))
+  return { format: 'docx', bytes: await Packer.toBuffer(new Document({ sections: [{ children }] })) }
+}
+
 const txt = (text: string): ManuscriptSource => ({ format: 'txt', text })
 const split = (source: ManuscriptSource, more: Partial<SplitJob> = {}) =>
   splitManuscript({ source, language: 'en-US', ...more })
@@ -25,7 +32,7 @@ const edit = (title: string, mergeWithPrevious = false) => ({ title, mergeWithPr
 test.each<[string, ManuscriptSource, Partial<SplitJob>?]>([
   ['pattern', txt('Rain.'), { patternSource: '(' }],
   ['empty', txt('Chapter 1\n\nChapter 2')],
-  ['empty', { format: 'docx', bytes: docxOf('<w:p/>') }],
+  ['empty', await docxOf(' ')],
   ['damaged', txt('Rain.\0')],
   ['damaged', { format: 'docx', bytes: new Uint8Array(99) }],
   ['too_large', txt('x'.repeat(10_000_001))],
@@ -78,11 +85,14 @@ test('chapters are renamed and merged, from text', () => {
   ])
 })
 
-test('chapters are merged from a DOCX, also into one without text', () => {
-  const p = (text: string, style = '') =>
-    `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
-  const bytes = docxOf(p('One', 'Heading1') + p('Two', 'Heading1') + p('Scene', 'Heading2') + p('Rain.'))
-  expect(textsAfterImport({ format: 'docx', bytes }, [edit('One'), edit('Two', true)])).toEqual([
+test('chapters are merged from a DOCX, also into one without text', async () => {
+  const manuscript = await docxOf(
+    { text: 'One', heading: HeadingLevel.HEADING_1 },
+    { text: 'Two', heading: HeadingLevel.HEADING_1 },
+    { text: 'Scene', heading: HeadingLevel.HEADING_2 },
+    'Rain.',
+  )
+  expect(textsAfterImport(manuscript, [edit('One'), edit('Two', true)])).toEqual([
     ['One', ['Two', 'Scene', 'Rain.']],
   ])
   const content = connection.prepare('SELECT content FROM chapters').pluck().get() as string
