@@ -1,5 +1,5 @@
-// Finds texts that a language lacks, and texts whose placeholders differ from the Chinese ones, which define
-// the catalogue.
+// Finds texts that a language lacks, texts that two sections define, and texts whose placeholders differ from the
+// Chinese ones, which define the catalogue.
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
@@ -8,18 +8,26 @@ import { root } from './setup.mjs'
 const SOURCE = 'zh-CN'
 const folder = join(root, 'renderer/shell/i18n/texts')
 
-async function catalogueOf(language) {
-  const { module } = await runnerImport(join(folder, language, 'index.ts'), { configFile: false })
+/** Every file of texts as a module: `/en-US/novel.ts` exports one section, `/en-US/index.ts` the catalogue. */
+async function readTexts() {
+  const name = 'virtual:texts'
+  const texts = {
+    name,
+    resolveId: (id) => (id === name ? id : undefined),
+    load: (id) => (id === name ? "export default import.meta.glob('/*/*.ts', { eager: true })" : undefined),
+  }
+  const { module } = await runnerImport(name, { configFile: false, root: folder, plugins: [texts] })
   return module.default
 }
 
 const placeholders = (text) =>
   [...new Set(text.match(/\{\w+\}/g))].sort((one, other) => one.localeCompare(other)).join(' ')
 
-const source = await catalogueOf(SOURCE)
+const files = await readTexts()
+const source = files[`/${SOURCE}/index.ts`].default
 const faults = []
 for (const language of readdirSync(folder).filter((name) => name !== SOURCE)) {
-  const texts = await catalogueOf(language)
+  const texts = files[`/${language}/index.ts`].default
   for (const [key, original] of Object.entries(source)) {
     const text = texts[key]
     if (!text) faults.push(`${language}: "${key}" is missing`)
@@ -31,6 +39,17 @@ for (const language of readdirSync(folder).filter((name) => name !== SOURCE)) {
   }
   for (const key of Object.keys(texts)) {
     if (!(key in source)) faults.push(`${language}: "${key}" does not exist in ${SOURCE}`)
+  }
+}
+/** In the catalogue the later of two sections would win, and nobody would see why the other text is not shown. */
+const places = new Map()
+for (const [file, sections] of Object.entries(files)) {
+  if (file.endsWith('/index.ts')) continue
+  const [, language] = file.split('/')
+  for (const key of Object.values(sections).flatMap(Object.keys)) {
+    const name = `${language}: "${key}"`
+    if (places.has(name)) faults.push(`${name} stands in ${places.get(name)} and in ${file}`)
+    places.set(name, file)
   }
 }
 if (faults.length) {

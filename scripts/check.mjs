@@ -5,6 +5,7 @@ import { main, run, setUp } from './setup.mjs'
 await main(() => {
   setUp()
   run('npx', ['tsc'])
+  run('npx', ['tsc', '-p', 'tsconfig.pages.json'])
   run('npx', ['oxlint', '--type-aware'])
   run('npx', ['oxfmt', '--check'])
   run('node', ['scripts/check-imports.mjs'])

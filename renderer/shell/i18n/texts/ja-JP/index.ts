@@ -14,7 +14,6 @@ import { auth } from './auth.ts'
 import { onboarding } from './onboarding.ts'
 import { shortcuts } from './shortcuts.ts'
 
-// A key that stands in two sections takes the text of the later one.
 export default {
   ...common,
   ...account,
