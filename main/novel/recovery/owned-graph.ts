@@ -19,13 +19,16 @@ export const CHAPTER_LEDGER_TABLES = [
 const SETTLED_HERE = 'source_chapter_id = @chapterId'
 const EFFECTS_HERE = 'SELECT id FROM plotline_effects WHERE source_chapter_id = @chapterId'
 
+/** Not what the author has since made a place or a person: its former detail is still there. */
+const EVENTS = "SELECT id FROM assets WHERE type = 'event'"
+
 /**
  * What a chapter's settlement brought into the story, and how to find it: this goes with the chapter. A
  * table comes after those that its rows refer to, so that a restore can insert them in this order.
  */
 const chapterPredicates = {
-  assets: 'id IN (SELECT asset_id FROM asset_event_details WHERE source_chapter_id = @chapterId)',
-  asset_event_details: SETTLED_HERE,
+  assets: `type = 'event' AND id IN (SELECT asset_id FROM asset_event_details WHERE ${SETTLED_HERE})`,
+  asset_event_details: `${SETTLED_HERE} AND asset_id IN (${EVENTS})`,
   asset_relation_changes: SETTLED_HERE,
   asset_state_deltas: SETTLED_HERE,
   claim_stance_changes: SETTLED_HERE,

@@ -78,8 +78,10 @@ test('words since the last checkpoint are in the copy, and the first copy stays'
 test('a chapter takes along what it brought into the story, and nothing else', () => {
   connection.exec(`
     INSERT INTO assets (id, project_id, type, name, created_at, updated_at) VALUES
-      ('anna', 'p', 'character', 'Anna', 0, 0), ('wreck', 'p', 'event', 'The wreck', 0, 0);
-    INSERT INTO asset_event_details (asset_id, source_chapter_id, created_at, updated_at) VALUES ('wreck', 'c', 0, 0);
+      ('anna', 'p', 'character', 'Anna', 0, 0), ('wreck', 'p', 'event', 'The wreck', 0, 0),
+      ('isle', 'p', 'location', 'Once an event', 0, 0);
+    INSERT INTO asset_event_details (asset_id, source_chapter_id, created_at, updated_at) VALUES
+      ('wreck', 'c', 0, 0), ('isle', 'c', 0, 0);
     INSERT INTO asset_state_deltas (
       id, project_id, asset_id, facet, action, value, source_chapter_id, created_at, updated_at
     ) VALUES
