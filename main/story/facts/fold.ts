@@ -18,16 +18,29 @@ export interface ChapterPlace {
   holdsText: number
 }
 
-/** Where the live chapters of a novel stand. Read once for a whole fold: a join would look up a chapter per record. */
+/** Where the live chapters of a novel stand, as far as somebody has asked. */
 export type ChapterPlaces = ReadonlyMap<string, ChapterPlace>
 
-export function readChapterPlaces(connection: Connection, projectId: string): ChapterPlaces {
-  const rows = statement(
-    connection,
-    `SELECT id, title, order_index AS orderIndex, ${HOLDS_TEXT} AS holdsText FROM chapters
-     WHERE project_id = ? AND deleted_at IS NULL`,
-  ).all(projectId) as (ChapterPlace & { id: string })[]
-  return new Map(rows.map((row) => [row.id, row]))
+const PLACES = `
+  SELECT id, title, order_index AS orderIndex, ${HOLDS_TEXT} AS holdsText FROM chapters
+  WHERE project_id = ? AND deleted_at IS NULL`
+
+/** From so many records on, reading all chapters at once beats looking one up for each. */
+const MANY = 200
+
+/** Where the chapters stand that these records come from. A join would ask for the same chapter again and again. */
+export function readChapterPlaces(
+  connection: Connection,
+  projectId: string,
+  rows: readonly LedgerRow[],
+): ChapterPlaces {
+  const read = () => {
+    if (rows.length >= MANY) return statement(connection, PLACES).all(projectId)
+    const find = statement(connection, `${PLACES} AND id = ?`)
+    const ids = new Set(rows.map(({ sourceChapterId }) => sourceChapterId))
+    return [...ids].flatMap((id) => find.get(projectId, id) ?? [])
+  }
+  return new Map((read() as (ChapterPlace & { id: string })[]).map((place) => [place.id, place]))
 }
 
 export interface Reading {

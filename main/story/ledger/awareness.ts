@@ -147,7 +147,7 @@ export function readEventAwarenessAtOrder(
     eventIds: JSON.stringify(eventIds),
     characterIds: JSON.stringify(characterIds),
   }) as (EventAwarenessChange & { characterName: string })[]
-  const places = readChapterPlaces(connection, projectId)
+  const places = readChapterPlaces(connection, projectId, rows)
   const counting = inStoryOrder(places, rows, { maxExclusiveOrder })
   return foldLedger(counting, (row) => `${row.eventAssetId}\n${row.characterAssetId}`).map((row) => ({
     characterAssetId: row.characterAssetId,

@@ -33,7 +33,7 @@ function fold(
   rows: RelationChange[],
   maxExclusiveOrder?: number,
 ): HoldingRelation[] {
-  const counting = inStoryOrder(readChapterPlaces(connection, projectId), rows, { maxExclusiveOrder })
+  const counting = inStoryOrder(readChapterPlaces(connection, projectId, rows), rows, { maxExclusiveOrder })
   return foldLedger(counting, ({ relationRef }) => relationRef).map((row) => ({
     relationRef: row.relationRef,
     projectId: row.projectId,

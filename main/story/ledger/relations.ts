@@ -1,4 +1,4 @@
-import type { LedgerAction, RelationChange } from '../../../shared/story/index.ts'
+import type { RelationChange } from '../../../shared/story/index.ts'
 import { deriveRelationChangeId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { tombstoneEntity } from '../../sync/outbox/index.ts'
@@ -188,9 +188,9 @@ function findLatestSet(
   projectId: string,
   relationRef: string,
 ): RelationChange | undefined {
-  const places = readChapterPlaces(connection, projectId)
-  const isSet = ({ action }: { action: LedgerAction }) => action === 'set'
-  return inStoryOrder(places, listChanges(connection, projectId, relationRef)).findLast(isSet)
+  const changes = listChanges(connection, projectId, relationRef)
+  const places = readChapterPlaces(connection, projectId, changes)
+  return inStoryOrder(places, changes).findLast(({ action }) => action === 'set')
 }
 
 function requireLatestSet(connection: Connection, projectId: string, relationRef: string): RelationChange {

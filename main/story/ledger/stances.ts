@@ -131,7 +131,7 @@ export function readCharacterClaimsAtOrder(
     characterIds: JSON.stringify(characterIds),
     claimIds: JSON.stringify(claimIds),
   }) as (ClaimStanceChange & { claimText: string })[]
-  const counting = inStoryOrder(readChapterPlaces(connection, projectId), rows, { maxExclusiveOrder })
+  const counting = inStoryOrder(readChapterPlaces(connection, projectId, rows), rows, { maxExclusiveOrder })
   return foldLedger(counting, (row) => `${row.characterAssetId}\n${row.claimId}`)
     .map(({ characterAssetId, claimId, claimText, stance, sourceChapterId }) => ({
       characterAssetId,

@@ -56,10 +56,8 @@ function readRows(
 
 /** The records in the order of the story, for whoever looks for the one that gave a value. */
 export function readStateHistory(connection: Connection, projectId: string, key: StateKey): StateRow[] {
-  return inStoryOrder(
-    readChapterPlaces(connection, projectId),
-    readRows(connection, projectId, { keys: [key] }),
-  )
+  const rows = readRows(connection, projectId, { keys: [key] })
+  return inStoryOrder(readChapterPlaces(connection, projectId, rows), rows)
 }
 
 export function foldStates(
@@ -69,7 +67,7 @@ export function foldStates(
   reading: Reading = {},
 ): StateRow[] {
   const rows = readRows(connection, projectId, wanted)
-  const places = readChapterPlaces(connection, projectId)
+  const places = readChapterPlaces(connection, projectId, rows)
   const holding = foldLedger(inStoryOrder(places, rows, { ...reading, needsText: true }), keyOf)
   // Asked once per asset and not per record: there are many more of these.
   const isLive = statement(connection, 'SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL')

@@ -27,7 +27,7 @@ export function selectPlotlineEffects(
        ${plotlineIds ? 'AND effects.plotline_id IN (SELECT value FROM json_each(@plotlineIds))' : ''}
        ${chapterId === undefined ? '' : 'AND effects.source_chapter_id = @chapterId'}`,
   ).all({ projectId, plotlineIds: JSON.stringify(plotlineIds), chapterId }) as EffectRow[]
-  const places = readChapterPlaces(connection, projectId)
+  const places = readChapterPlaces(connection, projectId, rows)
   return inStoryOrder(places, rows, { maxExclusiveOrder }).map((row) => {
     const { orderIndex, title } = places.get(row.sourceChapterId)!
     return { ...effectFromRow(row), chapterOrder: orderIndex, chapterTitle: title }
