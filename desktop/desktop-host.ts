@@ -22,7 +22,7 @@ export interface ChromiumDesktopHost extends DesktopHost {
 
 /** The desktop host over the Chromium, Chrome or Edge that the author has installed. */
 export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHost {
-  const { name, secretsFolder, headless = false, command = startedBy() } = settings
+  const { name, secretsFolder, headless = false, language = String, command = startedBy() } = settings
   const shell = new ChromiumShell(settings)
   const systemEnd = new SystemEnd()
   let secrets: Secrets | undefined
@@ -44,7 +44,7 @@ export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHos
     showMessage: (message, over) => shell.standing(over, (window) => showMessage(window, message)),
     chooseFiles: (wish, over) => shell.standing(over, (window) => chooseFiles(window, wish)),
     chooseSavePath: (wish, over) =>
-      shell.standing(over, (window) => chooseSavePath(window, wish, shell.locale)),
+      shell.standing(over, (window) => chooseSavePath(window, wish, language(shell.locale))),
     openOutside,
     registerLinkScheme: async (scheme) => {
       if (!headless) await registerLinkScheme(scheme, { name, command })

@@ -31,6 +31,11 @@ export interface DesktopSettings {
   headless?: boolean
   /** Opens a DevTools port for tests and scripts; 0 takes any free one. */
   devtoolsPort?: number
+  /**
+   * Names the language of the host's own dialogs, as a BCP 47 tag, given the one of the desktop. They speak the
+   * desktop's when it is left out.
+   */
+  language?: (locale: string) => string
   /** What a window shows before its page does. */
   background: { light: string; dark: string }
   /** What pages may use without asking; everything else is refused without asking. */

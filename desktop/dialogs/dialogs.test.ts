@@ -122,7 +122,7 @@ test('a save path is chosen before there is content, and touches no file', async
   await name.press('Enter')
   await dialog.getByRole('button', { name: 'Drafts' }).click()
   await dialog.getByRole('button', { name: 'Save' }).click()
-  await dialog.getByRole('alert').getByText('exists already').waitFor()
+  await dialog.getByRole('alert').getByText('already exists').waitFor()
   if (process.env.SHOTS) {
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme })

@@ -1,36 +1,95 @@
 import { randomUUID } from 'node:crypto'
 import { dirname } from 'node:path'
+import { type Language, nearestLanguage } from '../../shared/text/index.ts'
 import type { ChromiumWindow } from '../windows/index.ts'
 import type { SaveChoice } from '../host.ts'
 import { documentsFolder, listFolder, lookAt, type Entry, type Place } from './folders.ts'
 import { draw, endDialog, type Draw } from './frame.ts'
 
-const ENGLISH = {
-  title: 'Save as',
-  name: 'Name',
-  up: 'Enclosing folder',
-  save: 'Save',
-  replace: 'Replace',
-  cancel: 'Cancel',
-  taken: 'A file with this name exists already.',
-  nowhere: 'This folder does not exist.',
-  locked: 'You may not write here.',
+interface Texts {
+  title: string
+  name: string
+  up: string
+  save: string
+  replace: string
+  cancel: string
+  taken: string
+  nowhere: string
+  locked: string
 }
-const CHINESE: typeof ENGLISH = {
-  title: '另存为',
-  name: '名称',
-  up: '上一级文件夹',
-  save: '保存',
-  replace: '替换',
-  cancel: '取消',
-  taken: '已有同名文件。',
-  nowhere: '该文件夹不存在。',
-  locked: '没有写入权限。',
+
+const TEXTS: Record<Language, Texts> = {
+  'zh-CN': {
+    title: '另存为',
+    name: '名称',
+    up: '上一级文件夹',
+    save: '保存',
+    replace: '替换',
+    cancel: '取消',
+    taken: '已有同名文件。',
+    nowhere: '该文件夹不存在。',
+    locked: '没有写入权限。',
+  },
+  'en-US': {
+    title: 'Save as',
+    name: 'Name',
+    up: 'Parent folder',
+    save: 'Save',
+    replace: 'Replace',
+    cancel: 'Cancel',
+    taken: 'A file with this name already exists.',
+    nowhere: 'This folder does not exist.',
+    locked: 'You can’t save in this folder.',
+  },
+  'ja-JP': {
+    title: '名前を付けて保存',
+    name: '名前',
+    up: '上のフォルダー',
+    save: '保存',
+    replace: '置き換える',
+    cancel: 'キャンセル',
+    taken: '同じ名前のファイルがあります。',
+    nowhere: 'このフォルダーはありません。',
+    locked: 'このフォルダーには保存できません。',
+  },
+  'ko-KR': {
+    title: '다른 이름으로 저장',
+    name: '이름',
+    up: '상위 폴더',
+    save: '저장',
+    replace: '바꾸기',
+    cancel: '취소',
+    taken: '같은 이름의 파일이 이미 있습니다.',
+    nowhere: '이 폴더는 없습니다.',
+    locked: '이 폴더에는 저장할 수 없습니다.',
+  },
+  'vi-VN': {
+    title: 'Lưu thành',
+    name: 'Tên',
+    up: 'Thư mục cha',
+    save: 'Lưu',
+    replace: 'Thay thế',
+    cancel: 'Hủy',
+    taken: 'Đã có tệp cùng tên.',
+    nowhere: 'Thư mục này không tồn tại.',
+    locked: 'Không thể lưu vào thư mục này.',
+  },
+  'th-TH': {
+    title: 'บันทึกเป็น',
+    name: 'ชื่อ',
+    up: 'โฟลเดอร์หลัก',
+    save: 'บันทึก',
+    replace: 'แทนที่',
+    cancel: 'ยกเลิก',
+    taken: 'มีไฟล์ชื่อนี้อยู่แล้ว',
+    nowhere: 'ไม่มีโฟลเดอร์นี้',
+    locked: 'บันทึกในโฟลเดอร์นี้ไม่ได้',
+  },
 }
 
 interface Shown {
   title: string
-  texts: typeof ENGLISH
+  texts: Texts
   folder: string
   above: string
   entries: Entry[]
@@ -50,10 +109,10 @@ let lastFolder: string | undefined
 export async function chooseSavePath(
   window: ChromiumWindow,
   { suggestedName, extension, title }: SaveChoice,
-  locale: string,
+  language: string,
 ): Promise<string | undefined> {
   const id = randomUUID()
-  const texts = locale.startsWith('en') ? ENGLISH : CHINESE
+  const texts = TEXTS[nearestLanguage(language)]
   let folder = lastFolder ?? (await documentsFolder())
   let name = suggestedName
   let trouble: Shown['trouble']

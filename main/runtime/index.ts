@@ -29,12 +29,28 @@ export {
   LocalDatabaseClosedError,
   type WriteClass,
 } from './database/local-database.ts'
+export {
+  type Loss,
+  allowEmptyShelf,
+  noteNovels,
+  type SetAside,
+  setAsideLostData,
+  setDamagedAside,
+} from './database/set-aside.ts'
 export { statement } from './database/statement.ts'
 export { runInTransaction } from './database/transaction.ts'
 export { LocalDataWriteError } from './database/write-queue.ts'
-export { assistantRuntimeLanguage, dialogLanguage, type NarrativeLanguage } from './language.ts'
+export {
+  assistantRuntimeLanguage,
+  authorLanguage,
+  dialogLanguage,
+  type NarrativeLanguage,
+  recallLanguage,
+  rememberLanguage,
+} from './language.ts'
 export { flushFolder, writeDurableFile } from './files/durable-file.ts'
 export { isMissing } from './files/missing.ts'
+export { type StorageTrouble, storageTroubleOf } from './files/storage-trouble.ts'
 export {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,

@@ -5,21 +5,30 @@ import {
   type DatabaseAccessor,
   fillSlots,
   HANDLER_REGISTRARS,
+  type LocalDatabase,
+  localDataPaths,
   logMetadata,
+  allowEmptyShelf,
   resetAccountCaches,
   runtimeAdmissionGate,
   runtimeShutdownRegistry,
   scheduleFullIntegrityCheck,
   selectAccountDataPaths,
+  setDamagedAside,
   type Slots,
+  warnErrorMetadata,
 } from '../runtime/index.ts'
 import { type AccountServices, AppWindows, installAuthSessionGuards } from '../shell/index.ts'
 import { subsystems } from '../subsystems.ts'
 import { AccountTransition } from './account-transition.ts'
 import { Application } from './application.ts'
+import { tellOfLoss } from './data-loss.ts'
 import { EditorSaves } from './editor-saves.ts'
-import { initializeLocalRuntime, type LocalRuntime } from './local-runtime.ts'
+import { initializeLocalRuntime, LocalDataUnavailableError, type LocalRuntime } from './local-runtime.ts'
 import { NoWindowError } from './start-failure.ts'
+
+const notTold = (error: unknown) =>
+  warnErrorMetadata('[local-data] The author could not be told what is damaged', error)
 
 export interface Startup {
   host: DesktopHost
@@ -41,6 +50,8 @@ export class MainProcess {
   readonly #transition: AccountTransition
   /** Says that an account is mounted; until then every request waits. */
   #openGate = () => {}
+  /** Resolves when there is a window over which the author can be told something. */
+  #firstWindow: Promise<unknown> = Promise.resolve()
   /** The mounted account; the only reference to it. */
   #runtime: LocalRuntime | undefined
 
@@ -94,6 +105,7 @@ export class MainProcess {
     })
     // It may fail long before the account is mounted, which is when it is heard.
     window.catch(() => {})
+    this.#firstWindow = window
     try {
       await this.#mountFirst()
       this.#openGate()
@@ -114,9 +126,31 @@ export class MainProcess {
     accountRuntime.select(userId)
     this.#installReadyPrelude()
     await accountRuntime.run(() => this.#mountRuntime(userId))
+    this.#finishStart()
+  }
+
+  #finishStart(): void {
     accountRuntime.run(() => this.#activateRuntime())
     installAuthSessionGuards(this.#startup.account)
     this.#transition.install()
+  }
+
+  /** Whether `error` ended the start of an account that the author could leave, with all its data. */
+  maySignOutAfter(error: unknown): boolean {
+    return error instanceof LocalDataUnavailableError && accountRuntime.userId !== null
+  }
+
+  /** Goes on for nobody, after a start that failed: one account's data must not lock out everybody else. */
+  async startSignedOut(): Promise<void> {
+    const { auth } = this.#startup.account
+    await auth.logOut()
+    await auth.waitForAuthPersistence()
+    accountRuntime.beginChange(null)
+    accountRuntime.replace(null)
+    await accountRuntime.run(() => this.#mountRuntime(null))
+    accountRuntime.finishChange()
+    this.#finishStart()
+    this.#openGate()
   }
 
   async #mountRuntime(userId: string | null): Promise<void> {
@@ -151,7 +185,26 @@ export class MainProcess {
     slots.initConsistencyReviewWiring(database)
     slots.installAssistantPushSinks(database)
     slots.startMarketplaceUpdateCheckerWiring(requireLocalDatabase)
-    scheduleFullIntegrityCheck(database.databasePath)
+    scheduleFullIntegrityCheck(database.databasePath, () => {
+      this.#tellOfDamage(database).catch(notTold)
+    })
+    this.#tellOfLoss(this.#mounted()).catch(notTold)
+  }
+
+  async #tellOfLoss({ lost, database }: LocalRuntime): Promise<void> {
+    if (!lost) return
+    await this.#firstWindow
+    await tellOfLoss(this.#startup.host, lost.loss, lost.folder)
+    await database.enqueueWrite(allowEmptyShelf)
+  }
+
+  async #tellOfDamage(database: LocalDatabase): Promise<void> {
+    const paths = localDataPaths()
+    const folder = await database
+      .read((connection) => setDamagedAside(connection, paths))
+      // The author must hear of it also when there is no room for a copy.
+      .catch(() => paths.accountDataRoot)
+    await tellOfLoss(this.#startup.host, 'damage', folder)
   }
 
   async #replaceRuntime(nextUserId: string | null): Promise<void> {

@@ -8,9 +8,13 @@ import {
   LocalDatabase,
   type LocalDataPaths,
   logMetadata,
+  noteNovels,
   QUIT_QUIESCE_DEADLINE_MS,
   type RuntimeLifecycle,
   scheduleQuitIdleCheck,
+  type SetAside,
+  setAsideLostData,
+  setDamagedAside,
   type Slots,
   systemEnv,
   warnErrorMetadata,
@@ -25,6 +29,8 @@ export interface LocalRuntime {
   runtimeLifecycle: RuntimeLifecycle
   quitCoordinator: AssistantQuitCoordinator
   requireLocalDatabase: DatabaseAccessor
+  /** What its files had lost before it was opened. */
+  lost: SetAside | undefined
 }
 
 export class LocalDataUnavailableError extends Error {
@@ -49,10 +55,9 @@ export async function initializeLocalRuntime(
   around: Surroundings,
 ): Promise<LocalRuntime> {
   const { slots } = around
-  const database = new LocalDatabase(paths.databasePath, paths.deviceDatabasePath)
-  if (database.getLocalDataStatus().integrity === 'unavailable') {
-    throw new LocalDataUnavailableError('Local data storage is unavailable.')
-  }
+  const isStored = paths.databasePath !== ':memory:'
+  const lost = isStored ? saveWhatIsLost(paths) : undefined
+  const database = await openDatabase(paths)
   let isOpen = true
   const requireLocalDatabase = () => {
     if (!isOpen) throw new Error('Local data storage is not initialized.')
@@ -65,9 +70,9 @@ export async function initializeLocalRuntime(
     },
   })
   const quitCoordinator = createQuitCoordinator(database, runtimeLifecycle, around)
-  const runtime = { database, runtimeLifecycle, quitCoordinator, requireLocalDatabase }
+  const runtime = { database, runtimeLifecycle, quitCoordinator, requireLocalDatabase, lost }
 
-  if (paths.databasePath === ':memory:') {
+  if (!isStored) {
     await database.enqueueWrite((db) => slots.seedBundledAgentSkills(db))
     return runtime
   }
@@ -77,6 +82,29 @@ export async function initializeLocalRuntime(
   slots.setAssistantRunStateChangeListener(() => quitCoordinator.onRunsChanged())
   slots.startStorageMaintenance(database, paths)
   return runtime
+}
+
+function saveWhatIsLost(paths: LocalDataPaths): SetAside | undefined {
+  try {
+    return setAsideLostData(paths)
+  } catch (cause) {
+    throw new LocalDataUnavailableError('Local data storage cannot be read.', { cause })
+  }
+}
+
+async function openDatabase(paths: LocalDataPaths): Promise<LocalDatabase> {
+  const database = new LocalDatabase(paths.databasePath, paths.deviceDatabasePath)
+  const { integrity, cause } = database.getLocalDataStatus()
+  if (integrity === 'unavailable') {
+    throw new LocalDataUnavailableError('Local data storage is unavailable.', { cause })
+  }
+  if (integrity === 'failed') {
+    // Before anything is written: in a damaged file a new page may land on a good one.
+    await database
+      .read((connection) => setDamagedAside(connection, paths))
+      .catch((error: unknown) => warnErrorMetadata('[local-data] No copy of the damaged database', error))
+  }
+  return database
 }
 
 function createQuitCoordinator(
@@ -129,6 +157,7 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
   database
     .writeTransaction((db) => sweepExpiredChapterRecovery(db, systemEnv.now()))
     .catch(failedWith('[chapter-recovery] Expired copies could not be deleted'))
+  database.enqueueWrite(noteNovels).catch(() => {})
   database
     .enqueueWrite((db) => slots.pruneResolvedConflicts(db, THIRTY_DAYS_MS, systemEnv.now()))
     .catch(() => {})

@@ -1,10 +1,19 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { becomeOnlyInstance, createDesktopHost } from '../../desktop/index.ts'
 import { MEDIA_SCHEME } from '../../shared/media/index.ts'
 import { sealKeysWith } from '../models/index.ts'
 import { setAccountRequestAdmission } from '../network/index.ts'
-import { accountRuntime, configureDataProfile, localDataPaths, logErrorMetadata } from '../runtime/index.ts'
+import {
+  accountRuntime,
+  authorLanguage,
+  configureDataProfile,
+  localDataPaths,
+  logErrorMetadata,
+  recallLanguage,
+} from '../runtime/index.ts'
 import {
   type AccountServices,
   answerMediaRequest,
@@ -15,7 +24,7 @@ import {
   TokenRefreshScheduler,
 } from '../shell/index.ts'
 import { MainProcess } from './bootstrap.ts'
-import { readStartOptions } from './options.ts'
+import { readStartOptions, type StartOptions } from './options.ts'
 import { NoWindowError, showStartFailure } from './start-failure.ts'
 
 /** Where the pages live; it never changes, because they keep unsaved notes in the storage of this origin. */
@@ -36,11 +45,18 @@ const built = join(import.meta.dirname, '..')
 /** Written into the build: what a release trusts must not depend on the environment it is started in. */
 const isPackaged = import.meta.env.VITE_LARKSPINDLE_PACKAGED === '1'
 
+/** Said at the terminal, where a second start would otherwise end without a word. */
+const RUNS_ALREADY = `Larkspindle runs already, and has taken this start over. To run another one beside it, give it a folder of its own:
+
+  npm start -- --data-dir=<folder>
+`
+
 /** Starts the program, or hands the arguments to the one that runs already and ends. */
 export async function startProgram(args: readonly string[]): Promise<MainProcess> {
   const options = readStartOptions(args)
   const profileFolder = configureDataProfile(isPackaged, options.dataFolder)
-  const profile = options.dataFolder ? [`--data-dir=${profileFolder}`] : []
+  const paths = localDataPaths()
+  const host = createHost(options, profileFolder, paths.sessionDataRoot)
   let account: AccountServices | undefined
   let main: MainProcess | undefined
   const startedAgain = (later: readonly string[]) => {
@@ -48,35 +64,18 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
     if (account) void takeSecondStart(later, host, account.browser)
     return true
   }
-  if (!(await becomeOnlyInstance(profileFolder, args, startedAgain))) process.exit(0)
+  try {
+    if (!(await becomeOnlyInstance(profileFolder, args, startedAgain))) {
+      if (!isPackaged) console.log(RUNS_ALREADY)
+      process.exit(0)
+    }
+    recallLanguage()
+    mkdirSync(paths.appDataRoot, { recursive: true, mode: 0o700 })
+    mkdirSync(paths.sessionDataRoot, { recursive: true, mode: 0o700 })
+  } catch (error) {
+    return endWithoutProfile(error, options, profileFolder)
+  }
 
-  const paths = localDataPaths()
-  mkdirSync(paths.appDataRoot, { recursive: true, mode: 0o700 })
-  mkdirSync(paths.sessionDataRoot, { recursive: true, mode: 0o700 })
-
-  const host = createDesktopHost({
-    name: 'Larkspindle',
-    origin: PAGE_ORIGIN,
-    mediaScheme: MEDIA_SCHEME,
-    source: {
-      page: createPageFiles(join(built, 'pages')),
-      media: answerMediaRequest,
-    },
-    bridgeScript: readFileSync(join(built, 'bridge', 'bridge.js'), 'utf8'),
-    dataFolder: paths.sessionDataRoot,
-    // Beside the profile, not in it: a copy of the data must not carry the key to it.
-    secretsFolder: `${profileFolder}-secrets`,
-    headless: options.isHeadless,
-    devtoolsPort: options.devtoolsPort,
-    background: { light: '#EBEDE9', dark: '#101516' },
-    permissions: ['microphone', 'clipboard-read', 'clipboard-write'],
-    contentPolicy: CONTENT_POLICY,
-    // Run from source, a link goes the way of `npm start`, to the profile that asked for it.
-    command: isPackaged
-      ? undefined
-      : [process.execPath, join(built, '..', 'scripts', 'start.mjs'), ...profile],
-  })
-  sealKeysWith(host.secrets)
   setAccountRequestAdmission(() => accountRuntime.assertAccessible())
   const windowNamed = (windowId: string) => host.windows.find(({ id }) => id === windowId)
   connectApplication({
@@ -93,28 +92,94 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   const noteFailure = (error: unknown) =>
     logErrorMetadata('[main] Something failed that nobody waited for', error)
   process.on('unhandledRejection', noteFailure).on('uncaughtException', noteFailure)
-  try {
-    account = openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
-    main = new MainProcess({
-      host,
-      account,
-      pageOrigin: PAGE_ORIGIN,
-      exit: (status) => process.exit(status),
-    })
-    void account.takeLinks()
-    await main.start()
-    new TokenRefreshScheduler(account.auth).start()
-    await host.windows[0]?.painted
+
+  const sayWhereItIsDriven = () => {
     if (host.devtoolsAddress) console.log(`devtools ${host.devtoolsAddress}`)
-    return main
-  } catch (error) {
-    logErrorMetadata('[main] The program could not start', error)
-    if (error instanceof NoWindowError) console.error(error.message)
-    // Without a display nobody could answer.
-    else if (!options.isHeadless) await showStartFailure(host, error)
-    await host.close()
-    return process.exit(1)
   }
+  /** Ends the program when the start fails, unless the author goes on without the account that is the reason. */
+  async function run(start: (program: MainProcess) => Promise<void>): Promise<MainProcess> {
+    try {
+      sealKeysWith(host.secrets)
+      account ??= openAccountServices({ host, authFilePath: paths.authFilePath, isPackaged })
+      main ??= new MainProcess({
+        host,
+        account,
+        pageOrigin: PAGE_ORIGIN,
+        exit: (status) => process.exit(status),
+      })
+      await start(main)
+      new TokenRefreshScheduler(account.auth).start()
+      await host.windows[0]?.painted
+      sayWhereItIsDriven()
+      return main
+    } catch (error) {
+      logErrorMetadata('[main] The program could not start', error)
+      if (error instanceof NoWindowError) console.error(error.message)
+      else if (isAnswered(options)) {
+        sayWhereItIsDriven()
+        const maySignOut = main?.maySignOutAfter(error)
+        if (await showStartFailure(host, error, { maySignOut }))
+          return run((program) => program.startSignedOut())
+      }
+      await host.close()
+      return process.exit(1)
+    }
+  }
+  return run((program) => {
+    void account?.takeLinks()
+    return program.start()
+  })
+}
+
+function createHost(options: StartOptions, profileFolder: string, browserFolder: string) {
+  return createDesktopHost({
+    name: 'Larkspindle',
+    origin: PAGE_ORIGIN,
+    mediaScheme: MEDIA_SCHEME,
+    source: {
+      page: createPageFiles(join(built, 'pages')),
+      media: answerMediaRequest,
+    },
+    bridgeScript: readFileSync(join(built, 'bridge', 'bridge.js'), 'utf8'),
+    dataFolder: browserFolder,
+    // Beside the profile, not in it: a copy of the data must not carry the key to it.
+    secretsFolder: `${profileFolder}-secrets`,
+    headless: options.isHeadless,
+    devtoolsPort: options.devtoolsPort,
+    language: authorLanguage,
+    background: { light: '#EBEDE9', dark: '#101516' },
+    permissions: ['microphone', 'clipboard-read', 'clipboard-write'],
+    contentPolicy: CONTENT_POLICY,
+    // Run from source, a link goes the way of `npm start`, to the profile that asked for it.
+    command: isPackaged
+      ? undefined
+      : [
+          process.execPath,
+          join(built, '..', 'scripts', 'start.mjs'),
+          ...(options.dataFolder ? [`--data-dir=${profileFolder}`] : []),
+        ],
+  })
+}
+
+/** Without a display nobody could answer a dialog, unless somebody drives the program. */
+const isAnswered = ({ isHeadless, devtoolsPort }: StartOptions) => !isHeadless || devtoolsPort !== undefined
+
+/** The folder of all data cannot be used, so the browser that says so gets one that does not last. */
+async function endWithoutProfile(error: unknown, options: StartOptions, folder: string): Promise<never> {
+  const reason = error instanceof Error ? error.message : String(error)
+  console.error(`Larkspindle cannot use its folder ${folder}: ${reason}`)
+  if (isAnswered(options)) {
+    try {
+      const browserFolder = mkdtempSync(join(tmpdir(), 'larkspindle-'))
+      const host = createHost(options, folder, browserFolder)
+      await showStartFailure(host, error)
+      await host.close()
+      await rm(browserFolder, { recursive: true, force: true, maxRetries: 5 })
+    } catch {
+      // Then the terminal has to do.
+    }
+  }
+  return process.exit(1)
 }
 
 function readVersion(): string {

@@ -1,3 +1,5 @@
+import type { Language } from '../text/index.ts'
+
 export type LintSensitivity = 'low' | 'medium' | 'high'
 
 /** The author's choices. Some belong to the account, some to this device; readers see one record. */
@@ -30,4 +32,5 @@ export type AppPreferencesPatch = Partial<
 export interface AppPreferencesRequests {
   appPreferencesGet: { input: void; result: AppPreferences }
   appPreferencesUpdate: { input: AppPreferencesPatch; result: AppPreferences }
+  appSpeakLanguage: { input: { language: Language }; result: void }
 }

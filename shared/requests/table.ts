@@ -42,6 +42,7 @@ export const REQUESTS = {
   appAckStartupNotice: { member: 'ackStartupNotice', signedOut: true },
   appPreferencesGet: { member: 'getAppPreferences', signedOut: true },
   appPreferencesUpdate: { member: 'updateAppPreferences' },
+  appSpeakLanguage: { member: 'speakLanguage', takes: ['language'], signedOut: true },
   updateGetState: { member: 'getUpdateState', signedOut: true },
   updateCheck: { member: 'checkForUpdates' },
   updateDownload: { member: 'downloadUpdate' },

@@ -1,5 +1,6 @@
 import { AuthorIpcError } from '../../ipc/index.ts'
 import {
+  allowEmptyShelf,
   type Connection,
   type Env,
   type LocalDatabase,
@@ -71,6 +72,7 @@ async function endConversations(database: LocalDatabase, projectId: string): Pro
 
 /** Answers the addresses of the pictures that nothing shows any more. */
 function deleteEverything(connection: Connection, projectId: string, version: number, env: Env): string[] {
+  allowEmptyShelf(connection)
   novelPorts.deleteRevokedProjectSessions(connection, projectId)
   enqueueProjectDeletion(connection, { projectId, expectedVersion: version }, env)
   // Before the pictures are counted: an asset that another novel uses takes its own along.

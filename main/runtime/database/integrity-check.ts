@@ -28,7 +28,8 @@ const FULL_INTEGRITY_WORKER_SOURCE = `
   }
 `
 
-const failed = (detail: string): IntegrityCheckResult => ({ ok: false, detail: `integrity check ${detail}` })
+const COULD_NOT_RUN = 'integrity check '
+const failed = (detail: string): IntegrityCheckResult => ({ ok: false, detail: COULD_NOT_RUN + detail })
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** Never rejects: a check that cannot run says so in its result. */
@@ -68,21 +69,21 @@ export function runFullIntegrityCheck(databasePath: string): Promise<IntegrityCh
 }
 
 /** Checks the whole file a few seconds after its account became active; the open has only looked at it quickly. */
-export function scheduleFullIntegrityCheck(databasePath: string): void {
-  const timer = setTimeout(() => void checkAndLog(databasePath), INTEGRITY_CHECK_DELAY_MS)
+export function scheduleFullIntegrityCheck(databasePath: string, onDamage: () => void = () => {}): void {
+  const timer = setTimeout(() => void check(databasePath, onDamage), INTEGRITY_CHECK_DELAY_MS)
   timer.unref()
   runtimeShutdownRegistry.registerCycle('integrity-check', () => clearTimeout(timer))
 }
 
-async function checkAndLog(databasePath: string): Promise<void> {
+async function check(databasePath: string, onDamage: () => void): Promise<void> {
   try {
     const { ok, detail } = await runFullIntegrityCheck(databasePath)
-    if (ok) logMetadata('[local-data] Full integrity check passed.')
-    else {
-      warnMetadata('[local-data] Full integrity check reported problems', {
-        numbers: { detailChars: detail.length },
-      })
-    }
+    if (ok) return logMetadata('[local-data] Full integrity check passed.')
+    warnMetadata('[local-data] Full integrity check reported problems', {
+      numbers: { detailChars: detail.length },
+    })
+    // A check that could not run says nothing about the file, unless the file was the reason.
+    if (!detail.startsWith(COULD_NOT_RUN) || /malformed|not a database/.test(detail)) onDamage()
   } catch (error) {
     warnErrorMetadata('[local-data] Full integrity check could not run', error)
   }

@@ -24,6 +24,8 @@ export interface LocalDataStatus {
   /** "failed" leaves the database usable; "unavailable" means that there is none. */
   integrity: 'ok' | 'failed' | 'unavailable'
   error?: { code: string; message: string }
+  /** What the opening failed with, for whoever tells the author. */
+  cause?: unknown
 }
 
 /**
@@ -73,8 +75,12 @@ export class LocalDatabase {
     let device: Connection | undefined
     try {
       account = openAccountConnection(this.databasePath)
+      const version = account.pragma('user_version', { simple: true })
       runMigrations(account)
       assertCanonicalLocalSchema(account)
+      // A database whose schema lay in the log alone would be lost with the log.
+      if (account.pragma('user_version', { simple: true }) !== version)
+        account.pragma('wal_checkpoint(TRUNCATE)')
       if (this.deviceDatabasePath !== undefined) {
         device = openDeviceDatabase(this.deviceDatabasePath)
         bindDevicePreferences(account, device)
@@ -237,6 +243,7 @@ function unavailableStatus(databasePath: string, error?: unknown): LocalDataStat
     journalMode: 'unavailable',
     foreignKeysEnabled: false,
     integrity: 'unavailable',
+    cause: error,
     error: {
       code: isIncompatible ? error.code : 'LOCAL_DATA_UNAVAILABLE',
       message: isIncompatible

@@ -7,6 +7,10 @@ import { statement } from './statement.ts'
  * one in the device's, so every key stands here, under the subject that owns it.
  */
 export const SETTING_KEYS = {
+  // runtime
+  /** An empty shelf is no loss any more. */
+  hasHeldNovels: 'local-data.has-held-novels',
+
   // shell
   preferences: 'app.preferences',
   /** In the device's database. */

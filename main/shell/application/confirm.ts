@@ -17,6 +17,33 @@ const DESTRUCTIVE_PROMPTS = {
         'Its chapters, outline and story world go with it and cannot come back. Copies of chapters that you deleted before stay until they expire.',
       buttons: ['Delete for good', 'Cancel'],
     },
+    'ja-JP': {
+      title: '作品の完全な削除',
+      message: 'この作品を完全に削除しますか？',
+      detail:
+        '章、アウトライン、世界観も一緒に削除され、元に戻せません。以前に削除した章のコピーは、期限まで残ります。',
+      buttons: ['完全に削除', 'キャンセル'],
+    },
+    'ko-KR': {
+      title: '작품 영구 삭제',
+      message: '이 작품을 영구 삭제할까요?',
+      detail:
+        '회차, 개요, 세계관도 함께 삭제되며 되돌릴 수 없습니다. 전에 삭제한 회차의 복구본은 기한까지 남습니다.',
+      buttons: ['영구 삭제', '취소'],
+    },
+    'vi-VN': {
+      title: 'Xóa vĩnh viễn tác phẩm',
+      message: 'Xóa vĩnh viễn tác phẩm này?',
+      detail:
+        'Các chương, dàn ý và thế giới truyện cũng bị xóa và không thể khôi phục. Bản sao của các chương đã xóa trước đó vẫn được giữ đến khi hết hạn.',
+      buttons: ['Xóa vĩnh viễn', 'Hủy'],
+    },
+    'th-TH': {
+      title: 'ลบนิยายถาวร',
+      message: 'ลบนิยายเรื่องนี้ถาวรหรือไม่',
+      detail: 'ตอน โครงเรื่อง และโลกของเรื่องจะถูกลบไปด้วยและกู้คืนไม่ได้ สำเนาของตอนที่ลบไปก่อนหน้านี้จะยังอยู่จนกว่าจะหมดอายุ',
+      buttons: ['ลบถาวร', 'ยกเลิก'],
+    },
   },
   empty_recycle_bin: {
     'zh-CN': {
@@ -30,6 +57,30 @@ const DESTRUCTIVE_PROMPTS = {
       message: 'Delete every novel in the trash for good?',
       detail: 'Their chapters, outlines and story worlds go with them and cannot come back.',
       buttons: ['Delete all', 'Cancel'],
+    },
+    'ja-JP': {
+      title: 'ゴミ箱を空にする',
+      message: 'ゴミ箱の作品をすべて完全に削除しますか？',
+      detail: '章、アウトライン、世界観も一緒に削除され、元に戻せません。',
+      buttons: ['すべて削除', 'キャンセル'],
+    },
+    'ko-KR': {
+      title: '휴지통 비우기',
+      message: '휴지통에 있는 작품을 모두 영구 삭제할까요?',
+      detail: '회차, 개요, 세계관도 함께 삭제되며 되돌릴 수 없습니다.',
+      buttons: ['모두 삭제', '취소'],
+    },
+    'vi-VN': {
+      title: 'Dọn sạch thùng rác',
+      message: 'Xóa vĩnh viễn mọi tác phẩm trong thùng rác?',
+      detail: 'Các chương, dàn ý và thế giới truyện của chúng cũng bị xóa và không thể khôi phục.',
+      buttons: ['Xóa tất cả', 'Hủy'],
+    },
+    'th-TH': {
+      title: 'ล้างถังขยะ',
+      message: 'ลบนิยายทั้งหมดในถังขยะถาวรหรือไม่',
+      detail: 'ตอน โครงเรื่อง และโลกของเรื่องจะถูกลบไปด้วยและกู้คืนไม่ได้',
+      buttons: ['ลบทั้งหมด', 'ยกเลิก'],
     },
   },
 } as const

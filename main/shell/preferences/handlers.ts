@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { LANGUAGES } from '../../../shared/text/index.ts'
 import { answer, noInput } from '../../ipc/index.ts'
-import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
+import { accessTo, type DatabaseAccessor, rememberLanguage } from '../../runtime/index.ts'
 import { preferencePorts } from './ports.ts'
 import { getAppPreferences, patchAppPreferences } from './store.ts'
 
@@ -35,6 +36,9 @@ const patchSchema = z.strictObject({
 })
 
 export function registerAppPreferencesHandlers(getDatabase: DatabaseAccessor): void {
+  answer('appSpeakLanguage', z.strictObject({ language: z.enum(LANGUAGES) }), ({ language }) =>
+    rememberLanguage(language),
+  )
   const { read, write } = accessTo(getDatabase)
   answer('appPreferencesGet', noInput, () => read(getAppPreferences))
   answer('appPreferencesUpdate', patchSchema, async (patch) => {

@@ -18,6 +18,7 @@ vi.mock('../quill-vane.ts', () => ({
     accountEditorsSaved: (answer: object) => main.accountEditorsSaved(answer),
     onAccountChanging: (listener: Change) => ((main.change = listener), () => {}),
     onSignInRequired: () => () => {},
+    speakLanguage: async () => {},
     getHomeDashboardSnapshot: async () => ({}),
   },
 }))

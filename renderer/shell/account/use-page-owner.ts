@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { loadHomeSnapshot } from '../data/use-home-snapshot.ts'
+import { getPageLanguage } from '../i18n/translate.ts'
 import { quillVane } from '../quill-vane.ts'
 import { useAppModalsStore } from '../stores/app-modals-store.ts'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
@@ -16,6 +17,11 @@ interface PageOwner {
   isChanging: boolean
   /** Present when a step failed that the author can have done again. */
   retry: (() => void) | undefined
+}
+
+/** The main process has dialogs of its own. One word lost is no harm: the next page says it again. */
+function speakLanguage(): void {
+  quillVane.speakLanguage(getPageLanguage()).catch(() => {})
 }
 
 /** Asks for whom this page is, and carries it through an account switch: freeze, save, go home, say so. */
@@ -69,6 +75,7 @@ export function usePageOwner(): PageOwner {
           return
         }
         setChanging(false)
+        speakLanguage()
         // The greeting and the shelf depend on these, and belong in the first picture.
         void useAppPreferencesStore.getState().load()
         const sessionChecked = useAuthStore.getState().checkSession()
@@ -86,11 +93,13 @@ export function usePageOwner(): PageOwner {
     const stopSignIn = quillVane.onSignInRequired(() => {
       if (!handledRequest) useAppModalsStore.getState().openAuthModal()
     })
+    window.addEventListener('language-change', speakLanguage)
     void connect()
     return () => {
       isDisposed = true
       stopChanging()
       stopSignIn()
+      window.removeEventListener('language-change', speakLanguage)
     }
   }, [saveFor])
 

@@ -1,21 +1,11 @@
-export const LANGUAGES = ['zh-CN', 'en-US', 'ja-JP', 'ko-KR', 'vi-VN', 'th-TH'] as const
-export type Language = (typeof LANGUAGES)[number]
+import { isLanguage, type Language, nearestLanguage } from '../../../shared/text/index.ts'
+
+export { type Language, LANGUAGES } from '../../../shared/text/index.ts'
 
 const STORAGE_KEY = 'quillVane_language'
-const PREFIXES: readonly [string, Language][] = [
-  ['zh', 'zh-CN'],
-  ['ja', 'ja-JP'],
-  ['ko', 'ko-KR'],
-  ['vi', 'vi-VN'],
-  ['th', 'th-TH'],
-]
 
-const isLanguage = (value: unknown): value is Language => (LANGUAGES as readonly unknown[]).includes(value)
-
-/** The system's language as one of ours; every kind of Chinese counts as Simplified. */
 export function detectSystemLanguage(): Language {
-  const wanted = [navigator.language, ...(navigator.languages ?? [])].find(Boolean)?.toLowerCase() ?? ''
-  return PREFIXES.find(([prefix]) => wanted.startsWith(prefix))?.[1] ?? 'en-US'
+  return nearestLanguage([navigator.language, ...(navigator.languages ?? [])].find(Boolean) ?? '')
 }
 
 /** The author's language. The first start fixes the detected one as their choice. */
