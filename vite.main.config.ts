@@ -14,6 +14,7 @@ export default defineConfig({
         index: 'main/index.ts',
         backend: 'backend/index.ts',
         migrate: 'main/runtime/migrations/command.ts',
+        'export-worker': 'main/novel/export/export-worker.ts',
         'import-worker': 'main/novel/import/import-worker.ts',
         'source-worker': 'main/novel/manuscripts/source-worker.ts',
       },

@@ -3,6 +3,7 @@ import { registerChapterHandlers } from './chapters/index.ts'
 import { registerCoverHandlers } from './covers/index.ts'
 import { chapterDocumentSteps } from './documents/index.ts'
 import { registerDashboardHandlers, registerWritingStatsHandlers } from './goals/index.ts'
+import { registerExportHandlers } from './export/index.ts'
 import { registerImportHandlers } from './import/index.ts'
 import { registerOutlineHandlers, registerWritingTaskHandlers } from './outline/index.ts'
 import { registerProjectHandlers } from './projects/index.ts'
@@ -25,6 +26,7 @@ export const novelSubsystem: Subsystem = {
     registerRevisionHandlers(getDatabase)
     registerRecoveryHandlers(getDatabase)
   },
+  registerExportHandlers,
   registerOutlineHandlers,
   registerWritingTaskHandlers,
   registerDashboardHandlers,

@@ -1,0 +1,35 @@
+import type { ExportOptions } from '../../../../shared/novel/index.ts'
+import type { NovelDocument } from '../novel-document.ts'
+
+export function* markdownParts(document: NovelDocument, options: ExportOptions = {}): Generator<string> {
+  let isFirst = true
+  for (const paragraph of paragraphsOf(document, options)) {
+    yield isFirst ? paragraph : `\n\n${paragraph}`
+    isFirst = false
+  }
+  yield '\n'
+}
+
+function* paragraphsOf(document: NovelDocument, options: ExportOptions): Generator<string> {
+  const { includeTitlePage = true, includeChapterTitles = true } = options
+  const { title, author, description, chapters } = document
+  if (includeTitlePage) {
+    yield `# ${escapeStart(title)}`
+    if (author) yield `*作者：${escapeStart(author)}*`
+    if (description) yield escapeStart(description)
+  }
+  for (const chapter of chapters) {
+    if (includeChapterTitles) yield `## ${escapeStart(chapter.title)}`
+    for (const block of chapter.blocks) {
+      const mark = block.type === 'heading' ? `${'#'.repeat(Math.min(block.level + 2, 6))} ` : ''
+      yield mark + escapeStart(block.text)
+    }
+  }
+}
+
+/**
+ * A paragraph that begins like a heading or a list would become one; after one that begins like code or markup,
+ * the rest of the book would.
+ */
+const escapeStart = (text: string): string =>
+  text.replace(/^(\s*)(?=[#>*+\-<]|~~~|```|___)|^(\s*\d+)(?=[.)])/, (start) => `${start}\\`)

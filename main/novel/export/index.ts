@@ -1,0 +1,1 @@
+export { registerExportHandlers } from './handlers.ts'
