@@ -1,4 +1,4 @@
-import { readdirSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from './program.ts'
@@ -96,4 +96,45 @@ test('a program that is killed during an import has the novel whole or not at al
     return Promise.all(found.map(async ({ id }) => (await api.listChapters({ projectId: id })).length))
   })
   expect([[], [chapters]]).toContainEqual(counts)
+})
+
+const isRunning = () => program.process.exitCode === null && program.process.signalCode === null
+
+/** Exports the novel to the given file, as its author would, and answers what the page hears. */
+async function exportTo(path: string, input: { projectId: string; format: 'txt' | 'docx' }) {
+  const outcome = program.ask((api, wanted) => api.exportNovel(wanted), input)
+  // The program may be killed meanwhile.
+  outcome.catch(() => {})
+  const dialog = program.page.getByRole('dialog')
+  await dialog.getByRole('textbox', { name: 'Name' }).fill(path)
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  const replace = dialog.getByRole('button', { name: 'Replace' })
+  await replace.or(program.page.locator('body:not(:has(host-dialog))')).first().waitFor()
+  if (await replace.isVisible()) await replace.click()
+  return { outcome }
+}
+
+test('an exported novel takes the place of an older file only when it is whole', async () => {
+  const projectId = await program.ask(async (api) => {
+    const text = `${'Chapter\n'}${'Rain and wind. '.repeat(60)}\n`.repeat(4000)
+    const division = { language: 'en-US', patternSource: '^Chapter$' } as const
+    const { sourceId, chapters } = await api.importPreview({ source: { format: 'txt', text }, ...division })
+    const chapterEdits = chapters.map(({ title }) => ({ title, mergeWithPrevious: false }))
+    return (await api.importCommit({ sourceId, ...division, title: 'Weather', chapterEdits })).projectId
+  })
+  const path = join(computer.dataFolder, 'weather.txt')
+  const { outcome } = await exportTo(path, { projectId, format: 'txt' })
+  expect(await outcome).toEqual({ status: 'exported', filePath: path, chapterCount: 4000, format: 'txt' })
+  const whole = readFileSync(path, 'utf8')
+  expect(whole.match(/Rain and wind/g)).toHaveLength(240_000)
+
+  writeFileSync(path, 'older')
+  await exportTo(path, { projectId, format: 'txt' })
+  const isUnderWay = () => readdirSync(computer.dataFolder).some((name) => name.endsWith('.tmp'))
+  while (isRunning() && !isUnderWay() && readFileSync(path, 'utf8') === 'older') {
+    await new Promise((resolve) => setTimeout(resolve, 1))
+  }
+  await program.kill()
+  expect(['older', whole]).toContain(readFileSync(path, 'utf8'))
+  program = await computer.start()
 })

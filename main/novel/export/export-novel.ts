@@ -94,7 +94,7 @@ async function promptSavePath(
 }
 
 /** Stores what the journal holds beyond the chapters' rows, which is all that the thread can read. */
-async function flushLaggingChapterProjections(
+export async function flushLaggingChapterProjections(
   database: LocalDatabase,
   projectId: string,
   chapterIds: readonly string[] = [],

@@ -1,14 +1,18 @@
+import { randomUUID } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import * as Y from 'yjs'
 import type { ExportFormat, ExportOptions, ExportPresetId } from '../../../shared/novel/index.ts'
 import { LocalDatabase } from '../../runtime/index.ts'
 import { createChapters, updateChapter } from '../chapters/index.ts'
 import { finishedBodyOf } from '../documents/index.ts'
+import { NovelOnDisk, Replica } from '../documents/novel-on-disk.ts'
 import { parseDocxManuscript, parseReferenceDocument } from '../manuscripts/index.ts'
 import { createProject } from '../projects/index.ts'
 import { runExportJob } from './export-job.ts'
+import { flushLaggingChapterProjections } from './export-novel.ts'
 import { sanitizeFileName } from './file-name.ts'
 
 let folder: string
@@ -228,6 +232,19 @@ test('a preview shows the beginning; without text nothing is written', async () 
   } as const
   expect(await runExportJob(job)).toEqual({ chapterCount: 0, empty: true })
   await expect(runExportJob({ ...job, projectId: 'gone' })).rejects.toThrow('Project does not exist.')
+})
+
+test('words that are only in the journal so far go out, too', async () => {
+  const novel = new NovelOnDisk()
+  const chapterId = novel.addChapter()
+  const author = new Replica(await novel.stateOf(chapterId))
+  author.write('Typed a second ago.')
+  const updateBytes = Y.encodeStateAsUpdate(author.doc)
+  await novel.service.mutateChapter(chapterId, { source: 'local', clientUpdateId: randomUUID(), updateBytes })
+  await flushLaggingChapterProjections(novel.database, novel.projectId)
+  const job = { dbPath: novel.databasePath, projectId: novel.projectId, format: 'markdown' } as const
+  expect((await runExportJob(job)).preview?.text).toContain('Typed a second ago.')
+  novel.remove()
 })
 
 test.each([
