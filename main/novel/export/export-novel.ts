@@ -27,7 +27,14 @@ import { findFirstChapterId, readTxtExportPlan } from './read-novel.ts'
 const EXPORT_TIMEOUT_MS = 300_000
 
 const FILE_ENDINGS: Record<ExportFormat, string> = { txt: 'txt', markdown: 'md', docx: 'docx', epub: 'epub' }
-const DIALOG_TITLES = { 'zh-CN': '导出作品', 'en-US': 'Export novel' }
+const DIALOG_TITLES = {
+  'zh-CN': '导出作品',
+  'en-US': 'Export the novel',
+  'ja-JP': '作品を書き出す',
+  'ko-KR': '작품 내보내기',
+  'vi-VN': 'Xuất tác phẩm',
+  'th-TH': 'ส่งออกนิยาย',
+}
 
 /** How the file would begin. Of a novel of any length only the first chapter is read. */
 export async function previewExport(
