@@ -25,7 +25,7 @@ await main(async () => {
   const counted = await proofs.countFlushes(victim, 200)
   console.log(
     counted
-      ? `${counted.keys} keys were acknowledged after ${counted.flushes} flushes of the database.`
+      ? `${counted.keys} keys were acknowledged after ${counted.flushes} flushes: of their files, the folder and the database.`
       : 'Flushes: NOT COUNTED, strace is missing.',
   )
 })

@@ -6,9 +6,16 @@ import { Ledger } from './ledger.ts'
 import { Victim } from './victim-process.ts'
 import { Typist } from './writers.ts'
 
+/** What each key needs on the disk, by its name in a trace: its own file, that file's name, and its commit. */
+const WANTED = {
+  files: /\.update\.[^>]*>/g,
+  folders: /\/recovery\/yjs>/g,
+  commits: /app\.sqlite-wal>/g,
+}
+
 /**
- * Counts how often the database was flushed while keys were saved one by one: each acknowledgement stands for at
- * least one flush of its own. Answers flushes and keys, or nothing where system calls cannot be watched.
+ * Counts what was flushed while keys were saved one by one: each acknowledgement stands for at least one flush of
+ * each kind. Answers the flushes and the keys, or nothing where system calls cannot be watched.
  */
 export async function countFlushes(
   script: string,
@@ -26,15 +33,23 @@ export async function countFlushes(
     })
     const { id: chapterId } = await victim.request('1', 'chapterCreate', { projectId })
     const typist = await Typist.sitDown(victim, new Ledger(), chapterId, '1')
-    const count = () => readFileSync(trace, 'utf8').match(/app\.sqlite-wal>/g)?.length ?? 0
-    const before = count()
+    const countEach = () => {
+      const flushed = readFileSync(trace, 'utf8')
+      return Object.entries(WANTED).map(([kind, name]) => ({ kind, count: flushed.match(name)?.length ?? 0 }))
+    }
+    const before = countEach()
     for (let key = 0; key < keys; key++) {
       typist.pressKey()
       await typist.saved()
     }
-    const flushes = count() - before
-    if (flushes < keys) throw new Error(`${keys} keys were acknowledged after ${flushes} flushes`)
-    return { flushes, keys }
+    const flushes = countEach().map(({ kind, count }, index) => ({
+      kind,
+      count: count - before[index]!.count,
+    }))
+    for (const { kind, count } of flushes) {
+      if (count < keys) throw new Error(`${keys} keys were acknowledged after ${count} flushes of ${kind}`)
+    }
+    return { flushes: flushes.reduce((sum, { count }) => sum + count, 0), keys }
   } finally {
     await victim.kill()
     rmSync(folder, { recursive: true, force: true })

@@ -37,9 +37,10 @@ export async function proveThatAFullDiskIsTold(script: string): Promise<boolean>
     typist.pressKey()
     const refusal = await typist.saved().then(
       () => 'nothing',
-      ({ code }: { code?: string }) => code,
+      ({ code, details }: { code?: string; details?: { storage?: string } }) => `${code} ${details?.storage}`,
     )
-    if (refusal !== 'CHAPTER_RECOVERY_REQUIRED') throw new Error(`A full disk was answered with ${refusal}`)
+    if (refusal !== 'CHAPTER_RECOVERY_REQUIRED full')
+      throw new Error(`A full disk was answered with ${refusal}`)
     await victim.kill()
     rmSync(ballast)
     victim = await Victim.start(script, folder)

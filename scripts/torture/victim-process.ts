@@ -81,5 +81,8 @@ export class Victim {
 
 function refusalOf({ error, code }: { error: string; code?: string }): Error {
   const record = readIpcError(error)
-  return Object.assign(new Error(record?.message ?? error), { code: record?.code ?? code })
+  return Object.assign(new Error(record?.message ?? error), {
+    code: record?.code ?? code,
+    details: record?.details,
+  })
 }
