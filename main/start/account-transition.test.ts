@@ -3,6 +3,7 @@ import { createMemoryHost } from '../../desktop/index.ts'
 import { accountRuntime, PAGE_READY_MS, type RuntimeLifecycle } from '../runtime/index.ts'
 import { AppWindows } from '../shell/index.ts'
 import { AccountTransition } from './account-transition.ts'
+import { EditorSaves } from './editor-saves.ts'
 
 test('a page that is lost while it saves, and that none replaces in time, ends the switch', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
@@ -50,4 +51,11 @@ test('a page that is lost while it saves, and that none replaces in time, ends t
   await transition.whenSettled()
   expect(host.messages).toMatchObject([{ title: 'Account switch could not finish' }])
   expect(prepareForExit).not.toHaveBeenCalled()
+
+  window!.load()
+  expect(await enter()).toMatchObject({ isLocked: true })
+  // Nothing was typed there, so nobody is asked to save before the window closes.
+  const [opened] = windows.all
+  expect(await new EditorSaves().prepare([opened!], 1000)).toBe(true)
+  expect(window!.pushes).toEqual([])
 })

@@ -45,6 +45,7 @@ export class AccountTransition {
   readonly #steps: TransitionSteps
   readonly #acknowledgements = new Map<string, Acknowledgement>()
   #pending: Promise<void> | undefined
+  #hasFailed = false
 
   constructor(steps: TransitionSteps) {
     this.#steps = steps
@@ -73,6 +74,7 @@ export class AccountTransition {
     const switching = accountRuntime
       .withoutContext(() => this.#finish())
       .catch(async (error: unknown) => {
+        this.#hasFailed = true
         logErrorMetadata('[account-runtime] Account transition stopped', error)
         await this.#showFailure()
       })
@@ -143,10 +145,12 @@ export class AccountTransition {
 
   #registerHandlers(): void {
     answer('authAccountRendererReady', noInput, (_input, { page }) => {
+      const { userId, generation } = accountRuntime
+      // It will get nothing else, so it never holds anything that would have to be saved.
+      if (this.#hasFailed) return { requestId: null, userId, generation, isLocked: true }
       markPageReady(page)
       const acknowledgement = this.#acknowledgements.get(page.windowId)
       acknowledgement?.ready()
-      const { userId, generation } = accountRuntime
       return { requestId: acknowledgement?.requestId ?? null, userId, generation }
     })
     const savedInput = z.strictObject({ requestId: z.uuid(), saved: z.boolean() })

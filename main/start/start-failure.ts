@@ -1,6 +1,7 @@
+import type { StorageTrouble } from '../../shared/requests/index.ts'
 import type { Language } from '../../shared/text/index.ts'
 import type { DesktopHost } from '../../desktop/index.ts'
-import { authorLanguage, type StorageTrouble, storageTroubleOf } from '../runtime/index.ts'
+import { authorLanguage, storageTroubleOf } from '../runtime/index.ts'
 import { LocalDataUnavailableError } from './local-runtime.ts'
 
 /** No window can be shown. The reason is the desktop's own and meant for whoever sits at the terminal. */

@@ -4,7 +4,7 @@ import { type ReactNode, type RefObject, useEffect, useState } from 'react'
 import { BODY_BINDING } from '../../shared/document/index.ts'
 import { Button } from '../kit/index.ts'
 import { cn, ErrorState, getLanguage, useAppStore, useTranslation } from '../shell/index.ts'
-import type { ChapterSaveStatus } from './connection/outbox.ts'
+import type { OutboxEditor } from './connection/outbox.ts'
 import { registerCaretRoom } from './frame/caret-room.ts'
 import { PROSE_SCROLL_CLASS } from './frame/use-footer-drawer.ts'
 import { type ChapterEditorHandle, SelectionReplacePlugin } from './place/editor-handle.tsx'
@@ -26,7 +26,7 @@ export interface ChapterEditorProps {
   /** Keeps the author from writing for now. */
   isDisabled?: boolean
   editorRef?: RefObject<ChapterEditorHandle | null>
-  onSaveStatus?: (status: ChapterSaveStatus) => void
+  onSaveStatus?: OutboxEditor['onStatusChange']
   onLocalSave?: (journaledAt: number) => void
   onSelectionChange?: (report: SelectionReport) => void
   onWordCountChange?: (count: number) => void

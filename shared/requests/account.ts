@@ -9,6 +9,8 @@ export interface RendererReadyAnswer {
   requestId: string | null
   userId: string | null
   generation: number
+  /** The last account switch failed: nothing is answered until the program has been started anew. */
+  isLocked?: boolean
 }
 
 export interface AccountRequests {

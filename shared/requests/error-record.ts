@@ -7,6 +7,9 @@ export interface SerializedIpcError {
   forAuthor?: true
 }
 
+/** Why the disk or the database takes nothing, as far as an author can do something about it. */
+export type StorageTrouble = 'full' | 'read-only' | 'damaged'
+
 /** By the message a page tells kinds of failure apart: which text to show, whether to try again or to sign in. */
 export const IPC_ERROR_TOKENS = {
   unauthenticated: 'UNAUTHENTICATED',

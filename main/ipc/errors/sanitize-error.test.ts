@@ -35,6 +35,15 @@ test.each([
     { code: 'UNKNOWN', message: 'Local data write failed.', details: { cause: 'disk I/O error' } },
   ],
   [
+    'a write for which there is no room',
+    new LocalDataWriteError(coded('SQLITE_FULL')),
+    {
+      code: 'UNKNOWN',
+      message: 'Local data write failed.',
+      details: { cause: '内部说明', storage: 'full' },
+    },
+  ],
+  [
     'a stale chapter connection',
     coded('CHAPTER_CONNECTION_STALE'),
     { code: 'CHAPTER_CONNECTION_STALE', message: 'Connection token is not registered for this chapter.' },

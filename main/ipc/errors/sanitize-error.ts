@@ -1,6 +1,6 @@
 import { Code, ConnectError } from '@connectrpc/connect'
 import { IPC_ERROR_TOKENS, type SerializedIpcError } from '../../../shared/requests/index.ts'
-import { LocalDataWriteError } from '../../runtime/index.ts'
+import { LocalDataWriteError, storageTroubleOf } from '../../runtime/index.ts'
 import { AppIpcError, AuthorIpcError } from './app-errors.ts'
 import { sanitizeErrorDetails } from './details.ts'
 import { sanitizeErrorText } from './redact.ts'
@@ -30,8 +30,14 @@ const KNOWN_CODES: Record<string, SerializedIpcError> = {
 
 /** Turns any failure into the small record that may leave the main process. Never throws. */
 export function sanitizeError(error: unknown): SerializedIpcError {
-  if (error instanceof LocalDataWriteError) return sanitizeWriteError(error)
+  if (error instanceof LocalDataWriteError) return withStorageTrouble(sanitizeWriteError(error), error)
   return judge(error) ?? sanitizeUnexpected(error)
+}
+
+/** An editor that cannot save tells the author what to do about the disk. */
+function withStorageTrouble(record: SerializedIpcError, error: unknown): SerializedIpcError {
+  const storage = storageTroubleOf(error)
+  return storage ? withDetails(record, { ...(record.details as object | undefined), storage }) : record
 }
 
 /** Failures that were meant for a page, or that are known by their code. */
@@ -47,6 +53,7 @@ function judge(error: unknown): SerializedIpcError | undefined {
   const known = typeof code === 'string' && Object.hasOwn(KNOWN_CODES, code) ? KNOWN_CODES[code] : undefined
   // One word that tells the refusals of one kind apart.
   const reason = known && error instanceof Error && 'reason' in error ? error.reason : undefined
+  if (known?.code === 'CHAPTER_RECOVERY_REQUIRED') return withStorageTrouble(known, error)
   return known && typeof reason === 'string' ? withDetails(known, { reason }) : known
 }
 

@@ -1,5 +1,4 @@
-/** Why the disk or the database takes nothing, as far as an author can do something about it. */
-export type StorageTrouble = 'full' | 'read-only' | 'damaged'
+import type { StorageTrouble } from '../../../shared/requests/index.ts'
 
 const TROUBLES: [RegExp, StorageTrouble][] = [
   [/^(?:ENOSPC|EDQUOT|SQLITE_FULL)$/, 'full'],

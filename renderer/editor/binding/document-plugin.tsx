@@ -18,7 +18,7 @@ export function ChapterDocumentPlugin({ chapterId, ...callbacks }: ChapterDocume
   useEffect(() => {
     const doc = new Y.Doc()
     const provider = createIpcCollabProvider(chapterId, doc, undefined, {
-      onStatusChange: (status) => latest.current.onStatusChange?.(status),
+      onStatusChange: (...status) => latest.current.onStatusChange?.(...status),
       onPendingChange: (hasPending) => latest.current.onPendingChange?.(hasPending),
       onSaved: (journaledAt) => latest.current.onSaved?.(journaledAt),
       onConnectionChange: (isConnected) => latest.current.onConnectionChange?.(isConnected),

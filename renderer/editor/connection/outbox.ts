@@ -1,7 +1,8 @@
 import type * as Y from 'yjs'
 import { bodyOf, readBody } from '../../../shared/document/index.ts'
 import { registerEditorSave } from '../../shell/index.ts'
-import { type ChapterApi, isConnectionStale, isRecoveryRequired } from './chapter-api.ts'
+import type { StorageTrouble } from '../../../shared/requests/index.ts'
+import { type ChapterApi, isConnectionStale, isRecoveryRequired, storageTroubleOf } from './chapter-api.ts'
 import { keepText } from './kept-text.ts'
 
 /** How far a chapter's text is on its way to the disk. "dirty": it waits, and nobody is saving it just now. */
@@ -24,7 +25,8 @@ export interface OutboxEditor {
   doc: Y.Doc
   /** Answers the token of a connection made anew, or undefined when there is none to be had. */
   connect: () => Promise<string | undefined>
-  onStatusChange?: (status: ChapterSaveStatus) => void
+  /** `trouble`: why the latest attempt failed, where that is known. */
+  onStatusChange?: (status: ChapterSaveStatus, trouble?: StorageTrouble) => void
   onPendingChange?: (hasPending: boolean) => void
   onSaved?: (journaledAt: number) => void
   onDeleted?: () => void
@@ -49,6 +51,7 @@ export class ChapterEditOutbox {
   /** The text of what is unsaved, should its chapter be deleted. */
   #replica: Y.Doc | undefined
   #needsRecovery = false
+  #trouble: StorageTrouble | undefined
   #isDeleted = false
   #running: Promise<void> | undefined
   #isAskedAgain = false
@@ -223,6 +226,7 @@ export class ChapterEditOutbox {
       } catch (error) {
         if (isConnectionStale(error)) return 'stale'
         this.#needsRecovery = isRecoveryRequired(error)
+        this.#trouble = storageTroubleOf(error)
         if (this.#needsRecovery || !(await this.#waitToRetry(attempt))) {
           console.error('[chapter-outbox] an update could not be staged', error)
           return 'failed'
@@ -238,6 +242,7 @@ export class ChapterEditOutbox {
         const ack = await this.#api.commitChapterYjsUpdate({ chapterId, connectionToken, clientUpdateId })
         return ack.journaledAt
       } catch (error) {
+        this.#trouble = storageTroubleOf(error)
         if (!(await this.#waitToRetry(attempt))) {
           console.error('[chapter-outbox] an update could not be committed', error)
           return undefined
@@ -299,7 +304,7 @@ export class ChapterEditOutbox {
     const status = this.#status()
     if (status !== this.#reported.status) {
       this.#reported.status = status
-      this.#editor?.onStatusChange?.(status)
+      this.#editor?.onStatusChange?.(status, this.#trouble)
     }
   }
 }

@@ -87,10 +87,14 @@ function open(main: MainProcess) {
   const doc = new Y.Doc()
   const body = bodyOf(doc)
   const statuses: ChapterSaveStatus[] = []
+  const troubles: unknown[] = []
   const onSaved = vi.fn()
   const onDeleted = vi.fn()
   const provider = createIpcCollabProvider(main.chapterId, doc, main.api, {
-    onStatusChange: (status) => statuses.push(status),
+    onStatusChange(status, trouble) {
+      statuses.push(status)
+      troubles.push(trouble)
+    },
     onSaved,
     onDeleted,
   })
@@ -99,6 +103,7 @@ function open(main: MainProcess) {
   void provider.connect()
   return {
     statuses,
+    troubles,
     onSaved,
     onDeleted,
     isConnected,
@@ -266,10 +271,12 @@ test('a disk that takes nothing is left alone until a new connection, and then g
   const main = new MainProcess()
   const editor = open(main)
   await settle()
-  main.fault = (call) => (call === 'stage' ? coded('CHAPTER_RECOVERY_REQUIRED') : undefined)
+  const full = Object.assign(coded('CHAPTER_RECOVERY_REQUIRED'), { details: { storage: 'full' } })
+  main.fault = (call) => (call === 'stage' ? full : undefined)
   editor.write('甲')
   await settle()
   expect([editor.statuses.at(-1), main.calls]).toEqual(['recovery_required', ['connect', 'stage']])
+  expect(editor.troubles.at(-1)).toBe('full')
   main.fault = () => undefined
   await vi.advanceTimersByTimeAsync(60_000)
   expect([editor.statuses.at(-1), main.text.trim()]).toEqual(['saved', '甲'])

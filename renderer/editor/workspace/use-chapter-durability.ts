@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
+import type { StorageTrouble } from '../../../shared/requests/index.ts'
 import type { ChapterSyncStatus } from '../../../shared/sync/chapter-sync-status.ts'
 import { flushEditorsForUpdate, quillVane } from '../../shell/index.ts'
 import type { ChapterSaveStatus } from '../connection/outbox.ts'
@@ -8,11 +9,13 @@ export interface ChapterDurability {
   saveState: SaveState
   /** The disk takes nothing; the text stays in this window until it does. */
   recoveryRequired: boolean
+  /** What keeps the text from being saved, where that is known. */
+  storageTrouble?: StorageTrouble
   /** The later of what this window saved and what the main process knows, in milliseconds since the epoch. */
   lastLocalSaveAt: number | null
   syncStatus: ChapterSyncStatus | null
   /** For `ChapterEditor`. */
-  handleSaveStatus: (status: ChapterSaveStatus) => void
+  handleSaveStatus: (status: ChapterSaveStatus, trouble?: StorageTrouble) => void
   handleLocalSave: (journaledAt: number) => void
   /** Saves whatever any editor of this window holds, and says whether all of it is durable. */
   handleSaveDraftManually: () => Promise<boolean>
@@ -22,6 +25,7 @@ interface Durability {
   chapterId: string | undefined
   saveState: SaveState
   recoveryRequired: boolean
+  storageTrouble?: StorageTrouble
   lastLocalSaveAt: number | null
   syncStatus: ChapterSyncStatus | null
 }
@@ -76,8 +80,9 @@ export function useChapterDurability(chapterId: string | undefined): ChapterDura
   return {
     ...current,
     handleSaveStatus: useCallback(
-      (status) =>
+      (status, storageTrouble) =>
         change(({ recoveryRequired }) => ({
+          storageTrouble,
           saveState: saveStateOf(status),
           recoveryRequired:
             status === 'recovery_required' || (recoveryRequired && status !== 'saving' && status !== 'saved'),

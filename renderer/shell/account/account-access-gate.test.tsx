@@ -2,11 +2,13 @@ import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
+import type { RendererReadyAnswer } from '../../../shared/requests/index.ts'
+
 type Change = (change: { requestId: string }) => void
 
 /** The main process: whose page this is, who is signed in, and the word that the account changes. */
 const main = vi.hoisted(() => ({
-  ready: async () => ({ userId: 'lin' as string | null, requestId: null as string | null, generation: 1 }),
+  ready: async (): Promise<RendererReadyAnswer> => ({ userId: 'lin', requestId: null, generation: 1 }),
   session: { user: { id: 'lin' } } as object | null,
   change: (() => {}) as Change,
   accountEditorsSaved: vi.fn(async (_answer: object) => {}),
@@ -68,6 +70,13 @@ test('the page stays as it is until everything on it is saved and the main proce
   expect(main.accountEditorsSaved.mock.calls).toEqual(Array(2).fill([{ requestId: 'switch', saved: true }]))
   expect(screen.queryByRole('button')).toBeNull()
   leave()
+})
+
+test('a page that is loaded after a failed switch says so instead of waiting for ever', async () => {
+  main.ready = async () => ({ ...(await ready()), isLocked: true })
+  await enter()
+  expect(screen.getByText(/账号切换没有完成/)).toBeTruthy()
+  expect(isShown()).toBe(false)
 })
 
 test('a change that comes before the page knows whose it is waits, and is answered once', async () => {

@@ -12,7 +12,7 @@ import { usePageOwner } from './use-page-owner.ts'
  */
 export function AccountAccessGate({ children }: { children: ReactNode }) {
   const { t } = useTranslation()
-  const { owner, isCheckingSession, isChanging, retry } = usePageOwner()
+  const { owner, isCheckingSession, isChanging, isLocked, retry } = usePageOwner()
   const [hasEntered, setEntered] = useState(false)
   const isOurs = useAuthStore(({ isAuthenticated, user }) =>
     owner === null ? !isAuthenticated : isAuthenticated && user?.id === owner,
@@ -20,6 +20,7 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
   const ownsSession = owner !== undefined && !isCheckingSession && isOurs
   if (ownsSession && !hasEntered) setEntered(true)
 
+  const state = isLocked ? 'auth.switchUnfinished' : retry ? 'auth.switchSaveFailed' : 'auth.switchingAccount'
   const isShown = ownsSession || (isChanging && hasEntered)
   return (
     <>
@@ -38,7 +39,7 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
       {/* Above the dialogs that the author may have open, most likely the one in which they signed in. */}
       <FullWindowDialog isOpen={isChanging} label={t('auth.switchingAccount')}>
         <div role="status" className="m-auto flex flex-col items-center gap-4 p-8 text-center">
-          <p>{t(retry ? 'auth.switchSaveFailed' : 'auth.switchingAccount')}</p>
+          <p className="max-w-md">{t(state)}</p>
           {retry && <Button variant="primary" label={t('auth.retrySave')} onClick={retry} />}
         </div>
       </FullWindowDialog>

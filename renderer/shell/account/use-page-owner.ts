@@ -15,6 +15,8 @@ interface PageOwner {
   isCheckingSession: boolean
   /** Another account takes over; nothing more may be typed. */
   isChanging: boolean
+  /** An account switch failed, and the program answers nothing before it has been started anew. */
+  isLocked: boolean
   /** Present when a step failed that the author can have done again. */
   retry: (() => void) | undefined
 }
@@ -29,6 +31,7 @@ export function usePageOwner(): PageOwner {
   const [owner, setOwner] = useState<PageOwner['owner']>()
   const [isCheckingSession, setCheckingSession] = useState(true)
   const [isChanging, setChanging] = useState(false)
+  const [isLocked, setLocked] = useState(false)
   const [retry, setRetry] = useState<() => void>()
 
   const saveFor = useCallback(async function save(requestId: string) {
@@ -66,6 +69,11 @@ export function usePageOwner(): PageOwner {
       try {
         const ready = await quillVane.accountRendererReady()
         if (isDisposed) return
+        if (ready.isLocked) {
+          setChanging(true)
+          setLocked(true)
+          return
+        }
         isConnected = true
         selectAccountStorage(ready.userId)
         setOwner(ready.userId)
@@ -103,5 +111,5 @@ export function usePageOwner(): PageOwner {
     }
   }, [saveFor])
 
-  return { owner, isCheckingSession, isChanging, retry }
+  return { owner, isCheckingSession, isChanging, isLocked, retry }
 }

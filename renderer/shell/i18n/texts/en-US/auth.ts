@@ -19,6 +19,8 @@ export const auth = {
   'auth.error.failed': 'Unable to sign in. Please try again.',
   'auth.error.logoutFailed': 'Unable to sign out. Please try again.',
   'auth.switchingAccount': 'Switching accounts…',
+  'auth.switchUnfinished':
+    'The account switch could not finish, so the workspace is locked. Your novels are still on this computer. Please restart the app.',
   'auth.switchSaveFailed': 'Some text is not saved yet, so the account was not switched.',
   'auth.retrySave': 'Save again',
   'auth.logout': 'Sign out',

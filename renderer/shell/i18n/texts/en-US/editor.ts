@@ -11,5 +11,11 @@ export const editor = {
   'editor.chapter.deleteFailed': 'Unable to delete the chapter. Please try again.',
   'editor.footer.recoveryRequired':
     'The disk cannot be written to. What you wrote last is still in this window: free some space and keep the window open.',
+  'editor.footer.diskFull':
+    'The disk is full. What you wrote last is still in this window: free some space and keep the window open.',
+  'editor.footer.diskReadOnly':
+    'The data folder cannot be written to. What you wrote last is still in this window: allow writing there and keep the window open.',
+  'editor.footer.dataDamaged':
+    'The data on this computer is damaged. What you wrote last is still in this window: copy it to a safe place, then contact us.',
   'editor.tree.resizeSidebar': 'Width of the chapter list',
 } satisfies Record<keyof typeof source, string>

@@ -19,6 +19,8 @@ export const auth = {
   'auth.error.failed': 'サインインできませんでした。しばらくしてからもう一度お試しください。',
   'auth.error.logoutFailed': 'サインアウトできませんでした。しばらくしてからもう一度お試しください。',
   'auth.switchingAccount': 'アカウントを切り替えています…',
+  'auth.switchUnfinished':
+    'アカウントの切り替えを完了できなかったため、作業画面はロックされています。作品はこのコンピューターに残っています。アプリを再起動してください。',
   'auth.switchSaveFailed': 'まだ保存されていない文章があるため、アカウントを切り替えませんでした。',
   'auth.retrySave': 'もう一度保存',
   'auth.logout': 'サインアウト',

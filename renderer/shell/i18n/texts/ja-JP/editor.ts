@@ -11,5 +11,11 @@ export const editor = {
   'editor.chapter.deleteFailed': '章を削除できませんでした。しばらくしてからもう一度お試しください。',
   'editor.footer.recoveryRequired':
     'ディスクに書き込めません。最後に書いた文章はこのウィンドウに残っています。空き容量を増やし、ウィンドウは閉じないでください。',
+  'editor.footer.diskFull':
+    'ディスクがいっぱいです。最後に書いた文章はこのウィンドウに残っています。空き容量を増やし、ウィンドウは閉じないでください。',
+  'editor.footer.diskReadOnly':
+    'データフォルダーに書き込めません。最後に書いた文章はこのウィンドウに残っています。書き込みを許可し、ウィンドウは閉じないでください。',
+  'editor.footer.dataDamaged':
+    'このコンピューター上のデータが壊れています。最後に書いた文章はこのウィンドウに残っています。別の場所にコピーしてから、お問い合わせください。',
   'editor.tree.resizeSidebar': '章一覧の幅',
 } satisfies Record<keyof typeof source, string>

@@ -19,6 +19,8 @@ export const auth = {
   'auth.error.failed': '로그인할 수 없습니다. 잠시 후 다시 시도하세요.',
   'auth.error.logoutFailed': '로그아웃할 수 없습니다. 잠시 후 다시 시도하세요.',
   'auth.switchingAccount': '계정을 전환하는 중…',
+  'auth.switchUnfinished':
+    '계정 전환을 마치지 못해 작업 화면이 잠겼습니다. 작품은 이 컴퓨터에 그대로 있습니다. 앱을 다시 시작하세요.',
   'auth.switchSaveFailed': '아직 저장되지 않은 글이 있어 계정을 전환하지 않았습니다.',
   'auth.retrySave': '다시 저장',
   'auth.logout': '로그아웃',

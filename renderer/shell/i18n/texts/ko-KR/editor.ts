@@ -11,5 +11,11 @@ export const editor = {
   'editor.chapter.deleteFailed': '회차를 삭제할 수 없습니다. 잠시 후 다시 시도하세요.',
   'editor.footer.recoveryRequired':
     '디스크에 쓸 수 없습니다. 마지막에 쓴 글은 이 창에 남아 있습니다. 디스크 공간을 비우세요. 창은 닫지 마세요.',
+  'editor.footer.diskFull':
+    '디스크가 가득 찼습니다. 마지막에 쓴 글은 이 창에 남아 있습니다. 디스크 공간을 비우세요. 창은 닫지 마세요.',
+  'editor.footer.diskReadOnly':
+    '데이터 폴더에 쓸 수 없습니다. 마지막에 쓴 글은 이 창에 남아 있습니다. 폴더에 쓸 수 있게 하세요. 창은 닫지 마세요.',
+  'editor.footer.dataDamaged':
+    '이 컴퓨터의 데이터가 손상되었습니다. 마지막에 쓴 글은 이 창에 남아 있습니다. 다른 곳에 복사한 다음 문의해 주세요.',
   'editor.tree.resizeSidebar': '회차 목록 너비',
 } satisfies Record<keyof typeof source, string>

@@ -19,6 +19,8 @@ export const auth = {
   'auth.error.failed': 'Không thể đăng nhập. Vui lòng thử lại sau.',
   'auth.error.logoutFailed': 'Không thể đăng xuất. Vui lòng thử lại sau.',
   'auth.switchingAccount': 'Đang chuyển tài khoản…',
+  'auth.switchUnfinished':
+    'Chưa chuyển xong tài khoản nên không gian làm việc bị khóa. Tác phẩm của bạn vẫn còn trên máy này. Vui lòng khởi động lại ứng dụng.',
   'auth.switchSaveFailed': 'Vẫn còn nội dung chưa lưu nên chưa chuyển tài khoản.',
   'auth.retrySave': 'Lưu lại',
   'auth.logout': 'Đăng xuất',

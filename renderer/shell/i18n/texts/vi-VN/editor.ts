@@ -11,5 +11,11 @@ export const editor = {
   'editor.chapter.deleteFailed': 'Không thể xóa chương. Vui lòng thử lại sau.',
   'editor.footer.recoveryRequired':
     'Không ghi được vào ổ đĩa. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy giải phóng dung lượng và đừng đóng cửa sổ.',
+  'editor.footer.diskFull':
+    'Ổ đĩa đã đầy. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy giải phóng dung lượng và đừng đóng cửa sổ.',
+  'editor.footer.diskReadOnly':
+    'Không ghi được vào thư mục dữ liệu. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy cho phép ghi vào đó và đừng đóng cửa sổ.',
+  'editor.footer.dataDamaged':
+    'Dữ liệu trên máy này bị hỏng. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy sao chép sang nơi khác rồi liên hệ với chúng tôi.',
   'editor.tree.resizeSidebar': 'Độ rộng danh sách chương',
 } satisfies Record<keyof typeof source, string>

@@ -16,6 +16,7 @@ export const auth = {
   'auth.error.failed': '无法登录，请稍后重试。',
   'auth.error.logoutFailed': '无法退出登录，请稍后重试。',
   'auth.switchingAccount': '正在切换账号…',
+  'auth.switchUnfinished': '账号切换没有完成，工作区已锁定。你的作品都还在这台电脑上。请重新启动应用。',
   'auth.switchSaveFailed': '还有文字没有保存，账号暂时没有切换。',
   'auth.retrySave': '再保存一次',
   'auth.logout': '退出登录',

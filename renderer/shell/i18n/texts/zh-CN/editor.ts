@@ -8,5 +8,10 @@ export const editor = {
   'editor.chapter.deleteFailed': '无法删除章节，请稍后重试。',
   'editor.footer.recoveryRequired':
     '磁盘暂时无法写入，刚写的内容还留在这个窗口里。请腾出磁盘空间，不要关闭窗口。',
+  'editor.footer.diskFull': '磁盘已满，刚写的内容还留在这个窗口里。请腾出磁盘空间，不要关闭窗口。',
+  'editor.footer.diskReadOnly':
+    '数据文件夹无法写入，刚写的内容还留在这个窗口里。请允许写入该文件夹，不要关闭窗口。',
+  'editor.footer.dataDamaged':
+    '这台电脑上的数据已损坏，刚写的内容还留在这个窗口里。请先把它复制到别处，再联系我们。',
   'editor.tree.resizeSidebar': '调整章节栏宽度',
 }

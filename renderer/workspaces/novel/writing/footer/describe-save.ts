@@ -1,19 +1,29 @@
 import type { ChapterDurability } from '../../../../editor/index.ts'
 import type { Language, StatusTone, Translate } from '../../../../shell/index.ts'
 
+const ADVICE = {
+  full: 'editor.footer.diskFull',
+  'read-only': 'editor.footer.diskReadOnly',
+  damaged: 'editor.footer.dataDamaged',
+} as const
+
 /** "Saved" means that the disk has it. */
 export function describeSave(
   {
     saveState,
     recoveryRequired,
+    storageTrouble,
     lastLocalSaveAt,
-  }: Pick<ChapterDurability, 'saveState' | 'recoveryRequired' | 'lastLocalSaveAt'>,
+  }: Pick<ChapterDurability, 'saveState' | 'recoveryRequired' | 'storageTrouble' | 'lastLocalSaveAt'>,
   t: Translate,
   lang: Language,
 ): { tone: StatusTone; text: string } {
   if (saveState === 'saving') return { tone: 'working', text: t('editor.footer.saving') }
   if (saveState === 'error') {
-    const error = recoveryRequired ? t('editor.footer.recoveryRequired') : ''
+    const known = storageTrouble
+      ? ADVICE[storageTrouble]
+      : recoveryRequired && 'editor.footer.recoveryRequired'
+    const error = known ? t(known) : ''
     return { tone: 'error', text: t('editor.footer.saveFailed', { error }).trim() }
   }
   if (saveState === 'dirty' || lastLocalSaveAt === null) {
