@@ -64,7 +64,7 @@ describe('an input method', () => {
     await confirmWithEnter('灯塔')
     expect(await sent.textContent()).toBe('Sent 0: ')
     await press('Enter')
-    await expect.poll(() => sent.textContent()).toBe('Sent 1: 灯塔 2000')
+    await expect.poll(() => sent.textContent()).toBe('Sent 1: 灯塔 2,000')
   })
 
   test('leaves a number alone until it has confirmed it, and full-width digits count', async () => {
@@ -112,7 +112,17 @@ describe('fields', () => {
     await expectValue(goal, '3200')
     await goal.fill('three thousand')
     await press('Tab')
-    await expectValue(goal, '3200')
+    await expectValue(goal, '3,200')
+  })
+
+  test('a number that Tab reaches is selected, and the next key replaces it', async () => {
+    const goal = byRole('spinbutton', 'Daily goal in words')
+    await expectValue(goal, '3,000')
+    await goal.focus()
+    await press('Tab', 'Shift+Tab')
+    await expectValue(goal, '3000')
+    await press('5')
+    await expectValue(goal, '5')
   })
 
   test('numbers are read and shown as the author’s language writes them', async () => {

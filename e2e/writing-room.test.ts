@@ -39,7 +39,7 @@ async function deleteChapter(title: string) {
   await button(new RegExp(`${title}$`)).hover()
   await button(`Actions for “${title}”`).click()
   await program.page.getByRole('menuitem', { name: 'Delete chapter' }).click()
-  await program.page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click()
+  await program.page.getByRole('alertdialog').getByRole('button', { name: 'Delete chapter' }).click()
 }
 
 test('an author plans, writes, and goes on where they stopped after a restart', async () => {

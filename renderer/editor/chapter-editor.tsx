@@ -54,7 +54,7 @@ export function ChapterEditor({
   const [attempt, setAttempt] = useState(0)
   return (
     <div
-      className={cn(PROSE_SCROLL_CLASS, 'h-full overflow-x-hidden overflow-y-auto')}
+      className={cn(PROSE_SCROLL_CLASS, 'scroll-edge h-full overflow-x-hidden overflow-y-auto')}
       lang={manuscriptLanguage}
     >
       {unopenedId === chapterId && (

@@ -1,10 +1,12 @@
+import { Monitor, Moon, Sun } from 'lucide-react'
+
 const STORAGE_KEY = 'quillVane_theme'
 
 /** Light, dark, or whatever the system says. */
 export const themeOptions = [
-  { value: 'system', translationKey: 'settings.theme.system' },
-  { value: 'light', translationKey: 'settings.theme.light' },
-  { value: 'dark', translationKey: 'settings.theme.dark' },
+  { value: 'system', translationKey: 'settings.theme.system', icon: Monitor },
+  { value: 'light', translationKey: 'settings.theme.light', icon: Sun },
+  { value: 'dark', translationKey: 'settings.theme.dark', icon: Moon },
 ] as const
 export type ThemeChoice = (typeof themeOptions)[number]['value']
 

@@ -21,7 +21,7 @@ export interface SpinnerProps extends StyledProps, Omit<HTMLAttributes<HTMLEleme
 
 /** The ring in CSS pixels, for the first paint; the styles below say the same and win once they apply. */
 const GEOMETRY = {
-  sm: { diameter: 10, border: 2 },
+  sm: { diameter: 12.25, border: 1.75 },
   md: { diameter: 14, border: 2 },
   lg: { diameter: 18, border: 3 },
   xl: { diameter: 28, border: 4 },
@@ -73,7 +73,11 @@ const styles = stylex.create({
 })
 
 const sizes = stylex.create({
-  sm: { '--spinner-diameter': '10px', '--spinner-stroke-width': '2px', '--spinner-arc-fraction': '.375' },
+  sm: {
+    '--spinner-diameter': '12.25px',
+    '--spinner-stroke-width': '1.75px',
+    '--spinner-arc-fraction': '.375',
+  },
   md: { '--spinner-diameter': '14px', '--spinner-stroke-width': '2px', '--spinner-arc-fraction': '.375' },
   lg: { '--spinner-diameter': '18px', '--spinner-stroke-width': '3px', '--spinner-arc-fraction': '.375' },
   xl: { '--spinner-diameter': '28px', '--spinner-stroke-width': '4px', '--spinner-arc-fraction': '.375' },

@@ -116,10 +116,14 @@ function CommandList({ context }: { context: PaletteContext }) {
             as="li"
             role="option"
             id={optionId(index)}
-            layout="inline"
             label={command.label}
-            description={command.disabledReasonKey && t(command.disabledReasonKey)}
-            endContent={<CommandKey chord={effectiveBinding(command.id, overrides)} />}
+            endContent={
+              command.disabledReasonKey ? (
+                t(command.disabledReasonKey)
+              ) : (
+                <CommandKey chord={effectiveBinding(command.id, overrides)} />
+              )
+            }
             isDisabled={!command.available}
             isSelected={index === highlighted}
             className={index === highlighted ? '[&_kbd]:text-(--color-text-primary)' : undefined}

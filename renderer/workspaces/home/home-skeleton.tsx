@@ -15,7 +15,7 @@ export function HomeSkeleton() {
             <div className={`h-5 w-80 ${bar}`} />
           </div>
         </div>
-        <div className="mt-30 grid grid-cols-[repeat(auto-fill,minmax(128px,1fr))] gap-6">
+        <div className="mt-26 grid grid-cols-[repeat(auto-fill,minmax(128px,1fr))] gap-6">
           {[0, 1, 2, 3].map((place) => (
             <div key={place} className={`aspect-17/24 ${bar}`} />
           ))}

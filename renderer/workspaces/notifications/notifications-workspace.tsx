@@ -34,7 +34,10 @@ export function NotificationsWorkspace() {
   return (
     <section
       aria-labelledby="notifications-title"
-      className="@container mx-auto flex w-full max-w-260 flex-col gap-6 px-8 pt-11 pb-16"
+      className={cn(
+        '@container mx-auto flex w-full flex-col gap-6 pt-11 pb-16',
+        selectedId ? 'max-w-260 px-8' : 'max-w-205 px-6',
+      )}
     >
       <header className="flex flex-wrap items-center gap-2">
         <Heading level={1} id="notifications-title" className="grow">

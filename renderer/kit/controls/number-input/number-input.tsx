@@ -2,6 +2,8 @@ import * as stylex from '@stylexjs/stylex'
 import { ChevronDown, ChevronUp } from 'lucide-react'
 import {
   useEffect,
+  useLayoutEffect,
+  useRef,
   useState,
   type InputHTMLAttributes,
   type KeyboardEvent,
@@ -87,6 +89,7 @@ export function NumberInput({
   hasClear = false,
   isWheelEnabled = true,
   onKeyDown,
+  onFocus,
   onBlur,
   ref,
   ...props
@@ -101,8 +104,15 @@ export function NumberInput({
   >(props)
   const mergedRef = useMergedRefs(ref, inputRef)
   const [draft, setDraft] = useState<string>()
+  const [hasFocus, setHasFocus] = useState(false)
+  const isWholeSelected = useRef(false)
+  useLayoutEffect(() => {
+    // The Tab key selects the number, and the text without groups has lost that.
+    if (hasFocus && isWholeSelected.current) inputRef.current?.select()
+  }, [hasFocus, inputRef])
   const isEditable = !isDisabled && !isReadOnly
-  const committed = value === null ? '' : formatNumber(value, locale)
+  // Groups are easier to read, but in the way of an edit.
+  const committed = value === null ? '' : formatNumber(value, locale, !(hasFocus && isEditable))
 
   function report(next: number | null) {
     setDraft(undefined)
@@ -119,7 +129,7 @@ export function NumberInput({
     }
     report(outcome.type === 'commit' ? outcome.value : value)
     if (outcome.type === 'commit' && !outcome.didClamp) return true
-    announce(outcome.type === 'commit' ? formatNumber(outcome.value, locale) : committed)
+    announce(outcome.type === 'commit' ? formatNumber(outcome.value, locale, true) : committed)
     return false
   }
 
@@ -193,7 +203,14 @@ export function NumberInput({
         value={draft ?? committed}
         onChange={(event) => setDraft(event.target.value)}
         onKeyDown={handleKeyDown}
+        onFocus={(event) => {
+          const { selectionStart, selectionEnd, value: text } = event.currentTarget
+          isWholeSelected.current = selectionStart === 0 && selectionEnd === text.length
+          setHasFocus(true)
+          onFocus?.(event)
+        }}
         onBlur={(event) => {
+          setHasFocus(false)
           commit()
           onBlur?.(event)
         }}
@@ -224,7 +241,6 @@ export function NumberInput({
 
 const keepFocus = (event: SyntheticEvent) => event.preventDefault()
 
-/** Without grouping, which would be in the way of the next edit. */
-function formatNumber(value: number, locale: string): string {
-  return getNumberFormat(locale, { useGrouping: false, maximumFractionDigits: 20 }).format(value)
+function formatNumber(value: number, locale: string, useGrouping: boolean): string {
+  return getNumberFormat(locale, { useGrouping, maximumFractionDigits: 20 }).format(value)
 }

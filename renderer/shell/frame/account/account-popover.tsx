@@ -71,9 +71,10 @@ export function AccountPopover({
       )}
       {onLogout && <FailedUploads />}
       <List density="compact" className="-mx-2">
-        <Entry icon={Settings} label={t('nav.settings')} onClick={closeAnd(onOpenSettings)} />
+        <Entry hasPage icon={Settings} label={t('nav.settings')} onClick={closeAnd(onOpenSettings)} />
         {USER_GUIDE_ADDRESS && (
           <Entry
+            hasPage
             icon={BookOpen}
             label={t('nav.userGuide')}
             onClick={closeAnd(() => window.open(USER_GUIDE_ADDRESS, '_blank', 'noopener,noreferrer'))}
@@ -82,34 +83,28 @@ export function AccountPopover({
       </List>
       <Divider />
       {errorKey && <StatusMessage tone="error">{t(errorKey)}</StatusMessage>}
-      {onLogout && (
-        <Button
-          variant="navigation"
-          icon={LogOut}
-          label={t('auth.logout')}
-          onClick={onLogout}
-          className="-mx-2"
-        />
-      )}
-      {onLogin && (
-        <Button
-          variant="navigation"
-          icon={LogIn}
-          label={t('auth.login')}
-          onClick={closeAnd(onLogin)}
-          className="-mx-2"
-        />
-      )}
+      <List density="compact" className="-mx-2">
+        {onLogout && <Entry icon={LogOut} label={t('auth.logout')} onClick={onLogout} />}
+        {onLogin && <Entry icon={LogIn} label={t('auth.login')} onClick={closeAnd(onLogin)} />}
+      </List>
     </div>
   )
 }
 
-function Entry({ icon, label, onClick }: { icon: typeof Settings; label: string; onClick: () => void }) {
+interface EntryProps {
+  icon: typeof Settings
+  label: string
+  /** It opens one, and does nothing yet. */
+  hasPage?: boolean
+  onClick: () => void
+}
+
+function Entry({ icon, label, hasPage = false, onClick }: EntryProps) {
   return (
     <ListItem
       startContent={<Icon icon={icon} color="secondary" />}
       label={label}
-      endContent={<Icon icon="chevronRight" color="secondary" />}
+      endContent={hasPage && <Icon icon="chevronRight" color="secondary" />}
       onClick={onClick}
     />
   )

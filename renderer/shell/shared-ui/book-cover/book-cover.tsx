@@ -1,7 +1,9 @@
 import { memo, useState } from 'react'
 import { thumbnailUrl } from '../../../../shared/media/index.ts'
+import { CUSTOM_GENRE } from '../../../../shared/novel/options.ts'
 import { cn } from '../../cn.ts'
 import { useTranslation } from '../../i18n/use-translation.ts'
+import { genreOptions } from '../../novel/genre-options.ts'
 import { genreLook, getGenreGradient } from './genre-looks.ts'
 import { seededRandom } from './seeded-random.ts'
 
@@ -68,11 +70,19 @@ const GLOW = 'radial-gradient(circle at 96% 4%, rgb(from var(--color-on-dark) r 
 const EDGE =
   'inset 0 0 0 1px rgb(from var(--color-on-dark) r g b / 0.1), inset 5px 0 6px -5px var(--color-shadow)'
 
+/** The second is for titles with a word that would not fit its line. */
+const TITLE_SIZES = {
+  continue: ['text-[21px]', 'text-[17px] hyphens-auto'],
+  shelf: ['text-[15px]', 'text-[12px] hyphens-auto'],
+}
+const LONG_WORD = /\p{Script=Latin}{12}/u
+
 function DrawnCover({ title, genre, seed, size, lang, box }: DrawnCoverProps) {
   const { t, lang: pageLanguage } = useTranslation()
-  const { labelKey } = genreLook(genre)
   const isThumbnail = size === 'modal'
-  const isSpaced = /^(zh|ja|ko)/.test(pageLanguage)
+  const genreOption = genreOptions.find(({ value }) => value === genre && value !== CUSTOM_GENRE)
+  // Names in letters are long: they take less space, and the short form.
+  const hasLetters = !/^(zh|ja|ko)/.test(pageLanguage)
   return (
     <span
       role="img"
@@ -84,36 +94,39 @@ function DrawnCover({ title, genre, seed, size, lang, box }: DrawnCoverProps) {
       style={{ background: `${isThumbnail ? '' : `${GLOW}, `}${getGenreGradient(genre)}`, boxShadow: EDGE }}
     >
       {!isThumbnail && (
-        <>
-          <svg
-            viewBox="0 0 170 240"
-            preserveAspectRatio="xMidYMid slice"
-            fill="none"
-            stroke="currentColor"
-            className="absolute inset-0 size-full"
-          >
-            <CoverLines genre={genre} seed={seed} />
-          </svg>
-          {labelKey && (
+        <span className="absolute inset-0 flex flex-col">
+          {/* Covers all of the cover, and ends above the title however many lines that has. */}
+          <span className="min-h-0 grow mask-[linear-gradient(to_top,transparent,var(--color-on-dark)_14px)]">
+            <svg
+              viewBox="0 0 170 240"
+              preserveAspectRatio="xMidYMid slice"
+              fill="none"
+              stroke="currentColor"
+              className="absolute inset-0 size-full"
+            >
+              <CoverLines genre={genre} seed={seed} />
+            </svg>
+          </span>
+          {genreOption && (
             <span
               className={cn(
                 'absolute inset-x-[9%] top-[8%] text-[10px] leading-3.5 uppercase opacity-95',
-                isSpaced ? 'tracking-[0.22em]' : 'tracking-[0.08em]',
+                hasLetters ? 'tracking-[0.08em]' : 'tracking-[0.22em]',
               )}
             >
-              {t(labelKey)}
+              {t(hasLetters ? genreOption.chipKey : genreOption.labelKey)}
             </span>
           )}
           <span
             lang={lang}
             className={cn(
-              'manuscript absolute inset-x-[9%] bottom-[7%] line-clamp-3 leading-[1.35] font-[800] wrap-anywhere',
-              size === 'continue' ? 'text-[21px]' : 'text-[15px]',
+              'manuscript mx-[9%] mb-[10%] line-clamp-3 shrink-0 leading-[1.35] font-[800] wrap-anywhere',
+              TITLE_SIZES[size === 'continue' ? 'continue' : 'shelf'][LONG_WORD.test(title) ? 1 : 0],
             )}
           >
             {title}
           </span>
-        </>
+        </span>
       )}
       <span className="absolute inset-0 bg-(--cover-dim)" />
     </span>

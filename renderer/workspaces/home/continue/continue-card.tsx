@@ -111,7 +111,7 @@ function LastLines({ lines, lang, isIdea }: LastLinesProps) {
             className={cn(
               'manuscript shrink-0 text-[17px] leading-7.5 wrap-anywhere [&:lang(zh)]:tracking-[0.05em]',
               isIdea && 'line-clamp-4',
-              !isLast && 'line-clamp-2 text-(--color-text-secondary) @max-[1000px]:line-clamp-1',
+              !isLast && 'text-(--color-text-secondary)',
             )}
           >
             {line}

@@ -42,7 +42,7 @@ export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDelete
     [clearError],
   )
   return (
-    <section className="mt-12">
+    <section className="mt-9.25">
       <header className="mb-4 flex items-center justify-between gap-4">
         <Heading level={3} accessibilityLevel={2}>
           {t('dashboard.projectShelf.title')}
@@ -99,11 +99,11 @@ const ShelfBook = memo(function ShelfBook({ project, now, isPainted, onDelete }:
         </span>
         <Text
           // Whether it is cut off is nothing to measure before the first picture.
-          maxLines={isPainted ? 1 : 0}
+          maxLines={isPainted ? 2 : 0}
           display="block"
           weight="semibold"
           lang={language}
-          className="manuscript mt-3 truncate leading-5"
+          className="manuscript mt-3 line-clamp-2 leading-5 wrap-anywhere"
         >
           {title}
         </Text>

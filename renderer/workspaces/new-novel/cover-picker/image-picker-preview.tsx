@@ -96,18 +96,13 @@ export function ImagePickerPreview({
     >
       {variant !== 'identity' && <span className="font-medium">{label}</span>}
       <div
-        className={cn(
-          box,
-          choosesAtOnce && 'overflow-visible',
-          'has-focus-visible:outline-2 has-focus-visible:outline-(--focus-outline-color)',
-        )}
+        className={cn(box, 'has-focus-visible:outline-2 has-focus-visible:outline-(--focus-outline-color)')}
       >
         {picture}
         {choosesAtOnce && (
           <span
             aria-hidden="true"
-            // Half outside, and between the words at the top and at the foot of a drawn cover.
-            className="absolute -end-2.5 top-13 flex size-7 items-center justify-center rounded-full border border-(--color-border) bg-(--color-background-popover) text-(--color-icon-primary)"
+            className="absolute end-2 top-2 flex size-7 items-center justify-center rounded-full border border-(--color-border) bg-(--color-background-popover) text-(--color-icon-primary)"
           >
             <Icon icon={ImagePlus} />
           </span>

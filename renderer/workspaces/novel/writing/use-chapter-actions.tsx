@@ -26,7 +26,7 @@ export function useChapterActions(
       <ConfirmDialog
         open
         title={t('editor.chapter.deleteConfirm', { title: asked.title })}
-        confirmLabel={t('project.delete.confirm')}
+        confirmLabel={t('editor.tree.deleteChapter')}
         cancelLabel={t('common.cancel')}
         pending={deletion.isPending}
         error={deletion.error}

@@ -1,4 +1,3 @@
-import { type LucideIcon, Monitor, Moon, Sun } from 'lucide-react'
 import { useId, useState } from 'react'
 import { Icon } from '../../../kit/index.ts'
 import {
@@ -10,8 +9,6 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import { ThemePreview } from './theme-preview.tsx'
-
-const themeIcons: Record<ThemeChoice, LucideIcon> = { system: Monitor, light: Sun, dark: Moon }
 
 export function ThemeSection() {
   const { t } = useTranslation()
@@ -28,7 +25,7 @@ export function ThemeSection() {
       aria-label={t('settings.theme')}
       className="grid gap-4 @min-[420px]:grid-cols-2 @min-[640px]:grid-cols-3"
     >
-      {themeOptions.map(({ value, translationKey }) => (
+      {themeOptions.map(({ value, translationKey, icon }) => (
         <label
           key={value}
           // High contrast takes the rings away, and shows the line of the chosen one.
@@ -48,7 +45,7 @@ export function ThemeSection() {
           />
           <ThemePreview theme={value} />
           <span className="flex items-center gap-2 px-1.5">
-            <Icon icon={themeIcons[value]} />
+            <Icon icon={icon} />
             {t(translationKey)}
           </span>
         </label>

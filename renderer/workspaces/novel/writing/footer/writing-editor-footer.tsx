@@ -17,8 +17,8 @@ interface WritingEditorFooterProps {
 }
 
 const WORDS_A_MINUTE = 220
-/** Gives way on a narrow paper. */
-const OPTIONAL = 'hidden @min-[760px]/paper:inline'
+/** What has no room beside the rest falls into a second line, which is out of sight. */
+const ONE_LINE = 'flex h-5 flex-wrap gap-x-4 overflow-hidden'
 
 /** How long the chapter is, and whether what was typed is safe. */
 export function WritingEditorFooter({
@@ -46,14 +46,19 @@ export function WritingEditorFooter({
     )
   }
   return (
-    <footer className={cn(look, 'justify-between gap-4 whitespace-nowrap tabular-nums')}>
-      <div className="flex gap-4">
+    <footer
+      className={cn(
+        look,
+        'grid grid-cols-[minmax(min-content,max-content)_minmax(min-content,1fr)] gap-4 whitespace-nowrap tabular-nums',
+      )}
+    >
+      <div className={ONE_LINE}>
         <span>
           {t(inWords ? 'editor.footer.currentWordsWords' : 'editor.footer.currentWords', {
             count: count.toLocaleString(lang),
           })}
         </span>
-        <span className={OPTIONAL}>
+        <span className="hidden @min-[760px]/paper:inline">
           {t('editor.footer.estimatedReading', { count: Math.ceil(count / WORDS_A_MINUTE) || 1 })}
         </span>
         {today !== undefined && (
@@ -64,15 +69,14 @@ export function WritingEditorFooter({
           </span>
         )}
       </div>
-      <div className="flex gap-4">
+      {/* Where the caret stands gives way first. */}
+      <div className={cn(ONE_LINE, 'justify-end')}>
         <span className="flex items-center gap-1.5">
           {save.tone === 'working' && <Spinner size="sm" shade="subtle" />}
           {save.tone === 'success' && <Icon icon={Check} size="sm" />}
           {save.text}
         </span>
-        <span className={OPTIONAL}>
-          {t('editor.footer.cursorPosition', { count: caret.toLocaleString(lang) })}
-        </span>
+        <span>{t('editor.footer.cursorPosition', { count: caret.toLocaleString(lang) })}</span>
       </div>
     </footer>
   )

@@ -16,8 +16,8 @@ export function ChapterNotes({ outline, language, onEditOutline }: ChapterNotesP
   return (
     <Popover
       label={label}
-      alignment="end"
-      width={320}
+      alignment="start"
+      width={288}
       content={
         <section className="max-h-[70dvh] overflow-y-auto p-4">
           <header className="flex items-center justify-between gap-2">
@@ -48,7 +48,7 @@ function OutlineSection({ outline, language }: Pick<ChapterNotesProps, 'outline'
   const { t } = useTranslation()
   const lines = listOutlineLines(outline)
   if (lines.length === 0) {
-    return <p className="py-4 text-center text-(--color-text-secondary)">{t('editor.sidePanel.noOutline')}</p>
+    return <p className="pt-2 text-(--color-text-secondary)">{t('editor.sidePanel.noOutline')}</p>
   }
   return (
     <ul lang={language} className="manuscript mt-1 list-disc ps-4.5 marker:text-(--color-text-secondary)">

@@ -12,7 +12,11 @@ export function WritingThemeSelector() {
       label={t('settings.theme')}
       isLabelHidden
       value={theme}
-      options={themeOptions.map(({ value, translationKey }) => ({ value, label: t(translationKey) }))}
+      options={themeOptions.map(({ value, translationKey, icon }) => ({
+        value,
+        label: t(translationKey),
+        icon,
+      }))}
       onChange={(chosen) => {
         const next = themeOptions.find(({ value }) => value === chosen)?.value
         if (!next) return

@@ -59,6 +59,7 @@ export function WritingChapterTree({
           icon={PanelLeftClose}
           label={t('editor.tree.collapseSidebar')}
           onClick={onCollapse}
+          className="-me-1.5"
         />
       </div>
       <div className="flex flex-wrap px-2.5 py-1">
@@ -78,11 +79,7 @@ export function WritingChapterTree({
         />
       </div>
       {/* The bar of the list stands on its far side: on the near one the chosen row touches the paper. */}
-      <div
-        ref={rows}
-        dir="rtl"
-        className="min-h-0 grow overflow-y-scroll [&::-webkit-scrollbar]:w-3 [&::-webkit-scrollbar-thumb]:rounded-full [&::-webkit-scrollbar-thumb]:border-4 [&::-webkit-scrollbar-thumb]:border-transparent [&::-webkit-scrollbar-thumb]:bg-clip-content group-hover/tree:[&::-webkit-scrollbar-thumb]:bg-(--color-border-emphasized)"
-      >
+      <div ref={rows} dir="rtl" className="slim-scrollbar min-h-0 grow overflow-y-scroll">
         <div dir="ltr">
           <ChapterList {...list} query={query} />
           {isEmpty && (
