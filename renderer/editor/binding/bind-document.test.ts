@@ -7,6 +7,7 @@ import {
   $getSelection,
   $isElementNode,
   $setSelection,
+  PASTE_COMMAND,
   REDO_COMMAND,
   UNDO_COMMAND,
 } from 'lexical'
@@ -17,6 +18,7 @@ import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
 import { type ChapterProvider, IPC_PROVIDER_ORIGIN } from '../connection/provider.ts'
 import { registerPlainProse } from '../prose/plain-prose.ts'
 import { bindDocument, undoManagerOf } from './bind-document.ts'
+import { AUTHOR, historyOf, keepDocument, takeDocument } from './chapter-history.ts'
 import { registerCompositionHistory } from './composition-history.ts'
 
 const nothing = () => {}
@@ -199,6 +201,37 @@ test('an undo takes back a few seconds of typing, and never more than a paragrap
   undo()
   expect(paragraphs()).toEqual([left])
   vi.useRealTimers()
+})
+
+test('pasted text is a step of its own, between what is typed before it and after it', async () => {
+  const { editor, edit, text } = openEditor()
+  edit(() => $getRoot().append($createParagraphNode().append($createTextNode('夜色'))))
+  edit(() => void $getRoot().selectEnd())
+  const clipboardData = { getData: (type: string) => (type === 'text/plain' ? '渐深' : '') }
+  editor.dispatchCommand(PASTE_COMMAND, {
+    clipboardData,
+    preventDefault: nothing,
+  } as unknown as ClipboardEvent)
+  await expect.poll(text).toBe('夜色渐深')
+  edit(() => $getRoot().selectEnd().insertText('。'))
+  for (const left of ['夜色渐深', '夜色', '']) {
+    editor.dispatchCommand(UNDO_COMMAND, undefined)
+    await expect.poll(text).toBe(left)
+  }
+})
+
+test('the documents of closed chapters wait for their authors as long as there is room', () => {
+  const room = 50_000
+  const close = (chapterId: string, text: string) => {
+    const doc = takeDocument(chapterId)
+    historyOf(doc)
+    if (text !== '') doc.transact(() => insertNodes(bodyOf(doc), 0, [paragraphOf(text)]), AUTHOR)
+    keepDocument(chapterId, doc, room)
+    return () => takeDocument(chapterId) === doc
+  }
+  const page = '潮'.repeat(10_000)
+  const isKept = [close('first', page), close('second', page), close('read', ''), close('third', page)]
+  expect(isKept.map((isThere) => isThere())).toEqual([false, true, false, true])
 })
 
 test('the caret goes where an undo or a redo has changed the text', async () => {

@@ -20,7 +20,7 @@ import { bodyOf, isWhole, mendBody, readBody } from '../../../shared/document/in
 import type { ChapterProvider } from '../connection/provider.ts'
 import { $followCaretWords, type CaretWords, readCaretWords } from './caret-words.ts'
 import { $goToChange } from './changed-place.ts'
-import { createHistory, divideHistory } from './history.ts'
+import { AUTHOR, historyOf } from './chapter-history.ts'
 import { ownCaret } from './own-caret.ts'
 import { createWorkingCopy, type WorkingCopy } from './working-copy.ts'
 import type { EditorUpdate } from './write-to-document.ts'
@@ -45,11 +45,8 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   /** Alone with a document an editor never loses count, so that only what comes after others is looked at. */
   let isShared = false
 
-  // The history is that of the chapter's document, which outlives every working copy.
-  const ownIds = new Set([doc.clientID])
-  const undoManager = createHistory(body, editor, ownIds)
+  const { undoManager, ownIds, beforeWrite } = historyOf(doc)
   undoManagers.set(editor, undoManager)
-  const beforeWrite = divideHistory(undoManager)
   const hasLostCount = (state: EditorState) =>
     !isWhole(body) || readBody(body).plainText !== state.read(() => $getRoot().getTextContent())
   let isAnew = false
@@ -69,7 +66,7 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
   const open = (): WorkingCopy => {
     const opened = createWorkingCopy(editor, withCaret, {
       beforeWrite,
-      onWrite: (update) => Y.applyUpdate(doc, update, editor),
+      onWrite: (update) => Y.applyUpdate(doc, update, AUTHOR),
       onShown,
     })
     ownIds.add(opened.id)
@@ -156,7 +153,6 @@ export function bindDocument(editor: LexicalEditor, doc: Y.Doc, provider: Chapte
     provider.off('status', onStatus)
     unregister()
     undoManagers.delete(editor)
-    undoManager.destroy()
     copy.release()
   }
 }

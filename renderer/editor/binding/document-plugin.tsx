@@ -1,8 +1,8 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { useEffect, useRef } from 'react'
-import * as Y from 'yjs'
 import { type ChapterProviderOptions, createIpcCollabProvider } from '../connection/provider.ts'
 import { bindDocument } from './bind-document.ts'
+import { keepDocument, takeDocument } from './chapter-history.ts'
 
 export interface ChapterDocumentPluginProps extends ChapterProviderOptions {
   chapterId: string
@@ -16,7 +16,7 @@ export function ChapterDocumentPlugin({ chapterId, ...callbacks }: ChapterDocume
     latest.current = callbacks
   })
   useEffect(() => {
-    const doc = new Y.Doc()
+    const doc = takeDocument(chapterId)
     const provider = createIpcCollabProvider(chapterId, doc, undefined, {
       onStatusChange: (...status) => latest.current.onStatusChange?.(...status),
       onPendingChange: (hasPending) => latest.current.onPendingChange?.(hasPending),
@@ -24,7 +24,11 @@ export function ChapterDocumentPlugin({ chapterId, ...callbacks }: ChapterDocume
       onConnectionChange: (isConnected) => latest.current.onConnectionChange?.(isConnected),
       onDeleted: () => latest.current.onDeleted?.(),
     })
-    return bindDocument(editor, doc, provider)
+    const release = bindDocument(editor, doc, provider)
+    return () => {
+      release()
+      keepDocument(chapterId, doc)
+    }
   }, [editor, chapterId])
   return null
 }

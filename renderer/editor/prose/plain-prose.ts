@@ -6,6 +6,7 @@ import {
   $isElementNode,
   $isLineBreakNode,
   $isRangeSelection,
+  $onUpdate,
   $setSelection,
   COMMAND_PRIORITY_HIGH,
   CONTROLLED_TEXT_INSERTION_COMMAND,
@@ -23,6 +24,7 @@ import {
   SKIP_SCROLL_INTO_VIEW_TAG,
 } from 'lexical'
 import { undoManagerOf } from '../binding/bind-document.ts'
+import { readTransferredText } from './transferred-text.ts'
 
 /** Keeps a chapter what it is, paragraphs of unformatted text, whatever is typed, pasted or dropped. */
 export function registerPlainProse(editor: LexicalEditor): () => void {
@@ -53,11 +55,9 @@ export function registerPlainProse(editor: LexicalEditor): () => void {
     editor.registerCommand(
       PASTE_COMMAND,
       (event) => {
-        const text = 'clipboardData' in event ? event.clipboardData?.getData('text/plain') : undefined
+        const transfer = 'clipboardData' in event ? event.clipboardData : undefined
         event.preventDefault()
-        // What is pasted is a step of its own, also where it adds no paragraph.
-        undoManagerOf(editor)?.stopCapturing()
-        if (text) editor.update(() => $insertProse(text))
+        if (transfer) editor.update(() => $insertTransferred(editor, transfer))
         return true
       },
       COMMAND_PRIORITY_HIGH,
@@ -67,12 +67,22 @@ export function registerPlainProse(editor: LexicalEditor): () => void {
       CONTROLLED_TEXT_INSERTION_COMMAND,
       (event) => {
         if (typeof event === 'string' || !event.dataTransfer) return false
-        $insertProse(event.dataTransfer.getData('text/plain'))
+        $insertTransferred(editor, event.dataTransfer)
         return true
       },
       COMMAND_PRIORITY_HIGH,
     ),
   )
+}
+
+/** Between what was typed before and what is typed next, it is a step of its own in the history. */
+function $insertTransferred(editor: LexicalEditor, transfer: DataTransfer): void {
+  const text = readTransferredText(transfer)
+  if (text === '') return
+  const endStep = () => undoManagerOf(editor)?.stopCapturing()
+  endStep()
+  $insertProse(text)
+  $onUpdate(endStep)
 }
 
 /** Word processors hand over a line break inside a paragraph as a vertical tab, others as a separator. */
