@@ -1,4 +1,4 @@
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import { bodyOf, readBody } from '../../../shared/document/index.ts'
 import { registerEditorSave } from '../../shell/index.ts'
 import type { StorageTrouble } from '../../../shared/requests/index.ts'
@@ -16,6 +16,8 @@ const RUN_DELAYS_MS = [2000, 5000, 15_000, 30_000]
 interface Entry {
   clientUpdateId: string
   bytes: Uint8Array
+  /** From then on the id stands for these bytes, whatever became of them. */
+  wasSent: boolean
   isStaged: boolean
   hasFailed: boolean
 }
@@ -101,12 +103,22 @@ export class ChapterEditOutbox {
 
   add(bytes: Uint8Array): void {
     if (this.#isDeleted) return
-    const clientUpdateId = crypto.randomUUID()
-    this.#entries.set(clientUpdateId, { clientUpdateId, bytes, isStaged: false, hasFailed: false })
+    this.#enter(bytes)
     this.#replica = this.#editor?.doc ?? this.#replica
     // Without a connection the editor is already making one.
     if (this.#token !== undefined) void this.#run()
     this.#report()
+  }
+
+  #enter(bytes: Uint8Array): void {
+    const clientUpdateId = crypto.randomUUID()
+    this.#entries.set(clientUpdateId, {
+      clientUpdateId,
+      bytes,
+      wasSent: false,
+      isStaged: false,
+      hasFailed: false,
+    })
   }
 
   /** Resolves when everything written so far is durable, and rejects when that is not to be had now. */
@@ -126,6 +138,9 @@ export class ChapterEditOutbox {
       this.#editor?.onStatusChange?.('dirty')
     }
     this.#entries.clear()
+    // Should the chapter come back, nobody may go on in a copy that holds what was never saved.
+    const replica = this.#editor?.doc ?? this.#replica
+    replica?.destroy()
     this.#needsRecovery = false
     clearTimeout(this.#nextRun)
     this.#editor?.onDeleted?.()
@@ -179,14 +194,17 @@ export class ChapterEditOutbox {
   }
 
   /**
-   * Stages strictly in the order of writing. Each text is committed while the next one is staged, and a commit
-   * that fails does not hold up the others.
+   * Stages strictly in the order of writing, and at once all that has come while the disk was busy. Each text is
+   * committed while the next one is staged, and a commit that fails does not hold up the others.
    */
   async #saveAll(token: string): Promise<Outcome> {
     const commits: Promise<void>[] = []
     let outcome: Outcome = 'done'
     for (const entry of this.#entries.values()) {
+      // What they have become comes last.
+      if (!entry.wasSent && this.#joinWaiting()) continue
       if (!entry.isStaged) {
+        entry.wasSent = true
         outcome = await this.#stage(entry, token)
         if (!this.#entries.has(entry.clientUpdateId)) break
         entry.isStaged = outcome === 'done'
@@ -198,6 +216,15 @@ export class ChapterEditOutbox {
     }
     await Promise.all(commits)
     return outcome
+  }
+
+  /** Makes one update of those that wait to be sent; false when there is nothing to join. */
+  #joinWaiting(): boolean {
+    const waiting = [...this.#entries.values()].filter(({ wasSent }) => !wasSent)
+    if (waiting.length < 2) return false
+    for (const { clientUpdateId } of waiting) this.#entries.delete(clientUpdateId)
+    this.#enter(Y.mergeUpdates(waiting.map(({ bytes }) => bytes)))
+    return true
   }
 
   async #finish(entry: Entry, token: string): Promise<void> {

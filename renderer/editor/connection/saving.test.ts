@@ -206,6 +206,28 @@ test('a call is repeated a fixed number of times; later texts wait, and a new ru
   expect([editor.statuses.at(-1), main.text.trim(), main.journal.length]).toEqual(['saved', '甲\n\n乙', 2])
 })
 
+test('what is typed while the disk is busy goes out at once, and what was sent stays what it was', async () => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  await settle()
+  const { stageChapterYjsUpdate } = main.api
+  const sent = new Map<string, Uint8Array>()
+  main.api.stageChapterYjsUpdate = async (update) => {
+    expect(sent.get(update.clientUpdateId) ?? update.updateBytes).toEqual(update.updateBytes)
+    sent.set(update.clientUpdateId, update.updateBytes)
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    return await stageChapterYjsUpdate(update)
+  }
+  main.fault = (call) => (call === 'stage' ? new Error('busy') : undefined)
+  for (const key of 'abcdefghij') {
+    editor.type(key)
+    await vi.advanceTimersByTimeAsync(50)
+  }
+  main.fault = () => undefined
+  await vi.advanceTimersByTimeAsync(RUN_MS)
+  expect([main.text, editor.statuses.at(-1), sent.size]).toEqual(['潮abcdefghij', 'saved', 2])
+})
+
 test('a connection that is no longer known is made anew, and the text goes out through it once', async () => {
   const main = new MainProcess('潮')
   const editor = open(main)
