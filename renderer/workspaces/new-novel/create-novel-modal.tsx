@@ -1,6 +1,6 @@
 import { type FormEvent, useId, useState } from 'react'
 import { Button } from '../../kit/index.ts'
-import { StatusMessage, TaskDialog, useTranslation } from '../../shell/index.ts'
+import { StatusMessage, TaskDialog, useLeaving, useTranslation } from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
 import { CreateNovelForm } from './create-novel-form.tsx'
 import { newNovelForm } from './novel-form.ts'
@@ -21,11 +21,11 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
   const formId = useId()
   const creation = useCreateNovel()
 
-  /** Leaves without a novel, and so without its cover. */
-  const handleClose = () => {
+  // Without a novel there is no use for its cover.
+  const { leave, question } = useLeaving(form.description.trim() !== idea.trim(), () => {
     void cover.clear()
     onClose()
-  }
+  })
   const handleCreate = async (event: FormEvent) => {
     event.preventDefault()
     if (!form.title.trim() || creation.isPending) return
@@ -42,7 +42,7 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
       description={t('dashboard.createNovel.subtitle')}
       closeLabel={t('dashboard.createNovel.close')}
       onOpenChange={() => {
-        if (!creation.isPending) handleClose()
+        if (!creation.isPending) leave()
       }}
       footer={
         <div className="flex items-center justify-end gap-2">
@@ -55,7 +55,7 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
             variant="ghost"
             label={t('common.cancel')}
             isDisabled={creation.isPending}
-            onClick={handleClose}
+            onClick={leave}
           />
           <Button
             variant="primary"
@@ -77,6 +77,7 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
           isDisabled={creation.isPending}
         />
       </form>
+      {question}
     </TaskDialog>
   )
 }

@@ -24,4 +24,7 @@ export const common = {
   'assets.batch.previousPage': 'Previous page',
   'assets.batch.nextPage': 'Next page',
   'common.save': 'Save',
+  'common.unsaved.question': 'Discard what you wrote?',
+  'common.unsaved.discard': 'Discard',
+  'common.unsaved.keep': 'Keep writing',
 } satisfies Record<keyof typeof source, string>

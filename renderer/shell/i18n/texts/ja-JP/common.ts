@@ -24,4 +24,7 @@ export const common = {
   'assets.batch.previousPage': '前のページ',
   'assets.batch.nextPage': '次のページ',
   'common.save': '保存',
+  'common.unsaved.question': '書いた内容を破棄しますか？',
+  'common.unsaved.discard': '破棄',
+  'common.unsaved.keep': '書き続ける',
 } satisfies Record<keyof typeof source, string>

@@ -24,4 +24,7 @@ export const common = {
   'assets.batch.previousPage': '이전 페이지',
   'assets.batch.nextPage': '다음 페이지',
   'common.save': '저장',
+  'common.unsaved.question': '작성한 내용을 버릴까요?',
+  'common.unsaved.discard': '버리기',
+  'common.unsaved.keep': '계속 쓰기',
 } satisfies Record<keyof typeof source, string>

@@ -24,4 +24,7 @@ export const common = {
   'assets.batch.previousPage': 'หน้าก่อนหน้า',
   'assets.batch.nextPage': 'หน้าถัดไป',
   'common.save': 'บันทึก',
+  'common.unsaved.question': 'ต้องการทิ้งสิ่งที่เขียนไว้หรือไม่',
+  'common.unsaved.discard': 'ทิ้ง',
+  'common.unsaved.keep': 'เขียนต่อ',
 } satisfies Record<keyof typeof source, string>

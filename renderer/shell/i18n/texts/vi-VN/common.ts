@@ -24,4 +24,7 @@ export const common = {
   'assets.batch.previousPage': 'Trang trước',
   'assets.batch.nextPage': 'Trang sau',
   'common.save': 'Lưu',
+  'common.unsaved.question': 'Bỏ nội dung đã viết?',
+  'common.unsaved.discard': 'Bỏ',
+  'common.unsaved.keep': 'Viết tiếp',
 } satisfies Record<keyof typeof source, string>

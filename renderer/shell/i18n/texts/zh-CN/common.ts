@@ -22,4 +22,7 @@ export const common = {
   'assets.batch.previousPage': '上一页',
   'assets.batch.nextPage': '下一页',
   'common.save': '保存',
+  'common.unsaved.question': '丢弃已写的内容？',
+  'common.unsaved.discard': '丢弃',
+  'common.unsaved.keep': '继续编写',
 }

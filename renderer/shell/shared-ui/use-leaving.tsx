@@ -1,0 +1,25 @@
+import { type ReactNode, useState } from 'react'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { ConfirmDialog } from './confirm-dialog.tsx'
+
+/** Lets the author out of a dialog, and asks first when they would lose what they have written there. */
+export function useLeaving(
+  hasWritten: boolean,
+  onClose: () => void,
+): { leave: () => void; question: ReactNode } {
+  const { t } = useTranslation()
+  const [isAsked, setAsked] = useState(false)
+  return {
+    leave: () => (hasWritten ? setAsked(true) : onClose()),
+    question: (
+      <ConfirmDialog
+        open={isAsked}
+        title={t('common.unsaved.question')}
+        confirmLabel={t('common.unsaved.discard')}
+        cancelLabel={t('common.unsaved.keep')}
+        onConfirm={onClose}
+        onCancel={() => setAsked(false)}
+      />
+    ),
+  }
+}
