@@ -12,7 +12,7 @@ beforeAll(async () => {
   await program.signIn('lin')
   await program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: '潮汐', language: 'zh-CN' })
-    for (const title of ['输入', '命令', '断电', '两窗', '翻阅'])
+    for (const title of ['输入', '命令', '断电', '两窗', '翻阅', '撤销'])
       await api.createChapter({ projectId, title })
   })
   await program.page.reload()
@@ -60,6 +60,58 @@ test('Chinese is written through an input method, and taken back one composition
   await keyboard.press('Enter')
   await compose('chao', '潮')
   await expect.poll(paragraphs).toEqual(['夜色', '潮'])
+})
+
+test('a deleted page can be taken back after a look at another chapter', async () => {
+  await open('撤销')
+  const { keyboard } = program.page
+  await keyboard.type('潮水退去。')
+  await keyboard.press('Enter')
+  await keyboard.type('夜色渐深。')
+  await keyboard.press('Control+a')
+  await keyboard.press('Delete')
+  await expect.poll(paragraphs).toEqual([''])
+  await open('输入')
+  await open('撤销')
+  await keyboard.press('Control+z')
+  await expect.poll(paragraphs).toEqual(['潮水退去。', '夜色渐深。'])
+  await keyboard.press('Control+Shift+z')
+  await expect.poll(paragraphs).toEqual([''])
+})
+
+test('what is typed before a chapter is there is in it, in order, whatever holds the program up', async () => {
+  const { page } = program
+  const { keyboard } = page
+  await page.getByRole('button', { name: 'New chapter' }).first().click()
+  await page.getByRole('textbox', { name: 'Chapter title' }).fill('早到')
+  process.kill(program.mainPid, 'SIGSTOP')
+  await keyboard.press('Enter')
+  await keyboard.type('The first line.')
+  await keyboard.press('Enter')
+  await keyboard.type('The second')
+  process.kill(program.mainPid, 'SIGCONT')
+  await keyboard.type(' line, typed while it opens.', { delay: 5 })
+  await page.getByRole('heading', { name: '早到' }).waitFor()
+  await expect.poll(paragraphs).toEqual(['The first line.', 'The second line, typed while it opens.'])
+
+  await open('输入')
+  const devtools = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    devtools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  process.kill(program.mainPid, 'SIGSTOP')
+  await page.getByRole('button', { name: /早到$/ }).click()
+  await keyboard.type('终于')
+  await compose('ye')
+  await page.getByText('Loading…').waitFor()
+  process.kill(program.mainPid, 'SIGCONT')
+  await expect.poll(paragraphs).toHaveLength(2)
+  await compose('yese')
+  await devtools.send('Input.insertText', { text: '夜色' })
+  await devtools.detach()
+  await keyboard.type('。')
+  await expect
+    .poll(paragraphs)
+    .toEqual(['The first line.', 'The second line, typed while it opens.终于夜色。'])
 })
 
 test('a look at the commands leaves the caret in its place', async () => {

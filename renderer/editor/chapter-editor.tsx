@@ -1,9 +1,18 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
-import { mergeRegister } from 'lexical'
+import { CONNECTED_COMMAND } from '@lexical/yjs'
+import { COMMAND_PRIORITY_LOW, mergeRegister } from 'lexical'
 import { type ReactNode, type RefObject, useEffect, useState } from 'react'
 import { BODY_BINDING } from '../../shared/document/index.ts'
 import { Button } from '../kit/index.ts'
-import { cn, ErrorState, getLanguage, useAppStore, useTranslation } from '../shell/index.ts'
+import {
+  cn,
+  Delayed,
+  ErrorState,
+  getLanguage,
+  LoadingState,
+  useAppStore,
+  useTranslation,
+} from '../shell/index.ts'
 import type { OutboxEditor } from './connection/outbox.ts'
 import { registerCaretRoom } from './frame/caret-room.ts'
 import { PROSE_SCROLL_CLASS } from './frame/use-footer-drawer.ts'
@@ -34,6 +43,9 @@ export interface ChapterEditorProps {
   children?: ReactNode
 }
 
+/** What stands where the text will. */
+const NOTICE = 'mx-auto w-[min(var(--prose-column,640px),100%-48px)] pt-8'
+
 /** One chapter, ready to be written in. */
 export function ChapterEditor({
   chapterId,
@@ -58,7 +70,7 @@ export function ChapterEditor({
       lang={manuscriptLanguage}
     >
       {unopenedId === chapterId && (
-        <div className="mx-auto w-[min(var(--prose-column,640px),100%-48px)] pt-8" lang={getLanguage()}>
+        <div className={NOTICE} lang={getLanguage()}>
           <ErrorState
             action={<Button label={t('editor.openAgain')} onClick={() => setAttempt((count) => count + 1)} />}
           >
@@ -68,6 +80,7 @@ export function ChapterEditor({
       )}
       {/* What an editor shows belongs to one document: another chapter is another editor. */}
       <ChapterEditorRoot key={`${chapterId} ${attempt}`} namespace={BODY_BINDING} editorState={null}>
+        <Opening />
         <ChapterEditorSurface fontFamily={fontFamily} fontSize={fontSize} label={t('editor.prose')} />
         <ProseBehaviours />
         <CollabConnectionPlugin disabled={isDisabled || deletedId === chapterId} />
@@ -89,6 +102,33 @@ export function ChapterEditor({
         {children}
       </ChapterEditorRoot>
     </div>
+  )
+}
+
+/** Says that the chapter is on its way, until it is there or cannot be opened. */
+function Opening() {
+  const { t } = useTranslation()
+  const [editor] = useLexicalComposerContext()
+  const [isOver, setOver] = useState(false)
+  useEffect(
+    () =>
+      editor.registerCommand(
+        CONNECTED_COMMAND,
+        () => {
+          setOver(true)
+          return false
+        },
+        COMMAND_PRIORITY_LOW,
+      ),
+    [editor],
+  )
+  if (isOver) return null
+  return (
+    <Delayed>
+      <div className={NOTICE} lang={getLanguage()}>
+        <LoadingState>{t('common.loading')}</LoadingState>
+      </div>
+    </Delayed>
   )
 }
 

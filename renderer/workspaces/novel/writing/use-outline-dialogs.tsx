@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import type { ChapterSummary, OutlineNode } from '../../../../shared/novel/index.ts'
 import { quillVane, useAppStore } from '../../../shell/index.ts'
 import { ChapterDialog } from './dialogs/chapter-dialog.tsx'
+import { keepEarlyText } from './early-keys.ts'
 import { VolumeDialog } from './dialogs/volume-dialog.tsx'
 import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
@@ -38,12 +39,13 @@ export function useOutlineDialogs(
         <ChapterDialog
           chapter={chapter}
           volumes={volumes}
-          save={async (plan) => {
+          save={async (plan, typedOn) => {
             const saved = chapter
               ? await quillVane.updateChapter({ id: chapter.id, ...plan })
               : await quillVane.createChapter({ projectId, ...plan })
             await refresh()
             if (chapter) return
+            keepEarlyText(saved.id, await typedOn())
             // An open dialog would keep the caret out of the new chapter.
             flushSync(close)
             selectChapter(saved.id)

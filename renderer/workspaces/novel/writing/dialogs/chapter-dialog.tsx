@@ -5,6 +5,7 @@ import {
   USUAL_CHAPTER_WORD_COUNT,
 } from '../../../../../shared/novel/index.ts'
 import { Selector, Textarea, useTranslation } from '../../../../shell/index.ts'
+import { catchKeys } from '../early-keys.ts'
 import { OutlineDialog, plannedWords, TitleField, WordsField } from './outline-dialog.tsx'
 
 export interface ChapterPlan {
@@ -19,7 +20,8 @@ interface ChapterDialogProps {
   /** The chapter to change; without it a new one is planned. */
   chapter?: ChapterSummary
   volumes: readonly OutlineNode[]
-  save: (plan: ChapterPlan) => Promise<unknown>
+  /** `typedOn` answers what the author has typed since, which belongs into a new chapter. */
+  save: (plan: ChapterPlan, typedOn: () => Promise<string>) => Promise<unknown>
   onClose: () => void
 }
 
@@ -33,20 +35,32 @@ export function ChapterDialog({ chapter, volumes, save, onClose }: ChapterDialog
   const [volume, setVolume] = useState(ownVolume)
   const [words, setWords] = useState<number | null>(chapter?.estimatedWordCount || WORDS.usual)
   const [outline, setOutline] = useState(chapter?.outlineSummary ?? '')
+  const submit = async (form: HTMLElement) => {
+    const plan = {
+      title: title.trim(),
+      ...(volume !== ownVolume && { volumeId: volume === LATEST_VOLUME ? null : volume }),
+      outlineSummary: outline.trim(),
+      estimatedWordCount: plannedWords(words, WORDS),
+    }
+    const keys = chapter ? undefined : catchKeys(form, t('common.loading'))
+    try {
+      await save(plan, async () => (await keys?.end())?.text ?? '')
+    } catch (error) {
+      const text = keys?.stop()
+      // Here the author finds it again.
+      if (text) setOutline((before) => (before === '' ? text : `${before}\n${text}`))
+      form.querySelector<HTMLElement>('[data-autofocus]')?.focus()
+      throw error
+    }
+  }
   return (
     <OutlineDialog
       title={t(chapter ? 'editor.chapter.editTitle' : 'editor.chapter.createTitle')}
       submitLabel={t(chapter ? 'common.save' : 'editor.chapter.createButton')}
       failureKey={chapter ? 'editor.chapter.saveFailed' : 'editor.chapter.createFailed'}
       canSubmit={title.trim() !== ''}
-      save={() =>
-        save({
-          title: title.trim(),
-          ...(volume !== ownVolume && { volumeId: volume === LATEST_VOLUME ? null : volume }),
-          outlineSummary: outline.trim(),
-          estimatedWordCount: plannedWords(words, WORDS),
-        })
-      }
+      hasWritten={outline.trim() !== (chapter?.outlineSummary ?? '').trim()}
+      save={submit}
       onClose={onClose}
     >
       <TitleField

@@ -14,7 +14,7 @@ const press = (name: string) => fireEvent.click(screen.getByRole('button', { nam
 
 test('a new chapter names a volume only when its author has chosen one', async () => {
   const onClose = vi.fn()
-  render(<ChapterDialog volumes={volumes} save={save} onClose={onClose} />)
+  render(<ChapterDialog volumes={volumes} save={(plan) => save(plan)} onClose={onClose} />)
   fill('章节名', '  ')
   press('创建')
   expect(save).not.toHaveBeenCalled()
@@ -35,7 +35,12 @@ test('a new chapter names a volume only when its author has chosen one', async (
 test('a chapter that is changed keeps its volume, also when that is the latest', async () => {
   const chapter = { title: 'Lamp', volumeId: 'ebb', outlineSummary: 'Light', estimatedWordCount: 700 }
   render(
-    <ChapterDialog chapter={chapter as ChapterSummary} volumes={volumes} save={save} onClose={() => {}} />,
+    <ChapterDialog
+      chapter={chapter as ChapterSummary}
+      volumes={volumes}
+      save={(plan) => save(plan)}
+      onClose={() => {}}
+    />,
   )
   fill('章节大纲', 'Dark')
   press('保存')
@@ -46,6 +51,31 @@ test('a chapter that is changed keeps its volume, also when that is the latest',
       estimatedWordCount: 700,
     }),
   )
+})
+
+test('an outline is not thrown away by a key', async () => {
+  const onClose = vi.fn()
+  render(<ChapterDialog volumes={volumes} save={(plan) => save(plan)} onClose={onClose} />)
+  fill('章节大纲', 'She waits.')
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
+  expect(onClose).not.toHaveBeenCalled()
+  press('继续编写')
+  expect(screen.getByRole('textbox', { name: '章节大纲' })).toHaveProperty('value', 'She waits.')
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
+  press('丢弃')
+  expect(onClose).toHaveBeenCalled()
+})
+
+test('what is typed for a chapter that cannot be made stands in its outline', async () => {
+  render(<ChapterDialog volumes={volumes} save={(plan) => save(plan)} onClose={() => {}} />)
+  fill('章节名', 'The lamp')
+  save.mockImplementationOnce(
+    () => new Promise((_, reject) => setTimeout(() => reject(new Error('UNKNOWN')))),
+  )
+  press('创建')
+  fireEvent.change(document.activeElement!, { target: { value: 'She waits.' } })
+  await screen.findByText('无法创建章节，请稍后重试。')
+  expect(screen.getByRole('textbox', { name: '章节大纲' })).toHaveProperty('value', 'She waits.')
 })
 
 test.each([

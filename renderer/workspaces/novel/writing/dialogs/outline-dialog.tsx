@@ -5,6 +5,7 @@ import {
   StatusMessage,
   TaskDialog,
   useAction,
+  useLeaving,
   useTranslation,
 } from '../../../../shell/index.ts'
 
@@ -14,7 +15,9 @@ interface OutlineDialogProps {
   /** Says what did not work when `save` fails. The dialog then stays, with all that was filled in. */
   failureKey: MessageKey
   canSubmit: boolean
-  save: () => Promise<unknown>
+  /** There is more to lose than a title. */
+  hasWritten: boolean
+  save: (form: HTMLElement) => Promise<unknown>
   onClose: () => void
   /** The fields. */
   children: ReactNode
@@ -26,19 +29,21 @@ export function OutlineDialog({
   submitLabel,
   failureKey,
   canSubmit,
+  hasWritten,
   save,
   onClose,
   children,
 }: OutlineDialogProps) {
   const { t } = useTranslation()
   const formId = useId()
-  const saving = useAction(async () => {
-    await save()
+  const { leave, question } = useLeaving(hasWritten, onClose)
+  const saving = useAction(async (form: HTMLElement) => {
+    await save(form)
     onClose()
   }, failureKey)
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLElement>) => {
     event.preventDefault()
-    if (canSubmit && !saving.isPending) void saving.run()
+    if (canSubmit && !saving.isPending) void saving.run(event.currentTarget)
   }
   return (
     <TaskDialog
@@ -47,7 +52,7 @@ export function OutlineDialog({
       title={title}
       closeLabel={t('common.close')}
       onOpenChange={() => {
-        if (!saving.isPending) onClose()
+        if (!saving.isPending) leave()
       }}
       footer={
         <div className="flex items-center justify-end gap-2">
@@ -56,12 +61,7 @@ export function OutlineDialog({
               {saving.error}
             </StatusMessage>
           )}
-          <Button
-            variant="ghost"
-            label={t('common.cancel')}
-            isDisabled={saving.isPending}
-            onClick={onClose}
-          />
+          <Button variant="ghost" label={t('common.cancel')} isDisabled={saving.isPending} onClick={leave} />
           <Button
             variant="primary"
             type="submit"
@@ -76,6 +76,7 @@ export function OutlineDialog({
       <form id={formId} className="flex flex-col gap-4" onSubmit={submit}>
         {children}
       </form>
+      {question}
     </TaskDialog>
   )
 }

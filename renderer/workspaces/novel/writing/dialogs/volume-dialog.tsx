@@ -29,6 +29,7 @@ export function VolumeDialog({ volume, save, onClose }: VolumeDialogProps) {
       submitLabel={t(volume ? 'common.save' : 'editor.chapter.createButton')}
       failureKey={volume ? 'editor.chapter.saveFailed' : 'editor.volume.createFailed'}
       canSubmit={title.trim() !== ''}
+      hasWritten={summary.trim() !== (volume?.summary ?? '').trim()}
       save={() =>
         save({
           title: title.trim(),

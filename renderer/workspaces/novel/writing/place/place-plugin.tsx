@@ -1,9 +1,10 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { $getRoot, $getSelection, $isElementNode, $isRangeSelection, type LexicalEditor } from 'lexical'
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { $mentionBlockIndex, locateMentionText } from '../../../../editor/index.ts'
-import { type MentionJumpHint, registerEditorSave } from '../../../../shell/index.ts'
+import { type MentionJumpHint, registerEditorSave, useTranslation } from '../../../../shell/index.ts'
 import { findPlace, keepPlace } from '../../chapter-places.ts'
+import { catchKeys, type EarlyKeys, keepEarlyText, takeEarlyText } from '../early-keys.ts'
 
 interface PlacePluginProps {
   projectId: string
@@ -16,6 +17,16 @@ const REST_MS = 1000
 /** Puts the caret where the author left the chapter, and remembers where they leave it next. */
 export function PlacePlugin({ projectId, chapterId }: PlacePluginProps) {
   const [editor] = useLexicalComposerContext()
+  const { t } = useTranslation()
+  const label = t('common.loading')
+  const earlyKeys = useRef<EarlyKeys>(undefined)
+  // Together with the paper: what is typed a moment later must find it.
+  useLayoutEffect(() => {
+    const keys = catchKeys(document.body, label, takeEarlyText(chapterId))
+    earlyKeys.current = keys
+    return () => keepEarlyText(chapterId, keys.stop())
+    // eslint-disable-next-line react-hooks/exhaustive-deps
+  }, [chapterId])
   useEffect(() => {
     let isOpen = false
     let resting: ReturnType<typeof setTimeout> | undefined
@@ -31,13 +42,16 @@ export function PlacePlugin({ projectId, chapterId }: PlacePluginProps) {
       editor.registerEditableListener((isEditable) => {
         if (!isEditable || isOpen) return
         isOpen = true
-        goTo(editor, findPlace(chapterId))
+        goTo(editor, findPlace(chapterId), () => void writeOn(editor, earlyKeys.current))
       }),
       editor.registerUpdateListener(() => {
         clearTimeout(resting)
         resting = setTimeout(() => void keepQuietly(), REST_MS)
       }),
-      registerEditorSave(keepQuietly),
+      registerEditorSave(async () => {
+        if (earlyKeys.current?.hasText()) throw new Error('EDITOR_SAVE_FAILED')
+        await keepQuietly()
+      }),
     ]
     return () => {
       void keepQuietly()
@@ -56,7 +70,11 @@ function readParagraphIndex(editor: LexicalEditor): number | undefined {
 }
 
 /** Without a place the author starts at the beginning. */
-function goTo(editor: LexicalEditor, place: number | MentionJumpHint | undefined): void {
+function goTo(
+  editor: LexicalEditor,
+  place: number | MentionJumpHint | undefined,
+  onArrival: () => void,
+): void {
   const mention = typeof place === 'object' ? place : undefined
   let paragraphIndex = typeof place === 'object' ? undefined : place
   editor.update(
@@ -74,10 +92,26 @@ function goTo(editor: LexicalEditor, place: number | MentionJumpHint | undefined
         // The editor says so itself a moment later, and the whole text would be laid out a second time.
         root.contentEditable = 'true'
         if (paragraphIndex) root.children[paragraphIndex]?.scrollIntoView({ block: 'center' })
-        // The editor only moves the selection; whatever led here, a click in the tree perhaps, has the focus.
-        editor.focus(() => root.focus({ preventScroll: true }))
+        onArrival()
         if (mention) locateMentionText(root, mention.text, mention.start)
       },
     },
   )
+}
+
+/** Hands the keyboard to the chapter, with all that was typed before it was there. */
+async function writeOn(editor: LexicalEditor, earlyKeys: EarlyKeys | undefined): Promise<void> {
+  if (!earlyKeys) return
+  const { text, isWritingOn } = await earlyKeys.end()
+  if (text !== '') editor.update(() => $type(text))
+  if (isWritingOn) editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }))
+}
+
+function $type(text: string): void {
+  const selection = $getSelection()
+  if (!$isRangeSelection(selection)) return
+  for (const [index, line] of text.split('\n').entries()) {
+    if (index > 0) selection.insertParagraph()
+    selection.insertText(line)
+  }
 }
