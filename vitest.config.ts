@@ -54,6 +54,7 @@ export default defineConfig({
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
+          globalSetup: ['e2e/program-starts.ts'],
           // After all others: each runs a browser, or the whole program.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,

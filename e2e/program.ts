@@ -21,6 +21,8 @@ export class Computer {
   #backend: Awaited<ReturnType<typeof startLocalBackend>> | undefined
 
   constructor() {
+    const { PROGRAM_FAULT } = process.env
+    if (PROGRAM_FAULT) throw new Error(`The program does not start. ${PROGRAM_FAULT}`)
     const bin = join(this.folder, 'bin')
     mkdirSync(bin)
     writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\nprintf '%s\\n' "$1" >> '${this.#opened}'\n`)
