@@ -223,7 +223,12 @@ describe('selectors', () => {
     for (const typed of ['d', 'de', 'den', 'deng']) await compose(typed)
     expect(await search.inputValue()).toBe('deng')
     await gallery.page.getByText('No volume is called that.').waitFor()
+    // The method has a character with options to it, and the arrow goes through its own candidates.
+    await compose('灯')
+    await expect.poll(() => options().count()).toBe(2)
+    await press('ArrowDown')
     await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...enterAsCandidate })
+    expect(await list().count()).toBe(1)
     await input.send('Input.insertText', { text: '灯' })
     await input.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enterAsCandidate })
     expect(await search.inputValue()).toBe('灯')
