@@ -1,7 +1,10 @@
 import { clsx, type ClassValue } from 'clsx'
-import { twMerge } from 'tailwind-merge'
+import { extendTailwindMerge } from 'tailwind-merge'
+
+/** To Tailwind a line height holds whatever size follows it: `leading-5 text-sm` keeps both. */
+const merge = extendTailwindMerge({ override: { conflictingClassGroups: { 'font-size': [] } } })
 
 /** Joins class names; of two utilities for the same property the later one wins. */
 export function cn(...classes: ClassValue[]): string {
-  return twMerge(clsx(classes))
+  return merge(clsx(classes))
 }

@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import type { AccountSummary, LinkedIdentity } from '../../../shared/account/requests.ts'
+import { createLatestOnlyFetcher } from '../data/latest-only.ts'
 import { quillVane } from '../quill-vane.ts'
 import { useAuthStore } from './auth-store.ts'
 
@@ -21,25 +22,9 @@ interface AccountState {
 
 /** What the account's own service says about it, once for every place that shows it. */
 export const useAccountStore = create<AccountState>()((set, get) => {
-  /** An answer of an older generation is dropped. */
-  let generation = 0
-
-  return {
-    view: { status: 'signed_out' },
-    identitiesFailed: false,
-
-    async refresh({ showLoading = true } = {}) {
-      if (!useAuthStore.getState().isAuthenticated) {
-        get().clear()
-        return
-      }
-      const asked = ++generation
-      if (showLoading && get().view.status !== 'ready') set({ view: { status: 'loading' } })
-      const [summary, identities] = await Promise.allSettled([
-        quillVane.accountGetSummary(),
-        quillVane.listLinkedIdentities(),
-      ])
-      if (asked !== generation) return
+  const readAccount = createLatestOnlyFetcher(
+    () => Promise.allSettled([quillVane.accountGetSummary(), quillVane.listLinkedIdentities()]),
+    ([summary, identities]) => {
       if (summary.status === 'rejected' || summary.value === null) {
         const kind = summary.status === 'rejected' ? 'summary_failed' : 'unknown'
         set({ view: { status: 'error', kind }, identitiesFailed: false })
@@ -51,19 +36,42 @@ export const useAccountStore = create<AccountState>()((set, get) => {
         identitiesFailed: hasFailed,
       })
     },
+  )
+  const readIdentities = createLatestOnlyFetcher(
+    () => quillVane.listLinkedIdentities(),
+    (identities) => showIdentities(identities),
+    () => showIdentities(null),
+  )
+  function showIdentities(identities: LinkedIdentity[] | null) {
+    const { view } = get()
+    if (view.status !== 'ready') return
+    set({ view: { ...view, identities: identities ?? view.identities }, identitiesFailed: !identities })
+  }
+
+  return {
+    view: { status: 'signed_out' },
+    identitiesFailed: false,
+
+    async refresh({ showLoading = true } = {}) {
+      if (!useAuthStore.getState().isAuthenticated) {
+        get().clear()
+        return
+      }
+      readIdentities.invalidate()
+      if (showLoading && get().view.status !== 'ready') set({ view: { status: 'loading' } })
+      await readAccount()
+    },
 
     async reloadIdentities() {
       // What is loading brings the identities with it.
       if (get().view.status !== 'ready') return
-      const asked = ++generation
-      const identities = await quillVane.listLinkedIdentities().catch(() => null)
-      const { view } = get()
-      if (asked !== generation || view.status !== 'ready') return
-      set({ view: { ...view, identities: identities ?? view.identities }, identitiesFailed: !identities })
+      readAccount.invalidate()
+      await readIdentities()
     },
 
     clear() {
-      generation += 1
+      readAccount.invalidate()
+      readIdentities.invalidate()
       set({ view: { status: 'signed_out' }, identitiesFailed: false })
     },
   }

@@ -1,5 +1,5 @@
-import { act, renderHook } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
 import { useRead } from './use-read.ts'
 
 /** A main process that answers when the test says so, in whatever order. */
@@ -39,4 +39,22 @@ test('readers that appear together ask once, and an overtaken answer changes not
   await source.answer(3, ['Tide', 'Harbour'])
   expect(shown()[0]).toBe(before)
   expect(result.current[0]!.isLoading).toBe(false)
+})
+
+test('whoever comes back soon sees the last answer at once, and after some minutes a new one', async () => {
+  vi.useFakeTimers()
+  const source = slowSource()
+  const read = () => renderHook(() => useRead('novel', source.fetchValue))
+  const first = read()
+  await source.answer(0, 'Tide')
+  first.unmount()
+  vi.advanceTimersByTime(4 * 60_000)
+  const second = read()
+  expect(second.result.current.value).toBe('Tide')
+  vi.advanceTimersByTime(4 * 60_000)
+  expect(read().result.current.value).toBe('Tide')
+  cleanup()
+  vi.advanceTimersByTime(6 * 60_000)
+  expect(read().result.current.value).toBeUndefined()
+  vi.useRealTimers()
 })

@@ -18,16 +18,31 @@ interface Entry {
   latest: number
   /** The load that was asked for just now: whoever asks in the same moment shares it. */
   shared?: Promise<void>
+  /** Runs while nobody reads. */
+  forgetting?: ReturnType<typeof setTimeout>
 }
 
+/** Whoever comes back within this time sees the last answer at once; a long day must not keep all of them. */
+const KEEP_UNREAD_MS = 5 * 60_000
+
 const EMPTY = { value: undefined, error: undefined, isLoading: false }
-/** Lives as long as the page; an account switch loads a new one. */
+/** An account switch loads a new page, and so empties it. */
 const entries = new Map<string, Entry>()
 
 function entryOf(key: string): Entry {
   let entry = entries.get(key)
   if (!entry) entries.set(key, (entry = { state: EMPTY, listeners: new Set(), latest: 0 }))
   return entry
+}
+
+function readEntry(key: string, listener: () => void): () => void {
+  const entry = entryOf(key)
+  clearTimeout(entry.forgetting)
+  entry.listeners.add(listener)
+  return () => {
+    entry.listeners.delete(listener)
+    if (entry.listeners.size === 0) entry.forgetting = setTimeout(() => entries.delete(key), KEEP_UNREAD_MS)
+  }
 }
 
 function change(entry: Entry, part: Partial<Entry['state']>): void {
@@ -74,14 +89,7 @@ export function useRead<Value>(
     isEnabled = true,
   }: { refetchOn?: readonly ChangeSignal[]; isEnabled?: boolean } = {},
 ): Read<Value> {
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      const { listeners } = entryOf(key)
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
-    [key],
-  )
+  const subscribe = useCallback((listener: () => void) => readEntry(key, listener), [key])
   const state = useSyncExternalStore(subscribe, () => entryOf(key).state)
   // The key stands for the function, which is a new one at every rendering.
   // eslint-disable-next-line react-hooks/exhaustive-deps
