@@ -4,6 +4,7 @@ import { novelSubsystem } from './novel/index.ts'
 import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
 import { storySubsystem } from './story/index.ts'
+import { toolsSubsystem } from './tools/index.ts'
 
 /** The subjects that the program is made of. A new one adds its folder and a line here. */
 export const subsystems: readonly Subsystem[] = [
@@ -12,4 +13,5 @@ export const subsystems: readonly Subsystem[] = [
   storySubsystem,
   modelsSubsystem,
   assistantSubsystem,
+  toolsSubsystem,
 ]

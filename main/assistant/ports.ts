@@ -1,6 +1,6 @@
 import type { ToolAgent } from '../../shared/assistant/index.ts'
-import type { OfferedTool } from '../models/index.ts'
 import { definePorts, type LocalDatabase } from '../runtime/index.ts'
+import type { AssistantTool } from './calls/index.ts'
 
 /** Whose tools are wanted, and for which conversation. */
 export interface ToolScope {
@@ -17,9 +17,9 @@ export interface ToolScope {
 /** What a turn asks of subjects that come after the assistant. */
 export interface AssistantPorts {
   /** In the order of `shared/assistant/tools.ts`. */
-  createAssistantTools(scope: ToolScope): readonly OfferedTool[]
+  createAssistantTools(scope: ToolScope): Promise<readonly AssistantTool[]>
 }
 
 export const { ports: assistantPorts, connect: connectAssistantPorts } = definePorts<AssistantPorts>({
-  createAssistantTools: () => [],
+  createAssistantTools: async () => [],
 })

@@ -11,3 +11,17 @@ const RECOVERY_INSTRUCTION = {
 /** Behind an answer that broke off. */
 export const recoveryInstruction = (language: 'zh-CN' | 'en-US'): string =>
   `${RUNTIME_SOURCE}\n${RECOVERY_INSTRUCTION[language]}`
+
+/** For calls that ended with their run. */
+export const UNSETTLED_CALL = {
+  'zh-CN': {
+    committed: '已存好，不用重做。',
+    notStarted: '没有执行，什么都没改。还需要就重新调用。',
+    unknown: '不知道生效没有。先查清，再决定要不要重做。',
+  },
+  'en-US': {
+    committed: "Saved; don't repeat it.",
+    notStarted: "Didn't run; nothing changed. Call again if it is still needed.",
+    unknown: 'It may have taken effect. Find out before you repeat it.',
+  },
+}

@@ -5,6 +5,13 @@ import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './jour
 import { closeForRun } from './messages.ts'
 import { recordPorts } from './ports.ts'
 import { findRun, transitionRunRow } from './runs.ts'
+import { endBrokenCalls } from './tool-calls.ts'
+import {
+  classifyExecutionOutcome,
+  listOpenToolInstances,
+  settleToolInstance,
+  type SettledLifecycle,
+} from './tool-instances.ts'
 
 export type InterruptionReason = 'startup_reconciliation' | 'forced_quit'
 
@@ -17,8 +24,8 @@ export type RunEnd =
 const DEFAULT_ERROR_MESSAGE = 'The assistant could not finish this turn.'
 
 /**
- * The one way in which a run ends: its last event, its status and its message change together. The first end counts;
- * for a run that has ended or is gone the answer is null.
+ * The one way in which a run ends: its last event, its status, its open calls and its message change together. The first
+ * end counts; for a run that has ended or is gone the answer is null.
  */
 export function closeRunRows(
   connection: Connection,
@@ -35,6 +42,7 @@ export function closeRunRows(
     end.terminalKind === 'error'
       ? (end.errorMessage && kept(end.errorMessage)) || DEFAULT_ERROR_MESSAGE
       : undefined
+  endBrokenCalls(connection, append, runId)
   const event = append(terminalEvent(runId, end, finalText, errorMessage))
   transitionRunRow(connection, {
     runId,
@@ -42,8 +50,23 @@ export function closeRunRows(
     errorMessage,
     errorCode: end.terminalKind === 'error' ? end.errorCode : undefined,
   })
+  closeOpenToolInstances(connection, runId, end.terminalKind)
   closeForRun(connection, runId, { status: end.terminalKind, finalText })
   return event
+}
+
+/** Calls that end with their run. A tool that is still at work adds what came of it later. */
+function closeOpenToolInstances(
+  connection: Connection,
+  runId: string,
+  terminalKind: TerminalRunStatus,
+): void {
+  const lifecycle: SettledLifecycle = terminalKind === 'completed' ? 'cancelled' : terminalKind
+  for (const instance of listOpenToolInstances(connection, runId)) {
+    const wasEntered = instance.lifecycleStatus === 'running'
+    const outcome = wasEntered ? classifyExecutionOutcome(connection, instance, 'interrupted') : 'not_started'
+    settleToolInstance(connection, instance.id, { lifecycle, outcome })
+  }
 }
 
 function terminalEvent(

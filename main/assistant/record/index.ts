@@ -22,5 +22,35 @@ export {
   setAiAssistantSessionPinned,
 } from './sessions.ts'
 export { listRunSummaries } from './summaries.ts'
-export { compileTranscript, loadTranscriptSnapshot, type TranscriptItem } from './transcript.ts'
+export {
+  type AnsweredCall,
+  countStartedCalls,
+  endBrokenCalls,
+  settleExecution,
+  settleUnstarted,
+  storeAnsweredCalls,
+  type ToolEnd,
+} from './tool-calls.ts'
+export {
+  answerAsk,
+  decideApproval,
+  isSettled,
+  listOpenToolInstances,
+  listToolCallIds,
+  mergeServerFields,
+  readToolCall,
+  readToolInstance,
+  readToolResult,
+  type ServerFields,
+  setInteraction,
+  setToolLifecycle,
+  type ToolInstance,
+} from './tool-instances.ts'
+export { projectToolResult } from './tool-results.ts'
+export {
+  compileTranscript,
+  loadTranscriptSnapshot,
+  type TranscriptCall,
+  type TranscriptItem,
+} from './transcript.ts'
 export { readRunTurnContext, type RunTurnContext } from './turn-context.ts'

@@ -95,19 +95,22 @@ export function listRunEvents(connection: Connection, runId: string, afterSequen
   return rows.map(({ payloadJson, ...row }) => ({ runId, ...row, payload: parsedRecord(payloadJson) }))
 }
 
-/** What a run has said so far: the latest text of each of its segments, in the order in which they began. */
-export function readJournalText(connection: Connection, runId: string): string {
-  const texts = new Map<unknown, unknown>()
+/** What a run has said so far, by the requests that it came from; in each the latest text of every segment. */
+export function readJournalTexts(connection: Connection, runId: string): Map<number, string> {
+  const segments = new Map<unknown, { stepSequence: number; text: string }>()
   const rows = statement(
     connection,
     `SELECT payload_json FROM ai_assistant_run_events
      WHERE run_id = ? AND event_type = 'text_snapshot' ORDER BY sequence`,
   )
   for (const json of rows.pluck().all(runId) as string[]) {
-    const { segmentId, text } = parsedRecord(json)
-    texts.set(segmentId, text)
+    const { segmentId, text, stepSequence } = parsedRecord(json)
+    segments.set(segmentId, { stepSequence: Number(stepSequence ?? 0), text: String(text) })
   }
-  return [...texts.values()].join('')
+  const texts = new Map<number, string>()
+  for (const { stepSequence, text } of segments.values())
+    if (text) texts.set(stepSequence, (texts.get(stepSequence) ?? '') + text)
+  return texts
 }
 
 export function parsedRecord(json: string | null): Record<string, unknown> {

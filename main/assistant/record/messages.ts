@@ -7,7 +7,7 @@ import { COMPOSER_SEGMENTS_PART_TYPE, type TerminalRunStatus } from '../../../sh
 import { type AssistantImageReference, parseAssistantImages } from '../../../shared/media/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
-import { parsedRecord, readJournalText } from './journal.ts'
+import { parsedRecord, readJournalTexts } from './journal.ts'
 
 /**
  * What was said. A message is only a container; its parts hold the author's text, the answer's text and reasoning and,
@@ -118,41 +118,64 @@ export function findAssistantMessage(connection: Connection, runId: string): str
   return row?.id ?? null
 }
 
-/** Gives the answer its last text. A run that was cut short keeps what it had said. */
-export function closeForRun(
+/**
+ * Keeps what one request's answer has said, before the calls that it declares: the model gets both in one message. Said
+ * again, it changes nothing.
+ */
+export function recordStepText(
   connection: Connection,
-  runId: string,
-  { status, finalText }: { status: TerminalRunStatus; finalText?: string },
+  { runId, stepSequence, text, terminalKind }: StepText,
   env: Env = systemEnv,
 ): void {
   const run = readRunIdentity(connection, runId)
-  if (!run) return
-  const text = finalText?.trim() ? finalText : readJournalText(connection, runId)
+  if (!text || !run || spokenSteps(connection, runId).has(stepSequence)) return
+  const { sessionId, turnSequence } = run
+  const messageId = ensureAssistantMessage(connection, runId, env)
+  const part = { sessionId, messageId, runId, turnSequence, stepSequence, kind: 'text' }
+  insertPart(connection, { ...part, payload: { text, terminalKind } }, env)
+}
+
+interface StepText {
+  runId: string
+  stepSequence: number
+  text: string
+  /** How the run has ended; only of the last text of a run. */
+  terminalKind?: TerminalRunStatus
+}
+
+/**
+ * Gives the answer what none of its parts has said yet. A run that was cut short keeps what it had said; `finalText`
+ * serves a run that has streamed nothing.
+ */
+export function closeForRun(
+  connection: Connection,
+  runId: string,
+  { status, finalText = '' }: { status: TerminalRunStatus; finalText?: string },
+  env: Env = systemEnv,
+): void {
+  const texts = readJournalTexts(connection, runId)
+  if (texts.size === 0 && finalText.trim()) texts.set(0, finalText)
+  const text = [...texts.values()].join('')
   if (!text && !findAssistantMessage(connection, runId)) return
   const messageId = ensureAssistantMessage(connection, runId, env)
-  if (text && !hasEquivalentText(connection, messageId, text)) {
-    const { sessionId, turnSequence } = run
-    const payload = { text, terminalKind: status }
-    insertPart(
-      connection,
-      { sessionId, messageId, runId, turnSequence, stepSequence: 0, kind: 'text', payload },
-      env,
-    )
+  const spoken = spokenSteps(connection, runId)
+  const unspoken = [...texts].filter(([stepSequence]) => !spoken.has(stepSequence))
+  for (const [index, [stepSequence, said]] of unspoken.entries()) {
+    const terminalKind = index === unspoken.length - 1 ? status : undefined
+    recordStepText(connection, { runId, stepSequence, text: said, terminalKind }, env)
   }
   connection
     .prepare('UPDATE ai_assistant_messages SET status = ?, content_text = ?, updated_at = ? WHERE id = ?')
     .run(status, text, env.now(), messageId)
 }
 
-function hasEquivalentText(connection: Connection, messageId: string, text: string): boolean {
-  const parts = connection
-    .prepare(
-      `SELECT payload_json FROM ai_assistant_message_parts
-       WHERE message_id = ? AND kind = 'text' ORDER BY part_sequence`,
-    )
-    .pluck()
-    .all(messageId) as string[]
-  return parts.map((json) => parsedRecord(json).text).join('') === text
+/** The requests of a run whose text stands in a part already. */
+export function spokenSteps(connection: Connection, runId: string): ReadonlySet<number> {
+  const steps = statement(
+    connection,
+    "SELECT step_sequence FROM ai_assistant_message_parts WHERE run_id = ? AND kind = 'text' AND message_id = ?",
+  ).pluck()
+  return new Set(steps.all(runId, findAssistantMessage(connection, runId)) as number[])
 }
 
 /** The messages of a conversation as pages show them; reasoning and tools are drawn from the journal. */
@@ -193,14 +216,14 @@ function projectPart(kind: string, payload: Record<string, unknown>): AssistantM
   return [...(content ? [{ type: 'text' as const, content }] : []), ...images]
 }
 
-interface RunIdentity {
+export interface RunIdentity {
   sessionId: string
   turnSequence: number
   /** Who said it: reasoning goes back only to the same model. */
   identityJson: string
 }
 
-function readRunIdentity(connection: Connection, runId: string): RunIdentity | undefined {
+export function readRunIdentity(connection: Connection, runId: string): RunIdentity | undefined {
   const row = statement(
     connection,
     `SELECT session_id AS sessionId, turn_sequence AS turnSequence, provider_id AS providerId,
@@ -234,7 +257,7 @@ function insertMessage(connection: Connection, message: NewMessage, env: Env): v
     .run(id, sessionId, runId, sessionId, role, content, status, now, now)
 }
 
-interface NewPart {
+export interface NewPart {
   sessionId: string
   messageId: string
   runId: string
@@ -243,24 +266,33 @@ interface NewPart {
   kind: string
   payload: object
   identityJson?: string
+  toolName?: string
+  providerCallId?: string
+  lifecycleStatus?: string
+  effectClass?: string
 }
 
 /** Every part gets the next place in its message and in the conversation. */
-function insertPart(connection: Connection, part: NewPart, env: Env): string {
+export function insertPart(connection: Connection, part: NewPart, env: Env): string {
   const id = env.uuid()
   const now = env.now()
   statement(
     connection,
     `INSERT INTO ai_assistant_message_parts (id, session_id, message_id, run_id, turn_sequence, step_sequence,
-       part_sequence, ordinal, kind, payload_json, provider_identity_json, created_at, updated_at)
+       part_sequence, ordinal, kind, payload_json, provider_identity_json, tool_name, provider_call_id,
+       lifecycle_status, effect_class, created_at, updated_at)
      VALUES (@id, @sessionId, @messageId, @runId, @turnSequence, @stepSequence,
        (SELECT coalesce(max(part_sequence), 0) + 1 FROM ai_assistant_message_parts WHERE message_id = @messageId),
        (SELECT coalesce(max(ordinal), 0) + 1 FROM ai_assistant_message_parts WHERE session_id = @sessionId),
-       @kind, @payloadJson, @identityJson, @now, @now)`,
+       @kind, @payloadJson, @identityJson, @toolName, @providerCallId, @lifecycleStatus, @effectClass, @now, @now)`,
   ).run({
     ...part,
     payload: undefined,
     identityJson: part.identityJson ?? null,
+    toolName: part.toolName ?? null,
+    providerCallId: part.providerCallId ?? null,
+    lifecycleStatus: part.lifecycleStatus ?? null,
+    effectClass: part.effectClass ?? null,
     payloadJson: JSON.stringify(part.payload),
     id,
     now,

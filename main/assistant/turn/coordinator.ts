@@ -1,25 +1,40 @@
 import type { LocalDatabase } from '../../runtime/index.ts'
-import type { NovelTextStreamInput, NovelTextUsage } from '../../models/index.ts'
+import type { DeclaredCall, NovelTextStreamInput, NovelTextUsage } from '../../models/index.ts'
+import { refusal } from '../calls/index.ts'
 import {
   allocateRunStepSequence,
   createRunPieces,
+  countStartedCalls,
   recordStepReasoning,
   requireRun,
+  storeAnsweredCalls,
   writeRunEvents,
 } from '../record/index.ts'
 
 type StreamCallbacks = Pick<
   NovelTextStreamInput,
-  'onProviderRequestStarted' | 'onTextSnapshot' | 'onReasoning' | 'onUsage' | 'onAnswerFinished'
+  | 'onProviderRequestStarted'
+  | 'onTextSnapshot'
+  | 'onReasoning'
+  | 'onToolCall'
+  | 'onUsage'
+  | 'onAnswerFinished'
 >
+
+const MAX_CALLS_PER_ANSWER = 16
 
 /**
  * The one writer between a model's stream and the record. Every piece is stored before a page hears of it, and nothing
  * else is written about the run before the text that came earlier.
  */
-export function createRunCoordinator(database: LocalDatabase, runId: string): StreamCallbacks {
+export function createRunCoordinator(
+  database: LocalDatabase,
+  runId: string,
+  offeredTools: ReadonlySet<string>,
+): StreamCallbacks {
   const pieces = createRunPieces(database, runId)
   let stepSequence = 0
+  let nextOrder = database.read((db) => countStartedCalls(db, runId))
   let reasoning = ''
 
   return {
@@ -33,18 +48,57 @@ export function createRunCoordinator(database: LocalDatabase, runId: string): St
       reasoning += delta
       return pieces.push({ kind: 'reasoning', stepSequence, delta })
     },
+    async onToolCall(event) {
+      const { toolCallId, toolName } = event
+      if (event.phase === 'args') {
+        await pieces.push({ kind: 'args', stepSequence, toolCallId, delta: event.delta })
+      } else if (event.phase === 'start') {
+        await pieces.flush()
+        const payload = { toolCallId, toolName, orderIndex: nextOrder++, stepSequence }
+        await writeRunEvents(database, (_connection, append) =>
+          append({ runId, eventType: 'tool_call_started', payload }),
+        )
+      }
+    },
     async onUsage(usage) {
       await pieces.flush()
       await recordUsage(database, runId, stepSequence, usage)
     },
-    async onAnswerFinished() {
+    async onAnswerFinished(declared) {
       await pieces.flush()
-      if (!reasoning) return
-      await database.writeTransaction((connection) =>
-        recordStepReasoning(connection, { runId, stepSequence, text: reasoning, trailing: true }),
-      )
+      if (!reasoning && !declared.length) return
+      const calls = declared.map((call, index) => ({
+        ...call,
+        refusal: refusalOf(call, index, offeredTools),
+      }))
+      await writeRunEvents(database, (connection, append) => {
+        const trailing = declared.length === 0
+        recordStepReasoning(connection, { runId, stepSequence, text: reasoning, trailing })
+        storeAnsweredCalls(connection, append, { runId, stepSequence, calls })
+      })
     },
   }
+}
+
+/** Calls that can't run whatever they ask for. The framework would answer some of them itself, and nobody would know. */
+function refusalOf({ toolName, isTruncated }: DeclaredCall, index: number, offered: ReadonlySet<string>) {
+  if (!offered.has(toolName))
+    return refusal('UNKNOWN_TOOL', `There is no tool "${toolName}". Use one of those that are offered.`)
+  if (isTruncated)
+    return refusal(
+      'ARGUMENTS_TRUNCATED',
+      `The arguments were cut off before their end, and nothing ran. Send the whole call again.${
+        offered.has('edit_document')
+          ? ' Write a long text in parts: the first with replace_document, the rest with edit_document.'
+          : ''
+      }`,
+    )
+  if (index >= MAX_CALLS_PER_ANSWER)
+    return refusal(
+      'TOO_MANY_CALLS',
+      "This answer held more calls than can run, and this one didn't. Send it again in your next step.",
+    )
+  return undefined
 }
 
 /** The run's totals, and beside them what its last request took. */

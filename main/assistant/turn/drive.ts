@@ -12,9 +12,14 @@ import {
   loadTranscriptSnapshot,
   readRunTurnContext,
   requireRun,
+  requireSession,
   type RunEnd,
 } from '../record/index.ts'
+import { assistantPorts } from '../ports.ts'
 import { createRunCoordinator } from './coordinator.ts'
+import { createToolGate } from './gate.ts'
+
+const MAX_REQUESTS = 60
 
 /**
  * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
@@ -32,23 +37,31 @@ export async function streamAssistantRunTurn(
   signal.addEventListener('abort', abort, { once: true })
   if (signal.aborted) abort()
   try {
-    const { run, credential, language } = database.read((db) => {
+    const { run, session, credential, language } = database.read((db) => {
       const stored = requireRun(db, runId)
       return {
         run: stored,
+        session: requireSession(db, stored.sessionId),
         credential: requireUsableCredential(getModelProviderCredential(db, stored)),
         language: assistantRuntimeLanguage(readRunTurnContext(db, runId)?.language),
       }
     })
+    const { sessionId } = run
+    const { scopeType, projectId } = session
+    const agent = scopeType === 'project' ? 'writing' : 'general'
+    const scope = { database, sessionId, scopeType, projectId, agent, language, runId } as const
+    const tools = await assistantPorts.createAssistantTools(scope)
     const finalText = await streamNovelText({
       credential,
+      maxIterations: MAX_REQUESTS,
+      ...createToolGate(database, { runId, sessionId }, tools, abortController),
       messages: () =>
         compileProviderInput(
           compileTranscript(database.read((db) => loadTranscriptSnapshot(db, run.sessionId))),
           language,
         ),
       abortController,
-      ...createRunCoordinator(database, runId),
+      ...createRunCoordinator(database, runId, new Set(tools.map(({ name }) => name))),
     })
     return { terminalKind: 'completed', finalText }
   } catch (error) {

@@ -1,0 +1,143 @@
+import { isTerminalRunStatus, resolveToolEffectClass } from '../../../shared/assistant/index.ts'
+import { persistableToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { type AppendRunEvent, parsedRecord, readJournalTexts } from './journal.ts'
+import { ensureAssistantMessage, insertPart, readRunIdentity, recordStepText } from './messages.ts'
+import { recordPorts } from './ports.ts'
+import { findRun } from './runs.ts'
+import {
+  classifyExecutionOutcome,
+  isSettled,
+  readToolInstance,
+  recordToolInstance,
+  settleToolInstance,
+  type SettledLifecycle,
+} from './tool-instances.ts'
+import { toolResultPreview } from './tool-results.ts'
+
+export interface AnsweredCall {
+  toolCallId: string
+  toolName: string
+  argsText: string
+  /** Such a call never runs; this is what the model hears instead. */
+  refusal?: unknown
+}
+
+/**
+ * Stores the calls of an answer, and before them what it said. Only a whole answer comes here: the calls of one that
+ * broke off must never run, since the next attempt declares them again.
+ */
+export function storeAnsweredCalls(
+  connection: Connection,
+  append: AppendRunEvent,
+  { runId, stepSequence, calls }: { runId: string; stepSequence: number; calls: readonly AnsweredCall[] },
+): void {
+  const text = readJournalTexts(connection, runId).get(stepSequence)
+  if (text) recordStepText(connection, { runId, stepSequence, text })
+  for (const { toolCallId, toolName, argsText, refusal } of calls) {
+    const args = persistableToolArgsJson(argsText) || '{}'
+    const effectClass = resolveToolEffectClass(toolName)
+    const instance = { runId, stepSequence, providerCallId: toolCallId, toolName, args, effectClass }
+    const instanceId = recordToolInstance(connection, instance)
+    if (!instanceId) return
+    recordPorts.captureProseReviewBaseline(connection, { instanceId, runId, toolName, argsText: args })
+    const payload = { toolCallId, toolInstanceId: instanceId, args: toolResultPreview(parsedRecord(args)) }
+    append({ runId, eventType: 'tool_call_input_complete', payload })
+    if (refusal) settleUnstarted(connection, append, instanceId, refusal)
+  }
+}
+
+/** The place of the run's next card. */
+export const countStartedCalls = (connection: Connection, runId: string): number =>
+  connection
+    .prepare(
+      "SELECT count(*) FROM ai_assistant_run_events WHERE run_id = ? AND event_type = 'tool_call_started'",
+    )
+    .pluck()
+    .get(runId) as number
+
+/** Ends the cards of calls whose answer broke off before it was whole. They have no instance and never ran. */
+export function endBrokenCalls(connection: Connection, append: AppendRunEvent, runId: string): void {
+  const events = statement(
+    connection,
+    `SELECT payload_json FROM ai_assistant_run_events
+     WHERE run_id = ? AND event_type IN ('tool_call_started', 'tool_call_input_complete', 'tool_call_error')
+     ORDER BY sequence`,
+  )
+  const broken = new Set<string>()
+  for (const json of events.pluck().all(runId) as string[]) {
+    const { toolCallId, toolName } = parsedRecord(json)
+    if (toolName) broken.add(String(toolCallId))
+    else broken.delete(String(toolCallId))
+  }
+  const message = 'The answer broke off before this call was complete.'
+  for (const toolCallId of broken)
+    append({ runId, eventType: 'tool_call_error', payload: { toolCallId, message } })
+}
+
+/** Answers a call in the tool's place: it did not run, and `result` says why. */
+export function settleUnstarted(
+  connection: Connection,
+  append: AppendRunEvent,
+  instanceId: string,
+  result: unknown,
+): void {
+  const instance = readToolInstance(connection, instanceId)
+  const settlement = { lifecycle: 'cancelled', outcome: 'not_started', result } as const
+  if (!instance || !settleToolInstance(connection, instanceId, settlement)) return
+  const payload = { toolCallId: instance.providerCallId, result: toolResultPreview(result) }
+  append({ runId: instance.runId, eventType: 'tool_call_result', payload })
+}
+
+export type ToolEnd = { stopReason?: string } & (
+  | { phase: 'succeeded'; result: unknown }
+  | { phase: 'failed'; errorMessage: string }
+)
+
+/**
+ * What came of a tool that has run. When its run or the call was closed meanwhile, neither changes any more: the truth is
+ * added as a correction, which the model reads beside the verdict.
+ */
+export function settleExecution(
+  connection: Connection,
+  append: AppendRunEvent,
+  instanceId: string,
+  end: ToolEnd,
+): void {
+  const instance = readToolInstance(connection, instanceId)
+  const run = instance && findRun(connection, instance.runId)
+  // The conversation was deleted while the tool ran.
+  if (!instance || !run) return
+  const lifecycle: SettledLifecycle = end.phase === 'succeeded' ? 'completed' : 'error'
+  const outcome = classifyExecutionOutcome(connection, instance, end.phase)
+  const result = end.phase === 'succeeded' ? (end.result ?? null) : { error: end.errorMessage }
+  if (isTerminalRunStatus(run.status) || isSettled(instance)) {
+    const correction = { lifecycleStatus: lifecycle, executionOutcome: outcome, result }
+    recordLateCorrection(connection, instanceId, correction)
+    return
+  }
+  settleToolInstance(connection, instanceId, { lifecycle, outcome, result })
+  const { runId, providerCallId: toolCallId } = instance
+  if (end.phase === 'succeeded')
+    append({
+      runId,
+      eventType: 'tool_call_result',
+      payload: { toolCallId, result: toolResultPreview(result) },
+    })
+  else append({ runId, eventType: 'tool_call_error', payload: { toolCallId, message: end.errorMessage } })
+}
+
+function recordLateCorrection(
+  connection: Connection,
+  instanceId: string,
+  correction: Record<string, unknown>,
+  env: Env = systemEnv,
+): void {
+  const instance = readToolInstance(connection, instanceId)
+  const run = instance && readRunIdentity(connection, instance.runId)
+  if (!run) return
+  const { runId, stepSequence, toolName } = instance
+  const messageId = ensureAssistantMessage(connection, runId, env)
+  const part = { ...run, messageId, runId, stepSequence, toolName, kind: 'late_correction' }
+  insertPart(connection, { ...part, payload: { ...correction, instanceId } }, env)
+}

@@ -1,0 +1,251 @@
+import type { InteractionKind, ToolEffectClass } from '../../../shared/assistant/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { parsedRecord } from './journal.ts'
+import { ensureAssistantMessage, insertPart, readRunIdentity } from './messages.ts'
+import { toolResultPreview } from './tool-results.ts'
+
+/**
+ * Every call of a tool is one stored instance. It alone says what was asked, who decided, whether the call ran and what
+ * came of it; journal and pages hold shortened copies. A settled instance never changes again.
+ */
+export interface ToolInstance {
+  id: string
+  runId: string
+  sessionId: string
+  /** The request to the model whose answer declared the call. */
+  stepSequence: number
+  providerCallId: string
+  toolName: string
+  lifecycleStatus: ToolLifecycle
+  effectClass: ToolEffectClass
+  executionOutcome: ExecutionOutcome | null
+  interactionKind: InteractionKind | null
+  interaction: Record<string, unknown> | null
+  /** The text of the arguments as the model sent them, repaired where that was needed. */
+  args: string
+  /** What the program has found out about the call. No model can write here. */
+  server: ServerFields
+}
+
+export type ServerFields = Record<string, unknown>
+
+export type SettledLifecycle = 'completed' | 'rejected' | 'cancelled' | 'interrupted' | 'error'
+export type ToolLifecycle =
+  | 'awaiting_execution'
+  | 'approval_required'
+  | 'ask_pending'
+  | 'running'
+  | SettledLifecycle
+
+export type ExecutionOutcome =
+  | 'succeeded'
+  | 'committed'
+  | 'not_started'
+  | 'failed'
+  | 'failed_unknown'
+  | 'interrupted_unknown'
+
+const OPEN =
+  "kind = 'tool' AND lifecycle_status IN ('awaiting_execution', 'approval_required', 'ask_pending', 'running')"
+const SETTLED: ReadonlySet<string> = new Set(['completed', 'rejected', 'cancelled', 'interrupted', 'error'])
+
+export const isSettled = ({ lifecycleStatus }: Pick<ToolInstance, 'lifecycleStatus'>): boolean =>
+  SETTLED.has(lifecycleStatus)
+
+export interface NewToolInstance {
+  runId: string
+  stepSequence: number
+  providerCallId: string
+  toolName: string
+  args: string
+  effectClass: ToolEffectClass
+}
+
+/** The same call of the same request is one instance. Answers null when the run is gone. */
+export function recordToolInstance(
+  connection: Connection,
+  input: NewToolInstance,
+  env: Env = systemEnv,
+): string | null {
+  const { runId, stepSequence, providerCallId, args, ...described } = input
+  const run = readRunIdentity(connection, runId)
+  if (!run) return null
+  const known = connection
+    .prepare(
+      `SELECT id FROM ai_assistant_message_parts
+       WHERE kind = 'tool' AND run_id = ? AND step_sequence = ? AND provider_call_id = ?`,
+    )
+    .pluck()
+    .get(runId, stepSequence, providerCallId) as string | undefined
+  const part = { ...run, ...described, runId, stepSequence, providerCallId, kind: 'tool' }
+  const messageId = ensureAssistantMessage(connection, runId, env)
+  return (
+    known ??
+    insertPart(
+      connection,
+      { ...part, messageId, lifecycleStatus: 'awaiting_execution', payload: { args } },
+      env,
+    )
+  )
+}
+
+export const readToolInstance = (connection: Connection, id: string): ToolInstance | undefined =>
+  select(connection, 'id = ?', id)[0]
+
+/** Call ids are fresh over a whole conversation; should a provider repeat one all the same, its last call is meant. */
+export const readToolCall = (
+  connection: Connection,
+  runId: string,
+  providerCallId: string,
+): ToolInstance | undefined =>
+  select(connection, 'run_id = ? AND provider_call_id = ?', runId, providerCallId).at(-1)
+
+export const listOpenToolInstances = (connection: Connection, runId: string): ToolInstance[] =>
+  select(connection, `run_id = ? AND ${OPEN}`, runId)
+
+/** Ids that no new call of the conversation may bear. */
+export const listToolCallIds = (connection: Connection, sessionId: string): string[] =>
+  statement(
+    connection,
+    "SELECT provider_call_id FROM ai_assistant_message_parts WHERE session_id = ? AND kind = 'tool'",
+  )
+    .pluck()
+    .all(sessionId) as string[]
+
+export function setToolLifecycle(
+  connection: Connection,
+  id: string,
+  lifecycle: Exclude<ToolLifecycle, SettledLifecycle>,
+): boolean {
+  return change(connection, id, OPEN, 'lifecycle_status = @lifecycle', { lifecycle })
+}
+
+/** Adds to what the program knows of an open call. */
+export function mergeServerFields(connection: Connection, id: string, fields: ServerFields): void {
+  const known = readToolInstance(connection, id)
+  if (!known) return
+  const server = JSON.stringify({ ...known.server, ...fields })
+  change(connection, id, OPEN, `payload_json = json_set(payload_json, '$.${SERVER}', json(@server))`, {
+    server,
+  })
+}
+
+/** Parks an open call until its author has decided, or notes that nobody needs to. */
+export function setInteraction(
+  connection: Connection,
+  id: string,
+  lifecycle: 'approval_required' | 'ask_pending' | 'awaiting_execution',
+  interaction: { kind: InteractionKind } & Record<string, unknown>,
+): boolean {
+  const set = 'lifecycle_status = @lifecycle, interaction_kind = @kind, interaction_json = @interaction'
+  const { kind } = interaction
+  return change(connection, id, OPEN, set, { lifecycle, kind, interaction: JSON.stringify(interaction) })
+}
+
+/** Only one decision ever counts: whoever comes second gets false. */
+export function decideApproval(
+  connection: Connection,
+  id: string,
+  interaction: { kind: 'approval'; approvalId: string; approved: boolean; reason?: string },
+): boolean {
+  const lifecycle = interaction.approved ? 'awaiting_execution' : 'rejected'
+  return change(
+    connection,
+    id,
+    "lifecycle_status = 'approval_required'",
+    'lifecycle_status = @lifecycle, interaction_json = @interaction',
+    { lifecycle, interaction: JSON.stringify(interaction) },
+  )
+}
+
+/** The answer is the call's result: no body of a question ever runs. */
+export function answerAsk(
+  connection: Connection,
+  id: string,
+  interaction: { kind: 'ask'; answer: string } & Record<string, unknown>,
+  result: unknown,
+): boolean {
+  return change(
+    connection,
+    id,
+    "lifecycle_status = 'ask_pending'",
+    `lifecycle_status = 'completed', execution_outcome = 'succeeded', interaction_json = @interaction, ${RESULT}`,
+    { interaction: JSON.stringify(interaction), ...resultColumns(result) },
+  )
+}
+
+export interface Settlement {
+  lifecycle: SettledLifecycle
+  outcome: ExecutionOutcome
+  result?: unknown
+}
+
+/** What came of a call. Answers false when the call is settled already: its first end counts. */
+export function settleToolInstance(connection: Connection, id: string, settlement: Settlement): boolean {
+  const { lifecycle, outcome, result } = settlement
+  const columns = result === undefined ? {} : resultColumns(result)
+  const set = `lifecycle_status = @lifecycle, execution_outcome = @outcome${result === undefined ? '' : `, ${RESULT}`}`
+  return change(connection, id, OPEN, set, { lifecycle, outcome, ...columns })
+}
+
+export function readToolResult(connection: Connection, id: string): unknown {
+  const json = connection
+    .prepare("SELECT payload_json FROM ai_assistant_message_parts WHERE id = ? AND kind = 'tool'")
+    .pluck()
+    .get(id) as string | undefined
+  return parsedRecord(json ?? null).result
+}
+
+/** A local write leaves its receipt in its own transaction: without one, nothing was changed. */
+export const hasWriteReceipt = (connection: Connection, id: string): boolean =>
+  statement(connection, 'SELECT 1 FROM tool_write_receipts WHERE tool_instance_id = ?').get(id) !== undefined
+
+export function classifyExecutionOutcome(
+  connection: Connection,
+  { id, effectClass }: Pick<ToolInstance, 'id' | 'effectClass'>,
+  phase: 'succeeded' | 'failed' | 'interrupted',
+): ExecutionOutcome {
+  if (phase === 'succeeded') return 'succeeded'
+  if (effectClass === 'local_write') return hasWriteReceipt(connection, id) ? 'committed' : 'not_started'
+  if (effectClass === 'external') return `${phase}_unknown`
+  return phase === 'failed' ? 'failed' : 'not_started'
+}
+
+/** Beside the arguments, where nothing that a model sends can reach it. */
+const SERVER = '__quillvaneServer'
+
+const RESULT = "payload_json = json_set(payload_json, '$.result', json(@result)), result_preview = @preview"
+const resultColumns = (result: unknown) => ({
+  result: JSON.stringify(result ?? null),
+  preview: JSON.stringify(toolResultPreview(result ?? null)),
+})
+
+function change(
+  connection: Connection,
+  id: string,
+  guard: string,
+  set: string,
+  values: Record<string, string>,
+): boolean {
+  const sql = `UPDATE ai_assistant_message_parts SET ${set}, updated_at = @now WHERE id = @id AND ${guard}`
+  return statement(connection, sql).run({ ...values, id, now: systemEnv.now() }).changes === 1
+}
+
+type Row = Omit<ToolInstance, 'interaction' | 'server'> & {
+  interactionJson: string | null
+  server: string | null
+}
+
+function select(connection: Connection, condition: string, ...values: string[]): ToolInstance[] {
+  const sql = `SELECT id, run_id AS runId, session_id AS sessionId, step_sequence AS stepSequence,
+      provider_call_id AS providerCallId, tool_name AS toolName, lifecycle_status AS lifecycleStatus,
+      effect_class AS effectClass, execution_outcome AS executionOutcome, interaction_kind AS interactionKind,
+      interaction_json AS interactionJson, json_extract(payload_json, '$.args') AS args,
+      json_extract(payload_json, '$.${SERVER}') AS server
+    FROM ai_assistant_message_parts WHERE kind = 'tool' AND ${condition} ORDER BY ordinal`
+  return (statement(connection, sql).all(...values) as Row[]).map(({ interactionJson, server, ...row }) => ({
+    ...row,
+    interaction: interactionJson === null ? null : parsedRecord(interactionJson),
+    server: parsedRecord(server),
+  }))
+}

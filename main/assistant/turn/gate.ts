@@ -1,0 +1,83 @@
+import { resolveToolEffectClass } from '../../../shared/assistant/index.ts'
+import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
+import type { NovelTextStreamInput } from '../../models/index.ts'
+import type { LocalDatabase } from '../../runtime/index.ts'
+import { type AssistantTool, invalidInput } from '../calls/index.ts'
+import {
+  listOpenToolInstances,
+  listToolCallIds,
+  readToolCall,
+  settleUnstarted,
+  type ToolInstance,
+  writeRunEvents,
+} from '../record/index.ts'
+
+type Offer = Required<Pick<NovelTextStreamInput, 'tools' | 'middleware' | 'usedCallIds'>>
+
+/**
+ * Stands between an answer and its tools. Every call is judged before the first one runs; the framework then asks for
+ * one after the other, so whatever only reads is started beforehand.
+ */
+export function createToolGate(
+  database: LocalDatabase,
+  { runId, sessionId }: { runId: string; sessionId: string },
+  tools: readonly AssistantTool[],
+  abort: AbortController,
+): Offer {
+  const toolNamed = new Map<string, AssistantTool>(tools.map((tool) => [tool.name, tool]))
+  const started = new Map<string, Promise<void>>()
+
+  /** Each call runs once, however often it is asked for. A save that fails ends the turn. */
+  function perform(call: ToolInstance): Promise<void> {
+    const known = started.get(call.id)
+    if (known) return known
+    const done = (toolNamed.get(call.toolName)?.run(call, abort.signal) ?? Promise.resolve()).catch(
+      (error: unknown) => abort.abort(error),
+    )
+    started.set(call.id, done)
+    return done
+  }
+
+  async function judge(): Promise<void> {
+    const open = database.read((db) => listOpenToolInstances(db, runId))
+    const refused = open.flatMap((call) => {
+      const checked = toolNamed.get(call.toolName)?.check(parseToolArgsJson(call.args).value)
+      return checked?.ok === false ? [{ call, result: invalidInput(checked.issues) }] : []
+    })
+    if (refused.length)
+      await writeRunEvents(database, (connection, append) => {
+        for (const { call, result } of refused) settleUnstarted(connection, append, call.id, result)
+      })
+    startReads(open.filter((call) => !refused.some((other) => other.call === call)))
+  }
+
+  /** Those before the first write: behind it they must see what it has written. */
+  function startReads(open: readonly ToolInstance[]): void {
+    const firstWrite = open.findIndex(({ toolName }) => resolveToolEffectClass(toolName) !== 'read_only')
+    for (const call of firstWrite < 0 ? open : open.slice(0, firstWrite)) void perform(call)
+  }
+
+  return {
+    usedCallIds: () => database.read((db) => listToolCallIds(db, sessionId)),
+    tools: tools.map(({ name, description, inputSchema }) => ({
+      name,
+      description,
+      inputSchema,
+      async execute(_input, { toolCallId }) {
+        const call = database.read((db) => readToolCall(db, runId, toolCallId))
+        if (call) await perform(call)
+        // The next request is compiled from what was stored; this answer reaches nobody.
+        return null
+      },
+    })),
+    middleware: [
+      {
+        name: 'gate',
+        async onInterruptBoundary({ phase }) {
+          if (phase === 'beforeTools') await judge().catch((error: unknown) => abort.abort(error))
+          return undefined
+        },
+      },
+    ],
+  }
+}

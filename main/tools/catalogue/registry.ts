@@ -1,0 +1,23 @@
+import { TOOLS, type ToolName } from '../../../shared/assistant/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { AssistantTool } from '../../assistant/calls/index.ts'
+import { bindTool } from '../execution/bind.ts'
+import type { ToolFactories } from './tool.ts'
+
+const loaders: (() => Promise<ToolFactories>)[] = []
+
+/** Offers the tools of a subject. They are loaded with the first turn: no start should pay for them. */
+export function registerTools(load: () => Promise<ToolFactories>): void {
+  loaders.push(load)
+}
+
+/** The tools of one turn, in the order of the table. A row that nobody has registered is not offered. */
+export async function createAssistantTools(scope: ToolScope): Promise<AssistantTool[]> {
+  const loaded = await Promise.all(loaders.map((load) => load()))
+  const factories: ToolFactories = Object.assign({}, ...loaded)
+  return (Object.keys(TOOLS) as ToolName[]).flatMap((name) => {
+    const isMeant = (TOOLS[name].agents as readonly string[]).includes(scope.agent)
+    const definition = isMeant && factories[name]?.(scope)
+    return definition ? [bindTool(name, definition, scope)] : []
+  })
+}

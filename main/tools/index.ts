@@ -1,0 +1,17 @@
+// The assistant's tools: which there are, and how a call of one is run.
+import { connectAssistantPorts } from '../assistant/index.ts'
+import { executionSupervisor } from '../assistant/calls/index.ts'
+import type { Subsystem } from '../runtime/index.ts'
+import { createAssistantTools, registerTools } from './catalogue/registry.ts'
+
+export { registerTools } from './catalogue/registry.ts'
+export { defineTool, type ToolExecutionContext, type ToolFactories } from './catalogue/tool.ts'
+
+connectAssistantPorts({ createAssistantTools })
+registerTools(async () => (await import('./guide/tools.ts')).guideTools)
+
+export const toolsSubsystem: Subsystem = {
+  async drainToolExecutions(timeoutMs) {
+    await executionSupervisor.drainAll(timeoutMs)
+  },
+}
