@@ -1,7 +1,6 @@
 import { once } from 'node:events'
 import { parentPort, workerData } from 'node:worker_threads'
 import type { ImportedNovel, ImportPreviewChapter, ImportRefusal } from '../../../shared/novel/index.ts'
-import { buildImportedChapter } from './chapter-body.ts'
 import { ImportSplitRefusedError } from './refusal.ts'
 import { previewOf, type SplitJob, splitManuscript } from './split-manuscript.ts'
 
@@ -19,10 +18,12 @@ export const READY_TO_WRITE = 'ready to write'
 
 async function run(job: ImportJob): Promise<ImportAnswer> {
   if (job.mode === 'preview') return { ok: true, chapters: splitManuscript(job).map(previewOf) }
-  // The stores take longer to load than a preview takes altogether.
-  const writing = import('./write-from-thread.ts')
+  // Documents and stores take longer to load than a preview takes altogether.
+  const [{ buildImportedChapter }, { writeFromThread }] = await Promise.all([
+    import('./chapter-body.ts'),
+    import('./write-from-thread.ts'),
+  ])
   const chapters = splitManuscript(job).map(buildImportedChapter)
-  const { writeFromThread } = await writing
   parentPort?.postMessage(READY_TO_WRITE)
   if (parentPort) await once(parentPort, 'message')
   return { ok: true, novel: writeFromThread(job.databasePath, { ...job, chapters }) }

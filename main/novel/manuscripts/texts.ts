@@ -38,20 +38,26 @@ const WITHOUT_EXTRAS = { xmlns: false, position: false } as const
 
 /** Walks through XML once. Entities that a document declares itself could grow without end, so none may. */
 export function readXml(xml: string, { open, close, text }: XmlReader): void {
-  if (/<!(?:DOCTYPE|ENTITY)/i.test(xml)) refuse('unsafe_archive')
+  // Most documents have no such mark at all, and finding that out is quick.
+  const markAt = xml.indexOf('<!')
+  if (markAt >= 0 && /<!(?:DOCTYPE|ENTITY)/i.test(xml.slice(markAt))) refuse('unsafe_archive')
   const parser = new SaxesParser(WITHOUT_EXTRAS)
+  const path: string[] = []
   let tag: SaxesTagPlain
   const attribute = (wanted: string) => {
     for (const name in tag.attributes) if (localName(name) === wanted) return tag.attributes[name]
     return undefined
   }
-  if (open) {
-    parser.on('opentag', (opened) => {
-      tag = opened
-      open(localName(opened.name), attribute)
-    })
-  }
-  if (close) parser.on('closetag', ({ name }) => close(localName(name)))
+  parser.on('opentag', (opened) => {
+    tag = opened
+    const name = localName(opened.name)
+    path.push(name)
+    open?.(name, attribute)
+  })
+  parser.on('closetag', () => {
+    const name = path.pop()
+    if (name !== undefined) close?.(name)
+  })
   if (text) {
     parser.on('text', text)
     parser.on('cdata', text)

@@ -23,11 +23,19 @@ export function recordEntityCreate(
   entityId: string,
   env: Env = systemEnv,
 ): void {
-  const version = readVersion(connection, entityTable, entityId)
-  if (version === undefined) return
-  recordLocalSyncOperation(
+  const payload = snapshotEntityPayload(connection, entityTable, entityId)
+  if (!payload) return
+  recordSyncOperation(
     connection,
-    { entityTable, entityId, operationType: 'create', nextVersion: version, payload: {} },
+    {
+      entityTable,
+      entityId,
+      operationType: 'create',
+      nextVersion: payload.version as number,
+      payload,
+      deviceId: ensureLocalDevice(connection, env),
+      contentHash: computeSyncContentHash(entityTable, payload),
+    },
     env,
   )
 }
