@@ -1,27 +1,51 @@
+import type { ToolVerdict, TurnMarker } from '../record/index.ts'
+
+type RuntimeLanguage = 'zh-CN' | 'en-US'
+
 /** Opens every message that the program writes in the author's place, so that the model can tell them apart. */
 const RUNTIME_SOURCE = '[message_source {"version":1,"origin":"runtime"}]'
 
-const RECOVERY_INSTRUCTION = {
+export const runtimeNotice = (text: string): string => `${RUNTIME_SOURCE}\n${text}`
+
+export const RECOVERY_INSTRUCTION = {
   'zh-CN':
     '刚才中断过。你的上一条消息如果停在半句，或以 [unfinished] 结尾，就从断开的地方接着写，两段连起来要读得通：不重复，不道歉，不提中断。已有结果的调用，直接用它的结果。然后做完作者要的事。',
   'en-US':
     "There was a break. If your last message stops in mid-sentence or ends with [unfinished], write on from that very place, beginning with the space if one is due, so that both parts read as one: repeat nothing, apologize for nothing, don't mention the break. Use the results that calls already have. Then finish what the author asked for.",
 }
 
-/** Behind an answer that broke off. */
-export const recoveryInstruction = (language: 'zh-CN' | 'en-US'): string =>
-  `${RUNTIME_SOURCE}\n${RECOVERY_INSTRUCTION[language]}`
+export const UNFINISHED_PROSE = '[unfinished]'
 
-/** For calls that ended with their run. */
-export const UNSETTLED_CALL = {
+export const MARKER_TEXT: Record<RuntimeLanguage, Record<TurnMarker['terminalKind'], string>> = {
   'zh-CN': {
-    committed: '已存好，不用重做。',
-    notStarted: '没有执行，什么都没改。还需要就重新调用。',
-    unknown: '不知道生效没有。先查清，再决定要不要重做。',
+    cancelled: '作者停止了上面的回答。新消息要你继续，才接着做。已存好的改动有效。',
+    error: '上面的回答因故障中断。已存好的改动有效。',
+    interrupted: '上面的回答因程序关闭而中断。已存好的改动有效。',
   },
   'en-US': {
+    cancelled:
+      'The author stopped the answer above. Go on with it only if a new message asks for that. Saved changes stand.',
+    error: 'The answer above ended in a failure. Saved changes stand.',
+    interrupted: 'The program closed during the answer above. Saved changes stand.',
+  },
+}
+
+/** What the model reads with the answer of a call, beside its result. */
+export const NOTES: Record<RuntimeLanguage, Record<NonNullable<ToolVerdict['note']>, string>> = {
+  'zh-CN': {
+    rejected: '作者没有同意，什么都没改。',
+    committed: '已存好，不用重做。',
+    not_started: '没有执行，什么都没改。还需要就重新调用。',
+    failed_before_commit: '失败，什么都没改。先解决原因，再重新调用。',
+    unknown_write: '不知道存好没有。先读现在的内容，再决定要不要重做。',
+    unknown_external: '不知道生效没有。先查清，再决定要不要重做。',
+  },
+  'en-US': {
+    rejected: 'The author refused this; nothing changed.',
     committed: "Saved; don't repeat it.",
-    notStarted: "Didn't run; nothing changed. Call again if it is still needed.",
-    unknown: 'It may have taken effect. Find out before you repeat it.',
+    not_started: "Didn't run; nothing changed. Call again if it is still needed.",
+    failed_before_commit: 'Failed; nothing changed. Mend the cause before you call again.',
+    unknown_write: 'It may have been saved. Read what is there now before you repeat it.',
+    unknown_external: 'It may have taken effect. Find out before you repeat it.',
   },
 }

@@ -2,7 +2,7 @@
 export { submitAuthoredTurn } from './authored-turn.ts'
 export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
-export { listMessages, recordStepReasoning } from './messages.ts'
+export { keepSpokenTexts, listMessages, recordStepReasoning } from './messages.ts'
 export { createRunPieces, type RunPieces } from './pieces.ts'
 export { connectRecordPorts } from './ports.ts'
 export { countActiveRuns, countSessionsWithActiveRun } from './run-counts.ts'
@@ -41,8 +41,10 @@ export {
   readToolCall,
   readToolInstance,
   readToolResult,
+  recordToolInstance,
   type ServerFields,
   setInteraction,
+  settleToolInstance,
   setToolLifecycle,
   type ToolInstance,
 } from './tool-instances.ts'
@@ -50,7 +52,11 @@ export { projectToolResult } from './tool-results.ts'
 export {
   compileTranscript,
   loadTranscriptSnapshot,
-  type TranscriptCall,
+  type NeutralToolCall,
   type TranscriptItem,
-} from './transcript.ts'
+  type TranscriptText,
+  type ToolVerdict,
+  type TranscriptToolStep,
+  type TurnMarker,
+} from './transcript/index.ts'
 export { readRunTurnContext, type RunTurnContext } from './turn-context.ts'

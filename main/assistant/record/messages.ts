@@ -158,15 +158,30 @@ export function closeForRun(
   const text = [...texts.values()].join('')
   if (!text && !findAssistantMessage(connection, runId)) return
   const messageId = ensureAssistantMessage(connection, runId, env)
-  const spoken = spokenSteps(connection, runId)
-  const unspoken = [...texts].filter(([stepSequence]) => !spoken.has(stepSequence))
-  for (const [index, [stepSequence, said]] of unspoken.entries()) {
-    const terminalKind = index === unspoken.length - 1 ? status : undefined
-    recordStepText(connection, { runId, stepSequence, text: said, terminalKind }, env)
-  }
+  keepSpokenTexts(connection, runId, texts, status, env)
   connection
     .prepare('UPDATE ai_assistant_messages SET status = ?, content_text = ?, updated_at = ? WHERE id = ?')
     .run(status, text, env.now(), messageId)
+}
+
+/**
+ * Gives every request that has said something its part, in their order. Called before a new request, since one that
+ * broke off must stand before what comes after it.
+ */
+export function keepSpokenTexts(
+  connection: Connection,
+  runId: string,
+  texts = readJournalTexts(connection, runId),
+  terminalKind?: TerminalRunStatus,
+  env: Env = systemEnv,
+): void {
+  const spoken = spokenSteps(connection, runId)
+  const unspoken = [...texts].filter(([stepSequence]) => !spoken.has(stepSequence))
+  const last = unspoken.at(-1)?.[0]
+  for (const [stepSequence, text] of unspoken) {
+    const end = stepSequence === last ? terminalKind : undefined
+    recordStepText(connection, { runId, stepSequence, text, terminalKind: end }, env)
+  }
 }
 
 /** The requests of a run whose text stands in a part already. */

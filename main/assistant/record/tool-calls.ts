@@ -1,8 +1,8 @@
 import { isTerminalRunStatus, resolveToolEffectClass } from '../../../shared/assistant/index.ts'
 import { persistableToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { type AppendRunEvent, parsedRecord, readJournalTexts } from './journal.ts'
-import { ensureAssistantMessage, insertPart, readRunIdentity, recordStepText } from './messages.ts'
+import { type AppendRunEvent, parsedRecord } from './journal.ts'
+import { ensureAssistantMessage, insertPart, keepSpokenTexts, readRunIdentity } from './messages.ts'
 import { recordPorts } from './ports.ts'
 import { findRun } from './runs.ts'
 import {
@@ -32,8 +32,7 @@ export function storeAnsweredCalls(
   append: AppendRunEvent,
   { runId, stepSequence, calls }: { runId: string; stepSequence: number; calls: readonly AnsweredCall[] },
 ): void {
-  const text = readJournalTexts(connection, runId).get(stepSequence)
-  if (text) recordStepText(connection, { runId, stepSequence, text })
+  keepSpokenTexts(connection, runId)
   for (const { toolCallId, toolName, argsText, refusal } of calls) {
     const args = persistableToolArgsJson(argsText) || '{}'
     const effectClass = resolveToolEffectClass(toolName)

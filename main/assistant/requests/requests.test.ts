@@ -71,9 +71,9 @@ test('the model knows what was said before, and a message sent twice is asked on
   expect((await summary()).lastUsage).toMatchObject({ inputTokens: 7, outputTokens: 3 })
   await send('What did I say?')
   await until('completed')
-  expect(
-    server.requests.slice(asked).map((request) => request.messages.map(({ content }) => content)),
-  ).toEqual([['Hi'], ['Hi', 'Hello, Mei.', 'What did I say?']])
+  const source = '[message_source {"version":1,"origin":"author"}]\n'
+  const heard = server.requests.slice(asked).map((request) => request.messages.map(({ content }) => content))
+  expect(heard).toEqual([[`${source}Hi`], [`${source}Hi`, 'Hello, Mei.', `${source}What did I say?`]])
   expect(await messages()).toEqual(['Hi', 'Hello, Mei.', 'What did I say?', 'You said hi.'])
   const journal = await ask('aiAssistantRunJoin', { sessionId: 's', runId })
   const live = pushed.flatMap((event) => (event.type === 'journal' ? [event.event] : []))

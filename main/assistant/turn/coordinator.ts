@@ -5,6 +5,7 @@ import {
   allocateRunStepSequence,
   createRunPieces,
   countStartedCalls,
+  keepSpokenTexts,
   recordStepReasoning,
   requireRun,
   storeAnsweredCalls,
@@ -41,7 +42,10 @@ export function createRunCoordinator(
     async onProviderRequestStarted() {
       await pieces.flush()
       reasoning = ''
-      stepSequence = await database.enqueueWrite((db) => allocateRunStepSequence(db, runId))
+      stepSequence = await database.writeTransaction((db) => {
+        keepSpokenTexts(db, runId)
+        return allocateRunStepSequence(db, runId)
+      }, 'streamed')
     },
     onTextSnapshot: (snapshot) => pieces.push({ kind: 'text', stepSequence, ...snapshot }),
     onReasoning(delta) {

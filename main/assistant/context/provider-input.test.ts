@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ToolEffectClass } from '../../../shared/assistant/index.ts'
+import { type Connection, LocalDatabase } from '../../runtime/index.ts'
+import {
+  allocateRunStepSequence,
+  closeRunRows,
+  compileTranscript,
+  createAiAssistantSession,
+  keepSpokenTexts,
+  loadTranscriptSnapshot,
+  recordToolInstance,
+  type RunEnd,
+  settleToolInstance,
+  setToolLifecycle,
+  submitAuthoredTurn,
+  writeRunEvents,
+} from '../record/index.ts'
+import { compileProviderInput } from './provider-input.ts'
+
+let database: LocalDatabase
+beforeEach(() => {
+  database = new LocalDatabase(':memory:')
+  database.read((db) => createAiAssistantSession(db, { scopeType: 'global' }, 's'))
+})
+afterEach(() => database.close())
+
+const ask = (messageId: string, content: string): Promise<string> =>
+  database.writeTransaction((db) => {
+    const turn = { sessionId: 's', userMessageId: messageId, content, origin: 'author' as const }
+    const model = { providerId: 'p', modelId: 'm', apiMode: 'chat_completions' as const }
+    const asked = { model: null, language: 'en-US', enabledSkillNames: [], references: [] }
+    const turnContext = { ...asked, creationToolMode: 'blank' as const }
+    return submitAuthoredTurn(db, { ...turn, ...model, turnContext }).runId
+  })
+
+/** One request of a run: what it said, and the calls it made. */
+const answer = (runId: string, text: string, ...calls: Record<string, string>[]): Promise<void> =>
+  writeRunEvents(database, (db, append) => {
+    keepSpokenTexts(db, runId)
+    const stepSequence = allocateRunStepSequence(db, runId)
+    const snapshot = { segmentId: `${stepSequence}`, text, phase: 'final' as const, stepSequence }
+    append({ runId, eventType: 'text_snapshot', payload: snapshot })
+    if (calls.length > 0) keepSpokenTexts(db, runId)
+    for (const call of calls) insertCall(db, runId, stepSequence, call)
+  })
+
+function insertCall(db: Connection, runId: string, stepSequence: number, call: Record<string, string>) {
+  const { toolName = '', args = '{}', result, effect = 'read_only' } = call
+  const effectClass = effect as ToolEffectClass
+  const instance = { runId, stepSequence, toolName, providerCallId: `call-${toolName}`, args, effectClass }
+  const id = recordToolInstance(db, instance)!
+  setToolLifecycle(db, id, 'running')
+  if (result) settleToolInstance(db, id, { lifecycle: 'completed', outcome: 'succeeded', result })
+  if (effect !== 'local_write') return
+  db.prepare(
+    `INSERT INTO tool_write_receipts (tool_instance_id, run_id, tool_name, receipt_json, created_at)
+     VALUES (?, ?, ?, '{}', 0)`,
+  ).run(id, runId, toolName)
+}
+
+const end = (runId: string, how: RunEnd) =>
+  writeRunEvents(database, (db, append) => closeRunRows(db, runId, how, append))
+
+const request = () =>
+  compileProviderInput(compileTranscript(database.read((db) => loadTranscriptSnapshot(db, 's'))), 'en-US')
+
+test('a conversation with every kind of break reads as it happened, and each request begins with the last one', async () => {
+  const requests: unknown[][] = []
+  const heard = () => requests.push(request())
+
+  const first = await ask('q1', 'Who took the letter?')
+  heard()
+  await answer(first, 'Let me look.', { toolName: 'search', args: '{"query":"letter"}', result: '2 found' })
+  heard()
+  await answer(first, 'The book does')
+  heard() // the line broke; the same run goes on
+  await answer(first, 'n’t say.')
+  await end(first, { terminalKind: 'completed', finalText: 'n’t say.' })
+
+  const stopped = await ask('q2', 'Write a scene.')
+  heard()
+  await answer(stopped, 'Rain fell on')
+  await end(stopped, { terminalKind: 'cancelled' })
+
+  const killed = await ask('q3', 'Rename the ferry.')
+  heard()
+  const write = { toolName: 'rename', effect: 'local_write' }
+  await answer(killed, 'At once.', write, { toolName: 'fetch', effect: 'external' })
+  await end(killed, { terminalKind: 'interrupted' })
+  await ask('q4', 'Is it done?')
+  heard()
+
+  for (const [index, messages] of requests.entries())
+    expect(requests[index + 1]?.slice(0, messages.length) ?? messages).toEqual(messages)
+  const golden = `${JSON.stringify(requests.at(-1), null, 2)}\n`
+  await expect(golden).toMatchFileSnapshot('golden-conversation.json')
+})

@@ -1,0 +1,85 @@
+import { parsedRecord } from '../journal.ts'
+import type { ExecutionOutcome, ToolLifecycle } from '../tool-instances.ts'
+import type { SnapshotPart } from './snapshot.ts'
+import { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'
+
+/** A call as any model can read it, whichever one made it. */
+export interface NeutralToolCall {
+  instanceId: string
+  /** Under which the call is stored, and declared in Chat Completions. */
+  providerCallId: string
+  /** By which the provider pairs the call with its answer in Responses. */
+  wireCallId: string
+  toolName: string
+  argsText: string
+  result: unknown
+  hasResult: boolean
+  /** The result is what the author has answered. */
+  isAuthorAnswer: boolean
+  /** Why the author refused. */
+  refusal: string | null
+  correctionNote: string | null
+  verdict: ToolVerdict
+  providerPayloadJson: string | null
+  identityJson: string | null
+}
+
+type Corrections = ReadonlyMap<unknown, Record<string, unknown>>
+
+/** What became known of calls after their run had closed. Later corrections of the same call win. */
+export function foldLateCorrections(parts: readonly SnapshotPart[]): Corrections {
+  const corrections = new Map<unknown, Record<string, unknown>>()
+  for (const { kind, payload } of parts) {
+    if (kind !== 'late_correction' || typeof payload.instanceId !== 'string') continue
+    corrections.set(payload.instanceId, { ...corrections.get(payload.instanceId), ...payload })
+  }
+  return corrections
+}
+
+export function toNeutralCall(
+  part: SnapshotPart,
+  correction: Record<string, unknown> = {},
+  hasReceipt: boolean,
+  runHasEnded: boolean,
+): NeutralToolCall {
+  const { payload, interaction, interactionKind } = part
+  const result = correction.result ?? payload.result
+  const hasResult = result !== undefined
+  const facts = {
+    lifecycleStatus: (correction.lifecycleStatus as ToolLifecycle) ?? part.lifecycleStatus ?? 'interrupted',
+    effectClass: part.effectClass,
+    executionOutcome: (correction.executionOutcome as ExecutionOutcome) ?? part.executionOutcome,
+    hasReceipt,
+    hasResult,
+  }
+  const found = classifyToolOutcome(facts)
+  // Nothing is open in a run that has ended.
+  const verdict =
+    found.category === 'open' && runHasEnded
+      ? classifyToolOutcome({ ...facts, lifecycleStatus: 'interrupted' })
+      : found
+  const providerCallId = part.providerCallId ?? part.id
+  return {
+    instanceId: part.id,
+    providerCallId,
+    wireCallId: capturedWireCallId(part.providerPayloadJson) ?? textOf(payload.wireCallId) ?? providerCallId,
+    toolName: part.toolName ?? '',
+    argsText: textOf(payload.args) ?? '',
+    result,
+    hasResult,
+    isAuthorAnswer:
+      interactionKind === 'ask' && part.lifecycleStatus === 'completed' && 'answer' in interaction,
+    refusal: interactionKind === 'approval' && !interaction.approved ? textOf(interaction.reason) : null,
+    correctionNote: textOf(correction.note),
+    verdict,
+    providerPayloadJson: part.providerPayloadJson,
+    identityJson: part.providerIdentityJson,
+  }
+}
+
+function capturedWireCallId(providerPayloadJson: string | null): string | null {
+  const { type, call_id: callId } = parsedRecord(providerPayloadJson)
+  return type === 'function_call' ? textOf(callId) : null
+}
+
+const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null)

@@ -1,0 +1,176 @@
+import type { TerminalRunStatus } from '../../../../shared/assistant/index.ts'
+import { isTerminalRunStatus } from '../../../../shared/assistant/index.ts'
+import type { ContentOrigin } from '../messages.ts'
+import { foldLateCorrections, type NeutralToolCall, toNeutralCall } from './calls.ts'
+import type { SnapshotPart, SnapshotRun, TranscriptSnapshot } from './snapshot.ts'
+
+export type TranscriptItem = TranscriptText | TranscriptToolStep | TurnMarker
+
+/** What the author or the assistant said. */
+export interface TranscriptText extends StepReasoning {
+  kind: 'text'
+  role: 'user' | 'assistant'
+  text: string
+  origin: ContentOrigin
+  messageId: string | null
+  runId: string | null
+  ordinal: number
+  /** The run ended before this text did. */
+  incompleteTerminalKind?: TerminalRunStatus
+}
+
+/** One answer with its calls; the results follow it. */
+export interface TranscriptToolStep extends StepReasoning {
+  kind: 'tool_step'
+  runId: string | null
+  stepSequence: number
+  ordinal: number
+  /** Some of its calls are still to run, or wait for the author. */
+  isOpen: boolean
+  assistantText: string
+  calls: NeutralToolCall[]
+}
+
+/** Stands behind what a run has left that did not end as it should. */
+export interface TurnMarker {
+  kind: 'turn_marker'
+  runId: string
+  ordinal: number
+  terminalKind: Exclude<TerminalRunStatus, 'completed'>
+  /** Another run goes on where this one was interrupted. */
+  isContinued: boolean
+}
+
+interface StepReasoning {
+  /** What the model thought before it said this, and who it was: only the same model may read it again. */
+  reasoningText?: string
+  reasoningIdentityJson?: string
+}
+
+/** The past in the order in which it was said: one item for each message of the author's and each answer of a model. */
+export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[] {
+  const runs = new Map(snapshot.runs.map((run) => [run.id, run]))
+  const corrections = foldLateCorrections(snapshot.parts)
+  const items: TranscriptItem[] = []
+  const hasEnded = (runId: string | null) => isTerminalRunStatus(runs.get(runId ?? '')?.status ?? 'completed')
+  for (const group of answersOf(withPendingTexts(snapshot))) {
+    const [first] = group
+    const { runId, messageId, ordinal, stepSequence, role } = first
+    const texts = group.filter(({ kind }) => kind === 'text')
+    const text = texts.map(wordsOf).join('')
+    const calls = group
+      .filter(({ kind }) => kind === 'tool')
+      .map((part) =>
+        toNeutralCall(
+          part,
+          corrections.get(part.id),
+          snapshot.receiptInstanceIds.has(part.id),
+          hasEnded(runId),
+        ),
+      )
+    const reasoning = reasoningOf(group)
+    if (calls.length > 0) {
+      const isOpen = calls.some(({ verdict }) => verdict.category === 'open')
+      const step = { runId, stepSequence, ordinal, isOpen, assistantText: text, calls }
+      items.push({ kind: 'tool_step', ...step, ...reasoning })
+    } else if (text) {
+      const terminalKind = texts.at(-1)?.payload.terminalKind as TerminalRunStatus | undefined
+      const isIncomplete = terminalKind !== undefined && terminalKind !== 'completed'
+      const origin = role === 'assistant' ? 'assistant' : originOf(texts[0]?.payload.provenance)
+      const said = { role, text, origin, messageId: messageId || null, runId, ordinal }
+      items.push({
+        kind: 'text',
+        ...said,
+        ...reasoning,
+        ...(isIncomplete && { incompleteTerminalKind: terminalKind }),
+      })
+    }
+  }
+  return withTurnMarkers(items, snapshot.runs)
+}
+
+/** What was said since the last answer ended, as if it were kept already. */
+const withPendingTexts = ({ parts, pendingTexts }: TranscriptSnapshot): SnapshotPart[] => [
+  ...parts,
+  ...pendingTexts.map(({ runId, stepSequence, text }): SnapshotPart => ({
+    ...NO_CALL,
+    id: '',
+    messageId: '',
+    runId,
+    ordinal: Number.MAX_SAFE_INTEGER,
+    stepSequence,
+    role: 'assistant',
+    kind: 'text',
+    payload: { text },
+  })),
+]
+
+const NO_CALL = {
+  toolName: null,
+  providerCallId: null,
+  lifecycleStatus: null,
+  effectClass: null,
+  executionOutcome: null,
+  interactionKind: null,
+  interaction: {},
+  providerPayloadJson: null,
+  providerIdentityJson: null,
+}
+
+/** The parts of each answer together, at the place of the first; everything else stands alone. */
+function answersOf(parts: readonly SnapshotPart[]): [SnapshotPart, ...SnapshotPart[]][] {
+  const steps = new Map<string, [SnapshotPart, ...SnapshotPart[]]>()
+  for (const part of parts) {
+    if (part.kind !== 'text' && part.kind !== 'tool' && part.kind !== 'reasoning') continue
+    const key = part.stepSequence > 0 ? `${part.runId} ${part.stepSequence}` : part.id
+    const step = steps.get(key)
+    if (step) step.push(part)
+    else steps.set(key, [part])
+  }
+  return [...steps.values()]
+}
+
+const wordsOf = ({ payload: { text, referenceContext } }: SnapshotPart): string =>
+  [text, referenceContext].filter((piece) => typeof piece === 'string' && piece).join('\n\n')
+
+function reasoningOf(group: readonly SnapshotPart[]): StepReasoning {
+  const thoughts = group.filter(
+    ({ kind, providerPayloadJson }) => kind === 'reasoning' && !providerPayloadJson,
+  )
+  const identity = thoughts[0]?.providerIdentityJson
+  return identity ? { reasoningText: thoughts.map(wordsOf).join(''), reasoningIdentityJson: identity } : {}
+}
+
+const ORIGINS: readonly unknown[] = [
+  'author',
+  'agent_delegation',
+  'runtime',
+  'assistant',
+  'reference',
+] satisfies ContentOrigin[]
+
+function originOf(provenance: unknown): ContentOrigin {
+  const { version, origin } = (provenance ?? {}) as { version?: unknown; origin?: unknown }
+  return version === 1 && ORIGINS.includes(origin) ? (origin as ContentOrigin) : 'unknown'
+}
+
+/** Behind the last thing that was said in a run which was stopped, failed or was interrupted. */
+function withTurnMarkers(items: TranscriptItem[], runs: readonly SnapshotRun[]): TranscriptItem[] {
+  const marked = [...items]
+  for (const [index, { id, status, userMessageId }] of runs.entries()) {
+    if (!isTerminalRunStatus(status) || status === 'completed') continue
+    const last = marked.findLastIndex((item) => item.runId === id)
+    const item = marked[last]
+    if (!item) continue
+    const isContinued = userMessageId !== null && runs[index + 1]?.userMessageId === userMessageId
+    const { ordinal } = item
+    marked.splice(last + 1, 0, {
+      kind: 'turn_marker',
+      runId: id,
+      ordinal,
+      terminalKind: status,
+      isContinued,
+    })
+  }
+  return marked
+}

@@ -1,0 +1,10 @@
+export type { NeutralToolCall } from './calls.ts'
+export {
+  compileTranscript,
+  type TranscriptItem,
+  type TranscriptText,
+  type TranscriptToolStep,
+  type TurnMarker,
+} from './compile.ts'
+export { loadTranscriptSnapshot, type TranscriptSnapshot } from './snapshot.ts'
+export { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'
