@@ -50,6 +50,11 @@ export { manuscriptCountsWords } from './novel/manuscript-counts-words.ts'
 export { displayNetWordCount } from './novel/net-word-count.ts'
 export { type MentionJumpHint, notePlace, takePlaceNote } from './novel/place-note.ts'
 export { PROJECT_LANGUAGE_OPTIONS } from './novel/project-language-options.ts'
+export {
+  readManuscript,
+  type UnreadableManuscript,
+  UnreadableManuscriptError,
+} from './novel/read-manuscript.ts'
 export { ProseDiff, ProseParagraph, useProseRows } from './prose-diff/index.ts'
 export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
 export { indexRow } from './shared-ui/index-row.ts'
