@@ -24,6 +24,7 @@ const SUBJECTS = {
     'novel/manuscripts',
     'novel',
     'story',
+    'prompts',
     'models',
     'assistant/record',
     'assistant/calls',

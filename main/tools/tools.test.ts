@@ -73,7 +73,7 @@ test('a question about the program is looked up, read and answered', async () =>
     { text: ['On **Home**.'] },
   ]
   const messages = await answered('Where is my daily goal?')
-  expect(messages.map(({ role }) => role).join(' ')).toBe('user assistant tool assistant tool')
+  expect(messages.map(({ role }) => role).join(' ')).toBe('system user assistant tool assistant tool')
   expect(messages.at(-1)?.content).toContain('Every day has a goal of 2,000 words')
   expect(await hydrated()).toEqual(['Where is my daily goal?', 'Let me look.|On **Home**.'])
 })

@@ -72,7 +72,9 @@ test('the model knows what was said before, and a message sent twice is asked on
   await send('What did I say?')
   await until('completed')
   const source = '[message_source {"version":1,"origin":"author"}]\n'
-  const heard = server.requests.slice(asked).map((request) => request.messages.map(({ content }) => content))
+  const heard = server.requests
+    .slice(asked)
+    .map(({ messages }) => messages.flatMap(({ role, content }) => (role === 'system' ? [] : [content])))
   expect(heard).toEqual([[`${source}Hi`], [`${source}Hi`, 'Hello, Mei.', `${source}What did I say?`]])
   expect(await messages()).toEqual(['Hi', 'Hello, Mei.', 'What did I say?', 'You said hi.'])
   const journal = await ask('aiAssistantRunJoin', { sessionId: 's', runId })

@@ -6,7 +6,9 @@ import {
   requireUsableCredential,
   streamNovelText,
 } from '../../models/index.ts'
+import { getAppPreferences } from '../../shell/index.ts'
 import { compileProviderInput } from '../context/provider-input.ts'
+import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
 import {
   compileTranscript,
   loadTranscriptSnapshot,
@@ -37,13 +39,14 @@ export async function streamAssistantRunTurn(
   signal.addEventListener('abort', abort, { once: true })
   if (signal.aborted) abort()
   try {
-    const { run, session, credential, language } = database.read((db) => {
+    const { run, session, credential, language, hasGlobalMemory } = database.read((db) => {
       const stored = requireRun(db, runId)
       return {
         run: stored,
         session: requireSession(db, stored.sessionId),
         credential: requireUsableCredential(getModelProviderCredential(db, stored)),
         language: assistantRuntimeLanguage(readRunTurnContext(db, runId)?.language),
+        hasGlobalMemory: getAppPreferences(db).globalMemoryEnabled,
       }
     })
     const { sessionId } = run
@@ -51,8 +54,10 @@ export async function streamAssistantRunTurn(
     const agent = scopeType === 'project' ? 'writing' : 'general'
     const scope = { database, sessionId, scopeType, projectId, agent, language, runId } as const
     const tools = await assistantPorts.createAssistantTools(scope)
+    const toolNames = new Set(tools.map(({ name }) => name))
     const finalText = await streamNovelText({
       credential,
+      systemPrompts: [buildAssistantSystemPrompt({ scopeType, language, tools: toolNames, hasGlobalMemory })],
       maxIterations: MAX_REQUESTS,
       ...createToolGate(database, { runId, sessionId }, tools, abortController),
       messages: () =>
@@ -61,7 +66,7 @@ export async function streamAssistantRunTurn(
           language,
         ),
       abortController,
-      ...createRunCoordinator(database, runId, new Set(tools.map(({ name }) => name))),
+      ...createRunCoordinator(database, runId, toolNames),
     })
     return { terminalKind: 'completed', finalText }
   } catch (error) {

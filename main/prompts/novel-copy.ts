@@ -1,0 +1,75 @@
+// How the novel at hand and what the author points at are told to the model. `fillCopy` puts the values in.
+
+/** A label that ends in a space is followed by its text. */
+export const NOVEL_COPY = {
+  'zh-CN': {
+    userMemoryHeader: '作者对所有作品的要求（和本作的写作规则冲突时，以规则为准）：',
+    projectMemoryHeader: '作者对这部小说的要求：',
+    projectContextHeader: '这部小说：',
+    projectLabel: '《{title}》；题材：{genre}；状态：{status}；预计字数：{words}',
+    customGenre: '自定义',
+    notSetWords: '未定',
+    outlineLabel: '小说总纲：',
+    rulesLabel: '写作规则，每次动笔都照做：',
+    rulesContinued: '（规则还没完：用 read_document 从 offset {offset} 读下去，再动笔。）',
+    protagonistHeader: '主要角色：',
+    protagonistItemLabel: '- {name}（重要度 {importance}）：{setting}',
+    protagonistTaboosSuffix: '（绝不会：{taboos}）',
+    worldRulesHeader: '这个世界的规则，剧情不能违反：',
+    worldRuleItemLabel: '- {name}：{setting}',
+    plotlinesHeader: '眼下的情节线：',
+    plotlineItemLabel: '- {name}（{status}）：{state}',
+    plotlineProposalsHeader: '已经提议、等作者决定的情节线，不用再提：',
+    plotlineProposalItemLabel: '- {name}',
+    plotlineProposalCountLabel: '等作者决定的情节线提案：{count} 条',
+    frontierHeader: '写作进度：',
+    latestWrittenLabel: '最新已写章节：第 {index} 章《{title}》，{words} 字',
+    noWrittenChapters: '还没有写好的章节',
+    activeChapterLabel: '作者打开着的章节：第 {index} 章《{title}》，{words} 字',
+    nextOutlineLabel: '下一章，只有大纲：第 {index} 章《{title}》',
+    futureOutlineLabel: '还没写的章节：{count} 章',
+    currentTimeLabel: '现在：{time}',
+    attachmentNew: '（随最新这条消息而来）',
+    selectionReference: `〔作者选中的文字，出自第 {index} 章《{title}》〕
+{text}
+〔选中的文字到此为止〕`,
+    objectReference: '〔作者指的是：{kind}「{name}」，{ref}〕',
+  },
+  'en-US': {
+    userMemoryHeader: "What the author wants in all novels (this novel's writing rules win):",
+    projectMemoryHeader: 'What the author wants in this novel:',
+    projectContextHeader: 'This novel:',
+    projectLabel: '"{title}"; genre: {genre}; status: {status}; planned words: {words}',
+    customGenre: 'custom',
+    notSetWords: 'not set',
+    outlineLabel: 'Novel overview: ',
+    rulesLabel: 'Writing rules, for every line you write: ',
+    rulesContinued: '(The rules go on: read_document from offset {offset} before you write.)',
+    protagonistHeader: 'Main characters:',
+    protagonistItemLabel: '- {name} (importance {importance}): {setting}',
+    protagonistTaboosSuffix: ' (would never: {taboos})',
+    worldRulesHeader: "Laws of this world, which the plot can't break:",
+    worldRuleItemLabel: '- {name}: {setting}',
+    plotlinesHeader: 'Plotlines now:',
+    plotlineItemLabel: '- {name} ({status}): {state}',
+    plotlineProposalsHeader: "Plotlines that await the author's decision; don't propose them again:",
+    plotlineProposalItemLabel: '- {name}',
+    plotlineProposalCountLabel: 'Plotline proposals that await the author: {count}',
+    frontierHeader: 'Writing progress:',
+    latestWrittenLabel: 'Latest written chapter: {index}, "{title}", {words} words',
+    noWrittenChapters: 'No chapter is written yet',
+    activeChapterLabel: 'Chapter that the author has open: {index}, "{title}", {words} words',
+    nextOutlineLabel: 'Next chapter, outline only: {index}, "{title}"',
+    futureOutlineLabel: 'Chapters not written yet: {count}',
+    currentTimeLabel: 'Now: {time}',
+    attachmentNew: '(came with the latest message)',
+    selectionReference: `[Selected by the author in chapter {index}, "{title}"]
+{text}
+[End of the selection]`,
+    objectReference: '[The author means: {kind} "{name}", {ref}]',
+  },
+} as const
+
+/** Behind the novel's facts, in every language. */
+export const MANUSCRIPT_LANGUAGE =
+  "Manuscript language: {language}. Write and revise the novel's prose in this language unless the author explicitly asks for another; the language of the interface or of the conversation does not change it."
