@@ -6,7 +6,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } 
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { IdentityService, type Session } from '../proto/index.ts'
 import { type Backend, startBackend } from './server.ts'
 import { accountFolder } from './storage.ts'
@@ -75,6 +75,24 @@ describe('signing in', () => {
     const again = await signIn({ account: first.user!.id })
     expect(again.user).toEqual(first.user)
     expect(await codeOf(identity.listLinkedIdentities({}, as(first)))).toBe('answered')
+  })
+
+  test('leads to the same account again when the list of accounts is damaged', async () => {
+    const first = await signIn(LIN)
+    await backend.close()
+    const list = join(folder, 'accounts.sqlite')
+    writeFileSync(list, 'a list no more, and long enough to be read as one')
+    const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+    backend = await startBackend({ folder, now: () => now })
+    identity = connect(backend)
+    expect(said).toHaveBeenCalledOnce()
+    expect(readdirSync(folder).some((name) => name.startsWith('accounts.damaged-'))).toBe(true)
+
+    const { authUrl } = await identity.startDesktopGoogleLogin({ redirectMode, codeChallenge })
+    expect(await (await fetch(authUrl)).text()).toContain('with the same email as before')
+    const again = await signIn({ name: 'Lin', email: 'Lin@Example.com' })
+    expect(again.user!.id).toBe(first.user!.id)
+    expect((await signIn({ name: 'Su' })).user!.id).not.toBe((await signIn({ name: 'Su' })).user!.id)
   })
 
   test('exchanges a code once, for whoever began the flow', async () => {

@@ -1,23 +1,60 @@
 import Database from 'better-sqlite3'
-import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
+import { chmodSync, closeSync, existsSync, mkdirSync, openSync, readdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
  * Everything the backend must remember. Two backends may hold the same folder for a moment, while a second
  * start of the program finds the first one running, so nothing is cached outside the file.
  */
-export function openDatabase(folder: string): Database.Database {
+export function openDatabase(folder: string, now: () => number = Date.now): Database.Database {
   mkdirSync(folder, { recursive: true })
   chmodSync(folder, 0o700)
   const path = join(folder, 'accounts.sqlite')
+  try {
+    return openFile(path)
+  } catch (error) {
+    if (!isDamage(error)) throw error
+    setAside(path, join(folder, `${DAMAGED}${now()}.sqlite`))
+    return openFile(path)
+  }
+}
+
+const DAMAGED = 'accounts.damaged-'
+const DAMAGE_TOLD_MS = 30 * 24 * 60 * 60 * 1000
+
+/** Whether accounts were lost lately: their holders may not have been here since. */
+export function hasLostAccounts(folder: string, now: number): boolean {
+  return readdirSync(folder).some(
+    (name) => name.startsWith(DAMAGED) && now - Number.parseInt(name.slice(DAMAGED.length)) < DAMAGE_TOLD_MS,
+  )
+}
+
+function setAside(path: string, target: string): void {
+  for (const suffix of ['', '-wal', '-shm']) {
+    if (existsSync(path + suffix)) renameSync(path + suffix, target + suffix)
+  }
+  console.error(
+    `[backend] The list of accounts is damaged. It was set aside as ${target}, and a new one begins.`,
+  )
+}
+
+const isDamage = (error: unknown) =>
+  error instanceof Database.SqliteError && /^SQLITE_(?:CORRUPT|NOTADB)/.test(error.code)
+
+function openFile(path: string): Database.Database {
   // SQLite gives the files it puts beside this one the same mode.
   closeSync(openSync(path, 'a', 0o600))
   const db = new Database(path)
-  db.pragma('journal_mode = WAL')
-  db.pragma('synchronous = FULL')
-  db.pragma('foreign_keys = ON')
-  db.exec(SCHEMA)
-  return db
+  try {
+    db.pragma('journal_mode = WAL')
+    db.pragma('synchronous = FULL')
+    db.pragma('foreign_keys = ON')
+    db.exec(SCHEMA)
+    return db
+  } catch (error) {
+    db.close()
+    throw error
+  }
 }
 
 /** Times are seconds since the Unix epoch, as in the contracts. */

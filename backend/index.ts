@@ -16,6 +16,11 @@ const { LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds } = process.env
 const backend = await startBackend({
   folder,
   accessTokenSeconds: accessTokenSeconds ? Number(accessTokenSeconds) : undefined,
+}).catch((error: unknown) => {
+  console.error(
+    `The accounts in ${folder} cannot be used: ${error instanceof Error ? error.message : String(error)}`,
+  )
+  return process.exit(1)
 })
 console.log(JSON.stringify(backend.addresses))
 

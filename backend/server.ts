@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { createServer, type Server } from 'node:http'
 import { createServer as createHttp2Server, type Http2Server, type ServerHttp2Session } from 'node:http2'
 import type { AddressInfo } from 'node:net'
-import { openDatabase } from './database.ts'
+import { hasLostAccounts, openDatabase } from './database.ts'
 import { createHttpApi } from './http.ts'
 import { BrowserFlows } from './identity/browser-flows.ts'
 import { newSecret } from './identity/secrets.ts'
@@ -35,11 +35,22 @@ export async function startBackend({
   accessTokenSeconds,
   now = Date.now,
 }: BackendOptions): Promise<Backend> {
-  const db = openDatabase(folder)
+  const db = openDatabase(folder, now)
   const flows = new BrowserFlows(now)
   const sessions = new Sessions(db, now, accessTokenSeconds)
 
-  const api = await listen(createServer(createHttpApi({ '/sign-in/': signInPageRoute(db, flows, now) })))
+  const api = await listen(
+    createServer(
+      createHttpApi({
+        '/sign-in/': signInPageRoute({
+          db,
+          flows,
+          now,
+          hasLostAccounts: () => hasLostAccounts(folder, now()),
+        }),
+      }),
+    ),
+  )
   const grpc = await serveGrpc((router) =>
     serveIdentity(router, {
       db,

@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { root } from './setup.mjs'
+import { root, SetUpError } from './setup.mjs'
 
 /**
  * Resolves when the backend listens: `addresses` holds the three variables for the program's environment.
@@ -17,7 +17,7 @@ export async function startLocalBackend({ folder, env = process.env }) {
   const ended = once(backend, 'exit')
   const firstLine = once(createInterface(backend.stdout), 'line')
   const [line] = await Promise.race([firstLine, ended.then(() => [])])
-  if (!line) throw new Error('The local backend did not start.')
+  if (!line) throw new SetUpError('The local backend did not start.')
   return {
     addresses: JSON.parse(line),
     async stop() {

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3'
 import { randomUUID } from 'node:crypto'
+import { uuidOf } from './secrets.ts'
 
 export type Provider = 'google' | 'apple'
 
@@ -37,13 +38,17 @@ export function listIdentities(db: Database, accountId: string): Identity[] {
     .all(accountId)
 }
 
-/** Answers undefined when the e-mail belongs to another account. */
+/**
+ * Answers undefined when the e-mail belongs to another account. The program keeps an account's novels under its
+ * id: should this list ever be lost, the same e-mail leads to them again.
+ */
 export function createAccount(
   db: Database,
   { displayName, email, provider }: { displayName: string; email: string; provider: Provider },
   now: number,
 ): Account | undefined {
-  const account = { id: randomUUID(), displayName, email, createdAt: Math.floor(now / 1000) }
+  const id = email ? uuidOf(`account:${email.toLowerCase()}`) : randomUUID()
+  const account = { id, displayName, email, createdAt: Math.floor(now / 1000) }
   return db
     .transaction(() => {
       if (email && isEmailTaken(db, provider, email)) return undefined

@@ -15,12 +15,19 @@ import styles from './page.css?raw'
 import { textsFor, type Texts } from './texts.ts'
 import { confirmDeletionPage, linkPage, overPage, returnPage, signInPage, type Entry } from './view.ts'
 
+interface SignInPageParts {
+  db: Database
+  flows: BrowserFlows
+  now: () => number
+  hasLostAccounts: () => boolean
+}
+
 /**
  * The page that stands in for a provider's own: here the author chooses who to be. Its address holds the
  * flow's state, which only the program and the browser that it opened know, and its forms count only when they
  * were sent from the page itself.
  */
-export function signInPageRoute(db: Database, flows: BrowserFlows, now: () => number) {
+export function signInPageRoute({ db, flows, now, hasLostAccounts }: SignInPageParts) {
   return async (request: IncomingMessage, state: string): Promise<HttpAnswer> => {
     const texts = textsFor(request.headers['accept-language'])
     const form = request.method === 'POST' ? await readForm(request) : undefined
@@ -32,7 +39,7 @@ export function signInPageRoute(db: Database, flows: BrowserFlows, now: () => nu
     }
     // A second press of the same button, or a reload, leads to the same link.
     if (flow.deepLink) return page(200, returnPage(texts, flow.deepLink))
-    if (!form) return page(200, question(db, texts, flow, {}))
+    if (!form) return page(200, question(db, texts, flow, { hasLostAccounts: hasLostAccounts() }))
     const answer = decide(db, flow, form, now())
     return 'fault' in answer
       ? page(422, question(db, texts, flow, answer))

@@ -23,6 +23,8 @@ const ENGLISH = {
   nameMissing: 'Enter a name.',
   emailInvalid: 'Enter an email address such as lin@example.com.',
   emailTaken: 'An account with this email already exists. Choose it above, or use another email.',
+  accountsLost:
+    'The list of accounts on this computer was damaged. If yours is missing, create it again with the same email as before, and your novels will be there.',
   returning: 'Back to Larkspindle',
   returningNote: 'You can close this page.',
   open: 'Open Larkspindle',
@@ -51,6 +53,7 @@ const CHINESE: typeof ENGLISH = {
   nameMissing: '请填写名字。',
   emailInvalid: '请填写邮箱地址，比如 lin@example.com。',
   emailTaken: '已经有账号用了这个邮箱。请在上面选择它，或者换一个邮箱。',
+  accountsLost: '这台电脑上的账号列表损坏了。如果找不到你的账号，请用原来的邮箱重新创建，你的作品都会回来。',
   returning: '回到 Larkspindle',
   returningNote: '可以关闭这个页面了。',
   open: '打开 Larkspindle',

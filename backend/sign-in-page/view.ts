@@ -15,6 +15,8 @@ export interface Entry {
   name?: string
   email?: string
   fault?: 'nameMissing' | 'emailInvalid' | 'emailTaken'
+  /** The author's account may have to be made anew. */
+  hasLostAccounts?: boolean
 }
 
 export function signInPage(texts: Texts, flow: BrowserFlow, accounts: ListedAccount[], entry: Entry): string {
@@ -23,6 +25,7 @@ export function signInPage(texts: Texts, flow: BrowserFlow, accounts: ListedAcco
     <button class="primary">${texts.create}</button>
   </form>`
   return page(texts, texts.signIn, texts.aboutAccounts(flow.provider), [
+    entry.hasLostAccounts ? html`<p role="alert">${texts.accountsLost}</p>` : undefined,
     accountList(texts, flow, accounts),
     accounts.length && !entry.fault
       ? html`<details>
