@@ -1,4 +1,3 @@
-import { EventEmitter } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
 import { decode, encode, messageLength } from './cbor.ts'
 import type { Commands, Events } from './protocol.ts'
@@ -33,7 +32,7 @@ interface Call {
 export class DevToolsPipe {
   /** Whether the browser has let go of the pipe: every call is refused from then on. */
   isClosed = false
-  #events = new EventEmitter().setMaxListeners(0)
+  #listeners = new Map<string, ((params: never) => void)[]>()
   #calls = new Map<number, Call>()
   #lastId = 0
   #toBrowser: Writable
@@ -58,7 +57,10 @@ export class DevToolsPipe {
         return isClosed()
       },
       send: (method, ...[params]) => this.#send(method, params ?? {}, sessionId),
-      on: (event, listener) => void this.#events.on(`${sessionId ?? ''}:${event}`, listener),
+      on: (event, listener) => {
+        const name = `${sessionId ?? ''}:${event}`
+        this.#listeners.set(name, [...(this.#listeners.get(name) ?? []), listener])
+      },
     }
   }
 
@@ -76,18 +78,30 @@ export class DevToolsPipe {
     this.#held += chunk.length
     if (this.#wanted !== Infinity && this.#held < this.#wanted) return
     let all = this.#chunks.length === 1 ? chunk : Buffer.concat(this.#chunks, this.#held)
+    const messages: Buffer[] = []
     while ((this.#wanted = messageLength(all)) <= all.length) {
-      const message = all.subarray(0, this.#wanted)
+      messages.push(all.subarray(0, this.#wanted))
       all = all.subarray(this.#wanted)
-      this.#dispatch(decode(message) as Message)
     }
     this.#chunks = all.length ? [all] : []
     this.#held = all.length
+    // Not before: one that makes somebody throw would otherwise be read again with each that follows.
+    for (const message of messages) this.#dispatch(decode(message) as Message)
   }
 
   #dispatch(message: Message) {
     if (message.id === undefined) {
-      this.#events.emit(`${message.sessionId ?? ''}:${message.method}`, message.params ?? {})
+      for (const listener of this.#listeners.get(`${message.sessionId ?? ''}:${message.method}`) ?? []) {
+        try {
+          listener((message.params ?? {}) as never)
+        } catch (error) {
+          // Its message may quote what an author wrote; where it happened is enough.
+          const [, ...places] = (error instanceof Error && error.stack?.split('\n    at ')) || []
+          console.error(
+            `[desktop] A listener of ${message.method} failed at ${places[0] ?? 'an unknown place'}`,
+          )
+        }
+      }
       return
     }
     const call = this.#calls.get(message.id)

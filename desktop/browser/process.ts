@@ -1,9 +1,10 @@
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import { inFreshContext } from '../fresh-context.ts'
 import { findBrowser, SWITCHES_OF_ROOT } from './installed.ts'
 import { DevToolsPipe } from './pipe.ts'
@@ -33,6 +34,8 @@ export interface RunningBrowser {
 // first second, whatever the other switches say.
 const NO_NETWORK = ['--no-proxy-server', '--host-resolver-rules=MAP * ~NOTFOUND']
 const QUIET = [
+  // Without it a bar over the page warns of the switches that this program needs.
+  '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
@@ -48,16 +51,19 @@ const QUIET = [
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
 ]
-const PREFERENCES = {
+const FIRST_PREFERENCES = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
 }
+/** A call between browsers passes by every switch above: a page could reach any address through it. */
+const WEBRTC = { ip_handling_policy: 'disable_non_proxied_udp' }
 const FORBIDDEN =
   'The installed browser lets no program drive it. Its administrator probably forbids remote debugging ' +
   '(policy "RemoteDebuggingAllowed"). Install another Chromium, Chrome or Edge and name it in LARKSPINDLE_BROWSER'
-const NO_DISPLAY = 'There is no display to open a window on. With --headless the program runs without one'
+const NO_DISPLAY =
+  'There is no display to open a window on. To run the program without one: npm start -- --headless'
 const HAND_OVER_LIMIT_MS = 10_000
 const CLOSE_LIMIT_MS = 5_000
 const ANSWER_LIMIT_MS = 18_000
@@ -111,7 +117,7 @@ function lacksDisplay({ headless }: BrowserSettings): boolean {
 function launch(settings: BrowserSettings) {
   const { name, profile, locale, headless, devtoolsPort, firstPage } = settings
   const program = findBrowser()
-  writeFirstPreferences(profile, locale)
+  writePreferences(profile, locale)
   const common = [
     `--user-data-dir=${profile}`,
     `--class=${name}`,
@@ -207,11 +213,23 @@ function withAllLetters(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   return stdout?.startsWith('ANSI') ? { ...environment, LC_ALL: 'C.UTF-8' } : environment
 }
 
-function writeFirstPreferences(profile: string, locale: string) {
-  const preferences = join(profile, 'Default', 'Preferences')
-  if (existsSync(preferences)) return
+function writePreferences(profile: string, locale: string) {
+  const path = join(profile, 'Default', 'Preferences')
+  const stored = readPreferences(path)
+  if (isDeepStrictEqual(stored?.webrtc, WEBRTC)) return
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
   // By itself a page hears the language of the browser's own texts, and many browsers bring only English ones.
   const intl = { selected_languages: locale }
-  writeFileSync(preferences, JSON.stringify({ ...PREFERENCES, intl }), { mode: 0o600 })
+  const preferences = { ...(stored ?? { ...FIRST_PREFERENCES, intl }), webrtc: WEBRTC }
+  writeFileSync(`${path}.new`, JSON.stringify(preferences), { mode: 0o600 })
+  renameSync(`${path}.new`, path)
+}
+
+/** The browser begins anew when it cannot read them, and so do we. */
+function readPreferences(path: string): Record<string, unknown> | undefined {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8')) as Record<string, unknown>
+  } catch {
+    return undefined
+  }
 }

@@ -1,9 +1,12 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { expect, test, vi } from 'vitest'
+import { createSocket } from 'node:dgram'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HostConnection } from '../../shared/host-connection.ts'
 import type { PageRequest } from '../host.ts'
 import { inputTools, keepKeys } from '../page/input.ts'
-import { driven, html, ORIGIN, SIZE, testHost } from './test-host.ts'
+import { driven, html, ORIGIN, SIZE, testHost, testSettings } from './test-host.ts'
 
 declare const connection: HostConnection
 
@@ -282,6 +285,26 @@ test('zoom changes the layout and outlives a reload', async () => {
   await window.zoom(1)
   await expect.poll(() => page.evaluate(() => innerWidth)).toBe(width)
   expect(window.zoomFactor).toBe(1)
+})
+
+test('no script reaches another machine through a call between browsers', async () => {
+  const socket = createSocket('udp4')
+  onTestFinished(() => void socket.close())
+  const heard = vi.fn()
+  socket.on('message', heard)
+  await new Promise<void>((resolve) => socket.bind(0, '127.0.0.1', resolve))
+  // A profile from before is no way around it.
+  const { dataFolder } = testSettings()
+  mkdirSync(join(dataFolder, 'Default'), { recursive: true })
+  writeFileSync(join(dataFolder, 'Default', 'Preferences'), '{"webrtc":{}}')
+  const { page } = await openPage({ dataFolder })
+  await page.evaluate(async (port) => {
+    const call = new RTCPeerConnection({ iceServers: [{ urls: `stun:127.0.0.1:${port}` }] })
+    call.createDataChannel('out')
+    await call.setLocalDescription()
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+  }, socket.address().port)
+  expect(heard).not.toHaveBeenCalled()
 })
 
 test('permissions are decided beforehand', async () => {

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -71,6 +72,14 @@ function claiming(side: number): Buffer {
   claim.writeUInt32BE(crc32(claim.subarray(12, 29)), 29)
   return claim
 }
+
+test('a pipe that is called a picture is not waited for', { timeout: 10_000 }, async () => {
+  const path = join(folder, 'endless.png')
+  execFileSync('mkfifo', [path])
+  await expect(stageUploadedImage('project-cover', async () => path)).rejects.toThrow(
+    'Unsupported image format.',
+  )
+})
 
 test('no page has to draw a picture of more pixels than it can hold', async () => {
   await expect(pick('vast.png', claiming(30_000))).rejects.toThrow('Unsupported image format.')

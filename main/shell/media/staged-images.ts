@@ -36,7 +36,10 @@ export async function stageUploadedImage(
   const extension = extname(picked).toLowerCase()
   const mimeType = imageTypeOf(extension)
   if (!mimeType) throw unsupported()
-  if ((await stat(picked)).size > MAX_IMAGE_BYTES) {
+  const file = await stat(picked)
+  // A pipe or a device under such a name has no end.
+  if (!file.isFile()) throw unsupported()
+  if (file.size > MAX_IMAGE_BYTES) {
     throw refusal('Image file is too large. Maximum size is 15 MB.')
   }
   const bytes = await readFile(picked)
