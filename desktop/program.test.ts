@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -81,6 +81,16 @@ test('of many starts that race for a killed program one wins, and hears of all t
   const firsts = racing.filter(({ said }) => said[0]?.[0] === 'first')
   expect(firsts).toHaveLength(1)
   expect(firsts[0]?.said.filter(([event]) => event === 'later start')).toHaveLength(7)
+})
+
+test('a lock file that is damaged and a socket that cannot be made stop nobody', async () => {
+  writeFileSync(join(folder, 'instance.lock'), 'no lock any more, and long enough to be read as one')
+  mkdirSync(join(folder, 'instance.sock'))
+  const first = new Program('--no-window')
+  await first.heard('first')
+  const later = new Program('--no-window', 'larkspindle://open/1')
+  await later.heard('handed over')
+  expect(first.said.at(-1)).toEqual(['later start', ['--no-window', 'larkspindle://open/1']])
 })
 
 test('who starts again while the program ends gets a new one', async () => {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -23,14 +23,14 @@ export async function becomeOnlyInstance(
   onLaterStart: (args: string[]) => boolean,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const address = addressFor(resolve(folder))
+  const addresses = addressesFor(resolve(folder))
   const startedAt = performance.now()
   while (performance.now() - startedAt < ANSWER_LIMIT_MS) {
-    if (await takeLock(join(folder, 'instance.lock'))) {
-      await listen(address, onLaterStart)
+    if (await takeLock(folder)) {
+      await listenAtFirst(addresses, onLaterStart)
       return true
     }
-    if (await handOver(address, args)) return false
+    for (const address of addresses) if (await handOver(address, args)) return false
     await wait(50) // the first one is just starting, or just ending
   }
   throw new Error('The program is running already, and does not answer')
@@ -39,26 +39,53 @@ export async function becomeOnlyInstance(
 // Held until the process ends.
 const locks: Database[] = []
 
-async function takeLock(file: string): Promise<boolean> {
+async function takeLock(folder: string): Promise<boolean> {
   // Loaded only here: a host without this guard needs no database.
   const { default: DatabaseFile } = await import('better-sqlite3')
-  const lock = new DatabaseFile(file, { timeout: 0 })
-  try {
-    lock.exec('BEGIN EXCLUSIVE')
-    locks.push(lock)
-    return true
-  } catch (error) {
-    lock.close()
-    if (error instanceof DatabaseFile.SqliteError && error.code.startsWith('SQLITE_BUSY')) return false
-    throw error
+  // What has become of the first file, every start sees alike, so all of them go on to the second.
+  for (const name of ['instance.lock', 'instance-2.lock']) {
+    let lock: Database | undefined
+    try {
+      lock = new DatabaseFile(join(folder, name), { timeout: 0 })
+      lock.exec('BEGIN EXCLUSIVE')
+      locks.push(lock)
+      return true
+    } catch (error) {
+      lock?.close()
+      const code = error instanceof DatabaseFile.SqliteError ? error.code : ''
+      if (code.startsWith('SQLITE_BUSY')) return false
+      const isSpoilt = /^SQLITE_(?:NOTADB|CORRUPT)/.test(code) || isFolder(join(folder, name))
+      if (!isSpoilt) throw error
+    }
+  }
+  throw new Error('Its lock files are damaged')
+}
+
+const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() === true
+
+/**
+ * Not every disk knows sockets, and something else may be in the way. Without any, later starts cannot hand over
+ * what they were given, but the author can write.
+ */
+async function listenAtFirst(
+  addresses: readonly string[],
+  onLaterStart: (args: string[]) => boolean,
+): Promise<void> {
+  for (const address of addresses) {
+    try {
+      return await listen(address, onLaterStart)
+    } catch (error) {
+      const code = error instanceof Error && 'code' in error ? error.code : error
+      console.error(`[desktop] Later starts cannot be heard at ${address}: ${String(code)}`)
+    }
   }
 }
 
-function listen(address: string, onLaterStart: (args: string[]) => boolean): Promise<void> {
+async function listen(address: string, onLaterStart: (args: string[]) => boolean): Promise<void> {
   if (process.platform !== 'win32') rmSync(address, { force: true })
-  return inFreshContext(
+  await inFreshContext(
     () =>
-      new Promise((listening, reject) => {
+      new Promise<void>((listening, reject) => {
         const server = createServer({ allowHalfOpen: true }, (socket) => {
           let sent = ''
           socket.setEncoding('utf8')
@@ -95,10 +122,11 @@ async function handOver(address: string, args: readonly string[]): Promise<boole
   )
 }
 
-function addressFor(folder: string): string {
+function addressesFor(folder: string): string[] {
   const short = `larkspindle-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${short}`
+  if (process.platform === 'win32') return [`\\\\.\\pipe\\${short}`]
   const inFolder = join(folder, 'instance.sock')
+  const elsewhere = join(tmpdir(), `${short}.sock`)
   // The system cuts the address of a socket at about a hundred bytes.
-  return Buffer.byteLength(inFolder) < 100 ? inFolder : join(tmpdir(), `${short}.sock`)
+  return Buffer.byteLength(inFolder) < 100 ? [inFolder, elsewhere] : [elsewhere]
 }
