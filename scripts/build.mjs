@@ -1,7 +1,7 @@
 // Builds what changed since the last build: the pages, the main process with its workers, the bridge script.
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { main, root, run, setUp } from './setup.mjs'
+import { alone, main, root, run, setUp } from './setup.mjs'
 
 const builds = [
   {
@@ -21,6 +21,10 @@ const builds = [
 const PRODUCTION = { ...process.env, NODE_ENV: 'production' }
 
 export function build() {
+  alone(buildWhatChanged)
+}
+
+function buildWhatChanged() {
   for (const { config, made, from } of builds) {
     const sources = ['package-lock.json', config, ...from]
     const target = join(root, made)

@@ -7,14 +7,17 @@ import {
   accessSync,
   constants,
   copyFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
+  mkdtempSync,
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs'
-import { homedir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 
 const [major, minor] = process.versions.node.split('.').map(Number)
@@ -25,10 +28,59 @@ if (major < 20 || (major === 20 && minor < 19)) {
 
 export const root = join(import.meta.dirname, '..')
 
+const LONGEST_SET_UP_MS = 30 * 60_000
+
 export function setUp() {
-  installPackages()
-  buildDatabaseAddon()
-  installBrowser()
+  alone(() => {
+    installSystemPackages()
+    installPackages()
+    buildDatabaseAddon()
+  })
+}
+
+/**
+ * Runs `task` while no other process does anything to this clone; a second start waits for the first. The lock is a
+ * file with the id of its process, so one that was killed holds up nobody.
+ */
+export function alone(task) {
+  const name = createHash('sha256').update(root).digest('hex').slice(0, 16)
+  const lock = join(tmpdir(), `larkspindle-${name}.lock`)
+  for (let waits = 0; !take(lock); waits++) {
+    if (waits === 20) say('Waiting for another start that sets this clone up')
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 50)
+  }
+  try {
+    return task()
+  } finally {
+    rmSync(lock, { force: true })
+  }
+}
+
+function take(lock) {
+  try {
+    writeFileSync(lock, String(process.pid), { flag: 'wx' })
+    return true
+  } catch (error) {
+    if (error.code !== 'EEXIST') throw error
+  }
+  if (isHeld(lock)) return false
+  rmSync(lock, { force: true })
+  return take(lock)
+}
+
+function isHeld(lock) {
+  try {
+    const { mtimeMs } = statSync(lock)
+    const holder = Number(readFileSync(lock, 'utf8'))
+    // Its maker is just about to write its id.
+    if (!holder) return Date.now() - mtimeMs < 1000
+    // After a restart of the system the id may be somebody else's.
+    if (Date.now() - mtimeMs > LONGEST_SET_UP_MS) return false
+    process.kill(holder, 0)
+    return true
+  } catch (error) {
+    return error.code === 'EPERM'
+  }
 }
 
 function installPackages() {
@@ -37,47 +89,75 @@ function installPackages() {
   const mark = join(root, 'node_modules', '.larkspindle-lock')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return
   say('Installing packages')
-  run('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund'])
+  run('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund'], { env: environmentOfNpm() })
   writeFileSync(mark, wanted)
 }
 
-/** The SQLite addon is compiled from the source inside its package and kept for every later clone. */
-function buildDatabaseAddon() {
-  const folder = join(root, 'node_modules', 'better-sqlite3')
-  const built = join(folder, 'build', 'Release', 'better_sqlite3.node')
-  if (existsSync(built) && canLoad(built)) return
-  // Never written over: an older Node may be running a program on it.
-  rmSync(built, { force: true })
-  const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+/** Where the home folder takes nothing, npm keeps elsewhere what it fetches. */
+function environmentOfNpm() {
+  if (mayWriteIn(homedir())) return process.env
+  const folder = join(tmpdir(), 'larkspindle-npm')
+  return { npm_config_cache: folder, npm_config_devdir: join(folder, 'headers'), ...process.env }
+}
+
+const addonFolder = join(root, 'node_modules', 'better-sqlite3')
+const builtAddon = join(addonFolder, 'build', 'Release', 'better_sqlite3.node')
+
+/** Where the compiled addon is kept for every later clone. */
+function keptAddon() {
+  const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
+  const { version } = packages['node_modules/better-sqlite3']
   const cache = process.env.NATIVE_CACHE ?? join(homedir(), '.cache', 'larkspindle', 'addons')
-  const name = `better-sqlite3-${version}-abi${process.versions.modules}-${process.platform}-${process.arch}.node`
-  const kept = join(cache, name)
-  if (existsSync(kept)) {
-    mkdirSync(dirname(built), { recursive: true })
-    copyFileSync(kept, built)
+  const { platform, arch, versions } = process
+  return join(cache, `better-sqlite3-${version}-abi${versions.modules}-${platform}-${arch}.node`)
+}
+
+/** The SQLite addon is compiled from the source inside its package. */
+function buildDatabaseAddon() {
+  if (canLoad(builtAddon)) return
+  // Never written over: an older Node may be running a program on it.
+  rmSync(builtAddon, { force: true })
+  const kept = keptAddon()
+  mkdirSync(dirname(builtAddon), { recursive: true })
+  if (canLoad(kept)) {
+    copyFileSync(kept, builtAddon)
     return
   }
-  if (process.platform === 'linux') {
-    const missing = [
-      ['python3', 'python3'],
-      ['make', 'make'],
-      ['g++', 'g++'],
-    ].filter(([program]) => !findOnPath(program))
-    if (missing.length) installDebianPackages(missing.map(([, debian]) => debian))
-  }
   say('Compiling the SQLite addon (once, about two minutes)')
-  // Most installations of Node bring their headers along; others are downloaded.
-  const node = join(dirname(process.execPath), '..')
-  const headers = existsSync(join(node, 'include', 'node', 'node.h')) ? { npm_config_nodedir: node } : {}
-  run('npm', ['run', 'build-release'], { cwd: folder, ...QUIET, env: { ...process.env, ...headers } })
-  mkdirSync(cache, { recursive: true })
-  const temporary = `${kept}.${randomUUID()}`
-  copyFileSync(built, temporary)
-  renameSync(temporary, kept)
+  compileAddon()
+  try {
+    mkdirSync(dirname(kept), { recursive: true })
+    const temporary = `${kept}.${randomUUID()}`
+    copyFileSync(builtAddon, temporary)
+    renameSync(temporary, kept)
+  } catch {
+    say(`${dirname(kept)} cannot be written to, so the next clone will compile the addon again`)
+  }
+}
+
+/** In a folder with a plain name: the makefile takes a blank or a quotation mark in a path for its own. */
+function compileAddon() {
+  const folder = mkdtempSync(join(tmpdir(), 'larkspindle-addon-'))
+  try {
+    const isSource = (path) => path !== join(addonFolder, 'build')
+    cpSync(addonFolder, folder, { recursive: true, dereference: true, filter: isSource })
+    // Most installations of Node bring their headers along; others are downloaded.
+    const node = join(dirname(process.execPath), '..')
+    const headers = existsSync(join(node, 'include', 'node', 'node.h')) ? { npm_config_nodedir: node } : {}
+    run('npm', ['run', 'build-release'], {
+      cwd: folder,
+      ...QUIET,
+      env: { ...environmentOfNpm(), ...headers },
+    })
+    copyFileSync(join(folder, 'build', 'Release', 'better_sqlite3.node'), builtAddon)
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
 }
 
 /** Another version of Node wants an addon of its own. */
 function canLoad(addon) {
+  if (!existsSync(addon)) return false
   try {
     process.dlopen({ exports: {} }, addon)
     return true
@@ -86,30 +166,48 @@ function canLoad(addon) {
   }
 }
 
-/** On other systems the desktop host looks in the usual places and says what is missing. */
-function installBrowser() {
-  if (process.platform !== 'linux' || process.env.LARKSPINDLE_BROWSER) return
-  const known = [
-    'chromium',
-    'chromium-browser',
-    'google-chrome-stable',
-    'google-chrome',
-    'microsoft-edge-stable',
-    'microsoft-edge',
-    'brave-browser',
-  ]
-  if (!known.some(findOnPath)) installDebianPackages(['chromium'])
+function mayWriteIn(folder) {
+  try {
+    accessSync(folder, constants.W_OK)
+    return true
+  } catch {
+    return false
+  }
 }
 
-function installDebianPackages(packages) {
-  const command = `apt-get install -y --no-install-recommends ${packages.join(' ')}`
-  if (process.getuid?.() !== 0 || !findOnPath('apt-get')) {
-    throw new SetUpError(`Larkspindle needs ${packages.join(', ')}. Install it with:\n\n  sudo ${command}\n`)
+const BROWSERS = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'microsoft-edge-stable',
+  'microsoft-edge',
+  'brave-browser',
+]
+
+/**
+ * Everything that the system lacks, at once and before anything else is done. On other systems the desktop host
+ * looks for a browser in the usual places, and the compiler says itself what is missing.
+ */
+function installSystemPackages() {
+  if (process.platform !== 'linux') return
+  const hasAddon = canLoad(builtAddon) || canLoad(keptAddon())
+  const missing = hasAddon ? [] : ['python3', 'make', 'g++'].filter((program) => !findOnPath(program))
+  if (!process.env.LARKSPINDLE_BROWSER && !BROWSERS.some(findOnPath)) missing.push('chromium')
+  if (!missing.length) return
+  const names = missing.join(', ')
+  if (!findOnPath('apt-get'))
+    throw new SetUpError(`Larkspindle needs ${names}. Please install what is missing.`)
+  const install = ['install', '-y', '--no-install-recommends', ...missing]
+  if (process.getuid?.() !== 0) {
+    throw new SetUpError(
+      `Larkspindle needs ${names}. Install what is missing with:\n\n  sudo apt-get update && sudo apt-get ${install.join(' ')}\n`,
+    )
   }
-  say(`Installing ${packages.join(', ')}`)
+  say(`Installing ${names}`)
   const quietly = { ...QUIET, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
   run('apt-get', ['update'], quietly)
-  run('apt-get', command.split(' ').slice(1), quietly)
+  run('apt-get', install, quietly)
 }
 
 /** A failure that the person at the terminal can mend; its message says how. */
