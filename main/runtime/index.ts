@@ -50,7 +50,7 @@ export {
 } from './language.ts'
 export { flushFolder, writeDurableFile } from './files/durable-file.ts'
 export { isMissing } from './files/missing.ts'
-export { storageTroubleOf } from './files/storage-trouble.ts'
+export { storageTroubleOf, writeRefusalOf } from './files/storage-trouble.ts'
 export {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,

@@ -18,6 +18,7 @@ import {
   type Slots,
   systemEnv,
   warnErrorMetadata,
+  writeRefusalOf,
 } from '../runtime/index.ts'
 import { repairStoryProjections } from './story-projections.ts'
 
@@ -88,15 +89,21 @@ function saveWhatIsLost(paths: LocalDataPaths): SetAside | undefined {
   try {
     return setAsideLostData(paths)
   } catch (cause) {
-    throw new LocalDataUnavailableError('Local data storage cannot be read.', { cause })
+    throw unavailable(paths, cause)
   }
 }
+
+/** SQLite itself says only that it cannot open a file in a folder that takes none. */
+const unavailable = ({ accountDataRoot }: LocalDataPaths, cause: unknown) =>
+  new LocalDataUnavailableError('Local data storage is unavailable.', {
+    cause: writeRefusalOf(accountDataRoot) ?? cause,
+  })
 
 async function openDatabase(paths: LocalDataPaths): Promise<LocalDatabase> {
   const database = new LocalDatabase(paths.databasePath, paths.deviceDatabasePath)
   const { integrity, cause } = database.getLocalDataStatus()
   if (integrity === 'unavailable') {
-    throw new LocalDataUnavailableError('Local data storage is unavailable.', { cause })
+    throw unavailable(paths, cause)
   }
   if (integrity === 'failed') {
     // Before anything is written: in a damaged file a new page may land on a good one.

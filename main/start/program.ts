@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { becomeOnlyInstance, createDesktopHost } from '../../desktop/index.ts'
 import { MEDIA_SCHEME } from '../../shared/media/index.ts'
 import { sealKeysWith } from '../models/index.ts'
@@ -13,6 +13,7 @@ import {
   localDataPaths,
   logErrorMetadata,
   recallLanguage,
+  writeRefusalOf,
 } from '../runtime/index.ts'
 import {
   type AccountServices,
@@ -54,8 +55,13 @@ const RUNS_ALREADY = `Larkspindle runs already, and has taken this start over. T
 /** Starts the program, or hands the arguments to the one that runs already and ends. */
 export async function startProgram(args: readonly string[]): Promise<MainProcess> {
   const options = readStartOptions(args)
-  const profileFolder = configureDataProfile(isPackaged, options.dataFolder)
+  try {
+    configureDataProfile(isPackaged, options.dataFolder)
+  } catch (error) {
+    return endWithoutProfile(error, options)
+  }
   const paths = localDataPaths()
+  const profileFolder = dirname(paths.appDataRoot)
   const host = createHost(options, profileFolder, paths.sessionDataRoot)
   let account: AccountServices | undefined
   let main: MainProcess | undefined
@@ -73,7 +79,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
     mkdirSync(paths.appDataRoot, { recursive: true, mode: 0o700 })
     mkdirSync(paths.sessionDataRoot, { recursive: true, mode: 0o700 })
   } catch (error) {
-    return endWithoutProfile(error, options, profileFolder)
+    return endWithoutProfile(error, options)
   }
 
   setAccountRequestAdmission(() => accountRuntime.assertAccessible())
@@ -165,7 +171,9 @@ function createHost(options: StartOptions, profileFolder: string, browserFolder:
 const isAnswered = ({ isHeadless, devtoolsPort }: StartOptions) => !isHeadless || devtoolsPort !== undefined
 
 /** The folder of all data cannot be used, so the browser that says so gets one that does not last. */
-async function endWithoutProfile(error: unknown, options: StartOptions, folder: string): Promise<never> {
+async function endWithoutProfile(failure: unknown, options: StartOptions): Promise<never> {
+  const folder = dirname(localDataPaths().appDataRoot)
+  const error = writeRefusalOf(folder) ?? failure
   const reason = error instanceof Error ? error.message : String(error)
   console.error(`Larkspindle cannot use its folder ${folder}: ${reason}`)
   if (isAnswered(options)) {

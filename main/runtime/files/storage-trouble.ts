@@ -1,3 +1,5 @@
+import { accessSync, constants, existsSync } from 'node:fs'
+import { dirname } from 'node:path'
 import type { StorageTrouble } from '../../../shared/requests/index.ts'
 
 const TROUBLES: [RegExp, StorageTrouble][] = [
@@ -14,4 +16,15 @@ export function storageTroubleOf(error: unknown): StorageTrouble | undefined {
     if (known) return known[1]
   }
   return undefined
+}
+
+/** Why nothing can be written in a folder, or in the one in which it would be made; undefined when something can. */
+export function writeRefusalOf(folder: string): unknown {
+  if (!existsSync(folder) && dirname(folder) !== folder) return writeRefusalOf(dirname(folder))
+  try {
+    accessSync(folder, constants.W_OK)
+    return undefined
+  } catch (error) {
+    return error
+  }
 }

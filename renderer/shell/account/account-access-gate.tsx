@@ -39,7 +39,7 @@ export function AccountAccessGate({ children }: { children: ReactNode }) {
       {/* Above the dialogs that the author may have open, most likely the one in which they signed in. */}
       <FullWindowDialog isOpen={isChanging} label={t('auth.switchingAccount')}>
         <div role="status" className="m-auto flex flex-col items-center gap-4 p-8 text-center">
-          <p className="max-w-md">{t(state)}</p>
+          <p className="max-w-[440px] text-balance">{t(state)}</p>
           {retry && <Button variant="primary" label={t('auth.retrySave')} onClick={retry} />}
         </div>
       </FullWindowDialog>
