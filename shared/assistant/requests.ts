@@ -58,6 +58,8 @@ export interface AssistantRequests {
   aiAssistantSetSessionPinned: { input: { sessionId: string; pinned: boolean }; result: AiAssistantSession }
   aiAssistantSessionMarkSeen: { input: RunIdentity; result: { ok: true } }
   aiAssistantRunCreate: { input: AuthoredTurn; result: CreatedRun }
+  /** Goes on with what was interrupted, as another run. Asked twice, it is the same one. */
+  aiAssistantRunContinue: { input: { sessionId: string; sourceRunId: string }; result: { runId: string } }
   /** Sees to it that a run is driven; whoever listens has subscribed before. */
   aiAssistantStart: { input: RunIdentity; result: { started: true } }
   aiAssistantRunStop: { input: { sessionId: string; runId?: string }; result: { stopped: boolean } }

@@ -9,7 +9,9 @@ export { countActiveRuns, countSessionsWithActiveRun } from './run-counts.ts'
 export {
   allocateRunStepSequence,
   type AssistantRun,
+  createRun,
   findLiveRun,
+  findNextRun,
   findRun,
   markSessionSeen,
   requireRun,
@@ -21,7 +23,7 @@ export {
   requireSession,
   setAiAssistantSessionPinned,
 } from './sessions.ts'
-export { listRunSummaries } from './summaries.ts'
+export { hasUnknownEffects, listRunSummaries } from './summaries.ts'
 export {
   type AnsweredCall,
   countStartedCalls,

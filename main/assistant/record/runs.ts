@@ -36,8 +36,8 @@ export interface NewRun {
   providerId: string
   modelId: string
   apiMode: AssistantApiMode
-  userMessageId?: string
-  toolBundleHash?: string
+  userMessageId?: string | null
+  toolBundleHash?: string | null
   turnContextJson?: string
 }
 
@@ -86,6 +86,19 @@ export function findLiveRun(connection: Connection, sessionId: string): Assistan
   const row = connection
     .prepare("SELECT * FROM ai_assistant_runs WHERE session_id = ? AND status IN ('running', 'waiting_user')")
     .get(sessionId)
+  return row ? toRun(row as RunRow) : undefined
+}
+
+/** The run that followed in the same conversation. */
+export function findNextRun(
+  connection: Connection,
+  { sessionId, turnSequence }: AssistantRun,
+): AssistantRun | undefined {
+  const row = connection
+    .prepare(
+      `SELECT * FROM ai_assistant_runs WHERE session_id = ? AND turn_sequence > ? ORDER BY turn_sequence LIMIT 1`,
+    )
+    .get(sessionId, turnSequence)
   return row ? toRun(row as RunRow) : undefined
 }
 

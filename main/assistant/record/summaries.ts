@@ -3,9 +3,21 @@ import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { parsedRecord } from './journal.ts'
 import { authorSessionClause } from './sessions.ts'
+import { SAFE_EXTERNAL_READS } from './transcript/index.ts'
 
-/** Tools whose unknown outcome does no harm when they are called again. */
-const REPEATABLE = "('web_search', 'web_fetch', 'wait_for_subagents')"
+/** True for a run of `r` that may have changed something of which nobody knows whether it did. */
+const HAS_UNKNOWN_EFFECTS = `EXISTS (
+  SELECT 1 FROM ai_assistant_message_parts p WHERE p.run_id = r.id AND p.kind = 'tool'
+    AND p.execution_outcome IN ('failed_unknown', 'interrupted_unknown')
+    AND p.tool_name NOT IN (${SAFE_EXTERNAL_READS.map((name) => `'${name}'`).join(', ')})
+    AND NOT EXISTS (SELECT 1 FROM tool_write_receipts w WHERE w.tool_instance_id = p.id)
+    AND NOT EXISTS (SELECT 1 FROM ai_assistant_subagents a WHERE a.parent_run_id = r.id
+      AND a.id = json_extract(p.payload_json, '$.recoveryChildId')))`
+
+export const hasUnknownEffects = (connection: Connection, runId: string): boolean =>
+  connection
+    .prepare(`SELECT 1 FROM ai_assistant_runs r WHERE r.id = ? AND ${HAS_UNKNOWN_EFFECTS}`)
+    .get(runId) !== undefined
 
 const lastPayload = (eventType: string) => `(
   SELECT payload_json FROM ai_assistant_run_events
@@ -17,12 +29,7 @@ const SUMMARIES = `
     r.finished_at AS finishedAt, r.updated_at AS updatedAt,
     EXISTS (SELECT 1 FROM ai_assistant_message_parts p WHERE p.run_id = r.id AND p.kind = 'tool'
       AND p.lifecycle_status IN ('approval_required', 'ask_pending')) AS hasCards,
-    r.turn_context_json IS NOT NULL AND NOT EXISTS (
-      SELECT 1 FROM ai_assistant_message_parts p WHERE p.run_id = r.id AND p.kind = 'tool'
-        AND p.execution_outcome IN ('failed_unknown', 'interrupted_unknown') AND p.tool_name NOT IN ${REPEATABLE}
-        AND NOT EXISTS (SELECT 1 FROM tool_write_receipts w WHERE w.tool_instance_id = p.id)
-        AND NOT EXISTS (SELECT 1 FROM ai_assistant_subagents a WHERE a.parent_run_id = r.id
-          AND a.id = json_extract(p.payload_json, '$.recoveryChildId'))) AS isSafe,
+    r.turn_context_json IS NOT NULL AND NOT ${HAS_UNKNOWN_EFFECTS} AS isSafe,
     ${lastPayload('usage')} AS usageJson, ${lastPayload('provider_retry')} AS retryJson,
     ${lastPayload('compaction')} AS compactionJson,
     r.turn_sequence > coalesce((SELECT seen.turn_sequence FROM ai_assistant_runs seen

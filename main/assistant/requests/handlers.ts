@@ -17,6 +17,7 @@ import {
 } from '../record/index.ts'
 import { requestRunContinuation, stopSessionRun } from '../turn/continuation.ts'
 import { createAuthoredAssistantRun } from '../turn/create-run.ts'
+import { continueInterruptedRun } from '../turn/recovery.ts'
 import { announceRunStates } from './push.ts'
 
 const id = z.string().min(1).max(128)
@@ -82,6 +83,18 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
     announceRunStates()
     return created
   })
+  answer(
+    'aiAssistantRunContinue',
+    z.object({ sessionId: id, sourceRunId: id }),
+    async ({ sessionId, sourceRunId }) => {
+      const database = getDatabase()
+      database.read((db) => assertRunBelongsToSession(db, { sessionId, runId: sourceRunId }))
+      const { runId, isNew } = await continueInterruptedRun(database, { sessionId, runId: sourceRunId })
+      if (isNew) requestRunContinuation(database, runId)
+      announceRunStates()
+      return { runId }
+    },
+  )
   answer('aiAssistantStart', run, (which) => {
     const database = getDatabase()
     database.read((db) => assertRunBelongsToSession(db, which))

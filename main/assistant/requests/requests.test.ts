@@ -110,3 +110,41 @@ test('a turn that fails says why, also without a word', async () => {
   ).rejects.toThrow('MODEL_REQUIRED')
   await expect(ask('aiAssistantRunJoin', { sessionId: 'other', runId: 'r' })).rejects.toThrow('NOT_FOUND')
 })
+
+test('what was interrupted goes on behind the half sentence, with its own model, once', async () => {
+  answers = [{ text: ['Rain fell ', 'on the ', 'ferry.'], pauseMs: 30 }]
+  const { runId: sourceRunId } = await send('A scene, please.')
+  await expect.poll(said).toBeTruthy()
+  assistantSubsystem.cancelAssistantTasks!()
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  const [, half] = await messages()
+  const other = { name: 'Other', type: 'custom', apiKey: 'k', defaultModel: 'other' } as const
+  const { id: providerId } = await ask('modelProviderCreate', { ...other, baseUrl: server.url })
+  await ask('modelProviderSetWorkloadOverride', { profile: 'daily_driver', providerId })
+
+  answers = [{ text: ['and it was late.'] }]
+  const asked = server.requests.length
+  const [first, second] = await Promise.all([
+    ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId }),
+    ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId }),
+  ])
+  expect(second).toEqual(first)
+  await until('completed')
+  expect(await messages()).toEqual(['A scene, please.', half, 'and it was late.'])
+  const [request, ...others] = server.requests.slice(asked)
+  expect(others).toEqual([])
+  expect(request).toMatchObject({ body: { model: 'm' } })
+  const [, broken, notice] = request!.messages.slice(-3)
+  expect(broken).toMatchObject({ role: 'assistant', content: `${half}\n[unfinished]` })
+  expect(notice).toMatchObject({ role: 'user', content: expect.stringContaining('刚才中断过') as string })
+
+  for (let count = 0; count < 10; count++) {
+    answers = [{ text: ['Yes.'] }]
+    await send(`And ${count}?`)
+    await until('completed')
+  }
+  expect(server.requests.at(-1)!.messages[1]?.content).toContain('A scene, please.')
+  await expect(ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first.runId })).rejects.toThrow(
+    '只能继续当前会话中因退出而中断的任务。',
+  )
+})

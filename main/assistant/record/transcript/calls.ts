@@ -46,6 +46,7 @@ export function toNeutralCall(
   const result = correction.result ?? payload.result
   const hasResult = result !== undefined
   const facts = {
+    toolName: part.toolName,
     lifecycleStatus: (correction.lifecycleStatus as ToolLifecycle) ?? part.lifecycleStatus ?? 'interrupted',
     effectClass: part.effectClass,
     executionOutcome: (correction.executionOutcome as ExecutionOutcome) ?? part.executionOutcome,

@@ -7,4 +7,4 @@ export {
   type TurnMarker,
 } from './compile.ts'
 export { loadTranscriptSnapshot, type TranscriptSnapshot } from './snapshot.ts'
-export { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'
+export { classifyToolOutcome, SAFE_EXTERNAL_READS, type ToolVerdict } from './verdicts.ts'

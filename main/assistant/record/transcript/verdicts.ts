@@ -21,7 +21,11 @@ export interface ToolVerdict {
     | null
 }
 
+/** Tools whose unknown outcome does no harm when they are called again. */
+export const SAFE_EXTERNAL_READS = ['web_search', 'web_fetch', 'wait_for_subagents']
+
 export interface ToolFacts {
+  toolName: string | null
   lifecycleStatus: ToolLifecycle
   effectClass: ToolEffectClass | null
   executionOutcome: ExecutionOutcome | null
@@ -64,6 +68,12 @@ const unknownVerdict = (effectClass: ToolEffectClass | null): ToolVerdict => ({
 })
 
 export function classifyToolOutcome(facts: ToolFacts): ToolVerdict {
+  const verdict = classify(facts)
+  const isHarmless = verdict.category === 'unknown' && SAFE_EXTERNAL_READS.includes(facts.toolName ?? '')
+  return isHarmless ? NOT_STARTED : verdict
+}
+
+function classify(facts: ToolFacts): ToolVerdict {
   const { lifecycleStatus, effectClass, executionOutcome, hasReceipt, hasResult } = facts
   // What the author refused never ran, whatever else the row says.
   if (lifecycleStatus === 'rejected') return { ...NOT_STARTED, note: 'rejected' }
