@@ -1,17 +1,22 @@
+import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import {
   connectRecordPorts,
   countActiveRuns,
   countSessionsWithActiveRun,
+  deleteRevokedProjectSessions,
   interruptNonTerminalRuns,
+  listProjectSessionRoots,
 } from './record/index.ts'
 import { registerAiAssistantHandlers } from './requests/handlers.ts'
 import { publishRunEvent, setAssistantRunStateChangeListener } from './requests/push.ts'
 import { countDrivenRuns, drivenRunsSettled, interruptDrivenRuns } from './turn/continuation.ts'
+import { revokeAndDrainSessionTree } from './turn/end-session.ts'
 
 export { connectAssistantPorts, type ToolScope } from './ports.ts'
 
 connectRecordPorts({ publishRunEvent })
+connectNovelPorts({ listProjectSessionRoots, revokeAndDrainSessionTree, deleteRevokedProjectSessions })
 
 export const assistantSubsystem: Subsystem = {
   registerAiAssistantHandlers,

@@ -56,6 +56,8 @@ export interface AssistantRequests {
   aiAssistantListSessions: { input: AssistantScope; result: AiAssistantSession[] }
   aiAssistantListSessionGroups: { input: void; result: AiAssistantSessionGroup[] }
   aiAssistantSetSessionPinned: { input: { sessionId: string; pinned: boolean }; result: AiAssistantSession }
+  /** Ends what is at work in it. False: a tool has not let go yet; it can't write any more. */
+  aiAssistantDeleteSession: { input: { sessionId: string }; result: { drained: boolean } }
   aiAssistantSessionMarkSeen: { input: RunIdentity; result: { ok: true } }
   aiAssistantRunCreate: { input: AuthoredTurn; result: CreatedRun }
   /** Goes on with what was interrupted, as another run. Asked twice, it is the same one. */

@@ -23,6 +23,13 @@ export {
   requireSession,
   setAiAssistantSessionPinned,
 } from './sessions.ts'
+export {
+  deleteRevokedProjectSessions,
+  deleteSessionTree,
+  enforceAiSessionLimit,
+  listProjectSessionRoots,
+  revokeSessionTree,
+} from './session-trees.ts'
 export { hasUnknownEffects, listRunSummaries } from './summaries.ts'
 export {
   type AnsweredCall,

@@ -17,6 +17,7 @@ import {
 } from '../record/index.ts'
 import { requestRunContinuation, stopSessionRun } from '../turn/continuation.ts'
 import { createAuthoredAssistantRun } from '../turn/create-run.ts'
+import { deleteSession, enforceRetention } from '../turn/end-session.ts'
 import { continueInterruptedRun } from '../turn/recovery.ts'
 import { announceRunStates } from './push.ts'
 
@@ -55,11 +56,20 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
       scope.options[0].extend(newSession),
       scope.options[1].extend(newSession),
     ]),
-    ({ id: requestedId, title, language, ...where }) =>
-      getDatabase().writeTransaction((db) =>
+    async ({ id: requestedId, title, language, ...where }) => {
+      const database = getDatabase()
+      const session = await database.writeTransaction((db) =>
         createAiAssistantSession(db, where, requestedId, { title, language }),
-      ),
+      )
+      await enforceRetention(database)
+      return session
+    },
   )
+  answer('aiAssistantDeleteSession', z.object({ sessionId: id }), async ({ sessionId }) => {
+    const { drained } = await deleteSession(getDatabase(), sessionId)
+    announceRunStates()
+    return { drained }
+  })
   answer('aiAssistantListSessions', scope, (where) =>
     getDatabase().read((db) => listAiAssistantSessions(db, where)),
   )

@@ -99,6 +99,16 @@ test.each([
   expect(shown).toMatchObject({ event: { payload: { text: kept, phase: 'final' } } })
 })
 
+test('deleted in mid-sentence, a conversation is gone, and its answer with it', async () => {
+  answers = [{ text: Array.from({ length: 100 }, () => 'on '), pauseMs: 5, staysOpen: true }]
+  await send('Count')
+  await expect.poll(said).toBeTruthy()
+  expect(await ask('aiAssistantDeleteSession', { sessionId: 's' })).toEqual({ drained: true })
+  expect(assistantSubsystem.countActiveAiAssistantTasks!()).toBe(0)
+  expect(await ask('aiAssistantRunSummariesList')).toEqual([])
+  expect(database.read((db) => db.prepare('SELECT * FROM ai_assistant_run_events').all())).toEqual([])
+})
+
 test('a turn that fails says why, also without a word', async () => {
   answers = [{ status: 401, body: { error: { message: 'Wrong key: $key' } } }]
   await send('Hi')

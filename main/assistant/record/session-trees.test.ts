@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Connection, LocalDatabase } from '../../runtime/index.ts'
+import { deleteSessionTree, enforceAiSessionLimit, revokeSessionTree } from './session-trees.ts'
+
+let database: LocalDatabase
+let db: Connection
+beforeEach(() => {
+  database = new LocalDatabase(':memory:')
+  db = database.read((connection) => connection)
+})
+afterEach(() => database.close())
+
+/** Each was used after the one before it. */
+function add(names: string, marks: Record<string, string | number | null> = {}): void {
+  for (const id of names.split(' ')) {
+    const now = (db.prepare('SELECT count(*) FROM ai_assistant_sessions').pluck().get() as number) + 1
+    const row = { id, scope_type: 'global', title: id, created_at: now, updated_at: now, ...marks }
+    const columns = Object.keys(row)
+    db.prepare(
+      `INSERT INTO ai_assistant_sessions (${columns.join()}) VALUES (${columns.map((name) => `@${name}`).join()})`,
+    ).run(row)
+  }
+}
+const left = () =>
+  db.prepare('SELECT id FROM ai_assistant_sessions ORDER BY created_at').pluck().all().join(' ')
+const atWork = (sessionId: string) =>
+  db
+    .prepare(
+      `INSERT INTO ai_assistant_runs (id, session_id, turn_sequence, status, provider_id, model_id, api_mode,
+         started_at, updated_at) VALUES (?, ?, 1, 'running', 'p', 'm', 'chat_completions', 0, 0)`,
+    )
+    .run(`run of ${sessionId}`, sessionId)
+
+test('the limit takes the conversations that were used longest ago, never one that is pinned or at work', () => {
+  add('pinned', { pinned_at: 1 })
+  add('a busy b c d')
+  atWork('busy')
+  add('child', { parent_session_id: 'b' })
+  enforceAiSessionLimit(db, 4, 9)
+  expect(left()).toBe('pinned busy c d')
+  enforceAiSessionLimit(db, 1, 9)
+  expect(left()).toBe('pinned busy')
+  add('e f')
+  for (const none of [0, -1, Number.NaN]) enforceAiSessionLimit(db, none, 9)
+  expect(left()).toBe('pinned busy e f')
+})
+
+test('what a deletion has left behind goes as soon as nothing is at work in it', () => {
+  add('root')
+  add('child', { parent_session_id: 'root' })
+  add('grandchild', { parent_session_id: 'child' })
+  add('other')
+  expect(revokeSessionTree(db, 'root', 9)).toEqual(['root', 'child', 'grandchild'])
+  atWork('grandchild')
+  enforceAiSessionLimit(db, 0, 9)
+  expect(left()).toBe('root child grandchild other')
+  db.exec("UPDATE ai_assistant_runs SET status = 'cancelled'")
+  enforceAiSessionLimit(db, 0, 9)
+  expect(left()).toBe('other')
+  expect(deleteSessionTree(db, 'gone')).toBe(0)
+})

@@ -1,0 +1,34 @@
+import { type LocalDatabase, logErrorMetadata, systemEnv } from '../../runtime/index.ts'
+import { getAppPreferences } from '../../shell/index.ts'
+import { executionSupervisor } from '../calls/index.ts'
+import { deleteSessionTree, enforceAiSessionLimit, revokeSessionTree } from '../record/index.ts'
+import { stopSessionRun } from './continuation.ts'
+
+/** Ends a conversation and all that it started. Answers whether every tool has let go in time. */
+export async function revokeAndDrainSessionTree(
+  database: LocalDatabase,
+  sessionId: string,
+): Promise<boolean> {
+  const tree = await database.writeTransaction((db) => revokeSessionTree(db, sessionId, systemEnv.now()))
+  await Promise.all(tree.map((id) => stopSessionRun(database, id)))
+  return executionSupervisor.drainSessions(tree)
+}
+
+/** A tool that doesn't let go can't write any more, so it holds up nothing. */
+export async function deleteSession(
+  database: LocalDatabase,
+  sessionId: string,
+): Promise<{ deletedSessions: number; drained: boolean }> {
+  const drained = await revokeAndDrainSessionTree(database, sessionId)
+  const deletedSessions = await database.writeTransaction((db) => deleteSessionTree(db, sessionId))
+  return { deletedSessions, drained }
+}
+
+/** Beside a new conversation, which must not fail because an old one can't go. */
+export async function enforceRetention(database: LocalDatabase): Promise<void> {
+  await database
+    .writeTransaction((db) =>
+      enforceAiSessionLimit(db, getAppPreferences(db).aiSessionLimit, systemEnv.now()),
+    )
+    .catch((error: unknown) => logErrorMetadata('assistant session retention failed', error))
+}
