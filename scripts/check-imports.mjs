@@ -42,7 +42,8 @@ const SUBJECTS = {
 }
 
 /** Where the tests of other subjects start from; no program code may. */
-const TEST_SCENES = ['main/novel/documents/novel-on-disk.ts']
+const TEST_SCENES = ['main/novel/documents/novel-on-disk.ts', 'main/tools/scripted-conversation.ts']
+const isTest = (file) => file.endsWith('.test.ts') || TEST_SCENES.includes(file.split(sep).join('/'))
 
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\s[^;'"]*?from\s*['"](\.[^'"]+)['"]|import\s*\(?\s*['"](\.[^'"]+)['"]/g
@@ -65,7 +66,7 @@ function forbiddenImport(from, to) {
   const [fromTop] = from.split(sep)
   const [toTop] = to.split(sep)
   // What stands in for the world outside: the main process is tested against the real local backend.
-  if (toTop === 'backend' && from.endsWith('.test.ts')) return undefined
+  if (toTop === 'backend' && isTest(from)) return undefined
   if (fromTop !== toTop) {
     return REACHES[fromTop]?.includes(toTop) ? undefined : `${fromTop}/ does not import from ${toTop}/`
   }

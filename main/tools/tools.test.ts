@@ -1,79 +1,162 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
-import type { RequestInput, RequestKey, RequestResult } from '../../shared/requests/index.ts'
-import { assistantSubsystem } from '../assistant/index.ts'
-import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
-import { modelsSubsystem, sealKeysWith } from '../models/index.ts'
-import { accountRuntime, LocalDatabase } from '../runtime/index.ts'
-import './index.ts'
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { z } from 'zod'
+import { createProject } from '../novel/index.ts'
+import { defineTool, registerTools, type ToolExecutionContext } from './index.ts'
+import { ScriptedConversation } from './scripted-conversation.ts'
 
-const ORIGIN = 'https://pages.invalid'
-const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
+let talk: ScriptedConversation
+let began: string[]
+/** The body of the tools that these tests bring along. */
+let body: (text: string, context: ToolExecutionContext) => unknown
 
-let database: LocalDatabase
-let server: ModelServer
-let answers: Answer[]
-let model: { providerId: string; modelId: string }
-
-async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): Promise<RequestResult<K>> {
-  const args = [{ accountGeneration: accountRuntime.generation }, input]
-  return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
-}
-
-beforeAll(async () => {
-  accountRuntime.select('mei')
-  sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
-  server = await startModelServer({ answers: () => answers.shift() ?? { status: 500 } })
-})
-afterAll(() => server.close())
+const probe = () =>
+  defineTool({
+    description: 'A tool of this test.',
+    input: z.strictObject({ text: z.string() }),
+    run({ text }, context) {
+      began.push(text)
+      return body(text, context)
+    },
+  })
+registerTools(async () => ({
+  read_file: probe,
+  stage_chapter_story_change: probe,
+  prepare_template_plan: probe,
+}))
 
 beforeEach(async () => {
-  database = new LocalDatabase(':memory:')
-  modelsSubsystem.registerProviderHandlers!(() => database)
-  assistantSubsystem.registerAiAssistantHandlers!(() => database)
-  const provider = await ask('modelProviderCreate', {
-    name: 'Mine',
-    type: 'custom',
-    baseUrl: server.url,
-    apiKey: 'k',
-    defaultModel: 'm',
-  })
-  model = { providerId: provider.id, modelId: 'm' }
-  await ask('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
+  talk = await ScriptedConversation.start()
+  began = []
+  body = (text) => ({ text })
 })
-afterEach(async () => {
-  await assistantSubsystem.abortAndFlushAllRuns!()
-  clearAccountIpcHandlers()
-  database.close()
-})
+afterEach(() => talk.end())
 
-/** Answers what the model was sent last. */
-async function answered(content: string) {
-  await ask('aiAssistantRunCreate', {
-    sessionId: 's',
-    userMessageId: crypto.randomUUID(),
-    content,
-    model,
-    language: 'en-US',
-  })
-  await expect
-    .poll(async () => (await ask('aiAssistantRunSummariesList'))[0]!.status, { timeout: 5000 })
-    .not.toBe('running')
-  return server.requests.at(-1)!.messages
-}
-const hydrated = async () =>
-  (await ask('aiAssistantChatHydrate', { threadId: 's' })).messages.map(({ parts }) =>
-    parts.map((part) => (part.type === 'text' ? part.content : '')).join('|'),
+const read = (text: string) => ({ name: 'read_file', args: { text } })
+const write = (text: string) => ({ name: 'prepare_template_plan', args: { text } })
+const note = (context: ToolExecutionContext, content: string) =>
+  context.write((db) =>
+    db
+      .prepare('INSERT INTO user_memories (id, content, created_at, updated_at) VALUES (?, ?, 0, 0)')
+      .run(crypto.randomUUID(), content),
   )
+const notes = () => talk.database.read((db) => db.prepare('SELECT content FROM user_memories').pluck().all())
 
 test('a question about the program is looked up, read and answered', async () => {
-  answers = [
+  await talk.send(
+    'Where is my daily goal?',
     { text: ['Let me look.'], calls: [{ name: 'search_product_guide', args: { query: 'daily goal' } }] },
     { calls: [{ name: 'read_product_guide', args: { $result: 'search_product_guide.matches.0.read' } }] },
     { text: ['On **Home**.'] },
-  ]
-  const messages = await answered('Where is my daily goal?')
+  )
+  expect(await talk.settled()).toBe('completed')
+  const { messages } = talk.server.requests.at(-1)!
   expect(messages.map(({ role }) => role).join(' ')).toBe('system user assistant tool assistant tool')
-  expect(messages.at(-1)?.content).toContain('Every day has a goal of 2,000 words')
-  expect(await hydrated()).toEqual(['Where is my daily goal?', 'Let me look.|On **Home**.'])
+  expect(talk.toolAnswers().at(-1)).toContain('Every day has a goal of 2,000 words')
+  const chat = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(chat.messages.map(({ parts }) => parts.map((part) => 'content' in part && part.content))).toEqual([
+    ['Where is my daily goal?'],
+    ['Let me look.', 'On **Home**.'],
+  ])
+})
+
+test('novels have handles, and the model sees no ids', async () => {
+  await talk.database.writeTransaction((db) =>
+    createProject(db, { title: 'Tides', genre: 'fantasy' } as never),
+  )
+  await talk.send(
+    'Which novels?',
+    { calls: [{ name: 'list_projects', args: { query: ' ' } }] },
+    { text: ['One.'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  const [answer] = talk.toolAnswers()
+  expect(JSON.parse(answer!)).toMatchObject({ items: [{ ref: 'd1', title: 'Tides' }], hasMore: false })
+  expect(answer).not.toContain('"id"')
+})
+
+test('a call that is cut off, unknown, wrong or one too many does not run, and the model hears why', async () => {
+  const calls = [
+    { name: 'read_file', args: '{"text":"half a sen' },
+    { name: 'fly', args: {} },
+    { name: 'read_file', args: { text: [1] } },
+    { name: 'read_file', args: '{"text":"mended",}' },
+    ...Array.from({ length: 13 }, (_, index) => read(String(index))),
+  ]
+  await talk.send('Go', { calls }, { text: ['Sorry.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(began).toEqual(['mended', ...Array.from({ length: 12 }, (_, index) => String(index))])
+  const codes = talk.toolAnswers().map((answer) => (/"code":"(\w+)"/.exec(answer) ?? [])[1])
+  expect(codes.filter(Boolean)).toEqual([
+    'ARGUMENTS_TRUNCATED',
+    'UNKNOWN_TOOL',
+    'VALIDATION_FAILED',
+    'TOO_MANY_CALLS',
+  ])
+})
+
+test('reads of one answer run together, and what follows a write sees what it has written', async () => {
+  let running = 0
+  let most = 0
+  body = async (text, context) => {
+    most = Math.max(most, ++running)
+    if (text === 'write') await note(context, 'written')
+    else await pause(30)
+    running--
+    return { notes: notes() }
+  }
+  await talk.send(
+    'Go',
+    { calls: [read('a'), read('b'), read('c'), write('write'), read('d')] },
+    { text: ['!'] },
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(most).toBe(3)
+  expect(talk.toolAnswers().map((answer) => answer.includes('written'))).toEqual([
+    false,
+    false,
+    false,
+    true,
+    true,
+  ])
+})
+
+test('what a tool writes behind the back of its author never lands, and what it did before is known', async () => {
+  let goOn = () => {}
+  const writes: Promise<unknown>[] = []
+  const stopped = new Promise<void>((resolve) => (goOn = resolve))
+  body = async (_text, context) => {
+    await note(context, 'before')
+    await stopped
+    writes.push(note(context, 'after'))
+    return writes[0]
+  }
+  await talk.send('Go', { calls: [write('x')] })
+  await expect.poll(notes).toEqual(['before'])
+  await talk.ask('aiAssistantRunStop', { sessionId: talk.sessionId })
+  expect(await talk.settled()).toBe('cancelled')
+  goOn()
+  await expect.poll(() => writes.length).toBe(1)
+  await expect(writes[0]).rejects.toThrow()
+  expect(notes()).toEqual(['before'])
+  await talk.send('What now?', { text: ['Saved.'] })
+  await talk.settled()
+  expect(talk.toolAnswers()[0]).toContain("Saved; don't repeat it.")
+})
+
+test('a tool without approval of its author does not run, whatever the framework asks for', async () => {
+  registerTools(async () => ({ manage_memory: probe }))
+  await talk.send('Go', { calls: [{ name: 'manage_memory', args: { text: 'x' } }] }, { text: ['!'] })
+  await talk.settled()
+  expect(began).toEqual([])
+})
+
+test('a run that has spent its requests gets one last answer, without tools', async () => {
+  const asked = () => talk.server.requests.at(-1)!
+  const again = () => ({ calls: [read('again')] })
+  await talk.send('Go', ...Array.from({ length: 60 }, () => again), { text: ['That is all I have.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.server.requests).toHaveLength(61)
+  expect(asked().body.tools ?? []).toEqual([])
+  expect(asked().messages.at(-1)?.content).toContain('its last reply')
 })

@@ -119,3 +119,29 @@ export interface AssistantMessage {
   createdAt: number
   commandInvocation?: CommandInvocation
 }
+
+/** Something that a tool has written, and that its card opens. */
+export interface ToolArtifactRef {
+  kind:
+    | 'chapter'
+    | 'project'
+    | 'project-skills'
+    | 'project-rules'
+    | 'project-synopsis'
+    | 'brief'
+    | 'skill'
+    | 'asset'
+    | 'project-relations'
+    | 'plotline'
+    | 'outline'
+    | 'plan'
+    | 'template'
+    | 'report'
+  id: string
+  title: string
+  /** The viewer, where that is another one than the kind says. */
+  openTarget?: ToolArtifactRef['kind']
+  projectId?: string
+  assetType?: string
+  version?: string | number
+}

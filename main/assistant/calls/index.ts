@@ -1,6 +1,34 @@
 // What every tool call stands on, whichever tool it is.
-export { AssistantExecutionRevokedError, assertRunExecutionAllowed, beginToolExecution } from './begin.ts'
+export { beginToolExecution } from './begin.ts'
+export {
+  claimRunBudget,
+  EXECUTION_LIMITS,
+  readRunExecutionDeadline,
+  resolveRunBudgetLineage,
+  RunBudgetExhaustedError,
+} from './budget.ts'
+export { toolFailureMessage } from './failures.ts'
+export {
+  type HandleScope,
+  observedNamedDocumentPath,
+  observeNamedDocument,
+  observeObject,
+  rememberDocument,
+  resolveAgentProjectId,
+  resolveDocument,
+  resolveHandle,
+  resolveReference,
+} from './handles.ts'
+export { digestOf, mutationIdentity, stableStringify } from './identity.ts'
+export { frozenToolIntent, hasFrozenIntent } from './intents.ts'
+export { AssistantExecutionRevokedError, assertRunExecutionAllowed } from './permission.ts'
 export { callPorts, connectCallPorts } from './ports.ts'
+export {
+  type DomainOperation,
+  readDomainOperationReceipt,
+  withDomainOperationReceipt,
+  writeWithReceipt,
+} from './receipts.ts'
 export { DocumentError, documentFailure, invalidInput, type Refusal, refusal } from './refusals.ts'
 export { executionSupervisor } from './supervisor.ts'
 export type { AssistantTool } from './tool.ts'

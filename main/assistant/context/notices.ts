@@ -14,6 +14,14 @@ export const RECOVERY_INSTRUCTION = {
     "There was a break. If your last message stops in mid-sentence or ends with [unfinished], write on from that very place, beginning with the space if one is due, so that both parts read as one: repeat nothing, apologize for nothing, don't mention the break. Use the results that calls already have. Then finish what the author asked for.",
 }
 
+/** Before the last answer of a run that has spent its budget. */
+export const WRAPUP_INSTRUCTION = {
+  'zh-CN':
+    '这一轮的工作量用完了：这是最后一次回复，没有工具可用。先用手头的结果回答作者，再用一两句说清什么存好了，什么没做，接下来从哪里继续。有工具结果为证的，才说做完了。',
+  'en-US':
+    'This run\'s budget is spent: this is its last reply, and there are no tools. Answer the author from the results you have. Then say in a sentence or two what is saved, what isn\'t done and where to go on. Say "done" only where a tool result shows it.',
+}
+
 export const UNFINISHED_PROSE = '[unfinished]'
 
 export const MARKER_TEXT: Record<RuntimeLanguage, Record<TurnMarker['terminalKind'], string>> = {

@@ -8,10 +8,11 @@ import { findRun } from './runs.ts'
 import {
   classifyExecutionOutcome,
   isSettled,
+  mergeServerFields,
   readToolInstance,
   recordToolInstance,
   settleToolInstance,
-  type SettledLifecycle,
+  type ToolInstance,
 } from './tool-instances.ts'
 import { toolResultPreview } from './tool-results.ts'
 
@@ -88,10 +89,11 @@ export function settleUnstarted(
   append({ runId: instance.runId, eventType: 'tool_call_result', payload })
 }
 
-export type ToolEnd = { stopReason?: string } & (
+export type ToolEnd =
   | { phase: 'succeeded'; result: unknown }
-  | { phase: 'failed'; errorMessage: string }
-)
+  | { phase: 'failed'; errorMessage: string; stopReason?: 'timeout' | 'run_budget_exhausted' }
+  /** Its run was stopped or interrupted, or the request to the model whose answer it belongs to. */
+  | { phase: 'interrupted' }
 
 /**
  * What came of a tool that has run. When its run or the call was closed meanwhile, neither changes any more: the truth is
@@ -107,14 +109,21 @@ export function settleExecution(
   const run = instance && findRun(connection, instance.runId)
   // The conversation was deleted while the tool ran.
   if (!instance || !run) return
-  const lifecycle: SettledLifecycle = end.phase === 'succeeded' ? 'completed' : 'error'
   const outcome = classifyExecutionOutcome(connection, instance, end.phase)
-  const result = end.phase === 'succeeded' ? (end.result ?? null) : { error: end.errorMessage }
+  const lifecycle = LIFECYCLES[end.phase]
+  const result = resultOf(end)
   if (isTerminalRunStatus(run.status) || isSettled(instance)) {
-    const correction = { lifecycleStatus: lifecycle, executionOutcome: outcome, result }
-    recordLateCorrection(connection, instanceId, correction)
+    // Whoever has closed it said as much.
+    if (end.phase !== 'interrupted')
+      recordLateCorrection(connection, instance, {
+        lifecycleStatus: lifecycle,
+        executionOutcome: outcome,
+        result,
+      })
     return
   }
+  if (end.phase === 'failed' && end.stopReason)
+    mergeServerFields(connection, instanceId, { executionStopReason: end.stopReason })
   settleToolInstance(connection, instanceId, { lifecycle, outcome, result })
   const { runId, providerCallId: toolCallId } = instance
   if (end.phase === 'succeeded')
@@ -123,19 +132,27 @@ export function settleExecution(
       eventType: 'tool_call_result',
       payload: { toolCallId, result: toolResultPreview(result) },
     })
-  else append({ runId, eventType: 'tool_call_error', payload: { toolCallId, message: end.errorMessage } })
+  else {
+    const message = end.phase === 'failed' ? end.errorMessage : 'The call was interrupted.'
+    append({ runId, eventType: 'tool_call_error', payload: { toolCallId, message } })
+  }
+}
+
+const LIFECYCLES = { succeeded: 'completed', failed: 'error', interrupted: 'interrupted' } as const
+
+function resultOf(end: ToolEnd): unknown {
+  if (end.phase === 'succeeded') return end.result ?? null
+  return end.phase === 'failed' ? { error: end.errorMessage } : undefined
 }
 
 function recordLateCorrection(
   connection: Connection,
-  instanceId: string,
+  { id: instanceId, runId, stepSequence, toolName }: ToolInstance,
   correction: Record<string, unknown>,
   env: Env = systemEnv,
 ): void {
-  const instance = readToolInstance(connection, instanceId)
-  const run = instance && readRunIdentity(connection, instance.runId)
+  const run = readRunIdentity(connection, runId)
   if (!run) return
-  const { runId, stepSequence, toolName } = instance
   const messageId = ensureAssistantMessage(connection, runId, env)
   const part = { ...run, messageId, runId, stepSequence, toolName, kind: 'late_correction' }
   insertPart(connection, { ...part, payload: { ...correction, instanceId } }, env)

@@ -7,6 +7,8 @@ import {
   streamNovelText,
 } from '../../models/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
+import { RunBudgetExhaustedError } from '../calls/index.ts'
+import { runtimeNotice, WRAPUP_INSTRUCTION } from '../context/notices.ts'
 import { compileProviderInput } from '../context/provider-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
 import {
@@ -21,17 +23,16 @@ import { assistantPorts } from '../ports.ts'
 import { createRunCoordinator } from './coordinator.ts'
 import { createToolGate } from './gate.ts'
 
-const MAX_REQUESTS = 60
-
 /**
  * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
  * each request is compiled from the stored transcript. Answers how the run has to be closed; once `signal` has aborted,
- * whoever aborted it knows better.
+ * whoever aborted it knows better. A run that has spent its budget gets one last answer, without tools.
  */
 export async function streamAssistantRunTurn(
   database: LocalDatabase,
   runId: string,
   signal: AbortSignal,
+  isWrapup = false,
 ): Promise<RunEnd> {
   // The loop aborts its own controller, too, and that must not count as a stop.
   const abortController = new AbortController()
@@ -55,21 +56,26 @@ export async function streamAssistantRunTurn(
     const scope = { database, sessionId, scopeType, projectId, agent, language, runId } as const
     const tools = await assistantPorts.createAssistantTools(scope)
     const toolNames = new Set(tools.map(({ name }) => name))
+    const offered = isWrapup ? [] : tools
+    const lastNotice = { role: 'user', content: runtimeNotice(WRAPUP_INSTRUCTION[language]) } as const
     const finalText = await streamNovelText({
       credential,
       systemPrompts: [buildAssistantSystemPrompt({ scopeType, language, tools: toolNames, hasGlobalMemory })],
-      maxIterations: MAX_REQUESTS,
-      ...createToolGate(database, { runId, sessionId }, tools, abortController),
-      messages: () =>
-        compileProviderInput(
-          compileTranscript(database.read((db) => loadTranscriptSnapshot(db, run.sessionId))),
-          language,
-        ),
+      // The run's own budget ends it.
+      maxIterations: Number.POSITIVE_INFINITY,
+      ...createToolGate(database, { runId, sessionId, isWrapup }, offered, abortController),
+      messages: () => {
+        const snapshot = database.read((db) => loadTranscriptSnapshot(db, sessionId))
+        const said = compileProviderInput(compileTranscript(snapshot), language)
+        return isWrapup ? [...said, lastNotice] : said
+      },
       abortController,
-      ...createRunCoordinator(database, runId, toolNames),
+      ...createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name))),
     })
     return { terminalKind: 'completed', finalText }
   } catch (error) {
+    if (error instanceof RunBudgetExhaustedError && !isWrapup)
+      return streamAssistantRunTurn(database, runId, signal, true)
     return failureOf(error)
   } finally {
     signal.removeEventListener('abort', abort)
@@ -80,7 +86,7 @@ export async function streamAssistantRunTurn(
 function failureOf(error: unknown): RunEnd {
   const errorMessage = sanitizeErrorText(error instanceof Error ? error.message : String(error))
   const errorCode =
-    error instanceof ModelRunError
+    error instanceof ModelRunError || error instanceof RunBudgetExhaustedError
       ? error.code
       : error instanceof LocalDataWriteError
         ? 'save_failed'

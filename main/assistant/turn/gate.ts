@@ -2,7 +2,7 @@ import { resolveToolEffectClass } from '../../../shared/assistant/index.ts'
 import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import type { NovelTextStreamInput } from '../../models/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
-import { type AssistantTool, invalidInput } from '../calls/index.ts'
+import { type AssistantTool, claimRunBudget, invalidInput, RunBudgetExhaustedError } from '../calls/index.ts'
 import {
   listOpenToolInstances,
   listToolCallIds,
@@ -20,7 +20,7 @@ type Offer = Required<Pick<NovelTextStreamInput, 'tools' | 'middleware' | 'usedC
  */
 export function createToolGate(
   database: LocalDatabase,
-  { runId, sessionId }: { runId: string; sessionId: string },
+  { runId, sessionId, isWrapup }: { runId: string; sessionId: string; isWrapup: boolean },
   tools: readonly AssistantTool[],
   abort: AbortController,
 ): Offer {
@@ -51,6 +51,14 @@ export function createToolGate(
     startReads(open.filter((call) => !refused.some((other) => other.call === call)))
   }
 
+  async function claimRequest(): Promise<void> {
+    const kind = isWrapup ? 'wrapup' : 'request'
+    const isGranted = await writeRunEvents(database, (connection, append) =>
+      claimRunBudget(connection, append, runId, { kind }),
+    )
+    if (!isGranted) throw new RunBudgetExhaustedError()
+  }
+
   /** Those before the first write: behind it they must see what it has written. */
   function startReads(open: readonly ToolInstance[]): void {
     const firstWrite = open.findIndex(({ toolName }) => resolveToolEffectClass(toolName) !== 'read_only')
@@ -74,7 +82,8 @@ export function createToolGate(
       {
         name: 'gate',
         async onInterruptBoundary({ phase }) {
-          if (phase === 'beforeTools') await judge().catch((error: unknown) => abort.abort(error))
+          const step = phase === 'beforeTools' ? judge : phase === 'beforeModel' ? claimRequest : null
+          await step?.().catch((error: unknown) => abort.abort(error))
           return undefined
         },
       },

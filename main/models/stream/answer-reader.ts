@@ -1,4 +1,5 @@
 import type { ChatMiddleware, StreamChunk } from '@tanstack/ai'
+import { parseToolArgsJson, toolArgsLookTruncated } from '../../../shared/assistant/tool-input/index.ts'
 import type { AnswerNotes } from './chat-adapter.ts'
 import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
 
@@ -65,7 +66,8 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
 
   function declaredCall(toolCallId: string): DeclaredCall {
     const argsText = notes.argsTexts.get(toolCallId) ?? ''
-    return { ...named(toolCallId), argsText, isTruncated: argsText.trim() !== '' && !isObjectText(argsText) }
+    const isTruncated = toolArgsLookTruncated(argsText) || parseToolArgsJson(argsText).value === null
+    return { ...named(toolCallId), argsText, isTruncated }
   }
 
   const middleware: ChatMiddleware = {
@@ -97,14 +99,5 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
     get fault() {
       return fault
     },
-  }
-}
-
-function isObjectText(text: string): boolean {
-  try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && value !== null && !Array.isArray(value)
-  } catch {
-    return false
   }
 }

@@ -1,7 +1,8 @@
 // How long each step of a shutdown may take, in milliseconds.
 export const WORKER_DRAIN_MS = 1000
 export const DEFAULT_TOOL_DRAIN_MS = 3000
-export const EXECUTION_DRAIN_TIMEOUT_MS = 3000
+/** Outside of a shutdown, whose own steps are shorter. */
+export const EXECUTION_DRAIN_TIMEOUT_MS = 10_000
 export const DEFAULT_RECOVERY_SPOOL_MS = 3000
 export const DEFAULT_DATABASE_CLOSE_MS = 10_000
 export const DATABASE_CLOSE_DEADLINE_MS = 10_000

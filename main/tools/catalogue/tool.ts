@@ -1,14 +1,21 @@
 import type { z } from 'zod'
-import type { ToolName } from '../../../shared/assistant/index.ts'
+import type { ToolArtifactRef, ToolName } from '../../../shared/assistant/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
+import type { ToolInstance } from '../../assistant/record/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import type { ToolResourceAccess } from '../execution/slots.ts'
+import type { ObservedKind } from './observe.ts'
 
 /** What a tool's body gets beside its input. */
 export interface ToolExecutionContext {
-  instanceId: string
-  runId: string
-  toolName: ToolName
+  call: ToolInstance
   /** Aborts when nobody waits for the result any longer. */
   signal: AbortSignal
+  /**
+   * The only way in which a tool changes stored data: one transaction, which does not land once the call was stopped or
+   * its time was over, and which leaves a receipt.
+   */
+  write<T>(task: (connection: Connection) => T): Promise<T>
 }
 
 /** A tool as its subject writes it. Whatever it can't do it refuses with a `DocumentError`. */
@@ -18,6 +25,14 @@ export interface ToolDefinition<Input = unknown> {
   input: z.ZodType<Input>
   /** Mends habits of models that only this tool knows. */
   prepare?: (input: unknown) => unknown
+  /** Fields that take handles; the body gets the ids that they stand for. */
+  handles?: Readonly<Record<string, ObservedKind>>
+  /** What the result, or each of its `items`, is: the model gets a handle in place of its id and version. */
+  observes?: ObservedKind
+  /** Narrower than the tool's row: which calls must not run beside this one. */
+  access?: (input: unknown) => ToolResourceAccess
+  /** What a committed write has touched. */
+  artifacts?: (receipt: Record<string, unknown>, call: ToolInstance) => ToolArtifactRef[]
   run(input: Input, context: ToolExecutionContext): unknown
 }
 

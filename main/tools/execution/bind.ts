@@ -1,43 +1,77 @@
-import type { ToolName } from '../../../shared/assistant/index.ts'
+import { TOOLS, type ToolArtifactRef, type ToolName, type ToolRow } from '../../../shared/assistant/index.ts'
 import {
+  asObject,
   checkToolInput,
   parseToolArgsJson,
   toolInputSchema,
 } from '../../../shared/assistant/tool-input/index.ts'
-import { sanitizeErrorText } from '../../ipc/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
 import {
   type AssistantTool,
   beginToolExecution,
   documentFailure,
   executionSupervisor,
+  readRunExecutionDeadline,
+  resolveRunBudgetLineage,
+  RunBudgetExhaustedError,
+  toolFailureMessage,
+  writeWithReceipt,
 } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
 import {
   settleExecution,
+  settleUnstarted,
   type ToolEnd,
   type ToolInstance,
   writeRunEvents,
 } from '../../assistant/record/index.ts'
+import { observeToolResult, resolveReadHandles } from '../catalogue/observe.ts'
 import type { ToolDefinition } from '../catalogue/tool.ts'
+import {
+  DEFAULT_TOOL_TIMEOUT_MS,
+  MAX_TOOL_TIMEOUT_MS,
+  startToolDeadline,
+  type ToolDeadline,
+  ToolExecutionTimeoutError,
+} from './deadline.ts'
+import { toolExecutionScheduler } from './slots.ts'
 
-/** Ties a tool to the run of its turn. */
+/** Ties a tool to the run of its turn: a call gets a place, is begun, runs for a while, and is settled. */
 export function bindTool(name: ToolName, definition: ToolDefinition, scope: ToolScope): AssistantTool {
   const { description, input: schema, prepare } = definition
   const { database } = scope
+  const row: ToolRow = TOOLS[name]
   const inputSchema = toolInputSchema(schema)
   const check = (args: unknown) => checkToolInput(args, schema, inputSchema, prepare)
+  const settle = (call: ToolInstance, end: ToolEnd) =>
+    writeRunEvents(database, (connection, append) => settleExecution(connection, append, call.id, end))
 
-  async function execute(call: ToolInstance, signal: AbortSignal): Promise<ToolEnd> {
+  async function execute(call: ToolInstance, deadline: ToolDeadline): Promise<unknown> {
+    const checked = check(parseToolArgsJson(call.args).value)
+    if (!checked.ok) throw new Error('The gate has let invalid input pass.')
+    const { input, notices } = checked
+    const resolved = database.read((db) => resolveReadHandles(db, scope, definition, input))
+    const result = await definition.run(resolved, {
+      call,
+      signal: deadline.signal,
+      write: (task) => writeWithReceipt(database, call, () => deadline.assertActive(), task),
+    })
+    const observed = await observeToolResult(scope, definition, result)
+    return withNotices(withArtifacts(observed, definition, call), notices)
+  }
+
+  /** Answers a refusal as a result, and how everything else ended. */
+  async function finish(call: ToolInstance, deadline: ToolDeadline): Promise<ToolEnd> {
     try {
-      const checked = check(parseToolArgsJson(call.args).value)
-      if (!checked.ok) throw new Error('The gate has let invalid input pass.')
-      const context = { instanceId: call.id, runId: call.runId, toolName: name, signal }
-      return { phase: 'succeeded', result: await definition.run(checked.input, context) }
+      deadline.assertActive()
+      return { phase: 'succeeded', result: await execute(call, deadline) }
     } catch (error) {
+      if (deadline.signal.aborted && error === deadline.signal.reason) return endOf(error)
       const refused = documentFailure(error)
-      if (refused) return { phase: 'succeeded', result: refused }
-      const errorMessage = sanitizeErrorText(error instanceof Error ? error.message : String(error))
-      return { phase: 'failed', errorMessage }
+      return refused
+        ? { phase: 'succeeded', result: refused }
+        : { phase: 'failed', errorMessage: toolFailureMessage(error) }
+    } finally {
+      deadline.end()
     }
   }
 
@@ -47,12 +81,77 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
     inputSchema,
     check,
     async run(call, signal) {
-      if (!(await beginToolExecution(database, call))) return
-      const completion = execute(call, signal).then((end) =>
-        writeRunEvents(database, (connection, append) => settleExecution(connection, append, call.id, end)),
-      )
-      executionSupervisor.registerExecution({ runId: call.runId, sessionId: call.sessionId, completion })
-      await completion
+      const rootRunId = database.read((db) => resolveRunBudgetLineage(db, call.runId).rootRunId)
+      const input = parseToolArgsJson(call.args).value
+      const access = definition.access?.(input) ?? { mode: row.access }
+      const lease = await toolExecutionScheduler
+        .acquire(rootRunId, access, signal)
+        .catch(async (error: unknown) => {
+          // What was stopped while it waited is closed with its run.
+          if (!signal.aborted)
+            await writeRunEvents(database, (connection, append) =>
+              settleUnstarted(connection, append, call.id, { error: toolFailureMessage(error) }),
+            )
+          return null
+        })
+      if (!lease) return
+      try {
+        if (signal.aborted || !(await beginToolExecution(database, call))) return lease.release()
+      } catch (error) {
+        lease.release()
+        throw error
+      }
+      const deadline = startToolDeadline({
+        timeoutMs: Math.min(row.timeoutMs ?? DEFAULT_TOOL_TIMEOUT_MS, MAX_TOOL_TIMEOUT_MS),
+        runDeadlineAt: database.read((db) => readRunExecutionDeadline(db, call.runId)),
+        signal,
+      })
+      let wasGivenUp = false
+      const completion = finish(call, deadline)
+        .then((end) => {
+          // Told already, unless the body has done its work all the same.
+          if (!wasGivenUp || end.phase === 'succeeded') return settle(call, end)
+          return undefined
+        })
+        .finally(() => lease.release())
+      const { runId, sessionId } = call
+      executionSupervisor.registerExecution({ runId, sessionId, completion })
+      const givenUp = new Promise<void>((resolve, reject) => {
+        const giveUp = () => {
+          wasGivenUp = true
+          lease.beginDrain()
+          settle(call, endOf(deadline.signal.reason)).then(resolve, reject)
+        }
+        deadline.signal.addEventListener('abort', giveUp, { once: true })
+      })
+      await Promise.race([completion, givenUp])
     },
   }
+}
+
+/** Of a call that nobody waits for any longer. */
+function endOf(reason: unknown): ToolEnd {
+  const errorMessage = toolFailureMessage(reason)
+  if (reason instanceof ToolExecutionTimeoutError)
+    return { phase: 'failed', errorMessage, stopReason: 'timeout' }
+  if (reason instanceof RunBudgetExhaustedError)
+    return { phase: 'failed', errorMessage, stopReason: 'run_budget_exhausted' }
+  return { phase: 'interrupted' }
+}
+
+/** Tells the pages what a committed write has touched, so that the author can open it from the card. */
+function withArtifacts(result: unknown, definition: ToolDefinition, call: ToolInstance): unknown {
+  const receipt = asObject(result)
+  if (receipt?.ok !== true || receipt.status !== 'committed') return result
+  const artifactRefs: ToolArtifactRef[] = definition.artifacts?.(receipt, call) ?? []
+  return { ...receipt, toolInstanceId: call.id, artifactRefs }
+}
+
+/** The model hears what was repaired in its input. */
+function withNotices(result: unknown, notices: readonly string[]): unknown {
+  const fields = asObject(result)
+  if (!fields || !notices.length) return result
+  const view = asObject(fields.modelView) ?? fields
+  const before = Array.isArray(view.notices) ? (view.notices as unknown[]) : []
+  return { ...fields, modelView: { ...view, notices: [...before, ...notices] } }
 }

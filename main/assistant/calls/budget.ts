@@ -1,0 +1,224 @@
+import type { Connection } from '../../runtime/index.ts'
+import { type AppendRunEvent, findRun, requireRun } from '../record/index.ts'
+import { AssistantExecutionRevokedError, assertRunExecutionAllowed } from './permission.ts'
+
+/**
+ * How much a run may do before it has to come to an end. Whatever is granted stands in the run's journal, so a restart or
+ * another turn begins nothing anew.
+ */
+export interface ExecutionLimits {
+  /** Requests to the model. */
+  maxIterations: number
+  maxToolCalls: number
+  /** In one answer; the model hears that further ones didn't run. */
+  maxToolCallsPerIteration: number
+}
+
+export const EXECUTION_LIMITS: Record<'author' | 'delegated', ExecutionLimits> = {
+  author: { maxIterations: 60, maxToolCalls: 200, maxToolCallsPerIteration: 16 },
+  delegated: { maxIterations: 30, maxToolCalls: 100, maxToolCallsPerIteration: 16 },
+}
+
+/** A run and all that it sends out share these. */
+export const TASK_TREE_RESOURCE_LIMITS = {
+  /** Without the time in which the author was asked. */
+  maxElapsedMs: 4 * 60 * 60_000,
+  rootTokens: 25_000_000,
+  /** Of one delegation, however often it is taken up again. */
+  delegationTokens: 5_000_000,
+  maxActivations: 4,
+}
+
+/** The run has one answer left, without tools. */
+export class RunBudgetExhaustedError extends Error {
+  override name = 'RunBudgetExhaustedError'
+  readonly code = 'run_budget_exhausted'
+  constructor() {
+    super('This run has spent its budget.')
+  }
+}
+
+export type BudgetClaim = { kind: 'request' | 'wrapup' } | { kind: 'tool'; toolCallId: string }
+
+/** Grants a request or a call, and notes it. The last answer is granted once, whatever else is spent. */
+export function claimRunBudget(
+  connection: Connection,
+  append: AppendRunEvent,
+  runId: string,
+  claim: BudgetClaim,
+): boolean {
+  assertRunExecutionAllowed(connection, runId)
+  const lineage = resolveRunBudgetLineage(connection, runId)
+  assertBudgetRootAvailable(connection, lineage)
+  const limits = recordedLimits(connection, append, runId, lineage)
+  const spent = readRunBudgetSnapshot(connection, lineage.delegationRunIds)
+  if (spent.wrapupClaimed) return false
+  if (claim.kind !== 'wrapup' && isExhausted(readRunResourceBudget(connection, runId))) return false
+  if (claim.kind === 'request' && spent.requests >= limits.maxIterations) return false
+  if (claim.kind === 'tool' && spent.tools >= limits.maxToolCalls) return false
+  append({
+    runId,
+    eventType: 'run_budget_claim',
+    payload: { ...claim, requestOrdinal: spent.requests },
+  })
+  return true
+}
+
+/** Fixed with the first claim: another version of the program changes nothing for a run that is under way. */
+function recordedLimits(
+  connection: Connection,
+  append: AppendRunEvent,
+  runId: string,
+  { rootRunId }: BudgetLineage,
+): ExecutionLimits {
+  const json = connection
+    .prepare(
+      `SELECT payload_json FROM ai_assistant_run_events
+       WHERE run_id = ? AND event_type = 'run_budget_policy' ORDER BY sequence LIMIT 1`,
+    )
+    .pluck()
+    .get(runId) as string | undefined
+  if (json) return JSON.parse(json) as ExecutionLimits
+  const limits = EXECUTION_LIMITS[rootRunId === runId ? 'author' : 'delegated']
+  append({
+    runId,
+    eventType: 'run_budget_policy',
+    payload: { ...limits, initialRequests: 0, initialTools: 0 },
+  })
+  return limits
+}
+
+export interface RunBudgetSnapshot {
+  requests: number
+  tools: number
+  wrapupClaimed: boolean
+}
+
+export function readRunBudgetSnapshot(connection: Connection, runIds: readonly string[]): RunBudgetSnapshot {
+  const row = connection
+    .prepare(
+      `SELECT coalesce(sum(kind = 'request'), 0) AS requests, coalesce(sum(kind = 'tool'), 0) AS tools,
+         coalesce(max(kind = 'wrapup'), 0) AS wrapups
+       FROM (SELECT json_extract(payload_json, '$.kind') AS kind FROM ai_assistant_run_events
+         WHERE run_id IN (SELECT value FROM json_each(?)) AND event_type = 'run_budget_claim')`,
+    )
+    .get(JSON.stringify(runIds)) as { requests: number; tools: number; wrapups: number }
+  return { requests: row.requests, tools: row.tools, wrapupClaimed: row.wrapups > 0 }
+}
+
+export interface BudgetLineage {
+  rootRunId: string
+  /** Every activation of the same delegation; of a root run itself. */
+  delegationRunIds: string[]
+  treeRunIds: string[]
+}
+
+export function resolveRunBudgetLineage(connection: Connection, runId: string): BudgetLineage {
+  const own = connection
+    .prepare(
+      `SELECT subagent_id AS subagentId, parent_run_id AS parentRunId
+       FROM ai_assistant_subagent_activations WHERE child_run_id = ?`,
+    )
+    .get(runId) as { subagentId: string; parentRunId: string } | undefined
+  const rootRunId = own?.parentRunId ?? runId
+  const children = connection
+    .prepare(
+      `SELECT child_run_id AS runId, subagent_id AS subagentId FROM ai_assistant_subagent_activations
+       WHERE parent_run_id = ? ORDER BY activation, child_run_id`,
+    )
+    .all(rootRunId) as { runId: string; subagentId: string }[]
+  return {
+    rootRunId,
+    delegationRunIds: own
+      ? children.filter(({ subagentId }) => subagentId === own.subagentId).map((child) => child.runId)
+      : [runId],
+    treeRunIds: [rootRunId, ...children.map((child) => child.runId)],
+  }
+}
+
+/** A root that has finished keeps what it sent out alive; one that was stopped or failed does not. */
+export function assertBudgetRootAvailable(connection: Connection, { rootRunId }: BudgetLineage): void {
+  const root = connection
+    .prepare(
+      `SELECT 1 FROM ai_assistant_runs r JOIN ai_assistant_sessions s ON s.id = r.session_id
+       WHERE r.id = ? AND s.revoked_at IS NULL AND r.status IN ('running', 'waiting_user', 'completed')`,
+    )
+    .get(rootRunId)
+  if (!root) throw new AssistantExecutionRevokedError('主任务已停止或授权已撤销，子任务不能继续执行。')
+}
+
+export interface RunResourceBudget {
+  elapsedMs: number
+  maxElapsedMs: number
+  rootTokens: number
+  maxRootTokens: number
+  delegationTokens: number
+  maxDelegationTokens: number
+}
+
+export function readRunResourceBudget(
+  connection: Connection,
+  runId: string,
+  now: number = Date.now(),
+): RunResourceBudget {
+  const { rootRunId, delegationRunIds, treeRunIds } = resolveRunBudgetLineage(connection, runId)
+  const { maxElapsedMs, rootTokens, delegationTokens } = TASK_TREE_RESOURCE_LIMITS
+  const root = findRun(connection, rootRunId)
+  return {
+    elapsedMs: root ? Math.max(0, now - root.startedAt - waitedMs(connection, rootRunId, now)) : 0,
+    maxElapsedMs,
+    rootTokens: usage(connection, treeRunIds),
+    maxRootTokens: rootTokens,
+    delegationTokens: usage(connection, delegationRunIds),
+    maxDelegationTokens: rootRunId === runId ? rootTokens : delegationTokens,
+  }
+}
+
+const isExhausted = (budget: RunResourceBudget): boolean =>
+  budget.elapsedMs >= budget.maxElapsedMs ||
+  budget.rootTokens >= budget.maxRootTokens ||
+  budget.delegationTokens >= budget.maxDelegationTokens
+
+/** When the run's tools have to end, in epoch milliseconds. */
+export function readRunExecutionDeadline(
+  connection: Connection,
+  runId: string,
+  now: number = Date.now(),
+): number {
+  const { rootRunId } = resolveRunBudgetLineage(connection, runId)
+  const { startedAt } = requireRun(connection, rootRunId)
+  return startedAt + TASK_TREE_RESOURCE_LIMITS.maxElapsedMs + waitedMs(connection, rootRunId, now)
+}
+
+const usage = (connection: Connection, runIds: readonly string[]): number =>
+  connection
+    .prepare(
+      `SELECT coalesce(sum(max(0, json_extract(payload_json, '$.requestInputTokens'))
+         + max(0, json_extract(payload_json, '$.requestOutputTokens'))), 0)
+       FROM ai_assistant_run_events
+       WHERE run_id IN (SELECT value FROM json_each(?)) AND event_type = 'usage'`,
+    )
+    .pluck()
+    .get(JSON.stringify(runIds)) as number
+
+/** How long a run had questions or approvals open. */
+function waitedMs(connection: Connection, runId: string, now: number): number {
+  const events = connection
+    .prepare(
+      `SELECT created_at AS at, event_type IN ('approval_requested', 'ask_requested') AS asks
+       FROM ai_assistant_run_events
+       WHERE run_id = ? AND event_type IN
+         ('approval_requested', 'ask_requested', 'approval_responded', 'ask_answered')
+       ORDER BY sequence`,
+    )
+    .all(runId) as { at: number; asks: 0 | 1 }[]
+  let open = 0
+  let since = 0
+  let waited = 0
+  for (const { at, asks } of events) {
+    if (asks && open === 0) since = at
+    open = Math.max(0, open + (asks ? 1 : -1))
+    if (!asks && open === 0) waited += at - since
+  }
+  return open ? waited + now - since : waited
+}

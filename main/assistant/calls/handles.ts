@@ -1,0 +1,240 @@
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { DocumentError } from './refusals.ts'
+
+/**
+ * A model never sees an id. What a result shows it gets a short handle ("d1f"), and the handle remembers which version
+ * was shown: only what was read can be changed, and only while it still is what was read. Handles belong to the
+ * conversation; the agents that it sends out use the same ones.
+ */
+export interface HandleScope {
+  sessionId: string
+  scopeType: 'global' | 'project'
+  projectId: string | null
+}
+
+export interface DocumentReference {
+  kind: 'document'
+  path: string
+  /** Null when it was only found, never read. */
+  revision: string | null
+  offset: number
+  limit: number
+}
+
+export interface ObjectReference {
+  kind: 'object'
+  objectKind: string
+  id: string
+  revision: string | null
+}
+
+export interface NamedDocumentReference {
+  kind: 'named-document'
+  path: string
+  key: string
+  revision: string | null
+}
+
+export type HandleReference = DocumentReference | ObjectReference | NamedDocumentReference
+
+interface SessionRow {
+  id: string
+  scopeType: string
+  projectId: string | null
+  parentId: string | null
+  revokedAt: number | null
+}
+
+const readSession = (connection: Connection, id: string) =>
+  connection
+    .prepare(
+      `SELECT id, scope_type AS scopeType, project_id AS projectId, parent_session_id AS parentId,
+         revoked_at AS revokedAt
+       FROM ai_assistant_sessions WHERE id = ?`,
+    )
+    .get(id) as SessionRow | undefined
+
+/** The conversation at the root, to which all handles belong. */
+export function handleScopeId(connection: Connection, scope: HandleScope): string {
+  let session = readSession(connection, scope.sessionId)
+  const isScope = session?.scopeType === scope.scopeType && session.projectId === scope.projectId
+  if (!session || session.revokedAt !== null || !isScope)
+    throw new DocumentError('SCOPE_DENIED', 'This reference is no longer available to this session.')
+  const seen = new Set([session.id])
+  while (session.parentId !== null) {
+    if (seen.has(session.parentId)) throw new DocumentError('SCOPE_DENIED', 'Invalid session tree.')
+    seen.add(session.parentId)
+    session = readSession(connection, session.parentId)
+    if (!session || session.revokedAt !== null)
+      throw new DocumentError('SCOPE_DENIED', 'The parent session is no longer available.')
+  }
+  return session.id
+}
+
+/** Notes that the model was shown an object, in this version or, with null, only that there is one. */
+export function observeObject(
+  connection: Connection,
+  scope: HandleScope,
+  kind: string,
+  key: string,
+  version: string | number | null,
+  payload?: HandleReference,
+  env: Env = systemEnv,
+): string {
+  const owner = handleScopeId(connection, scope)
+  const revision = version === null ? null : String(version)
+  const known = connection
+    .prepare(
+      `UPDATE agent_document_references SET observed_version = ?, observed_at = ?
+       WHERE session_id = ? AND object_kind = ? AND object_key = ? RETURNING id`,
+    )
+    .pluck()
+    .get(revision, env.now(), owner, kind, key) as number | undefined
+  if (known !== undefined) return handleOf(known)
+  const reference = payload ?? { kind: 'object', objectKind: kind, id: key, revision }
+  const { lastInsertRowid } = connection
+    .prepare(
+      `INSERT INTO agent_document_references (session_id, payload_json, object_kind, object_key,
+         observed_version, observed_at) VALUES (?, ?, ?, ?, ?, ?)`,
+    )
+    .run(owner, JSON.stringify(reference), kind, key, revision, env.now())
+  return handleOf(Number(lastInsertRowid))
+}
+
+/** Finding or listing a document never takes back that it was read. */
+export function rememberDocument(
+  connection: Connection,
+  scope: HandleScope,
+  path: string,
+  revision: string | null = null,
+): string {
+  const known = revision === null && findObserved(connection, scope, 'document', path)
+  if (known) return known.ref
+  const reference = { kind: 'document', path, revision, offset: 0, limit: 8000 } as const
+  return observeObject(connection, scope, 'document', path, revision, reference)
+}
+
+export function resolveReference(
+  connection: Connection,
+  scope: HandleScope,
+  handle: string,
+): HandleReference {
+  const row = connection
+    .prepare(
+      `SELECT object_kind AS objectKind, object_key AS key, observed_version AS revision, payload_json AS payload
+       FROM agent_document_references WHERE session_id = ? AND id = ?`,
+    )
+    .get(handleScopeId(connection, scope), numberOf(handle)) as
+    | { objectKind: string; key: string; revision: string | null; payload: string }
+    | undefined
+  if (!row)
+    throw new DocumentError('UNKNOWN_HANDLE', 'Find or read the object in this conversation before using it.')
+  const { objectKind, key, revision, payload } = row
+  if (objectKind === 'document') return { kind: 'document', path: key, revision, offset: 0, limit: 8000 }
+  if (objectKind === 'document-name')
+    return { ...(JSON.parse(payload) as NamedDocumentReference), key, revision }
+  return { kind: 'object', objectKind, id: key, revision }
+}
+
+export function resolveDocument(
+  connection: Connection,
+  scope: HandleScope,
+  handle: string,
+  forWrite = false,
+): DocumentReference {
+  const reference = resolveReference(connection, scope, handle)
+  if (reference.kind !== 'document') throw new DocumentError('INVALID_REFERENCE', 'Use a document handle.')
+  if (forWrite && reference.revision === null)
+    throw new DocumentError('READ_REQUIRED', 'Read this document before replacing its content.')
+  return reference
+}
+
+/** What a handle, or an id that the conversation has seen, stands for, in the version that the model knows. */
+export function resolveHandle(
+  connection: Connection,
+  scope: HandleScope,
+  value: unknown,
+  kind: string,
+): { id: string; version: string; ref: string } {
+  const known = typeof value === 'string' && value ? findObserved(connection, scope, kind, value) : undefined
+  if (!known) throw new DocumentError('UNKNOWN_HANDLE', `Use a read/list tool to find this ${kind} first.`)
+  const { version } = known
+  if (version === null) throw new DocumentError('READ_REQUIRED', `Read this ${kind} before changing it.`)
+  return { ...known, version }
+}
+
+/**
+ * Binds a document's name, as the model uses it, to the document that bore it first: it notices when another one does.
+ * `key` is the same for equal names.
+ */
+export function observeNamedDocument(
+  connection: Connection,
+  scope: HandleScope,
+  { key, path, revision }: { key: string; path: string; revision: string | null },
+  replaceTarget = false,
+): void {
+  rememberDocument(connection, scope, path, revision)
+  const reference = { kind: 'named-document', path, key, revision } as const
+  if (replaceTarget)
+    connection
+      .prepare(
+        `UPDATE agent_document_references SET payload_json = ?
+         WHERE session_id = ? AND object_kind = 'document-name' AND object_key = ?`,
+      )
+      .run(JSON.stringify(reference), handleScopeId(connection, scope), key)
+  observeObject(connection, scope, 'document-name', key, revision, reference)
+}
+
+export function observedNamedDocumentPath(
+  connection: Connection,
+  scope: HandleScope,
+  key: string,
+): string | null {
+  const known = findObserved(connection, scope, 'document-name', key)
+  const reference = known && resolveReference(connection, scope, known.ref)
+  return reference?.kind === 'named-document' ? reference.path : null
+}
+
+function findObserved(connection: Connection, scope: HandleScope, kind: string, value: string) {
+  const row = connection
+    .prepare(
+      `SELECT id, object_key AS key, observed_version AS version FROM agent_document_references
+       WHERE session_id = ? AND object_kind = ? AND (object_key = ? OR id = ?)`,
+    )
+    .get(handleScopeId(connection, scope), kind, value, numberOf(value)) as
+    | { id: number; key: string; version: string | null }
+    | undefined
+  return row && { id: row.key, version: row.version, ref: handleOf(row.id) }
+}
+
+const handleOf = (id: number): string => `d${id.toString(36)}`
+
+function numberOf(handle: string): number {
+  const id = /^d[0-9a-z]+$/.test(handle) ? Number.parseInt(handle.slice(1), 36) : -1
+  return Number.isSafeInteger(id) ? id : -1
+}
+
+/** The novel that a conversation may change: its own, or the one that it has made. */
+export function resolveAgentProjectId(connection: Connection, scope: HandleScope): string {
+  const session = connection
+    .prepare(
+      `SELECT scope_type AS scopeType, project_id AS projectId, parent_session_id AS parentId,
+         revoked_at AS revokedAt, active_command_project_id AS createdProjectId
+       FROM ai_assistant_sessions WHERE id = ?`,
+    )
+    .get(scope.sessionId) as (SessionRow & { createdProjectId: string | null }) | undefined
+  const isScope = session?.scopeType === scope.scopeType && session.projectId === scope.projectId
+  if (!session || session.revokedAt !== null || !isScope)
+    throw new DocumentError('SCOPE_DENIED', 'This session cannot edit a novel.')
+  if (scope.scopeType === 'global' && session.parentId !== null)
+    throw new DocumentError('SCOPE_DENIED', 'Only the main agent can create a novel.')
+  const projectId = session.projectId ?? session.createdProjectId
+  if (!projectId)
+    throw new DocumentError(
+      'PROJECT_REQUIRED',
+      'Create the novel first, or open its project conversation before editing it.',
+    )
+  if (!connection.prepare('SELECT 1 FROM projects WHERE id = ? AND deleted_at IS NULL').get(projectId))
+    throw new DocumentError('PROJECT_UNAVAILABLE', 'The current novel is unavailable.')
+  return projectId
+}

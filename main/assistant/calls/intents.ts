@@ -1,0 +1,72 @@
+import type { Connection, LocalDatabase } from '../../runtime/index.ts'
+import type { ToolInstance } from '../record/index.ts'
+import { mutationIdentity } from './identity.ts'
+import { DocumentError, documentFailure, type Refusal } from './refusals.ts'
+
+/** What a call turned out to mean, or why it can't be done. */
+type FrozenToolIntent<T> = { value: T } | { failure: Refusal }
+
+/**
+ * What a writing call means is worked out once and stored: the author decides on it, and it alone is written, whatever
+ * has changed meanwhile. A refusal is frozen, too.
+ */
+export async function frozenToolIntent<T>(
+  database: LocalDatabase,
+  call: Pick<ToolInstance, 'id' | 'runId' | 'toolName'>,
+  input: unknown,
+  prepare: () => T | Promise<T>,
+): Promise<T> {
+  const inputHash = mutationIdentity(input, call.runId)
+  const known = database.read((db) => readIntent<T>(db, call, inputHash))
+  if (known) return thawed(known)
+  const prepared = await resolved(prepare)
+  return thawed(
+    await database.writeTransaction((connection) => {
+      connection
+        .prepare(
+          `INSERT INTO agent_tool_intents (run_id, call_id, tool_name, input_hash, resolved_json)
+           VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
+        )
+        .run(call.runId, call.id, call.toolName, inputHash, JSON.stringify(prepared))
+      return readIntent<T>(connection, call, inputHash)!
+    }),
+  )
+}
+
+async function resolved<T>(prepare: () => T | Promise<T>): Promise<FrozenToolIntent<T>> {
+  try {
+    return { value: await prepare() }
+  } catch (error) {
+    const failure = documentFailure(error)
+    if (!failure) throw error
+    return { failure }
+  }
+}
+
+function thawed<T>(intent: FrozenToolIntent<T>): T {
+  if ('value' in intent) return intent.value
+  const { code, message, ...details } = intent.failure
+  throw new DocumentError(code, message, details)
+}
+
+function readIntent<T>(
+  connection: Connection,
+  { id, runId, toolName }: Pick<ToolInstance, 'id' | 'runId' | 'toolName'>,
+  inputHash: string,
+): FrozenToolIntent<T> | undefined {
+  const row = connection
+    .prepare(
+      `SELECT tool_name AS toolName, input_hash AS inputHash, resolved_json AS resolved
+       FROM agent_tool_intents WHERE run_id = ? AND call_id = ?`,
+    )
+    .get(runId, id) as { toolName: string; inputHash: string; resolved: string } | undefined
+  if (!row) return undefined
+  if (row.toolName !== toolName || row.inputHash !== inputHash)
+    throw new DocumentError('CALL_ID_CONFLICT', 'This call identity already belongs to different input.')
+  return JSON.parse(row.resolved) as FrozenToolIntent<T>
+}
+
+/** Whether an approval of the call was given for something that is still known. */
+export const hasFrozenIntent = (connection: Connection, { id, runId }: ToolInstance): boolean =>
+  connection.prepare('SELECT 1 FROM agent_tool_intents WHERE run_id = ? AND call_id = ?').get(runId, id) !==
+  undefined

@@ -1,0 +1,97 @@
+import { asObject } from '../../../shared/assistant/tool-input/index.ts'
+import { type HandleScope, observeObject, resolveHandle } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import type { ToolDefinition } from './tool.ts'
+
+/** Objects that a model names by handle, each with the table in which its version stands, if it has one. */
+const VERSIONED = {
+  project: 'projects',
+  asset: 'assets',
+  volume: 'outline_nodes',
+  chapter: 'chapters',
+  plotline: 'plotlines',
+  relationship: null,
+  skill: null,
+  memory: null,
+} as const
+
+export type ObservedKind = keyof typeof VERSIONED
+type Fields = Record<string, unknown>
+
+/** Members that no model needs: it would quote them to the author, or use them where a handle is wanted. */
+const HIDDEN: ReadonlySet<string> = new Set([
+  'id',
+  'version',
+  'revision',
+  'operationId',
+  'projectId',
+  'bindingId',
+  'skillId',
+  'bodyRevision',
+  'relationRef',
+  'changeId',
+  'sourceAssetId',
+  'targetAssetId',
+])
+
+/**
+ * Gives every object of a result its handle, and the model a view without ids. The result itself keeps them, for cards
+ * and for whoever reads it later.
+ */
+export async function observeToolResult(
+  scope: ToolScope,
+  { observes: kind }: ToolDefinition,
+  result: unknown,
+): Promise<unknown> {
+  const fields = asObject(result)
+  if (!fields || fields.ok === false || !kind) return result
+  // No receipt comes of it: the tool itself has written nothing.
+  const observed = await scope.database.writeTransaction((connection) => {
+    const register = (item: unknown) => registered(connection, scope, kind, item)
+    return Array.isArray(fields.items)
+      ? { ...fields, items: fields.items.map(register) }
+      : (register(fields) as Fields)
+  })
+  return { ...observed, modelView: withoutIds(observed) }
+}
+
+function registered(connection: Connection, scope: HandleScope, kind: ObservedKind, item: unknown): unknown {
+  const fields = asObject(item)
+  const id = fields?.id ?? (kind === 'project' ? fields?.projectId : undefined)
+  if (!fields || typeof id !== 'string' || fields.deleted === true) return item
+  const version = fields.version ?? fields.revision ?? storedVersion(connection, kind, id)
+  if (typeof version !== 'string' && typeof version !== 'number') return item
+  return { ref: observeObject(connection, scope, kind, id, version), ...fields }
+}
+
+function storedVersion(connection: Connection, kind: ObservedKind, id: string): unknown {
+  const table = VERSIONED[kind]
+  return table && connection.prepare(`SELECT version FROM ${table} WHERE id = ?`).pluck().get(id)
+}
+
+function withoutIds(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutIds)
+  const fields = asObject(value)
+  if (!fields) return value
+  const shown = Object.entries(fields).filter(([name]) => !HIDDEN.has(name))
+  return Object.fromEntries(shown.map(([name, member]) => [name, withoutIds(member)]))
+}
+
+/** The input as the tool's body wants it: ids where the model has sent handles. */
+export function resolveReadHandles(
+  connection: Connection,
+  scope: HandleScope,
+  { handles = {} }: ToolDefinition,
+  input: unknown,
+): unknown {
+  const fields = asObject(input)
+  if (!fields) return input
+  const resolved = Object.entries(handles).flatMap(([name, kind]) => {
+    const value = fields[name]
+    const idOf = (handle: unknown) => resolveHandle(connection, scope, handle, kind).id
+    if (typeof value === 'string') return [[name, idOf(value)]]
+    return Array.isArray(value) ? [[name, value.map(idOf)]] : []
+  })
+  return { ...fields, ...Object.fromEntries(resolved) }
+}

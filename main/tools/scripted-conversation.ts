@@ -1,0 +1,100 @@
+import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
+import type { ChatMessage } from '../../backend/models/script.ts'
+import type { AssistantRunEvent, AssistantScope } from '../../shared/assistant/index.ts'
+import type { RequestInput, RequestKey, RequestResult } from '../../shared/requests/index.ts'
+import { assistantSubsystem } from '../assistant/index.ts'
+import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
+import { modelsSubsystem, sealKeysWith } from '../models/index.ts'
+import { accountRuntime, LocalDatabase } from '../runtime/index.ts'
+import './index.ts'
+
+const ORIGIN = 'https://pages.invalid'
+const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
+
+accountRuntime.select('mei')
+sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
+
+/** Where tests of tools start from: a conversation with a model that says what it is told to, over a real connection. */
+export class ScriptedConversation {
+  readonly database = new LocalDatabase(':memory:')
+  readonly server: ModelServer
+  readonly sessionId = 's'
+  /** What the model says next; a function sees what it was asked. */
+  answers: (Answer | ((messages: readonly ChatMessage[]) => Answer))[] = []
+  runId = ''
+  #model = { providerId: '', modelId: 'm' }
+
+  private constructor(server: ModelServer) {
+    this.server = server
+  }
+
+  static async start(scope: AssistantScope = { scopeType: 'global' }): Promise<ScriptedConversation> {
+    let conversation: ScriptedConversation
+    const server = await startModelServer({
+      answers(messages) {
+        const next = conversation.answers.shift() ?? { status: 500 }
+        return typeof next === 'function' ? next(messages) : next
+      },
+    })
+    conversation = new ScriptedConversation(server)
+    const { database, sessionId } = conversation
+    modelsSubsystem.registerProviderHandlers!(() => database)
+    assistantSubsystem.registerAiAssistantHandlers!(() => database)
+    const provider = {
+      name: 'Mine',
+      type: 'custom',
+      baseUrl: server.url,
+      apiKey: 'k',
+      defaultModel: 'm',
+    } as const
+    const { id } = await conversation.ask('modelProviderCreate', provider)
+    conversation.#model.providerId = id
+    await conversation.ask('aiAssistantCreateSession', { ...scope, id: sessionId })
+    return conversation
+  }
+
+  async ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): Promise<RequestResult<K>> {
+    const args = [{ accountGeneration: accountRuntime.generation }, input]
+    return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
+  }
+
+  /** Sends a message and lets the model answer with these, one request after the other. */
+  async send(content: string, ...answers: ScriptedConversation['answers']): Promise<void> {
+    this.answers = answers
+    const turn = { userMessageId: crypto.randomUUID(), content, model: this.#model, language: 'en-US' }
+    const { runId } = await this.ask('aiAssistantRunCreate', { sessionId: this.sessionId, ...turn })
+    this.runId = runId
+  }
+
+  async status(): Promise<string> {
+    const runs = await this.ask('aiAssistantRunSummariesList')
+    return runs.find(({ runId }) => runId === this.runId)!.status
+  }
+
+  /** Waits until the run has ended or waits for its author, and answers how it stands. */
+  async settled(): Promise<string> {
+    for (;;) {
+      const status = await this.status()
+      if (status !== 'running') return status
+      await new Promise((resolve) => setTimeout(resolve, 5))
+    }
+  }
+
+  events(): Promise<AssistantRunEvent[]> {
+    return this.ask('aiAssistantRunJoin', { sessionId: this.sessionId, runId: this.runId })
+  }
+
+  /** What the model was told of its calls in the last request. */
+  toolAnswers(): string[] {
+    const { messages } = this.server.requests.at(-1)!
+    return messages.filter(({ role }) => role === 'tool').map(({ content }) => content as string)
+  }
+
+  async end(): Promise<void> {
+    assistantSubsystem.cancelAssistantTasks!()
+    await assistantSubsystem.abortAndFlushAllRuns!()
+    clearAccountIpcHandlers()
+    this.database.close()
+    await this.server.close()
+  }
+}
