@@ -9,6 +9,7 @@ import type {
   TerminalRunStatus,
 } from './records.ts'
 import type { AiAgentTaskReference, ComposerSegment } from './references.ts'
+import type { AssistantTurn } from './turn/index.ts'
 
 export interface ModelChoice {
   providerId: string
@@ -45,6 +46,8 @@ export type RunDecisionOutcome =
 
 export interface HydratedChat {
   messages: AssistantMessage[]
+  /** What the ended runs of these messages have done; a run that still lives is followed by its journal. */
+  turns: AssistantTurn[]
   activeRun: { runId: string } | null
 }
 

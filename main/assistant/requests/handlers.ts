@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { aiAgentTaskReferenceSchema } from '../../../shared/assistant/index.ts'
+import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { answer, AppIpcError, noInput } from '../../ipc/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import {
@@ -135,7 +136,10 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
     getDatabase().read((db) => {
       requireSession(db, threadId)
       const active = findLiveRun(db, threadId)
-      return { messages: listMessages(db, threadId), activeRun: active ? { runId: active.id } : null }
+      const messages = listMessages(db, threadId)
+      const runIds = new Set(messages.flatMap(({ runId }) => (runId && runId !== active?.id ? runId : [])))
+      const turns = [...runIds].map((runId) => projectAssistantJournal(runId, listRunEvents(db, runId)))
+      return { messages, turns, activeRun: active ? { runId: active.id } : null }
     }),
   )
 }

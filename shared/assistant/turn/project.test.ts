@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest'
+import type { AssistantRunEvent } from '../records.ts'
+import type { RunEventType } from '../run-events.ts'
+import { applyRunEvent, emptyTurn, projectAssistantJournal } from './project.ts'
+
+type Told = [eventType: RunEventType, payload?: Record<string, unknown>]
+
+/** Events as they are pushed, one second after the other. */
+const tell = (...told: Told[]): AssistantRunEvent[] =>
+  told.map(([eventType, payload = {}], index) => ({
+    runId: 'r',
+    sessionId: 's',
+    sequence: index + 1,
+    eventType,
+    payload,
+    createdAt: (index + 1) * 1000,
+  }))
+
+const said = (segmentId: string, text: string, phase: string, startedSequence?: number): Told => [
+  'text_snapshot',
+  { segmentId, text, phase, startedSequence, startedAt: 2500 },
+]
+const started = (toolCallId: string, toolName = 'read_chapters'): Told => [
+  'tool_call_started',
+  { toolCallId, toolName, orderIndex: 0 },
+]
+
+const ANSWER = tell(
+  ['reasoning_snapshot', { text: 'The ferry ' }],
+  ['reasoning_snapshot', { text: 'is late.' }],
+  said('a', 'I look', 'provisional'),
+  said('a', 'I look it up.', 'final', 3),
+  started('c1'),
+  ['tool_call_args', { toolCallId: 'c1', delta: '{"chapter":' }],
+  ['tool_call_args', { toolCallId: 'c1', delta: '4}' }],
+  ['tool_call_input_complete', { toolCallId: 'c1', toolInstanceId: 'i1', args: { chapter: 4 } }],
+  ['tool_call_execution_started', { toolCallId: 'c1', toolName: 'read_chapters', toolInstanceId: 'i1' }],
+  ['tool_call_result', { toolCallId: 'c1', result: { ok: true } }],
+  started('c2', 'edit_document'),
+  ['approval_requested', { toolCallId: 'c2', approvalId: 'p', toolName: 'edit_document', input: { a: 1 } }],
+  ['approval_responded', { toolCallId: 'c2', approvalId: 'p', approved: true }],
+  ['tool_call_error', { toolCallId: 'c2', message: 'The disk is full.' }],
+  ['provider_retry', { attempt: 1, maxAttempts: 5, delayMs: 500, reason: 'rate_limited' }],
+  said('b', 'Chapter four', 'provisional'),
+  said('b', 'Chapter four says so.', 'provisional', 16),
+  ['completed', { finalText: 'Chapter four says so.' }],
+)
+
+/** What the journal still holds after its newest event: of every text the latest snapshot alone. */
+const stored = (events: readonly AssistantRunEvent[]) =>
+  events.filter(
+    ({ eventType, payload }, index) =>
+      eventType !== 'text_snapshot' ||
+      !events.slice(index + 1).some((later) => later.payload.segmentId === payload.segmentId),
+  )
+
+test('joined at any moment, an answer looks as it does to somebody who was there from the start', () => {
+  const live = ANSWER.reduce(applyRunEvent, emptyTurn('r'))
+  for (let joined = 0; joined <= ANSWER.length; joined++) {
+    const before = projectAssistantJournal('r', stored(ANSWER.slice(0, joined)))
+    expect(before).toEqual(projectAssistantJournal('r', ANSWER.slice(0, joined)))
+    expect(ANSWER.slice(joined).reduce(applyRunEvent, before)).toEqual(live)
+  }
+  expect(live.items).toMatchObject([
+    { kind: 'reasoning', text: 'The ferry is late.', startedAt: 1000, endedAt: 2500 },
+    { kind: 'text', text: 'I look it up.', phase: 'final', sequence: 3 },
+    {
+      toolName: 'read_chapters',
+      state: 'completed',
+      argsText: '{"chapter":4}',
+      resultPreview: '{"ok":true}',
+    },
+    {
+      toolName: 'edit_document',
+      state: 'error',
+      resultPreview: 'The disk is full.',
+      interaction: { kind: 'approval', status: 'answered', approved: true, inputPreview: '{"a":1}' },
+    },
+    { kind: 'text', text: 'Chapter four says so.', phase: 'final' },
+  ])
+})
+
+test('what an event does not touch stays the same object', () => {
+  const before = projectAssistantJournal('r', ANSWER.slice(0, 16))
+  const after = applyRunEvent(before, ANSWER[16]!)
+  expect(after.items.filter((item, index) => item !== before.items[index])).toHaveLength(1)
+})
+
+const ASKED: Told[] = [
+  started('q', 'ask'),
+  ['ask_requested', { toolCallId: 'q', question: 'Who?', input: { questions: [{ question: 'Who?' }] } }],
+]
+test.each<[string, Told[], object]>([
+  [
+    'stopped while the tool is at work',
+    [started('c'), ['tool_call_execution_started', { toolCallId: 'c' }], ['cancelled']],
+    { state: 'interrupted' },
+  ],
+  [
+    'stopped before the tool began',
+    [started('c'), ['tool_call_input_complete', { toolCallId: 'c' }], ['cancelled']],
+    { state: 'unexecuted' },
+  ],
+  [
+    'failed before the tool began',
+    [started('c'), ['tool_call_input_complete', { toolCallId: 'c' }], ['error', { message: 'x' }]],
+    { state: 'interrupted' },
+  ],
+  [
+    'stopped while a question is open',
+    [...ASKED, ['cancelled']],
+    { state: 'unexecuted', interaction: { status: 'interrupted' } },
+  ],
+  [
+    'a question with its answer',
+    [...ASKED, ['ask_answered', { toolCallId: 'q', answer: 'Shen' }]],
+    { state: 'completed', interaction: { answers: ['Shen'] } },
+  ],
+  [
+    'a question that is asked again after a restart',
+    ASKED.slice(1),
+    { toolName: 'ask', interaction: { status: 'pending' } },
+  ],
+  [
+    'a result that tells of a failure',
+    [started('c'), ['tool_call_result', { toolCallId: 'c', result: { error: 'gone' } }]],
+    { state: 'error' },
+  ],
+  [
+    'a call whose id came before, in an answer that broke off',
+    [started('c'), ['tool_call_error', { toolCallId: 'c', message: 'x' }], started('c')],
+    { state: 'receiving_input' },
+  ],
+  ['a server that is away', [['provider_retry', { attempt: 1 }]], { kind: 'status' }],
+  [
+    'a run that says everything at its end',
+    [['completed', { finalText: 'Yes.' }]],
+    { kind: 'text', text: 'Yes.' },
+  ],
+])('%s', (_name, told, last) => {
+  expect(projectAssistantJournal('r', tell(...told)).items.at(-1)).toMatchObject(last)
+})
