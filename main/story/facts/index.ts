@@ -19,10 +19,4 @@ export {
   readChapterPlaces,
   type Reading,
 } from './fold.ts'
-export {
-  recordLedgerRow,
-  requireLiveProject,
-  requireSourceChapter,
-  retractLedgerRow,
-  reviseLedgerRow,
-} from './record.ts'
+export { requireLiveProject, requireSourceChapter, retractLedgerRow } from './record.ts'

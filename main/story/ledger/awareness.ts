@@ -10,10 +10,10 @@ import {
   foldLedger,
   inStoryOrder,
   readChapterPlaces,
-  recordLedgerRow,
   requireEntryOrder,
   retractLedgerRow,
 } from '../facts/index.ts'
+import { saveRow } from '../synced-row.ts'
 
 /**
  * From a chapter on, a character knows that an event happened, or no longer does. Who took part in an event need
@@ -72,7 +72,7 @@ export function recordEventAwareness(
   const { awareness } = input
   if (!EVENT_AWARENESS.includes(awareness)) throw new Error(`Unknown awareness value: ${String(awareness)}`)
   const id = deriveAwarenessChangeId(projectId, sourceChapterId, characterAssetId, eventAssetId)
-  recordLedgerRow(
+  saveRow(
     connection,
     'event_awareness_changes',
     id,

@@ -6,7 +6,8 @@ import {
 } from '../../../shared/story/index.ts'
 import { deriveClaimId, normalizeClaimText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { recordLedgerRow, requireLiveProject, reviseLedgerRow } from '../facts/index.ts'
+import { requireLiveProject } from '../facts/index.ts'
+import { reviseRow, saveRow } from '../synced-row.ts'
 
 /**
  * One statement about the story, true or false, which any number of characters may believe. Texts that differ only
@@ -46,7 +47,7 @@ export function upsertClaim(
   const id = deriveClaimId(projectId, normalizedText)
   const known = getClaim(connection, projectId, id)
   if (known) return { claim: known, reused: true }
-  recordLedgerRow(
+  saveRow(
     connection,
     'story_claims',
     id,
@@ -58,7 +59,7 @@ export function upsertClaim(
 
 /** Gives a claim the author's own wording, for everyone who holds it. */
 export function rewordClaim(connection: Connection, claim: Claim, text: string, env: Env = systemEnv): void {
-  if (claim.text !== text) reviseLedgerRow(connection, 'story_claims', claim.id, { claim_text: text }, env)
+  if (claim.text !== text) reviseRow(connection, 'story_claims', claim.id, { claim_text: text }, env)
 }
 
 function checkClaimText(given: string): { text: string; normalizedText: string } {

@@ -1,5 +1,5 @@
 // The story ledger: what each chapter made so, and what holds at any of them.
-export { inferPresentCharacters, type PresentCharacter } from './present-characters.ts'
+export { inferPresentCharacters, listMentionedIds, type PresentCharacter } from './present-characters.ts'
 export {
   type AwarenessFilter,
   type EventAwarenessChange,

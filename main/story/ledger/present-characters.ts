@@ -35,7 +35,8 @@ export function inferPresentCharacters(
     .map(({ id, name }) => ({ assetId: id, name }))
 }
 
-const listMentionedIds = (connection: Connection, projectId: string, chapterId: string): string[] =>
+/** All assets that the chapter mentions, whoever said so. */
+export const listMentionedIds = (connection: Connection, projectId: string, chapterId: string): string[] =>
   statement(
     connection,
     `SELECT DISTINCT asset_id AS id FROM asset_mentions

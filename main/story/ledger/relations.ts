@@ -4,14 +4,8 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 import { tombstoneEntity } from '../../sync/outbox/index.ts'
 import { optionalText } from '../given-text.ts'
 import { findProjectAsset } from '../membership.ts'
-import {
-  inStoryOrder,
-  readChapterPlaces,
-  recordLedgerRow,
-  requireLiveProject,
-  requireSourceChapter,
-  reviseLedgerRow,
-} from '../facts/index.ts'
+import { inStoryOrder, readChapterPlaces, requireLiveProject, requireSourceChapter } from '../facts/index.ts'
+import { reviseRow, saveRow } from '../synced-row.ts'
 import { COLUMNS, rebuildRelationProjection } from './relation-reads.ts'
 
 // A relation keeps its ref and its two ends for life; its type, its description and whether it holds change from
@@ -51,7 +45,7 @@ export function recordRelationChange(
       : { ...findCleared(connection, projectId, input.relationRef), description: null }
   const sourceChapterId = requireSourceChapter(connection, projectId, input.sourceChapterId)
   const id = deriveRelationChangeId(projectId, relationRef, sourceChapterId)
-  recordLedgerRow(
+  saveRow(
     connection,
     'asset_relation_changes',
     id,
@@ -131,7 +125,7 @@ export function reviseRelationChange(
     throw new Error('Only set changes carry revisable values; retract the clear instead.')
   }
   const { relationType = stored.relationType, description = stored.description } = patch
-  reviseLedgerRow(
+  reviseRow(
     connection,
     'asset_relation_changes',
     id,

@@ -7,12 +7,12 @@ import {
   foldLedger,
   inStoryOrder,
   readChapterPlaces,
-  recordLedgerRow,
   requireEntryOrder,
   requireLiveProject,
   requireSourceChapter,
   retractLedgerRow,
 } from '../facts/index.ts'
+import { saveRow } from '../synced-row.ts'
 import { getClaim, isClaimStance } from './claims.ts'
 
 /** From a chapter on, a character holds a claim true, possible or false, or no longer knows of it. */
@@ -73,7 +73,7 @@ export function recordClaimStance(
   if (!isClaimStance(stance)) throw new Error(`Unknown claim stance: ${String(stance)}`)
   const sourceChapterId = requireSourceChapter(connection, projectId, input.sourceChapterId)
   const id = deriveStanceChangeId(projectId, sourceChapterId, characterAssetId, claimId)
-  recordLedgerRow(
+  saveRow(
     connection,
     'claim_stance_changes',
     id,

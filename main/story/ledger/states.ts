@@ -11,13 +11,8 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 import { boundedText, optionalText } from '../given-text.ts'
 import { findProjectAsset } from '../membership.ts'
 import { rebuildStateProjection } from './state-reads.ts'
-import {
-  recordLedgerRow,
-  requireLiveProject,
-  requireSourceChapter,
-  retractLedgerRow,
-  reviseLedgerRow,
-} from '../facts/index.ts'
+import { requireLiveProject, requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
+import { reviseRow, saveRow } from '../synced-row.ts'
 
 /**
  * From a chapter on, something durable about an asset is so, or no longer is: where it is, an injury, who holds
@@ -64,7 +59,7 @@ export function recordStateDelta(
   const values = checkValue(input.action, input.value)
   const sourceChapterId = requireSourceChapter(connection, projectId, input.sourceChapterId)
   const id = deriveStateDeltaId(projectId, sourceChapterId, assetId, facet)
-  recordLedgerRow(
+  saveRow(
     connection,
     'asset_state_deltas',
     id,
@@ -112,7 +107,7 @@ export function reviseStateDelta(
   const action = patch.action ?? stored.action
   const keptValue = action === 'set' ? stored.value : null
   const quote = patch.supportingQuote === undefined ? stored.supportingQuote : patch.supportingQuote
-  reviseLedgerRow(
+  reviseRow(
     connection,
     'asset_state_deltas',
     stored.id,

@@ -1,12 +1,8 @@
 import type { PlotlineAssetLink } from '../../../shared/story/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import {
-  recordEntityCreate,
-  recordEntityRestore,
-  recordEntityUpdate,
-  tombstoneEntity,
-} from '../../sync/outbox/index.ts'
+import { tombstoneEntity } from '../../sync/outbox/index.ts'
 import { optionalText } from '../given-text.ts'
+import { saveRow } from '../synced-row.ts'
 
 // Who and what takes part in a plotline. Events do so through the chapters that tell of them.
 
@@ -21,23 +17,13 @@ export function linkPlotlineAsset(
 ): void {
   const link = { plotlineId: givenPlotlineId.trim(), assetId: givenAssetId.trim() }
   const projectId = checkEnds(connection, link)
-  const stored = statement(
+  saveRow(
     connection,
-    `SELECT deleted_at AS deletedAt FROM visible_plotline_asset_links
-     WHERE plotline_id = @plotlineId AND asset_id = @assetId`,
-  ).get(link) as { deletedAt: number | null } | undefined
-  statement(
-    connection,
-    `INSERT INTO plotline_asset_links (plotline_id, asset_id, project_id, link_role, created_at, updated_at)
-     VALUES (@plotlineId, @assetId, @projectId, @linkRole, @now, @now)
-     ON CONFLICT DO UPDATE SET link_role = @linkRole, updated_at = @now, deleted_at = NULL`,
-  ).run({ ...link, projectId, linkRole: optionalText(linkRole), now: env.now() })
-  const recordChange = !stored
-    ? recordEntityCreate
-    : stored.deletedAt === null
-      ? recordEntityUpdate
-      : recordEntityRestore
-  recordChange(connection, 'plotline_asset_links', entityId(link.plotlineId, link.assetId), env)
+    'plotline_asset_links',
+    entityId(link.plotlineId, link.assetId),
+    { identity: { project_id: projectId }, values: { link_role: optionalText(linkRole) } },
+    env,
+  )
 }
 
 /** Answers the novel to which both belong. */

@@ -7,7 +7,8 @@ import {
 import { derivePlotlineEffectId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { boundedText, distinctIds, optionalText } from '../given-text.ts'
-import { recordLedgerRow, requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
+import { requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
+import { saveRow } from '../synced-row.ts'
 import { parseTags as parseTexts } from '../tags.ts'
 import { listPromisesOpenedBy, releasePayoffsBy, retractPlotlinePromise } from './promises.ts'
 
@@ -76,7 +77,7 @@ export function recordPlotlineEffect(
     throw new Error(`一条情节线效果最多引用 ${MAX_EFFECT_EVENT_REFS} 个事件。`)
   }
   const id = derivePlotlineEffectId(projectId, plotlineId, sourceChapterId)
-  recordLedgerRow(
+  saveRow(
     connection,
     'plotline_effects',
     id,

@@ -2,7 +2,8 @@ import { MAX_PLOTLINE_PROMISE_CHARS } from '../../../shared/story/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { boundedText, distinctIds } from '../given-text.ts'
-import { recordLedgerRow, retractLedgerRow, reviseLedgerRow } from '../facts/index.ts'
+import { retractLedgerRow } from '../facts/index.ts'
+import { reviseRow, saveRow } from '../synced-row.ts'
 
 /** Something that a chapter makes the reader expect, until an effect of a later one pays it off. */
 export interface PlotlinePromise {
@@ -77,7 +78,7 @@ export function openPlotlinePromise(
     description: boundedText(input.description, MAX_PLOTLINE_PROMISE_CHARS, '承诺描述'),
     due_chapter_order_index: toChapterOrder(input.dueChapterOrder),
   }
-  recordLedgerRow(connection, 'plotline_promises', id, { identity, values }, env)
+  saveRow(connection, 'plotline_promises', id, { identity, values }, env)
   return readPlotlinePromise(connection, projectId, id)!
 }
 
@@ -92,7 +93,7 @@ export function revisePlotlinePromise(
   const stored = readPlotlinePromise(connection, projectId, promiseId)
   if (!stored) throw new Error(`Plotline promise does not exist: ${promiseId.trim()}`)
   const { description = stored.description, dueChapterOrder = stored.dueChapterOrder } = patch
-  reviseLedgerRow(
+  reviseRow(
     connection,
     'plotline_promises',
     stored.id,
@@ -136,7 +137,7 @@ export function setEffectPayoffs(
   for (const id of wanted) {
     const promise = readPlotlinePromise(connection, projectId, id)
     if (!promise || promise.paidOffEffectId === effectId) continue
-    reviseLedgerRow(connection, 'plotline_promises', id, { paid_off_effect_id: effectId }, env)
+    reviseRow(connection, 'plotline_promises', id, { paid_off_effect_id: effectId }, env)
   }
 }
 
@@ -150,6 +151,6 @@ export function releasePayoffsBy(
 ): void {
   for (const { id } of listPromisesPaidBy(connection, projectId, effectId)) {
     if (keep.includes(id)) continue
-    reviseLedgerRow(connection, 'plotline_promises', id, { paid_off_effect_id: null }, env)
+    reviseRow(connection, 'plotline_promises', id, { paid_off_effect_id: null }, env)
   }
 }
