@@ -5,6 +5,7 @@ export { deleteProjectOwnedAssets, listOwnedProjectAssetIds } from './owned-asse
 export { toProjectGenre, toSubmissionPlatform } from './project-row.ts'
 export {
   getProject,
+  isLiveProject,
   listDeletedProjects,
   listExpiredDeletedProjects,
   listProjectPage,

@@ -1,0 +1,66 @@
+import { CONTEXT_MEMORY_BUDGETS } from '../../../shared/story/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+
+/** Of all that the author writes, or of one novel. */
+export type MemoryScope = keyof typeof CONTEXT_MEMORY_BUDGETS
+
+/** Its message also tells the assistant's model what to do instead. */
+export class MemoryBudgetExceededError extends Error {
+  override readonly name = 'MemoryBudgetExceededError'
+  readonly maxChars: number
+  readonly maxEntryChars: number
+
+  constructor(
+    readonly scope: MemoryScope,
+    readonly reason: 'entry_too_long' | 'budget_full',
+    /** Without the memory that is being revised. */
+    readonly usedChars: number,
+    readonly incomingChars: number,
+  ) {
+    const { maxContextChars, maxEntryChars } = CONTEXT_MEMORY_BUDGETS[scope]
+    super(
+      reason === 'entry_too_long'
+        ? `单条记忆不能超过 ${maxEntryChars} 字符（当前 ${incomingChars}），请精简后再写入。`
+        : `记忆预算已满（已用 ${usedChars}/${maxContextChars} 字符，新增需 ${incomingChars}）。请把新事实合并进一条现有记忆（用 memoryId 修订），而不是新增。`,
+    )
+    this.maxChars = maxContextChars
+    this.maxEntryChars = maxEntryChars
+  }
+}
+
+const CONTENTS = {
+  user: 'SELECT id, content FROM user_memories WHERE deleted_at IS NULL',
+  project: 'SELECT id, content FROM agent_memories WHERE deleted_at IS NULL AND project_id = @projectId',
+}
+
+/** The characters of all live memories of the scope. SQLite would count an emoji as one, and the budget does not. */
+export function countMemoryChars(
+  connection: Connection,
+  { scope, projectId, exceptId }: { scope: MemoryScope; projectId: string | null; exceptId?: string },
+): { count: number; usedChars: number } {
+  const memories = statement(connection, CONTENTS[scope]).all({ projectId }) as {
+    id: string
+    content: string
+  }[]
+  const counted = memories.filter(({ id }) => id !== exceptId)
+  return {
+    count: counted.length,
+    usedChars: counted.reduce((total, { content }) => total + content.length, 0),
+  }
+}
+
+/** Refuses what would not fit into the assistant's context with everything else of its scope. */
+export function assertStoredMemoryBudget(
+  connection: Connection,
+  input: { scope: MemoryScope; projectId: string | null; content: string; exceptId?: string },
+): void {
+  const { maxContextChars, maxEntryChars } = CONTEXT_MEMORY_BUDGETS[input.scope]
+  const { usedChars } = countMemoryChars(connection, input)
+  const { length: incoming } = input.content.trim()
+  if (incoming > maxEntryChars) {
+    throw new MemoryBudgetExceededError(input.scope, 'entry_too_long', usedChars, incoming)
+  }
+  if (usedChars + incoming > maxContextChars) {
+    throw new MemoryBudgetExceededError(input.scope, 'budget_full', usedChars, incoming)
+  }
+}
