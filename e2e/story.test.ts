@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { bodyOf, insertNodes, paragraphOf } from '../shared/document/index.ts'
@@ -60,22 +61,21 @@ async function startNovel(): Promise<{ projectId: string; chapters: string[] }> 
   return novel
 }
 
-const addCharacters = (projectId: string, ...names: string[]): string[] =>
-  names.map((name) => {
-    const id = randomUUID()
-    inFile((database) =>
-      database
-        .prepare(
-          `INSERT INTO assets (id, project_id, type, name, created_at, updated_at) VALUES (?, ?, 'character', ?, 0, 0)`,
-        )
-        .run(id, projectId, name),
-    )
-    return id
-  })
+const addCharacters = (projectId: string, ...names: string[]): Promise<string[]> =>
+  program.ask(
+    async (api, given) => {
+      const ids = []
+      for (const name of given.names) {
+        ids.push((await api.createAsset({ projectId: given.projectId, type: 'character', name })).id)
+      }
+      return ids
+    },
+    { projectId, names },
+  )
 
 test('with a chapter its facts go, and what held before it holds again', async () => {
   const { projectId, chapters } = await startNovel()
-  const [ada, bo] = addCharacters(projectId, 'Ada', 'Bo') as [string, string]
+  const [ada, bo] = (await addCharacters(projectId, 'Ada', 'Bo')) as [string, string]
   const given = { projectId, chapters, ada, bo }
   type Given = typeof given
   const read = () =>
@@ -166,7 +166,7 @@ test('with a chapter its facts go, and what held before it holds again', async (
 
 test('facts, what they add up to and what the cloud will hear of them agree after the program was killed', async () => {
   const { projectId } = await startNovel()
-  const [ada] = addCharacters(projectId, 'Ada') as [string]
+  const [ada] = (await addCharacters(projectId, 'Ada')) as [string]
   let saved = 0
   const record = async () => {
     for (;;) {
@@ -214,4 +214,76 @@ test('facts, what they add up to and what the cloud will hear of them agree afte
     assetId: ada,
   })
   expect(shown.entries.map(({ facet, value }) => ({ facet, value }))).toEqual(kept.projection)
+})
+
+test('the writing room hears whom a chapter names, and an asset lets go of its picture', async () => {
+  const { projectId, chapters } = await startNovel()
+  const [chapterId] = chapters as [string]
+  await write(chapterId, '　Then Élodie’s brother met HAM and Abraham.')
+  const ids = (await addCharacters(projectId, 'élodie', 'Ham', 'Abra')) as [string, string, string]
+  const matches = () =>
+    program.ask(
+      async (api, input) => {
+        const { assetTextMatches, confirmedRelatedAssets } = await api.getWritingWorkspaceSnapshot(input)
+        return {
+          found: assetTextMatches.map(({ matchedText, textRangeStart }) => [matchedText, textRangeStart]),
+          confirmed: confirmedRelatedAssets.map(({ name }) => name),
+        }
+      },
+      { projectId, chapterId },
+    )
+  const found = [
+    ['HAM', 27],
+    ['Élodie', 6],
+  ]
+  // What was just typed is read from the next checkpoint on.
+  await expect.poll(matches).toEqual({ found, confirmed: [] })
+  const mention = {
+    projectId,
+    chapterId,
+    assetId: ids[0],
+    mentionText: 'Élodie',
+    textRangeStart: 6,
+    textRangeEnd: 12,
+  }
+  await program.ask((api, input) => api.createAssetMention(input), mention)
+  expect(await matches()).toEqual({ found: found.toReversed(), confirmed: ['élodie'] })
+
+  const picture = join(computer.folder, 'portrait.png')
+  await sharp({ create: { width: 40, height: 60, channels: 3, background: 'navy' } }).toFile(picture)
+  const chosen = program.page.waitForEvent('filechooser').then((chooser) => chooser.setFiles(picture))
+  const width = await program.ask(async (api, assetId) => {
+    const staged = await api.stageUploadedImage({ purpose: 'asset-cover' })
+    const { coverImage } = await api.commitAssetCover({ assetId, stagedToken: staged!.token })
+    const shown = Object.assign(new Image(), { src: coverImage })
+    await shown.decode()
+    return shown.naturalWidth
+  }, ids[0])
+  await chosen
+  expect(width).toBe(40)
+  const pictures = () =>
+    readdirSync(computer.dataFolder, { recursive: true, encoding: 'utf8' }).filter((name) =>
+      name.endsWith('.png'),
+    )
+  expect(pictures()).toHaveLength(1)
+  await program.ask((api, id) => api.updateAsset({ id, removeCover: true }), ids[0])
+  expect(pictures()).toEqual([])
+})
+
+test('what the author tells the assistant to keep in mind is kept within its limits', async () => {
+  const { projectId } = await startNovel()
+  const refusal = await program.ask(async (api, id) => {
+    await api.createAgentMemory({ projectId: id, content: 'Short sentences.' })
+    return api.createUserMemory({ content: 'x'.repeat(1001) }).then(
+      () => null,
+      (error: { code: string; details: unknown }) => ({ code: error.code, details: error.details }),
+    )
+  }, projectId)
+  expect(refusal).toEqual({
+    code: 'VALIDATION_FAILED',
+    details: { cause: '单条记忆不能超过 1000 字符（当前 1001），请精简后再写入。' },
+  })
+  expect(await program.ask((api, id) => api.listAgentMemories({ projectId: id }), projectId)).toMatchObject([
+    { content: 'Short sentences.', provenance: { actor: 'author', state: 'available' } },
+  ])
 })

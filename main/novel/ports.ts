@@ -29,7 +29,10 @@ export interface NovelPorts {
     input: { projectId: string; chapterId: string; text: string; limit: number },
   ): AssetMatchCandidate[]
   /** The relations around one asset, one step far. */
-  getAssetRelationshipGraph(connection: Connection, centerAssetId: string): AssetRelationshipGraph | null
+  getAssetRelationshipGraph(
+    connection: Connection,
+    input: { projectId: string; centerAssetId: string },
+  ): AssetRelationshipGraph | null
   listAgentMemories(connection: Connection, projectId: string): AgentMemory[]
   /** The conversations of a novel that no other one started. */
   listProjectSessionRoots(connection: Connection, projectId: string): string[]

@@ -19,6 +19,8 @@ export {
   type ProjectAsset,
 } from './membership.ts'
 export * from './memories/index.ts'
+export * from './mentions/index.ts'
+export { comparableName } from './names.ts'
 export * from './plotlines/index.ts'
 export { storySubsystem } from './subsystem.ts'
 export * from './timeline/index.ts'

@@ -13,6 +13,11 @@ export const VISIBLE_IN_PROJECT = `(
   )
 )`
 
+/** The ids of all of them. Unlike the condition above it reads no asset of another novel. */
+export const IDS_IN_PROJECT = `
+  SELECT id FROM assets WHERE project_id = @projectId AND deleted_at IS NULL
+  UNION SELECT asset_id FROM project_assets WHERE project_id = @projectId AND deleted_at IS NULL`
+
 export interface ProjectAsset {
   id: string
   name: string

@@ -1,18 +1,30 @@
 import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
+import { getAssetRelationshipGraph, listAssets, registerAssetRecordHandlers } from './assets/index.ts'
 import {
   rebuildRelationProjection,
   rebuildStateProjection,
   registerAssetLedgerHandlers,
   registerKnowledgeHandlers,
 } from './ledger/index.ts'
+import { listAgentMemories, registerMemoryHandlers } from './memories/index.ts'
+import {
+  listMentionedAssetsForChapter,
+  matchAssetsForText,
+  registerMentionHandlers,
+} from './mentions/index.ts'
 import { registerPlotlineHandlers } from './plotlines/index.ts'
 import { registerTimelineHandlers } from './timeline/index.ts'
 
 /** What the story world does when the program reaches its steps. */
 export const storySubsystem: Subsystem = {
-  registerAssetHandlers: registerAssetLedgerHandlers,
+  registerAssetHandlers(getDatabase) {
+    registerAssetRecordHandlers(getDatabase)
+    registerAssetLedgerHandlers(getDatabase)
+    registerMentionHandlers(getDatabase)
+  },
   registerKnowledgeHandlers,
+  registerMemoryHandlers,
   registerPlotlineHandlers,
   registerTimelineHandlers,
 }
@@ -22,4 +34,9 @@ connectNovelPorts({
     rebuildRelationProjection(connection, projectId)
     rebuildStateProjection(connection, projectId)
   },
+  listAssets: (connection, projectId) => listAssets(connection, { projectId }),
+  listMentionedAssets: listMentionedAssetsForChapter,
+  matchAssetsForText,
+  getAssetRelationshipGraph,
+  listAgentMemories,
 })

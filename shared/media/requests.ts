@@ -1,4 +1,5 @@
 import type { ProjectRecord } from '../novel/index.ts'
+import type { AssetDetail } from '../story/index.ts'
 import type { AssistantImageReference } from './assistant-image.ts'
 
 /** What a picture is picked for. */
@@ -23,6 +24,10 @@ export interface MediaRequests {
   mediaStageUploadedImage: { input: { purpose: ImagePurpose }; result: StagedImage | null }
   mediaDiscardStagedImage: { input: { stagedToken: string }; result: { ok: true } }
   mediaCommitProjectCover: { input: { projectId: string; stagedToken: string }; result: CommittedCover }
+  mediaCommitAssetCover: {
+    input: { assetId: string; stagedToken: string }
+    result: AssetDetail & { overQuota: boolean }
+  }
   projectUpdateCover: { input: { id: string; coverUrl: string | null }; result: ProjectRecord }
   mediaUploadStatus: { input: void; result: { pending: number; failed: number } }
   mediaRetryUploads: { input: void; result: { retried: number } }

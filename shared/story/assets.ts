@@ -4,6 +4,17 @@ import type { RelationSummary, SourceChapter } from './ledger.ts'
 export const ASSET_TYPES = ['character', 'location', 'item', 'faction', 'rule', 'event', 'custom'] as const
 export type AssetType = (typeof ASSET_TYPES)[number]
 
+/** As the models are told; pages have their own texts. */
+export const ASSET_TYPE_LABELS: Record<AssetType, string> = {
+  character: '人物',
+  location: '地点',
+  item: '道具',
+  faction: '组织',
+  rule: '法则',
+  event: '事件',
+  custom: '自定义',
+}
+
 /** Supporting, important background, core storyline. */
 export const ASSET_IMPORTANCES = [1, 3, 5] as const
 export type AssetImportance = (typeof ASSET_IMPORTANCES)[number]
@@ -109,10 +120,11 @@ export interface AssetMatchCandidate {
   asset: AssetSummary
   score: number
   reasons: AssetMatchReason[]
+  /** The words of the text that speak of it. Empty, without a range, when the chapter only mentions it elsewhere. */
   matchedText: string
   /** Places in the text as it was given. */
-  textRangeStart: number
-  textRangeEnd: number
+  textRangeStart: number | null
+  textRangeEnd: number | null
 }
 
 export interface AssetGraphNode {

@@ -1,9 +1,9 @@
 import type { NovelWorkspaceSnapshot } from '../../../shared/novel/index.ts'
 import {
+  ASSET_TYPE_LABELS,
   ASSET_TYPES,
   type AssetRelationshipGraph,
   type AssetSummary,
-  type AssetType,
 } from '../../../shared/story/index.ts'
 import { type Connection, logErrorMetadata } from '../../runtime/index.ts'
 import { listChapters } from '../chapters/index.ts'
@@ -15,16 +15,6 @@ import { novelPorts } from '../ports.ts'
 import { getProject, getProjectInstructions } from '../projects/index.ts'
 
 const ACTIVITIES = 10
-
-const ASSET_LABELS: Record<AssetType, string> = {
-  character: '人物',
-  location: '地点',
-  item: '道具',
-  faction: '组织',
-  rule: '法则',
-  event: '事件',
-  custom: '自定义',
-}
 
 /** All that the home of a novel shows. */
 export function getNovelWorkspaceSnapshot(
@@ -44,7 +34,7 @@ export function getNovelWorkspaceSnapshot(
     agentMemories: novelPorts.listAgentMemories(connection, projectId),
     activities: listActivities(connection, projectId, ACTIVITIES),
     openState: getProjectOpenState(connection, projectId),
-    relationshipGraph: readGraph(connection, input.graphCenterAssetId ?? findCenter(assets)?.id),
+    relationshipGraph: readGraph(connection, projectId, input.graphCenterAssetId ?? findCenter(assets)?.id),
     projectInstructions: getProjectInstructions(connection, projectId),
   }
 }
@@ -60,17 +50,21 @@ function countAssets(connection: Connection, projectId: string): NovelWorkspaceS
     .raw()
     .all(projectId) as [string, number][]
   const counts = new Map(rows)
-  return ASSET_TYPES.map((type) => ({ type, label: ASSET_LABELS[type], count: counts.get(type) ?? 0 }))
+  return ASSET_TYPES.map((type) => ({ type, label: ASSET_TYPE_LABELS[type], count: counts.get(type) ?? 0 }))
 }
 
 const findCenter = (assets: readonly AssetSummary[]) =>
   assets.find(({ type }) => type === 'character') ?? assets[0]
 
 /** The home of a novel opens without its graph rather than not at all. */
-function readGraph(connection: Connection, centerAssetId: string | undefined): AssetRelationshipGraph | null {
+function readGraph(
+  connection: Connection,
+  projectId: string,
+  centerAssetId: string | undefined,
+): AssetRelationshipGraph | null {
   if (centerAssetId === undefined) return null
   try {
-    return novelPorts.getAssetRelationshipGraph(connection, centerAssetId)
+    return novelPorts.getAssetRelationshipGraph(connection, { projectId, centerAssetId })
   } catch (error) {
     logErrorMetadata('[workspace-snapshot] Failed to retrieve the relationship graph', error, {
       ids: { centerAssetId },

@@ -34,7 +34,7 @@ connectNovelPorts({
   listAssets: () => assets,
   listMentionedAssets: () => [asset('lamp')],
   matchAssetsForText: () => ['lamp', ...Array.from({ length: 14 }, (_, index) => `a${index}`)].map(match),
-  getAssetRelationshipGraph: (_connection, centerAssetId) => {
+  getAssetRelationshipGraph: (_connection, { centerAssetId }) => {
     if (centerAssetId === 'gone') throw new Error('Center asset does not exist: gone')
     return { centerAssetId, depth: 1, nodes: [], edges: [], truncated: false }
   },

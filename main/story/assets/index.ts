@@ -1,2 +1,10 @@
-// What a novel is about, and where its chapters speak of it.
-export {}
+// What a novel is about: its people, places, things, groups, rules and events.
+export { deleteAsset } from './delete-asset.ts'
+export { getAsset } from './get-asset.ts'
+export { registerAssetRecordHandlers } from './handlers.ts'
+export { collectAssetAliases } from './metadata.ts'
+export { getAssetRelationshipGraph } from './relationship-graph.ts'
+export { assetTypeFromRow, importanceFromRow, listAssets, readAssetSummaries } from './summaries.ts'
+export { listTimelineEvents } from './timeline-events.ts'
+export { getTypedDetail } from './typed-details.ts'
+export { createAsset, updateAsset } from './write-asset.ts'

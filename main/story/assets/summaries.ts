@@ -1,0 +1,163 @@
+import {
+  ASSET_IMPORTANCES,
+  ASSET_TYPES,
+  type AssetImportance,
+  type AssetScope,
+  type AssetSummary,
+  type AssetType,
+  type ListAssetsInput,
+  MAX_LISTED_SETTING_CHARS,
+} from '../../../shared/story/index.ts'
+import { cutText } from '../../../shared/text/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import { IDS_IN_PROJECT } from '../membership.ts'
+import { comparableName, comparableText } from '../names.ts'
+import { parseTags } from '../tags.ts'
+
+// Assets as lists show them. Their settings are cut: those of a long novel are tens of megabytes.
+
+export interface AssetRow {
+  id: string
+  projectId: string | null
+  type: string
+  name: string
+  tagsJson: string | null
+  scope: AssetScope | null
+  importance: number | null
+  updatedAt: number
+  coverImage: string | null
+  coreSetting: string | null
+}
+
+export const ASSET_COLUMNS = `
+  assets.id, assets.project_id AS projectId, assets.type, assets.name, assets.tags_json AS tagsJson,
+  assets.scope, assets.importance, assets.updated_at AS updatedAt, assets.cover_image AS coverImage`
+
+/** Counts code points, so it never holds less than a list shows. */
+export const LISTED_SETTING = `substr(assets.core_setting, 1, ${MAX_LISTED_SETTING_CHARS}) AS coreSetting`
+
+/** What an older version called otherwise counts as the author's own kind. */
+export const assetTypeFromRow = (type: string): AssetType =>
+  ASSET_TYPES.find((known) => known === type) ?? 'custom'
+
+export const importanceFromRow = (importance: number | null): AssetImportance =>
+  ASSET_IMPORTANCES.find((known) => known === importance) ?? 3
+
+/** Those of one novel, or all. The query finds parts of names, settings and tags. */
+export function listAssets(
+  connection: Connection,
+  { projectId, type, query = '' }: ListAssetsInput = {},
+): AssetSummary[] {
+  const wanted = comparableName(query)
+  const select = `
+    SELECT ${ASSET_COLUMNS}, ${wanted ? 'assets.core_setting AS coreSetting' : LISTED_SETTING} FROM assets
+    WHERE ${projectId ? `id IN (${IDS_IN_PROJECT}) AND` : ''} deleted_at IS NULL
+    ORDER BY updated_at DESC, name`
+  const rows: AssetRow[] = []
+  for (const row of statement(connection, select).iterate({ projectId }) as IterableIterator<AssetRow>) {
+    if (type && assetTypeFromRow(row.type) !== type) continue
+    if (wanted && !speaksOf(row, wanted)) continue
+    rows.push(row)
+  }
+  return toSummaries(connection, rows, projectId)
+}
+
+const speaksOf = ({ name, coreSetting, tagsJson }: AssetRow, wanted: string): boolean =>
+  [name, coreSetting ?? '', ...parseTags(tagsJson)].some((text) => comparableText(text).includes(wanted))
+
+/** In the given order; what is deleted is missing. */
+export function readAssetSummaries(
+  connection: Connection,
+  assetIds: readonly string[],
+  projectId?: string | null,
+): AssetSummary[] {
+  const find = statement(
+    connection,
+    `SELECT ${ASSET_COLUMNS}, ${LISTED_SETTING} FROM assets WHERE id = ? AND deleted_at IS NULL`,
+  )
+  const rows = assetIds.map((id) => find.get(id) as AssetRow | undefined).filter((row) => row !== undefined)
+  return toSummaries(connection, rows, projectId)
+}
+
+/** Counts relations and mentions in one novel, or in all of them. */
+export function toSummaries(
+  connection: Connection,
+  rows: readonly AssetRow[],
+  projectId?: string | null,
+): AssetSummary[] {
+  const tiesOf = readTies(
+    connection,
+    rows.map(({ id }) => id),
+    projectId || null,
+  )
+  return rows.map((row) => toSummary(row, tiesOf(row.id)))
+}
+
+function toSummary(row: AssetRow, ties: Ties): AssetSummary {
+  const { coverImage, coreSetting } = row
+  return {
+    id: row.id,
+    projectId: row.projectId ?? '',
+    type: assetTypeFromRow(row.type),
+    name: row.name,
+    tags: parseTags(row.tagsJson),
+    scope: row.scope ?? 'project',
+    importance: importanceFromRow(row.importance),
+    updatedAt: row.updatedAt,
+    ...ties,
+    ...(coverImage !== null && { coverImage }),
+    ...(coreSetting !== null && { coreSetting: cutText(coreSetting, MAX_LISTED_SETTING_CHARS) }),
+  }
+}
+
+type Ties = Pick<AssetSummary, 'relationCount' | 'chapterMentionCount' | 'recentChapterTitle'>
+
+const IDS = 'SELECT value FROM json_each(@ids)'
+
+const relationCounts = (within: string): string => `
+  SELECT id, count(*) FROM (
+    SELECT source_asset_id AS id FROM asset_relation_current WHERE source_asset_id IN (${IDS}) ${within}
+    UNION ALL
+    SELECT target_asset_id FROM asset_relation_current WHERE target_asset_id IN (${IDS}) ${within}
+  ) GROUP BY id`
+
+/** Read once, from their index: asked for one by one, each chapter would be read past its whole text. */
+export const liveChapters = (projects: string): string => `
+  live AS MATERIALIZED (
+    SELECT id, title, order_index FROM chapters WHERE project_id IN (${projects}) AND deleted_at IS NULL
+  )`
+
+/**
+ * The cross join keeps SQLite from beginning with the chapters, and so with all mentions of the novel. Beside `max` it
+ * answers the title of the row that holds the maximum.
+ */
+const mentionCounts = (within: string, projects: string): string => `
+  WITH ${liveChapters(projects)}
+  SELECT mentions.asset_id, count(*), live.title, max(mentions.created_at)
+  FROM asset_mentions mentions CROSS JOIN live ON live.id = mentions.chapter_id
+  WHERE mentions.asset_id IN (${IDS}) AND mentions.deleted_at IS NULL ${within}
+  GROUP BY mentions.asset_id`
+
+const MENTIONING_PROJECTS = `SELECT project_id FROM asset_mentions WHERE asset_id IN (${IDS})`
+
+function readTies(
+  connection: Connection,
+  assetIds: readonly string[],
+  projectId: string | null,
+): (assetId: string) => Ties {
+  const scope = { ids: JSON.stringify(assetIds), projectId }
+  const within = projectId ? 'AND project_id = @projectId' : ''
+  const relations = statement(connection, relationCounts(within)).raw().all(scope) as [string, number][]
+  const mentions = statement(
+    connection,
+    mentionCounts(within, projectId ? '@projectId' : MENTIONING_PROJECTS),
+  )
+    .raw()
+    .all(scope) as [string, number, string][]
+  const relationCountOf = new Map(relations)
+  const mentionsOf = new Map(mentions.map(([id, ...told]) => [id, told]))
+  return (assetId) => {
+    const [chapterMentionCount = 0, recentChapterTitle = ''] = mentionsOf.get(assetId) ?? []
+    return { relationCount: relationCountOf.get(assetId) ?? 0, chapterMentionCount, recentChapterTitle }
+  }
+}

@@ -1,0 +1,37 @@
+import type { EventDetail, TimelineEvent } from '../../../shared/story/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import { requireText } from '../../novel/index.ts'
+import { countTellingChapters } from './get-asset.ts'
+import { ASSET_COLUMNS, type AssetRow, LISTED_SETTING, liveChapters, toSummaries } from './summaries.ts'
+import { EVENT_FIELDS, toEventDetail } from './typed-details.ts'
+
+const EVENTS = 100
+const MAX_EVENTS = 500
+
+const ORDERS = {
+  chronology: 'occurredAtSort NULLS LAST, asset_event_details.chronology_order NULLS LAST',
+  reveal: 'live.order_index NULLS LAST',
+}
+
+/** The novel's own events: as they happened, or as its chapters tell them. */
+export function listTimelineEvents(
+  connection: Connection,
+  input: { projectId: string; orderBy?: keyof typeof ORDERS; limit?: number },
+): TimelineEvent[] {
+  const projectId = requireText(input.projectId, 'Project id is required.')
+  const limit = Math.min(Math.max(input.limit ?? EVENTS, 1), MAX_EVENTS)
+  const rows = statement(
+    connection,
+    `WITH ${liveChapters('@projectId')}
+     SELECT ${ASSET_COLUMNS}, ${LISTED_SETTING}, ${EVENT_FIELDS} FROM assets
+     LEFT JOIN asset_event_details
+       ON asset_event_details.asset_id = assets.id AND asset_event_details.deleted_at IS NULL
+     LEFT JOIN live ON live.id = asset_event_details.source_chapter_id
+     WHERE assets.project_id = @projectId AND assets.type = 'event' AND assets.deleted_at IS NULL
+     ORDER BY ${ORDERS[input.orderBy ?? 'chronology']}, assets.updated_at DESC, assets.id LIMIT @limit`,
+  ).all({ projectId, limit }) as (AssetRow & EventDetail)[]
+  return toSummaries(connection, rows, projectId).map((summary, index) => {
+    const eventDetail = toEventDetail(rows[index]!)
+    return { ...summary, chapterMentionCount: countTellingChapters(eventDetail), eventDetail }
+  })
+}
