@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Computer, type Program } from './program.ts'
 
@@ -61,4 +62,21 @@ test('an account whose data cannot be opened locks nobody else out', async () =>
   await program.signIn('mei')
   await program.ask((api) => api.createProject({ title: 'Embers' }))
   expect(readFileSync(join(folder, 'app.sqlite')).equals(found)).toBe(true)
+})
+
+test('an author hears of damage that does not keep them from writing, and a copy is made before they write on', async () => {
+  const path = join(await accountFolder(), 'app.sqlite')
+  await program.ask((api) => api.createProject({ title: 'Tides' }))
+  await program.quit()
+  const database = new Database(path)
+  const page = database.prepare("SELECT rootpage FROM sqlite_schema WHERE name = 'ai_assistant_runs'").pluck()
+  const at = ((page.get() as number) - 1) * (database.pragma('page_size', { simple: true }) as number)
+  database.close()
+  damage(path, at)
+
+  program = await computer.start()
+  await program.page.getByRole('alertdialog', { name: 'The data on this computer is damaged' }).waitFor()
+  const copy = readFileSync(join(dirname(path), 'set-aside', 'damaged', 'app.sqlite'))
+  expect(copy.readUInt16LE(at)).toBe(readFileSync(path).readUInt16LE(at))
+  expect(await program.ask((api) => api.listProjects())).toMatchObject([{ title: 'Tides' }])
 })
