@@ -36,6 +36,12 @@ const notifications = createRoute({
       : {},
 })
 
+const trash = createRoute({
+  getParentRoute: () => root,
+  path: '/trash',
+  component: lazyRouteComponent(() => import('./workspaces/trash/index.ts'), 'TrashWorkspace'),
+})
+
 const novel = createRoute({
   getParentRoute: () => root,
   path: '/projects/$projectId',
@@ -44,7 +50,7 @@ const novel = createRoute({
 
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */
 export const router = createRouter({
-  routeTree: root.addChildren([home, settings, notifications, novel]),
+  routeTree: root.addChildren([home, settings, notifications, trash, novel]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
   // An address of an older or newer program.

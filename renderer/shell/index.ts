@@ -55,7 +55,7 @@ export {
   type UnreadableManuscript,
   UnreadableManuscriptError,
 } from './novel/read-manuscript.ts'
-export { ProseDiff, ProseParagraph, useProseRows } from './prose-diff/index.ts'
+export { PROSE_PARAGRAPH, ProseDiff, ProseParagraph, useProseRows } from './prose-diff/index.ts'
 export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
 export { indexRow } from './shared-ui/index-row.ts'
 export { ConfirmDialog } from './shared-ui/confirm-dialog.tsx'

@@ -4,6 +4,7 @@
 // page's work counts.
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../browser.mjs'
+import { buildPage } from '../page.mjs'
 import { root } from '../setup.mjs'
 
 const FRAME_MS = 1000 / 60
@@ -11,7 +12,7 @@ const FRAME_MS = 1000 / 60
 const OPENING_MS = 120
 
 export async function run() {
-  const server = await servePages(await buildPage(), new Map([['/page.html', PAGE]]))
+  const server = await servePages(await buildPage(join(root, 'scripts/bench/editor/page.tsx')))
   const browser = await launchBrowser()
 
   /** Opens the chapter several times in both editors, in turns, and types in each. */
@@ -63,40 +64,6 @@ export async function run() {
     await server.close()
   }
 }
-
-/** Built like the program's own pages, from the same root, since that is where their styles are looked for. */
-async function buildPage() {
-  const { build, loadConfigFromFile } = await import('vite')
-  const before = process.env.NODE_ENV
-  process.env.NODE_ENV = 'production'
-  const file = join(root, 'vite.config.ts')
-  const { config } = await loadConfigFromFile({ command: 'build', mode: 'production' }, file)
-  const outDir = join(root, 'dist', 'scripts', 'editor-page')
-  await build({
-    ...config,
-    configFile: false,
-    root: join(root, 'renderer'),
-    logLevel: 'error',
-    build: {
-      ...config.build,
-      outDir,
-      cssCodeSplit: false,
-      rolldownOptions: {
-        input: join(root, 'scripts', 'bench', 'editor', 'page.tsx'),
-        output: { entryFileNames: '[name].js', assetFileNames: '[name][extname]' },
-      },
-    },
-  })
-  process.env.NODE_ENV = before
-  return outDir
-}
-
-const PAGE = `<!doctype html>
-<html lang="zh-CN" data-velmor-theme="larkspindle">
-  <link rel="stylesheet" href="/style.css" />
-  <div id="root" style="height: 100vh"></div>
-  <script type="module" src="/page.js"></script>
-</html>`
 
 const median = (values) => quantile(values, 0.5)
 const quantile = (values, part) =>

@@ -45,6 +45,8 @@ export interface BannedLexiconConfig {
 export interface DeletedProject {
   id: string
   title: string
+  genre: string
+  language: string
   coverUrl: string | null
   deletedAt: number
 }

@@ -96,7 +96,7 @@ test('the bin keeps a novel out of sight until it is restored', () => {
   deleteProject(connection, id, env)
   deleteProject(connection, id, env)
   expect(getProject(connection, id)).toBeNull()
-  expect(listDeletedProjects(connection)).toEqual([{ id, title: 'Tides', coverUrl: null, deletedAt: 1000 }])
+  expect(listDeletedProjects(connection)).toMatchObject([{ id, title: 'Tides', deletedAt: 1000 }])
   expect(() => requireProject(connection, id)).toThrow('NOT_FOUND')
   expect(() => updateProjectStatus(connection, id, 'paused', env)).toThrow('not found')
 

@@ -54,7 +54,7 @@ export function listProjectPage(
 export function listDeletedProjects(connection: Connection): DeletedProject[] {
   return connection
     .prepare(
-      `SELECT id, title, cover_url AS coverUrl, deleted_at AS deletedAt FROM projects
+      `SELECT id, title, genre, language, cover_url AS coverUrl, deleted_at AS deletedAt FROM projects
        WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC, id`,
     )
     .all() as DeletedProject[]

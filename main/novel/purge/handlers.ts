@@ -7,8 +7,12 @@ import { purgeProject } from './purge-project.ts'
 
 export function registerPurgeHandlers(getDatabase: DatabaseAccessor): void {
   answer('projectPurge', requiredProjectIdInput, async ({ projectId }, { page }) => {
-    if (!(await confirmDestructiveAction('purge_project', page.windowId))) return { purged: false }
-    return purgeProject(getDatabase(), projectId)
+    const database = getDatabase()
+    const recycled = database.read(listDeletedProjects).find(({ id }) => id === projectId)
+    if (recycled && !(await confirmDestructiveAction('purge_project', page.windowId, recycled.title))) {
+      return { purged: false }
+    }
+    return purgeProject(database, projectId)
   })
   answer('projectEmptyRecycleBin', noInput, async (_input, { page }) => {
     if (!(await confirmDestructiveAction('empty_recycle_bin', page.windowId))) return { purged: 0, failed: 0 }

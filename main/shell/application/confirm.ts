@@ -1,21 +1,38 @@
-import { dialogLanguage } from '../../runtime/index.ts'
+import { authorLanguage } from '../../runtime/index.ts'
 import { applicationPorts } from './ports.ts'
 
-/** What each question says; its first button does it. */
+/** What each question says in every language. The first button does it, the second leaves everything as it is. */
 const DESTRUCTIVE_PROMPTS = {
   purge_project: {
     'zh-CN': {
-      title: '永久删除作品',
-      message: '永久删除这部作品？',
-      detail: '它的章节、大纲和故事设定会一并删除，之后无法恢复。已删除章节的副本在到期前仍会保留。',
+      message: '要永久删除《{title}》吗？',
+      detail: '它的章节、大纲和故事设定会一起删除，之后无法恢复。',
       buttons: ['永久删除', '取消'],
     },
     'en-US': {
-      title: 'Delete for good',
-      message: 'Delete this novel for good?',
-      detail:
-        'Its chapters, outline and story world go with it and cannot come back. Copies of chapters that you deleted before stay until they expire.',
-      buttons: ['Delete for good', 'Cancel'],
+      message: 'Delete “{title}” forever?',
+      detail: 'Its chapters, outline and story world are deleted with it and cannot be restored.',
+      buttons: ['Delete forever', 'Cancel'],
+    },
+    'ja-JP': {
+      message: '『{title}』を完全に削除しますか？',
+      detail: '章、アウトライン、物語の資料も一緒に削除され、後から復元できません。',
+      buttons: ['完全に削除', 'キャンセル'],
+    },
+    'ko-KR': {
+      message: '영구 삭제할 작품: 《{title}》',
+      detail: '회차, 개요, 이야기 자료가 함께 삭제되며 나중에 복원할 수 없습니다.',
+      buttons: ['영구 삭제', '취소'],
+    },
+    'vi-VN': {
+      message: 'Xóa vĩnh viễn “{title}”?',
+      detail: 'Các chương, dàn ý và thế giới truyện bị xóa theo và không thể khôi phục.',
+      buttons: ['Xóa vĩnh viễn', 'Hủy'],
+    },
+    'th-TH': {
+      message: 'ลบ “{title}” ถาวรหรือไม่',
+      detail: 'ตอน โครงเรื่อง และข้อมูลเรื่องจะถูกลบไปด้วยและกู้คืนไม่ได้',
+      buttons: ['ลบถาวร', 'ยกเลิก'],
     },
     'ja-JP': {
       title: '作品の完全な削除',
@@ -47,16 +64,34 @@ const DESTRUCTIVE_PROMPTS = {
   },
   empty_recycle_bin: {
     'zh-CN': {
-      title: '清空回收站',
-      message: '永久删除回收站中的所有作品？',
-      detail: '它们的章节、大纲和故事设定会一并删除，之后无法恢复。',
-      buttons: ['全部删除', '取消'],
+      message: '要永久删除回收站里的所有作品吗？',
+      detail: '它们的章节、大纲和故事设定会一起删除，之后无法恢复。',
+      buttons: ['全部永久删除', '取消'],
     },
     'en-US': {
-      title: 'Empty the trash',
-      message: 'Delete every novel in the trash for good?',
-      detail: 'Their chapters, outlines and story worlds go with them and cannot come back.',
-      buttons: ['Delete all', 'Cancel'],
+      message: 'Delete every novel in the trash forever?',
+      detail: 'Their chapters, outlines and story worlds are deleted with them and cannot be restored.',
+      buttons: ['Delete all forever', 'Cancel'],
+    },
+    'ja-JP': {
+      message: 'ゴミ箱の作品をすべて完全に削除しますか？',
+      detail: '章、アウトライン、物語の資料も一緒に削除され、後から復元できません。',
+      buttons: ['すべて完全に削除', 'キャンセル'],
+    },
+    'ko-KR': {
+      message: '휴지통의 작품을 모두 영구 삭제할까요?',
+      detail: '회차, 개요, 이야기 자료가 함께 삭제되며 나중에 복원할 수 없습니다.',
+      buttons: ['모두 영구 삭제', '취소'],
+    },
+    'vi-VN': {
+      message: 'Xóa vĩnh viễn mọi tác phẩm trong thùng rác?',
+      detail: 'Các chương, dàn ý và thế giới truyện bị xóa theo và không thể khôi phục.',
+      buttons: ['Xóa vĩnh viễn tất cả', 'Hủy'],
+    },
+    'th-TH': {
+      message: 'ลบนิยายทั้งหมดในถังขยะถาวรหรือไม่',
+      detail: 'ตอน โครงเรื่อง และข้อมูลเรื่องจะถูกลบไปด้วยและกู้คืนไม่ได้',
+      buttons: ['ลบถาวรทั้งหมด', 'ยกเลิก'],
     },
     'ja-JP': {
       title: 'ゴミ箱を空にする',
@@ -94,12 +129,15 @@ export type DestructiveAction = keyof typeof DESTRUCTIVE_PROMPTS
 export async function confirmDestructiveAction(
   action: DestructiveAction,
   windowId: string,
+  /** What is about to go. */
+  title = '',
 ): Promise<boolean> {
   const { application } = applicationPorts
   if (!application) return false
-  const prompt = DESTRUCTIVE_PROMPTS[action][dialogLanguage(application.locale)]
+  const prompt = DESTRUCTIVE_PROMPTS[action][authorLanguage(application.locale)]
+  const message = prompt.message.replace('{title}', () => title)
   const answer = await application.ask(
-    { kind: 'warning', ...prompt, defaultButton: 1, cancelButton: 1 },
+    { kind: 'warning', ...prompt, message, defaultButton: 1, cancelButton: 1 },
     windowId,
   )
   return answer === 0

@@ -27,15 +27,12 @@ export function pairParagraphs(before: readonly string[], after: readonly string
 function findAlike(before: readonly string[], after: readonly string[]): [number, number][] {
   const [rows, columns] = [before.length, after.length]
   if (rows * columns > MAX_COMPARISONS) return []
-  const old = before.map(characterPairs)
-  const now = after.map(characterPairs)
-  const alike = new Float64Array(rows * columns)
+  const alike = likenesses(before, after)
   const best = new Float64Array((rows + 1) * (columns + 1))
   const bestAt = (row: number, column: number) => best[row * (columns + 1) + column]!
   for (let row = rows - 1; row >= 0; row--) {
     for (let column = columns - 1; column >= 0; column--) {
-      const likeness = likenessOf(old[row]!, now[column]!)
-      alike[row * columns + column] = likeness
+      const likeness = alike[row * columns + column]!
       best[row * (columns + 1) + column] = Math.max(
         likeness < LEAST_LIKENESS ? 0 : likeness + bestAt(row + 1, column + 1),
         bestAt(row + 1, column),
@@ -55,27 +52,39 @@ function findAlike(before: readonly string[], after: readonly string[]): [number
   return found
 }
 
-/** Every two characters that stand side by side, as sorted numbers. */
-function characterPairs(text: string): Uint32Array {
-  const pairs = new Uint32Array(Math.max(text.length - 1, 1))
-  // A single character counts as a pair of its own.
-  if (text.length === 1) pairs[0] = text.charCodeAt(0)
-  for (let at = 0; at + 1 < text.length; at++) {
-    pairs[at] = text.charCodeAt(at) * 0x1_0000 + text.charCodeAt(at + 1)
+/** How alike each old paragraph is to each new one, from 0 to 1: by the pairs of characters that both have. */
+function likenesses(before: readonly string[], after: readonly string[]): Float64Array {
+  const holders = new Map<number, number[]>()
+  for (const [row, paragraph] of before.entries()) {
+    for (const pair of characterPairs(paragraph)) {
+      const known = holders.get(pair)
+      if (known) known.push(row)
+      else holders.set(pair, [row])
+    }
   }
-  return pairs.sort()
+  const alike = new Float64Array(before.length * after.length)
+  for (const [column, paragraph] of after.entries()) {
+    const pairs = characterPairs(paragraph)
+    for (const pair of pairs) {
+      for (const row of holders.get(pair) ?? []) alike[row * after.length + column]! += 2
+    }
+    for (const [row, { length }] of before.entries()) {
+      alike[row * after.length + column]! /= pairs.length + Math.max(length - 1, 1)
+    }
+  }
+  return alike
 }
 
-function likenessOf(one: Uint32Array, other: Uint32Array): number {
-  const [shorter, longer] = one.length < other.length ? [one, other] : [other, one]
-  // Even if all of it were shared.
-  if (2 * shorter.length < LEAST_LIKENESS * (one.length + other.length)) return 0
-  let shared = 0
-  for (let at = 0, atLonger = 0; at < shorter.length && atLonger < longer.length;) {
-    const difference = shorter[at]! - longer[atLonger]!
-    if (difference === 0) shared++
-    if (difference <= 0) at++
-    if (difference >= 0) atLonger++
-  }
-  return (2 * shared) / (one.length + other.length)
+const MAX_REPEATS = 64
+
+/** Every two characters that stand side by side. Each repetition is one of its own, so that it counts once. */
+function characterPairs(text: string): number[] {
+  if (text.length === 1) return [text.charCodeAt(0)]
+  const repeats = new Map<number, number>()
+  return Array.from({ length: text.length - 1 }, (_, at) => {
+    const pair = text.charCodeAt(at) * 0x1_0000 + text.charCodeAt(at + 1)
+    const repeat = repeats.get(pair) ?? 0
+    repeats.set(pair, repeat + 1)
+    return pair * MAX_REPEATS + Math.min(repeat, MAX_REPEATS - 1)
+  })
 }

@@ -2,6 +2,10 @@ import { memo } from 'react'
 import { cn } from '../cn.ts'
 import type { ProseRow } from './compute-prose-diff.ts'
 
+/** Paragraphs have a type of their own; in prose they take that of what they stand in. */
+export const PROSE_PARAGRAPH =
+  'manuscript [font-size:inherit] [line-height:inherit] wrap-anywhere whitespace-pre-wrap'
+
 interface ProseParagraphProps {
   row: ProseRow
   /** Nothing was there before: what is new needs no marks then. */
@@ -22,7 +26,7 @@ export const ProseParagraph = memo(function ProseParagraph({
       data-row={id}
       data-changed={changed || undefined}
       hidden={isHidden}
-      className={cn('wrap-anywhere whitespace-pre-wrap', className)}
+      className={cn(PROSE_PARAGRAPH, className)}
     >
       {segments.map(({ value, added, removed }, index) => {
         if (isFirstWrite || !(added || removed)) return value

@@ -72,6 +72,7 @@ export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
   'writing.prevChapter',
   'writing.nextChapter',
   'writing.toggleFocusParagraph',
+  'editor.openRevisionDiff',
 ])
 
 export const COMMAND_DEFAULTS: Readonly<Record<string, KeyChord | null>> = Object.fromEntries(

@@ -10,6 +10,7 @@ import { manuscriptCountsWords, useCommandHandler } from '../../../shell/index.t
 import { ChapterProse } from './chapter-prose.tsx'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
+import { useChapterHistory } from './history/use-chapter-history.tsx'
 import type { EditorViewOptions } from './use-editor-view-options.ts'
 
 interface ChapterPaperProps {
@@ -50,6 +51,7 @@ export function ChapterPaper({
     setWordCount(chapter?.wordCount ?? 0)
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [setWordCount, chapterId])
+  const history = useChapterHistory(chapter, language)
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)
   const [isAsked, setAsked] = useState(false)
   const footerReveal = isAsked || durability.saveState === 'error' ? FOOTER_PX : pulledOut
@@ -83,6 +85,7 @@ export function ChapterPaper({
           view={view}
           onViewChange={onViewChange}
           onShowChapters={onShowChapters}
+          history={history.actions}
           onEditChapter={onEditChapter}
         />
       )}
@@ -98,6 +101,7 @@ export function ChapterPaper({
         onSelectionChange={live.handleSelectionChange}
         onWordCountChange={setWordCount}
       />
+      {history.dialog}
       {footerReveal > 0 && (
         <div className="shrink-0 overflow-hidden" style={{ height: footerReveal }}>
           <WritingEditorFooter

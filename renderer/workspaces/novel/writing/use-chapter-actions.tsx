@@ -26,6 +26,7 @@ export function useChapterActions(
       <ConfirmDialog
         open
         title={t('editor.chapter.deleteConfirm', { title: asked.title })}
+        description={t('editor.chapter.deleteNote')}
         confirmLabel={t('editor.tree.deleteChapter')}
         cancelLabel={t('common.cancel')}
         pending={deletion.isPending}

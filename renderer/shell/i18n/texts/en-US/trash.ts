@@ -15,7 +15,7 @@ export const trash = {
   'trash.deletedAt': '{novel} · deleted {time}',
   'trash.restore': 'Restore',
   'trash.purge': 'Delete forever',
-  'trash.purgeAll': 'Delete all forever',
+  'trash.purgeAll': 'Delete all',
   'trash.restored': '“{title}” has been restored.',
   'trash.restoreFailed': 'Unable to restore the novel. Please try again.',
   'trash.purgeFailed': 'Unable to delete this forever. Please try again.',
@@ -37,6 +37,8 @@ export const trash = {
   'trash.volumeFirst': 'Deleted with the volume “{volume}”',
   'trash.volumeFirstNote':
     'On its own the chapter brings back only its prose, and the volume can no longer be restored as a whole.',
+  'trash.volumeFactsMissing':
+    'Story facts of the volume mention something that was deleted since. The prose of its chapters can still be restored one by one.',
   'trash.restoreVolume': 'Restore the volume',
   'trash.volumeInParts':
     'Some of its chapters were restored or deleted on their own. The others can be restored one by one.',

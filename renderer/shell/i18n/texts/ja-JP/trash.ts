@@ -14,7 +14,7 @@ export const trash = {
   'trash.deletedAt': '{novel} · 削除：{time}',
   'trash.restore': '復元',
   'trash.purge': '完全に削除',
-  'trash.purgeAll': 'すべて完全に削除',
+  'trash.purgeAll': 'すべて削除',
   'trash.restored': '「{title}」を復元しました。',
   'trash.restoreFailed': '作品を復元できませんでした。しばらくしてからもう一度お試しください。',
   'trash.purgeFailed': '完全に削除できませんでした。しばらくしてからもう一度お試しください。',
@@ -35,6 +35,8 @@ export const trash = {
   'trash.novelFirst': '先に作品『{title}』を復元すると、この章を資料ごと復元できます。',
   'trash.volumeFirst': '巻「{volume}」と一緒に削除された章',
   'trash.volumeFirstNote': '章だけを復元すると本文しか戻らず、その後は巻をまとめて復元できなくなります。',
+  'trash.volumeFactsMissing':
+    'この巻の資料が、その後に削除されたものに触れています。各章の本文は1章ずつ復元できます。',
   'trash.restoreVolume': '巻をまとめて復元',
   'trash.volumeInParts': '一部の章が個別に復元または削除されています。残りは1章ずつ復元してください。',
   'trash.purgeChapterConfirm': '「{title}」を完全に削除しますか？',

@@ -14,7 +14,7 @@ export const trash = {
   'trash.deletedAt': '{novel} · 삭제: {time}',
   'trash.restore': '복원',
   'trash.purge': '영구 삭제',
-  'trash.purgeAll': '모두 영구 삭제',
+  'trash.purgeAll': '모두 삭제',
   'trash.restored': '복원됨: ‘{title}’',
   'trash.restoreFailed': '작품을 복원할 수 없습니다. 잠시 후 다시 시도하세요.',
   'trash.purgeFailed': '영구 삭제할 수 없습니다. 잠시 후 다시 시도하세요.',
@@ -32,6 +32,8 @@ export const trash = {
   'trash.novelFirst': '먼저 《{title}》 작품을 복원하면 이 회차를 자료와 함께 복원할 수 있습니다.',
   'trash.volumeFirst': '함께 삭제된 권: ‘{volume}’',
   'trash.volumeFirstNote': '회차만 복원하면 본문만 돌아오고, 그 뒤에는 권 전체를 복원할 수 없습니다.',
+  'trash.volumeFactsMissing':
+    '이 권의 자료가 이미 삭제된 항목을 언급합니다. 각 회차의 본문은 하나씩 복원할 수 있습니다.',
   'trash.restoreVolume': '권 전체 복원',
   'trash.volumeInParts': '일부 회차를 따로 복원하거나 삭제했습니다. 나머지는 한 회차씩 복원하세요.',
   'trash.purgeChapterConfirm': '‘{title}’ 회차를 영구 삭제할까요?',

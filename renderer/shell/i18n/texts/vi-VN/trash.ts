@@ -15,7 +15,7 @@ export const trash = {
   'trash.deletedAt': '{novel} · xóa lúc {time}',
   'trash.restore': 'Khôi phục',
   'trash.purge': 'Xóa vĩnh viễn',
-  'trash.purgeAll': 'Xóa vĩnh viễn tất cả',
+  'trash.purgeAll': 'Xóa tất cả',
   'trash.restored': 'Đã khôi phục “{title}”.',
   'trash.restoreFailed': 'Không thể khôi phục tác phẩm. Vui lòng thử lại sau.',
   'trash.purgeFailed': 'Không thể xóa vĩnh viễn. Vui lòng thử lại sau.',
@@ -37,6 +37,8 @@ export const trash = {
   'trash.volumeFirst': 'Đã xóa cùng quyển “{volume}”',
   'trash.volumeFirstNote':
     'Khôi phục riêng chương chỉ đưa lại chính văn, và sau đó không thể khôi phục cả quyển.',
+  'trash.volumeFactsMissing':
+    'Dữ kiện của quyển nhắc đến nội dung đã bị xóa. Chính văn của từng chương vẫn có thể khôi phục.',
   'trash.restoreVolume': 'Khôi phục cả quyển',
   'trash.volumeInParts':
     'Một số chương đã được khôi phục hoặc xóa riêng. Các chương còn lại có thể khôi phục từng chương.',

@@ -12,7 +12,7 @@ export const trash = {
   'trash.deletedAt': '{novel} · 删除于 {time}',
   'trash.restore': '恢复',
   'trash.purge': '永久删除',
-  'trash.purgeAll': '全部永久删除',
+  'trash.purgeAll': '全部删除',
   'trash.restored': '《{title}》已恢复。',
   'trash.restoreFailed': '无法恢复作品，请稍后重试。',
   'trash.purgeFailed': '无法永久删除，请稍后重试。',
@@ -29,6 +29,8 @@ export const trash = {
   'trash.novelFirst': '先恢复作品《{title}》，这一章就能连同设定一起恢复。',
   'trash.volumeFirst': '这一章和分卷《{volume}》一起删除',
   'trash.volumeFirstNote': '单独恢复只带回正文，而且这一卷之后无法再整卷恢复。',
+  'trash.volumeFactsMissing':
+    '这一卷记下的故事设定提到了已删除的内容，无法整卷恢复。各章的正文仍可逐章恢复。',
   'trash.restoreVolume': '恢复整卷',
   'trash.volumeInParts': '有章节已单独恢复或删除，其余章节请逐章恢复。',
   'trash.purgeChapterConfirm': '要永久删除“{title}”吗？',

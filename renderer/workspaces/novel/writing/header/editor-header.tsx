@@ -8,6 +8,8 @@ import {
 import type { NumberStore } from '../../../../editor/index.ts'
 import { Button, Heading, showWholeWhenCutOff, Text } from '../../../../kit/index.ts'
 import { manuscriptCountsWords, useTranslation } from '../../../../shell/index.ts'
+import { ChapterHistory } from '../history/chapter-history.tsx'
+import type { ChapterHistoryActions } from '../history/use-chapter-history.tsx'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
 import { ChapterNotes } from './chapter-notes.tsx'
 import { EditorOverflowMenu } from './editor-overflow-menu.tsx'
@@ -22,6 +24,7 @@ interface EditorHeaderProps {
   onViewChange: (change: Partial<EditorViewOptions>) => void
   /** Present while the chapters are out of sight. */
   onShowChapters: (() => void) | undefined
+  history: ChapterHistoryActions
   /** Absent for a chapter that is gone. */
   onEditChapter: ((chapterId: string) => void) | undefined
 }
@@ -35,6 +38,7 @@ export const EditorHeader = memo(function EditorHeader({
   view,
   onViewChange,
   onShowChapters,
+  history,
   onEditChapter,
 }: EditorHeaderProps) {
   const { t } = useTranslation()
@@ -75,6 +79,7 @@ export const EditorHeader = memo(function EditorHeader({
         language={language}
         onEditOutline={onEditChapter && (() => onEditChapter(chapter.id))}
       />
+      <ChapterHistory chapterId={chapter.id} {...history} />
       <WritingThemeSelector />
       <div className="-me-2 flex">
         <EditorOverflowMenu view={view} onViewChange={onViewChange} />

@@ -1,0 +1,1 @@
+export { TrashWorkspace } from './trash-workspace.tsx'

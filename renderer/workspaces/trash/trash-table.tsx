@@ -1,0 +1,102 @@
+import { type ReactNode, useState } from 'react'
+import { Heading, Icon } from '../../kit/index.ts'
+import { cn } from '../../shell/index.ts'
+
+/** A picture, what was deleted, what tells it from others, and how long it stays. */
+const COLUMNS = 'grid grid-cols-[20px_minmax(0,3fr)_minmax(0,2fr)_56px] items-center gap-3 px-2'
+
+interface TrashTableProps {
+  id: string
+  title: string
+  /** What the third column holds. */
+  about: string
+  /** What the last column holds, or what can be done with all rows. */
+  end: ReactNode
+  children: ReactNode
+}
+
+export function TrashTable({ id, title, about, end, children }: TrashTableProps) {
+  return (
+    <section aria-labelledby={id} className="mt-8">
+      <header
+        className={cn(COLUMNS, 'h-9 text-(length:--text-supporting-size) text-(--color-text-secondary)')}
+      >
+        <Heading level={3} accessibilityLevel={2} id={id} className="col-span-2 -ms-2">
+          {title}
+        </Heading>
+        <span className="truncate">{about}</span>
+        <span className="w-max justify-self-end">{end}</span>
+      </header>
+      <ul>{children}</ul>
+    </section>
+  )
+}
+
+interface TrashRowProps {
+  picture: ReactNode
+  name: string
+  /** After the name. */
+  note?: string
+  about: ReactNode
+  end?: ReactNode
+  /** Shown on hover and focus, over the last columns. */
+  actions: ReactNode
+  isOpen?: boolean
+  /** Opens it for reading. */
+  onOpen?: () => void
+}
+
+export function TrashRow({ picture, name, note, about, end, actions, isOpen, onOpen }: TrashRowProps) {
+  return (
+    <li
+      aria-current={isOpen || undefined}
+      className={cn(
+        COLUMNS,
+        'group relative h-11 border-t border-(--color-border) focus-within:bg-(--color-overlay-hover) hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted)',
+      )}
+    >
+      <span aria-hidden="true" className="justify-self-center text-(--color-icon-secondary)">
+        {picture}
+      </span>
+      <span className="truncate">
+        {onOpen ? (
+          <button
+            type="button"
+            onClick={onOpen}
+            className="manuscript max-w-full truncate text-start font-semibold outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-(--color-accent)"
+          >
+            {name}
+          </button>
+        ) : (
+          <span className="manuscript font-semibold">{name}</span>
+        )}
+        {note && (
+          <span className="ms-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
+            {note}
+          </span>
+        )}
+      </span>
+      <span className="truncate text-(--color-text-secondary)">{about}</span>
+      <span className="justify-self-end tabular-nums group-focus-within:invisible group-hover:invisible">
+        {end}
+      </span>
+      <span className="absolute end-1 flex items-center opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+        {actions}
+      </span>
+    </li>
+  )
+}
+
+const DAY_MS = 86_400_000
+const FEW_DAYS = 3
+
+export function DaysLeft({ until }: { until: number }) {
+  const [now] = useState(Date.now)
+  const days = Math.max(1, Math.ceil((until - now) / DAY_MS))
+  return (
+    <span className={cn('flex items-center gap-1', days <= FEW_DAYS && 'text-(--color-text-warning)')}>
+      {days <= FEW_DAYS && <Icon icon="warning" size="sm" />}
+      {days}
+    </span>
+  )
+}

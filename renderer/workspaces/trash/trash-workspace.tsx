@@ -1,0 +1,222 @@
+import { FileText, Folder } from 'lucide-react'
+import { useState } from 'react'
+import type { ChapterRecoveryItem } from '../../../shared/novel/index.ts'
+import { Button, Heading, Icon } from '../../kit/index.ts'
+import {
+  cn,
+  ConfirmDialog,
+  ErrorState,
+  quillVane,
+  StatusMessage,
+  useAction,
+  useTranslation,
+  WorkspacePagination,
+} from '../../shell/index.ts'
+import { DeletedChapter } from './deleted-chapter.tsx'
+import { DeletedNovels } from './deleted-novels.tsx'
+import { DaysLeft, TrashRow, TrashTable } from './trash-table.tsx'
+import { type ChapterRestore, useRecovery } from './use-recovery.ts'
+import { novelOf, useTrash, volumeOf } from './use-trash.ts'
+import { VolumeQuestion } from './volume-question.tsx'
+
+/** What was deleted, and the way back. */
+export function TrashWorkspace() {
+  const { t } = useTranslation()
+  const trash = useTrash()
+  const { novels, chapters, volumes, shelf, page, hasNextPage } = trash
+  const [openId, setOpenId] = useState<string>()
+  const [asked, setAsked] = useState<ChapterRestore>()
+  const [purged, setPurged] = useState<ChapterRecoveryItem>()
+  const recovery = useRecovery(trash, () => setOpenId(undefined))
+  const purging = useAction(async ({ id }: ChapterRecoveryItem) => {
+    await quillVane.purgeChapterRecovery({ id })
+    setPurged(undefined)
+    setOpenId(undefined)
+    await trash.refresh()
+  }, 'trash.purgeFailed')
+
+  const open = chapters.find(({ id }) => id === openId)
+  const askedVolume = asked && volumeOf(trash, asked.copy)
+  const purgedVolume = purged && volumeOf(trash, purged)
+  const { notice } = recovery
+  const isEmpty = novels.length + chapters.length + volumes.length === 0 && page === 0
+
+  const restore = (copy: ChapterRecoveryItem, into: { targetProjectId: string; bodyOnly: boolean }) => {
+    if (volumeOf(trash, copy)) setAsked({ copy, targetProjectId: into.targetProjectId })
+    else recovery.restoreChapter(copy, into)
+  }
+  const restoreFromRow = (copy: ChapterRecoveryItem) => {
+    // Where it goes has to be chosen when its own novel is not there.
+    if (!shelf.some(({ id }) => id === copy.projectId)) setOpenId(copy.id)
+    else restore(copy, { targetProjectId: copy.projectId, bodyOnly: copy.volumeRecoveryId !== null })
+  }
+  const restoreText = (wanted: ChapterRestore | undefined) => {
+    if (wanted) {
+      recovery.restoreChapter(wanted.copy, { targetProjectId: wanted.targetProjectId, bodyOnly: true })
+    }
+  }
+  return (
+    <div className="@container h-full">
+      <div className={cn('grid h-full', open && '@min-[860px]:grid-cols-[minmax(0,1fr)_max(400px,42%)]')}>
+        <section
+          aria-labelledby="trash-title"
+          className={cn('min-w-0 overflow-y-auto px-8 pt-11 pb-8', open && '@max-[860px]:hidden')}
+        >
+          <Heading level={1} id="trash-title">
+            {t('nav.trash')}
+          </Heading>
+          <p className="text-balance text-(--color-text-secondary)">{t('trash.keptFor')}</p>
+          {trash.hasFailed && (
+            <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={trash.refresh} />}>
+              {t('trash.recoveryLoadFailed')}
+            </ErrorState>
+          )}
+          {notice && (
+            <StatusMessage
+              tone={notice.tone}
+              action={
+                notice.textAlone && (
+                  <Button
+                    variant="ghost"
+                    size="sm"
+                    label={t('trash.textAlone')}
+                    onClick={() => restoreText(notice.textAlone)}
+                  />
+                )
+              }
+              className="mt-4"
+            >
+              {notice.text}
+            </StatusMessage>
+          )}
+          {isEmpty && trash.isLoaded && (
+            <p className="mt-8 text-(--color-text-secondary)">{t('trash.isEmpty')}</p>
+          )}
+          <DeletedNovels trash={trash} />
+          {(chapters.length > 0 || page > 0) && (
+            <TrashTable
+              id="trash-chapters"
+              title={t('trash.chapters')}
+              about={t('trash.from')}
+              end={t('trash.daysLeft')}
+            >
+              {chapters.map((copy) => (
+                <TrashRow
+                  key={copy.id}
+                  picture={<Icon icon={FileText} />}
+                  name={copy.title}
+                  about={<NovelTitle title={novelOf(trash, copy.projectId)?.title} />}
+                  end={<DaysLeft until={copy.expiresAt} />}
+                  isOpen={copy === open}
+                  onOpen={() => setOpenId(copy.id)}
+                  actions={
+                    <Button
+                      variant="secondary"
+                      size="sm"
+                      label={t('trash.restore')}
+                      isDisabled={recovery.isBusy}
+                      onClick={() => restoreFromRow(copy)}
+                    />
+                  }
+                />
+              ))}
+            </TrashTable>
+          )}
+          {(page > 0 || hasNextPage) && (
+            <WorkspacePagination
+              page={page + 1}
+              totalPages={page + (hasNextPage ? 2 : 1)}
+              onPageChange={(next) => trash.setPage(next - 1)}
+            />
+          )}
+          {volumes.length > 0 && (
+            <TrashTable
+              id="trash-volumes"
+              title={t('trash.volumes')}
+              about={t('trash.from')}
+              end={t('trash.daysLeft')}
+            >
+              {volumes.map((volume) => (
+                <TrashRow
+                  key={volume.id}
+                  picture={<Icon icon={Folder} />}
+                  name={volume.title}
+                  note={t('trash.chapterCount', { count: volume.chapterCount })}
+                  about={
+                    volume.canRestore ? (
+                      <NovelTitle title={novelOf(trash, volume.projectId)?.title} />
+                    ) : (
+                      t('trash.volumeInParts')
+                    )
+                  }
+                  end={<DaysLeft until={volume.expiresAt} />}
+                  actions={
+                    volume.canRestore && (
+                      <Button
+                        variant="secondary"
+                        size="sm"
+                        label={t('trash.restore')}
+                        isDisabled={recovery.isBusy}
+                        onClick={() => recovery.restoreVolume(volume)}
+                      />
+                    )
+                  }
+                />
+              ))}
+            </TrashTable>
+          )}
+        </section>
+        {open && (
+          <DeletedChapter
+            key={open.id}
+            copy={open}
+            trash={trash}
+            isBusy={recovery.isBusy}
+            onRestore={(into) => restore(open, into)}
+            onPurge={() => setPurged(open)}
+            onClose={() => setOpenId(undefined)}
+          />
+        )}
+      </div>
+      {asked && askedVolume && (
+        <VolumeQuestion
+          volume={askedVolume}
+          onCancel={() => setAsked(undefined)}
+          onRestoreVolume={() => {
+            setAsked(undefined)
+            recovery.restoreVolume(askedVolume)
+          }}
+          onTextAlone={() => {
+            setAsked(undefined)
+            restoreText(asked)
+          }}
+        />
+      )}
+      {purged && (
+        <ConfirmDialog
+          open
+          title={t('trash.purgeChapterConfirm', { title: purged.title })}
+          description={
+            purgedVolume
+              ? t('trash.purgeChapterOfVolume', { volume: purgedVolume.title })
+              : t('trash.purgeChapterNote')
+          }
+          confirmLabel={t('trash.purge')}
+          cancelLabel={t('common.cancel')}
+          pending={purging.isPending}
+          error={purging.error}
+          onConfirm={() => void purging.run(purged)}
+          onCancel={() => {
+            purging.clearError()
+            setPurged(undefined)
+          }}
+        />
+      )}
+    </div>
+  )
+}
+
+function NovelTitle({ title }: { title: string | undefined }) {
+  const { t } = useTranslation()
+  return title === undefined ? t('trash.goneNovel') : <span className="manuscript">{title}</span>
+}

@@ -1,0 +1,50 @@
+import { useState } from 'react'
+import type { ChapterRecoveryItem, RecoveryRefusalReason } from '../../../shared/novel/index.ts'
+import { loadHomeSnapshot, quillVane, useRead } from '../../shell/index.ts'
+
+export const PAGE_LENGTH = 20
+/** More volumes than anyone deletes in a month. */
+const MAX_VOLUMES = 100
+
+/** Everything that can still come back, and the novels that it may come back to. */
+export function useTrash() {
+  const [page, setPage] = useState(0)
+  const novels = useRead('trash:novels', () => quillVane.listDeletedProjects())
+  const chapters = useRead(`trash:chapters:${page}`, () =>
+    // One more than a page, to learn whether there is another.
+    quillVane.listChapterRecovery({ offset: page * PAGE_LENGTH, limit: PAGE_LENGTH + 1 }),
+  )
+  const volumes = useRead('trash:volumes', () => quillVane.listVolumeRecovery({ limit: MAX_VOLUMES }))
+  const shelf = useRead('trash:shelf', () => quillVane.listProjects())
+  const reads = [novels, chapters, volumes, shelf]
+  return {
+    page,
+    setPage,
+    hasNextPage: (chapters.value?.length ?? 0) > PAGE_LENGTH,
+    novels: novels.value ?? [],
+    chapters: chapters.value?.slice(0, PAGE_LENGTH) ?? [],
+    volumes: volumes.value ?? [],
+    shelf: shelf.value ?? [],
+    isLoaded: reads.every(({ value }) => value !== undefined),
+    hasFailed: reads.some(({ error }) => error !== undefined),
+    refresh: async () => {
+      await Promise.all([...reads.map(({ refresh }) => refresh()), loadHomeSnapshot()])
+    },
+  }
+}
+
+export type Trash = ReturnType<typeof useTrash>
+
+/** The novel that a chapter or volume was in, wherever that is now. */
+export const novelOf = ({ shelf, novels }: Trash, projectId: string) =>
+  shelf.find(({ id }) => id === projectId) ?? novels.find(({ id }) => id === projectId)
+
+/** The volume that went with the chapter, as long as it can come back as a whole. */
+export const volumeOf = ({ volumes }: Trash, { volumeRecoveryId }: ChapterRecoveryItem) =>
+  volumes.find(({ id, canRestore }) => canRestore && id === volumeRecoveryId)
+
+/** Why the main process did not bring something back, where it says so. */
+export function refusalReason(error: unknown): RecoveryRefusalReason | undefined {
+  const details = error instanceof Error && 'details' in error ? error.details : undefined
+  return (details as { reason?: RecoveryRefusalReason } | undefined)?.reason
+}
