@@ -34,7 +34,7 @@ test('a deleted chapter can be read, and comes back once its novel has', async (
   await button(/Second Boat$/).hover()
   await button('Actions for “Second Boat”').click()
   await page.getByRole('menuitem', { name: 'Delete chapter' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete', exact: true }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete chapter' }).click()
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   await program.ask((api, id) => api.deleteProject({ id: id! }), tides)
 
@@ -70,7 +70,7 @@ test('a novel is deleted forever only after a question, and the trash is emptied
   await purge('Delete forever')
   await expect.poll(() => page.getByText('Peeling Neon').count()).toBe(0)
   await button('Delete all').click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete all forever' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete all' }).click()
   await page.getByText('The trash is empty.').waitFor()
   expect(await program.ask((api) => api.listDeletedProjects())).toEqual([])
 })
