@@ -46,6 +46,8 @@ export type RunDecisionOutcome =
 
 export interface HydratedChat {
   messages: AssistantMessage[]
+  /** Ask again with the first of these messages as `before`. */
+  hasOlder: boolean
   /** What the ended runs of these messages have done; a run that still lives is followed by its journal. */
   turns: AssistantTurn[]
   activeRun: { runId: string } | null
@@ -71,5 +73,5 @@ export interface AssistantRequests {
   aiAssistantRunJoin: { input: RunIdentity & { afterSequence?: number }; result: AssistantRunEvent[] }
   aiAssistantRunSummariesList: { input: void; result: AssistantRunSummary[] }
   aiAssistantListMessages: { input: { sessionId: string }; result: AssistantMessage[] }
-  aiAssistantChatHydrate: { input: { threadId: string }; result: HydratedChat }
+  aiAssistantChatHydrate: { input: { threadId: string; before?: string }; result: HydratedChat }
 }

@@ -2,7 +2,7 @@
 export { submitAuthoredTurn } from './authored-turn.ts'
 export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
-export { keepSpokenTexts, listMessages, recordStepReasoning } from './messages.ts'
+export { keepSpokenTexts, listMessages, listRecentMessages, recordStepReasoning } from './messages.ts'
 export { createRunPieces, type RunPieces } from './pieces.ts'
 export { connectRecordPorts } from './ports.ts'
 export { countActiveRuns, countSessionsWithActiveRun } from './run-counts.ts'

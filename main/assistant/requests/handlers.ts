@@ -10,6 +10,7 @@ import {
   listAiAssistantSessionGroups,
   listAiAssistantSessions,
   listMessages,
+  listRecentMessages,
   listRunEvents,
   listRunSummaries,
   markSessionSeen,
@@ -132,15 +133,18 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
   answer('aiAssistantListMessages', z.object({ sessionId: id }), ({ sessionId }) =>
     getDatabase().read((db) => listMessages(db, sessionId)),
   )
-  answer('aiAssistantChatHydrate', z.object({ threadId: id }), ({ threadId }) =>
-    getDatabase().read((db) => {
-      requireSession(db, threadId)
-      const active = findLiveRun(db, threadId)
-      const messages = listMessages(db, threadId)
-      const runIds = new Set(messages.flatMap(({ runId }) => (runId && runId !== active?.id ? runId : [])))
-      const turns = [...runIds].map((runId) => projectAssistantJournal(runId, listRunEvents(db, runId)))
-      return { messages, turns, activeRun: active ? { runId: active.id } : null }
-    }),
+  answer(
+    'aiAssistantChatHydrate',
+    z.object({ threadId: id, before: id.optional() }),
+    ({ threadId, before }) =>
+      getDatabase().read((db) => {
+        requireSession(db, threadId)
+        const active = findLiveRun(db, threadId)
+        const { messages, hasOlder } = listRecentMessages(db, threadId, before)
+        const runIds = new Set(messages.flatMap(({ runId }) => (runId && runId !== active?.id ? runId : [])))
+        const turns = [...runIds].map((runId) => projectAssistantJournal(runId, listRunEvents(db, runId)))
+        return { messages, hasOlder, turns, activeRun: active ? { runId: active.id } : null }
+      }),
   )
 }
 

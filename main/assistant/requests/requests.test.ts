@@ -148,12 +148,16 @@ test('what was interrupted goes on behind the half sentence, with its own model,
   expect(broken).toMatchObject({ role: 'assistant', content: `${half}\n[unfinished]` })
   expect(notice).toMatchObject({ role: 'user', content: expect.stringContaining('刚才中断过') as string })
 
-  for (let count = 0; count < 10; count++) {
+  for (let count = 0; count < 20; count++) {
     answers = [{ text: ['Yes.'] }]
     await send(`And ${count}?`)
     await until('completed')
   }
   expect(server.requests.at(-1)!.messages[1]?.content).toContain('A scene, please.')
+  const latest = await ask('aiAssistantChatHydrate', { threadId: 's' })
+  expect(latest).toMatchObject({ hasOlder: true, messages: { length: 40 } })
+  const older = await ask('aiAssistantChatHydrate', { threadId: 's', before: latest.messages[0]!.id })
+  expect(older).toMatchObject({ hasOlder: false, messages: { length: 3 } })
   await expect(ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first.runId })).rejects.toThrow(
     '只能继续当前会话中因退出而中断的任务。',
   )
