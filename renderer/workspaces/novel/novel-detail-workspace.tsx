@@ -10,6 +10,7 @@ import {
   useTranslation,
 } from '../../shell/index.ts'
 import { DESTINATIONS } from './destinations.ts'
+import { catchKeysForNovel, dropKeysForNovel } from './early-keys.ts'
 import { NovelDeletion } from './novel-deletion.tsx'
 import { ProjectLoadError } from './project-load-error.tsx'
 import { resumeNovel } from './resume-novel.ts'
@@ -34,6 +35,13 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     quillVane.markProjectOpened(projectId).then(loadHomeSnapshot, () => {})
   })
   useProjectPaletteCommands(projectId)
+  const openingLabel = t('novel.workspace.loading')
+  useLayoutEffect(() => {
+    const { activeWorkspaceDestination } = useAppStore.getState()
+    if (load.status === 'loading') catchKeysForNovel(openingLabel)
+    else if (load.status === 'error' || activeWorkspaceDestination !== 'writing') dropKeysForNovel()
+  }, [load.status, openingLabel])
+  useLayoutEffect(() => dropKeysForNovel, [])
 
   const isLeaving = useRef(false)
   useEffect(
@@ -51,7 +59,7 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     return (
       // Most novels are open before anybody could read this.
       <div className="grid h-full place-items-center transition-opacity delay-150 duration-0 starting:opacity-0">
-        <LoadingState>{t('novel.workspace.loading')}</LoadingState>
+        <LoadingState>{openingLabel}</LoadingState>
       </div>
     )
   }

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { WritingFrame, WritingNavigator } from '../../../editor/index.ts'
@@ -10,6 +10,7 @@ import {
   useMainContentWidth,
   useTranslation,
 } from '../../../shell/index.ts'
+import { dropKeysForNovel } from '../early-keys.ts'
 import { ChapterPaper } from './chapter-paper.tsx'
 import { KeptTextNotice } from './kept-text-notice.tsx'
 import type { TreeRowActions } from './tree/chapter-list.tsx'
@@ -136,10 +137,15 @@ interface NoChapterProps {
 /** The empty sheet of a novel without chapters. */
 function NoChapter({ snapshot, onCreateChapter }: NoChapterProps) {
   const { t } = useTranslation()
+  const isEmpty = snapshot.isLoaded && snapshot.chapters.length === 0
+  const hasFailed = !snapshot.isLoaded && snapshot.error !== undefined
+  useEffect(() => {
+    if (isEmpty || hasFailed) dropKeysForNovel()
+  }, [isEmpty, hasFailed])
   return (
     <section className="grid h-full place-items-center rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface)">
       <LoadFailure snapshot={snapshot} />
-      {snapshot.isLoaded && snapshot.chapters.length === 0 && (
+      {isEmpty && (
         <div className="flex flex-col items-center gap-4">
           <p className="text-(--color-text-secondary)">{t('editor.empty.title')}</p>
           <Button variant="primary" label={t('editor.empty.create')} onClick={onCreateChapter} />

@@ -5,7 +5,7 @@ import {
   USUAL_CHAPTER_WORD_COUNT,
 } from '../../../../../shared/novel/index.ts'
 import { Selector, Textarea, useTranslation } from '../../../../shell/index.ts'
-import { catchKeys } from '../early-keys.ts'
+import { catchKeys } from '../../early-keys.ts'
 import { OutlineDialog, plannedWords, TitleField, WordsField } from './outline-dialog.tsx'
 
 export interface ChapterPlan {
@@ -49,7 +49,6 @@ export function ChapterDialog({ chapter, volumes, save, onClose }: ChapterDialog
       const text = keys?.stop()
       // Here the author finds it again.
       if (text) setOutline((before) => (before === '' ? text : `${before}\n${text}`))
-      form.querySelector<HTMLElement>('[data-autofocus]')?.focus()
       throw error
     }
   }

@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { $mentionBlockIndex, locateMentionText } from '../../../../editor/index.ts'
 import { type MentionJumpHint, registerEditorSave, useTranslation } from '../../../../shell/index.ts'
 import { findPlace, keepPlace } from '../../chapter-places.ts'
-import { catchKeys, type EarlyKeys, keepEarlyText, takeEarlyText } from '../early-keys.ts'
+import { catchKeysForChapter, type EarlyKeys, keepEarlyText, takeEarlyText } from '../../early-keys.ts'
 
 interface PlacePluginProps {
   projectId: string
@@ -22,7 +22,7 @@ export function PlacePlugin({ projectId, chapterId }: PlacePluginProps) {
   const earlyKeys = useRef<EarlyKeys>(undefined)
   // Together with the paper: what is typed a moment later must find it.
   useLayoutEffect(() => {
-    const keys = catchKeys(document.body, label, takeEarlyText(chapterId))
+    const keys = catchKeysForChapter(label)
     earlyKeys.current = keys
     return () => keepEarlyText(chapterId, keys.stop())
     // eslint-disable-next-line react-hooks/exhaustive-deps
@@ -42,7 +42,7 @@ export function PlacePlugin({ projectId, chapterId }: PlacePluginProps) {
       editor.registerEditableListener((isEditable) => {
         if (!isEditable || isOpen) return
         isOpen = true
-        goTo(editor, findPlace(chapterId), () => void writeOn(editor, earlyKeys.current))
+        goTo(editor, findPlace(chapterId), () => void writeOn(editor, chapterId, earlyKeys.current))
       }),
       editor.registerUpdateListener(() => {
         clearTimeout(resting)
@@ -100,9 +100,10 @@ function goTo(
 }
 
 /** Hands the keyboard to the chapter, with all that was typed before it was there. */
-async function writeOn(editor: LexicalEditor, earlyKeys: EarlyKeys | undefined): Promise<void> {
-  if (!earlyKeys) return
-  const { text, isWritingOn } = await earlyKeys.end()
+async function writeOn(editor: LexicalEditor, chapterId: string, keys: EarlyKeys | undefined): Promise<void> {
+  if (!keys) return
+  const { text: typed, isWritingOn } = await keys.end()
+  const text = takeEarlyText(chapterId) + typed
   if (text !== '') editor.update(() => $type(text))
   if (isWritingOn) editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }))
 }

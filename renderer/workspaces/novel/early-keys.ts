@@ -6,7 +6,7 @@ export interface EarlyKeys {
    * have turned to something else meanwhile.
    */
   end: () => Promise<{ text: string; isWritingOn: boolean }>
-  /** Lets go at once. */
+  /** Lets go at once, and gives the focus back. */
   stop: () => string
 }
 
@@ -14,12 +14,11 @@ export interface EarlyKeys {
  * Whoever opens a chapter writes on at once. A hidden field takes what comes too early: a real one, so that every
  * input method works in it. `place` must be able to have the focus; under a dialog only the dialog is.
  */
-export function catchKeys(place: Element, label: string, text = ''): EarlyKeys {
+export function catchKeys(place: Element, label: string): EarlyKeys {
   const field = document.createElement('textarea')
   field.className = 'pointer-events-none fixed top-1/3 left-1/2 size-px resize-none opacity-0'
   field.ariaLabel = label
   field.spellcheck = false
-  field.value = text
   let isComposing = false
   field.addEventListener('compositionstart', () => (isComposing = true))
   field.addEventListener('compositionend', () => (isComposing = false))
@@ -32,20 +31,26 @@ export function catchKeys(place: Element, label: string, text = ''): EarlyKeys {
     },
     ending,
   )
+  const before = document.activeElement
   place.append(field)
   field.focus({ preventScroll: true })
   const hadFocus = document.activeElement === field
 
-  const stop = () => {
+  const take = () => {
     ending.abort()
     field.remove()
-    const typed = field.value
+    const text = field.value
     field.value = ''
-    return typed
+    return text
   }
   return {
     hasText: () => field.value !== '',
-    stop,
+    stop() {
+      const isFocused = document.activeElement === field
+      const text = take()
+      if (isFocused && before instanceof HTMLElement) before.focus({ preventScroll: true })
+      return text
+    },
     end: () =>
       new Promise((resolve) => {
         const finish = () => {
@@ -53,7 +58,7 @@ export function catchKeys(place: Element, label: string, text = ''): EarlyKeys {
           if (isComposing) field.addEventListener('compositionend', () => setTimeout(finish), { once: true })
           else {
             const isWritingOn = !hadFocus || document.activeElement === field
-            resolve({ text: stop(), isWritingOn })
+            resolve({ text: take(), isWritingOn })
           }
         }
         finish()
@@ -61,15 +66,34 @@ export function catchKeys(place: Element, label: string, text = ''): EarlyKeys {
   }
 }
 
-const waiting = new Map<string, string>()
+let ofOpeningNovel: EarlyKeys | undefined
 
-/** Keeps what was typed for a chapter until that is opened. */
-export function keepEarlyText(chapterId: string, text: string): void {
-  if (text !== '') waiting.set(chapterId, text)
+/** The first chapter that the novel shows takes them over. */
+export function catchKeysForNovel(label: string): void {
+  ofOpeningNovel ??= catchKeys(document.body, label)
 }
 
-export function takeEarlyText(chapterId: string): string | undefined {
-  const text = waiting.get(chapterId)
+/** No chapter will come. */
+export function dropKeysForNovel(): void {
+  ofOpeningNovel?.stop()
+  ofOpeningNovel = undefined
+}
+
+export function catchKeysForChapter(label: string): EarlyKeys {
+  const keys = ofOpeningNovel ?? catchKeys(document.body, label)
+  ofOpeningNovel = undefined
+  return keys
+}
+
+const waiting = new Map<string, string>()
+
+/** Keeps what was typed for a chapter until that is open. */
+export function keepEarlyText(chapterId: string, text: string): void {
+  waiting.set(chapterId, (waiting.get(chapterId) ?? '') + text)
+}
+
+export function takeEarlyText(chapterId: string): string {
+  const text = waiting.get(chapterId) ?? ''
   waiting.delete(chapterId)
   return text
 }
