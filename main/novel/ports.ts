@@ -37,7 +37,7 @@ export interface NovelPorts {
   /** The conversations of a novel that no other one started. */
   listProjectSessionRoots(connection: Connection, projectId: string): string[]
   /** Ends a conversation and all that it started: nothing of theirs is written any more. */
-  revokeAndDrainSessionTree?(database: LocalDatabase, sessionId: string): Promise<unknown>
+  revokeAndDrainSessionTree(database: LocalDatabase, sessionId: string): Promise<unknown>
   /** In the transaction that deletes the novel; throws when one of its conversations was not ended before. */
   deleteRevokedProjectSessions(connection: Connection, projectId: string): void
   purgePitchBriefsForProject(connection: Connection, projectId: string): void
@@ -77,11 +77,8 @@ export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<Nov
   matchAssetsForText: () => [],
   getAssetRelationshipGraph: () => null,
   listAgentMemories: () => [],
-  listProjectSessionRoots: (connection, projectId) =>
-    connection
-      .prepare('SELECT id FROM ai_assistant_sessions WHERE project_id = ? AND parent_session_id IS NULL')
-      .pluck()
-      .all(projectId) as string[],
+  listProjectSessionRoots: () => [],
+  revokeAndDrainSessionTree: async () => {},
   deleteRevokedProjectSessions: () => {},
   purgePitchBriefsForProject: () => {},
   recordChapterFindings: () => {},

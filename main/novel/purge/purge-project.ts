@@ -1,4 +1,3 @@
-import { AuthorIpcError } from '../../ipc/index.ts'
 import {
   allowEmptyShelf,
   type Connection,
@@ -14,8 +13,9 @@ import { requireProjectId } from '../given-values.ts'
 import { novelPorts } from '../ports.ts'
 import { preserveSharedProjectAssets } from './shared-assets.ts'
 
-interface RecycledProject {
-  deletedAt: number
+interface ProjectState {
+  /** Null while the novel is on the shelf. */
+  deletedAt: number | null
   version: number
 }
 
@@ -47,26 +47,16 @@ export async function purgeProject(
   return { purged: true }
 }
 
-function readProject(
-  connection: Connection,
-  projectId: string,
-): (Omit<RecycledProject, 'deletedAt'> & { deletedAt: number | null }) | undefined {
+function readProject(connection: Connection, projectId: string): ProjectState | undefined {
   return connection
     .prepare('SELECT deleted_at AS deletedAt, version FROM projects WHERE id = ?')
-    .get(projectId) as { deletedAt: number | null; version: number } | undefined
+    .get(projectId) as ProjectState | undefined
 }
 
 async function endConversations(database: LocalDatabase, projectId: string): Promise<void> {
-  const { revokeAndDrainSessionTree } = novelPorts
   const roots = database.read((connection) => novelPorts.listProjectSessionRoots(connection, projectId))
   for (const root of roots) {
-    if (!revokeAndDrainSessionTree) {
-      throw new AuthorIpcError(
-        'CONFLICT',
-        'This novel has conversations with the assistant and cannot be deleted for good.',
-      )
-    }
-    await revokeAndDrainSessionTree(database, root)
+    await novelPorts.revokeAndDrainSessionTree(database, root)
   }
 }
 

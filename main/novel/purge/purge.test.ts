@@ -112,9 +112,12 @@ test('a novel that came back while its conversations were being ended stays', as
 
 test('emptying the bin says what could not be deleted', async () => {
   const ids = ['Ebb', 'Flow', 'Tides'].map(create)
-  write(`INSERT INTO ai_assistant_sessions (id, scope_type, project_id, title, created_at, updated_at)
-    VALUES ('talk', 'project', '${ids[1]}', '', 0, 0)`)
   for (const id of ids) recycle(id)
-  expect(await emptyRecycleBin(database)).toEqual({ purged: 2, failed: 1 })
+  const disconnect = connectNovelPorts({
+    deleteRevokedProjectSessions: (_connection, id) => {
+      if (id === ids[1]) throw new Error('Project gained an unrevoked session; retry purge.')
+    },
+  })
+  expect(await emptyRecycleBin(database).finally(disconnect)).toEqual({ purged: 2, failed: 1 })
   expect(titles()).toEqual(['Flow'])
 })
