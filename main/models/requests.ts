@@ -6,8 +6,9 @@ import {
   MODEL_PROVIDER_TYPES,
 } from '../../shared/models/records.ts'
 import { MODEL_WORKLOAD_PROFILES } from '../../shared/models/workload-profiles.ts'
-import { answer, noInput } from '../ipc/index.ts'
-import type { DatabaseAccessor } from '../runtime/index.ts'
+import { answer, broadcastToAllWindows, noInput } from '../ipc/index.ts'
+import type { Connection, DatabaseAccessor } from '../runtime/index.ts'
+import { testModelProviderConnection } from './providers/connection-test.ts'
 import {
   createModelProvider,
   deleteModelProvider,
@@ -39,21 +40,32 @@ const providerInput = z.object({
   chatReasoningReplayScope: z.enum(CHAT_REASONING_REPLAY_SCOPES).optional(),
 })
 
+const byId = z.object({ id: text, draft: z.undefined().optional() })
+const byDraft = z.object({ id: z.undefined().optional(), draft: providerInput })
+
 export function registerProviderHandlers(getDatabase: DatabaseAccessor): void {
+  /** Other windows show the same providers. */
+  async function change<T>(task: (connection: Connection) => T): Promise<T> {
+    const result = await getDatabase().writeTransaction(task)
+    broadcastToAllWindows('modelProvidersChanged')
+    return result
+  }
+
   answer('modelProviderList', noInput, () => getDatabase().read(listModelProviders))
   answer('modelProviderWorkloadProfiles', noInput, () => getDatabase().read(listWorkloadProfileStates))
-  answer('modelProviderCreate', providerInput, (input) =>
-    getDatabase().writeTransaction((db) => createModelProvider(db, input)),
-  )
+  answer('modelProviderCreate', providerInput, (input) => change((db) => createModelProvider(db, input)))
   answer('modelProviderUpdate', providerInput.partial().extend({ id: text, clearApiKey: flag }), (input) =>
-    getDatabase().writeTransaction((db) => updateModelProvider(db, input)),
+    change((db) => updateModelProvider(db, input)),
   )
   answer('modelProviderDelete', z.object({ id: text }), ({ id }) =>
-    getDatabase().writeTransaction((db) => deleteModelProvider(db, id)),
+    change((db) => deleteModelProvider(db, id)),
   )
   answer(
     'modelProviderSetWorkloadOverride',
     z.object({ profile: z.enum(MODEL_WORKLOAD_PROFILES), providerId: text.nullable() }),
-    (input) => getDatabase().writeTransaction((db) => setWorkloadModelOverride(db, input)),
+    (input) => change((db) => setWorkloadModelOverride(db, input)),
+  )
+  answer('modelProviderTestConnection', z.union([byId, byDraft]), (input) =>
+    testModelProviderConnection(getDatabase(), input),
   )
 }

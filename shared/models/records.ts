@@ -1,4 +1,5 @@
 import type { AssistantApiMode } from '../assistant/records.ts'
+import type { RunErrorCode } from '../assistant/run-errors.ts'
 import type { ModelWorkloadProfile } from './workload-profiles.ts'
 
 /** Where an author can have an account of their own. `custom` has no address to start from. */
@@ -77,6 +78,26 @@ export interface ModelProvider extends Partial<ModelCapabilities> {
   createdAt: number
   updatedAt: number
 }
+
+/** What a short question to a provider has shown. Failing is an answer, too. */
+export interface ModelProviderConnectionTestResult {
+  ok: boolean
+  /** Absent when no server has answered. */
+  statusCode?: number
+  /** Why it failed; pages choose their text by it. */
+  reason?: ConnectionFailure
+  /** The same in words, for whatever has no text of its own. */
+  message: string
+  testedAt: number
+}
+
+/** Those in capitals mean that nothing was sent. */
+export type ConnectionFailure =
+  | RunErrorCode
+  | 'API_KEY_REQUIRED'
+  | 'KEY_STORE_LOCKED'
+  | 'ADDRESS_REFUSED'
+  | 'INCOMPLETE'
 
 export interface WorkloadModelOption {
   providerId: string

@@ -1,6 +1,7 @@
 import type {
   ModelCapabilities,
   ModelProvider,
+  ModelProviderConnectionTestResult,
   ModelProviderType,
   ReasoningEffort,
   WorkloadProfileState,
@@ -43,6 +44,11 @@ export interface ModelRequests {
   modelProviderCreate: { input: CreateModelProviderInput; result: ModelProvider }
   modelProviderUpdate: { input: UpdateModelProviderInput; result: ModelProvider }
   modelProviderDelete: { input: { id: string }; result: { ok: true } }
+  /** A provider as it is stored, or one that the author is still entering. */
+  modelProviderTestConnection: {
+    input: { id: string; draft?: undefined } | { id?: undefined; draft: CreateModelProviderInput }
+    result: ModelProviderConnectionTestResult
+  }
   modelProviderWorkloadProfiles: { input: void; result: WorkloadProfileState[] }
   modelProviderSetWorkloadOverride: {
     input: { profile: ModelWorkloadProfile; providerId: string | null }

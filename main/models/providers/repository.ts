@@ -175,6 +175,39 @@ export function getModelProviderCredential(
   }
 }
 
+/** What an author is still entering, as it would be stored; nothing is. */
+export function buildDraftProvider(
+  input: CreateModelProviderInput,
+  env: Env = systemEnv,
+): ModelProviderCredential {
+  const type = normalizeType(input.type)
+  const parameters = normalizeParameters(input)
+  const apiKey = input.apiKey?.trim() || null
+  const provider: ModelProvider = {
+    ...resolveCapabilityInput(input, DEFAULT_CAPABILITIES),
+    id: 'draft',
+    source: 'local',
+    name: required(input.name, 'Provider name'),
+    type,
+    baseUrl: normalizeBaseUrl(type, input.baseUrl ?? ''),
+    defaultModel: required(input.defaultModel, 'Default model'),
+    supportsStreaming: input.supportsStreaming !== false,
+    supportsToolCalling: input.supportsToolCalling !== false,
+    parameters,
+    contextWindowTokens: parameters.contextWindowTokens ?? null,
+    hasApiKey: apiKey !== null,
+    createdAt: env.now(),
+    updatedAt: env.now(),
+  }
+  return { provider, apiKey, modelId: provider.defaultModel }
+}
+
+/** The stored provider with the model that it is asked for by default. */
+export function getDefaultCredential(connection: Connection, id: string): ModelProviderCredential {
+  const { default_model: modelId } = getProviderOrThrow(connection, id)
+  return getModelProviderCredential(connection, { providerId: id, modelId: modelId ?? '' })
+}
+
 /** For whoever can't go on without a model. */
 export function requireUsableCredential(
   credential: ModelProviderCredential | null,

@@ -10,10 +10,10 @@ export interface ProviderRoute {
 
 /** The way of one call to its model. Each layer wraps the next one; the innermost opens the connection. */
 export function createProviderRoute(
-  { provider }: ModelProviderCredential,
+  { provider, apiKey }: ModelProviderCredential & { apiKey: string },
   watch: RequestWatch,
 ): ProviderRoute {
   if (provider.source !== 'local') throw new AppIpcError('NOT_FOUND', 'This model is not offered here.')
   const { baseUrl, origin, policy } = canonicalizeProviderBaseUrl(provider.baseUrl)
-  return { baseUrl, fetch: watchedFetch(watch, createOutboundFetch({ policy, boundOrigin: origin })) }
+  return { baseUrl, fetch: watchedFetch(watch, apiKey, createOutboundFetch({ policy, boundOrigin: origin })) }
 }

@@ -1,37 +1,31 @@
-import { isRunErrorCode, type RunErrorCode } from '../../../shared/assistant/run-errors.ts'
-import { OutboundUrlError } from '../../network/index.ts'
+import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
+import { OutboundUrlError, WebAccessPolicyError } from '../../network/index.ts'
+import { isPassing, type ProviderRefusal, runErrorCodeOf, withoutKey } from './refusal.ts'
 import type { RequestWatch } from './request-watch.ts'
+
+interface FailureFacts {
+  /** False when no server was reached at all. */
+  reachedServer?: boolean
+  /** The same request may well succeed in a moment. */
+  isPassing?: boolean
+  retryAfterMs?: number
+}
 
 /** Why a call of a model failed. The message may be shown: the provider's own words, without the key. */
 export class ModelRunError extends Error {
   override name = 'ModelRunError'
   readonly code: RunErrorCode
-  /** False when no server was reached at all. */
   readonly reachedServer: boolean
+  readonly isPassing: boolean
   readonly retryAfterMs?: number
 
-  constructor(
-    code: RunErrorCode,
-    message: string,
-    { reachedServer = true, retryAfterMs }: { reachedServer?: boolean; retryAfterMs?: number } = {},
-  ) {
+  constructor(code: RunErrorCode, message: string, facts: FailureFacts = {}) {
     super(message)
     this.code = code
-    this.reachedServer = reachedServer
-    this.retryAfterMs = retryAfterMs
+    this.reachedServer = facts.reachedServer ?? true
+    this.isPassing = facts.isPassing ?? false
+    this.retryAfterMs = facts.retryAfterMs
   }
-}
-
-const BY_STATUS: Record<number, RunErrorCode> = {
-  400: 'invalid_request',
-  401: 'authentication_required',
-  403: 'permission_denied',
-  404: 'model_unavailable',
-  429: 'service_busy',
-  500: 'provider_unavailable',
-  502: 'provider_unavailable',
-  503: 'service_busy',
-  504: 'provider_unavailable',
 }
 
 /** Judges a failed call by what was seen of its request, and only then by what the framework says. */
@@ -40,17 +34,49 @@ export function modelRunError(
   watch: RequestWatch,
   apiKey: string,
 ): ModelRunError {
-  // Providers quote the key in their refusal.
-  const message = failure.message.replaceAll(apiKey, '[key]')
-  if (watch.status === undefined) {
-    const { cause } = watch
-    if (cause instanceof OutboundUrlError && cause.code !== 'NETWORK_FAILED')
-      return new ModelRunError('invalid_request', cause.message)
-    return new ModelRunError('network_unavailable', cause?.message ?? message, { reachedServer: false })
+  const message = withoutKey(failure.message, apiKey)
+  const { cause, refusal } = watch
+  if (refusal) return refusedError(refusal, message)
+  if (watch.status === undefined) return unreachedError(cause, message)
+  // The server can say within its answer why it breaks it off.
+  const said = { code: failure.code, message }
+  if (!cause && runErrorCodeOf(said) !== 'unknown_error') return refusedError(said, message)
+  return new ModelRunError('provider_stream_incomplete', message, { isPassing: true })
+}
+
+function refusedError(refusal: ProviderRefusal, otherwise: string): ModelRunError {
+  return new ModelRunError(runErrorCodeOf(refusal), refusal.message ?? otherwise, {
+    isPassing: isPassing(refusal),
+    retryAfterMs: refusal.retryAfterMs,
+  })
+}
+
+const PASSING_CODES = [
+  'ECONNRESET',
+  'ECONNREFUSED',
+  'ECONNABORTED',
+  'ETIMEDOUT',
+  'EPIPE',
+  'ENOTFOUND',
+  'EAI_AGAIN',
+  'DNS_FAILED',
+  'ENETDOWN',
+  'ENETUNREACH',
+  'EHOSTUNREACH',
+  'UND_ERR_SOCKET',
+  'UND_ERR_CONNECT_TIMEOUT',
+]
+
+/** A network comes back; an address that may not be asked stays forbidden, and a false certificate stays false. */
+export function unreachedError(cause: Error | undefined, otherwise = 'The request could not be sent.') {
+  if (!(cause instanceof OutboundUrlError) || cause.code !== 'NETWORK_FAILED') {
+    const isRefusedAddress = cause instanceof OutboundUrlError || cause instanceof WebAccessPolicyError
+    const code = isRefusedAddress ? 'invalid_request' : 'unknown_error'
+    return new ModelRunError(code, cause?.message ?? otherwise, { reachedServer: false })
   }
-  if (isRunErrorCode(failure.code)) return new ModelRunError(failure.code, message)
-  if (watch.status === 200) return new ModelRunError('provider_stream_incomplete', message)
-  const seconds = Number(watch.headers?.get('retry-after') ?? Number.NaN)
-  const retryAfterMs = seconds >= 0 ? seconds * 1000 : undefined
-  return new ModelRunError(BY_STATUS[watch.status] ?? 'unknown_error', message, { retryAfterMs })
+  const root = cause.cause as (Error & { code?: string }) | undefined
+  return new ModelRunError('network_unavailable', root?.message ?? cause.message, {
+    reachedServer: false,
+    isPassing: PASSING_CODES.includes(root?.code ?? ''),
+  })
 }

@@ -1,25 +1,32 @@
+import { type ProviderRefusal, refusalOf, withoutKey } from './refusal.ts'
+
 /**
  * What our own eyes saw of the latest request of a call. The agent framework says only "Connection error." of whatever
  * goes wrong on the way, and takes an answer that was cut for a finished one.
  */
 export interface RequestWatch {
   status?: number
-  headers?: Headers
+  refusal?: ProviderRefusal
   /** Why nobody was reached, or why the answer broke off. */
   cause?: Error & { code?: string }
   /** As the server gave it; without one the answer is not whole. */
   finishReason?: string
 }
 
-export function watchedFetch(watch: RequestWatch, send: typeof fetch): typeof fetch {
+/** What a server refuses leaves here without the key, so that nobody outside can store or log it. */
+export function watchedFetch(watch: RequestWatch, apiKey: string, send: typeof fetch): typeof fetch {
   return async (input, init) => {
-    Object.assign(watch, { status: undefined, headers: undefined, cause: undefined, finishReason: undefined })
+    Object.assign(watch, { status: undefined, refusal: undefined, cause: undefined, finishReason: undefined })
     try {
       const response = await send(input, init)
-      watch.status = response.status
-      watch.headers = response.headers
-      if (!response.ok || !response.body) return response
       const { status, headers } = response
+      watch.status = status
+      if (!response.ok) {
+        const body = withoutKey(await response.text(), apiKey)
+        watch.refusal = refusalOf(response, body)
+        return new Response(body, { status, headers: [...headers] })
+      }
+      if (!response.body) return response
       return new Response(endAtDone(response.body, watch), { status, headers: [...headers] })
     } catch (error) {
       watch.cause = error as Error

@@ -1,0 +1,96 @@
+import type { ConnectionFailure, ModelProviderConnectionTestResult } from '../../../shared/models/records.ts'
+import type { ModelRequests } from '../../../shared/models/requests.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import { type Env, LocalDataWriteError, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import { CONNECTION_TEST_MS } from '../limits.ts'
+import { createProviderRoute } from '../transport/chain.ts'
+import { unreachedError } from '../transport/failure.ts'
+import { runErrorCodeOf } from '../transport/refusal.ts'
+import type { RequestWatch } from '../transport/request-watch.ts'
+import { buildDraftProvider, getDefaultCredential, type ModelProviderCredential } from './repository.ts'
+
+/** One short question, so that an author knows before the first real one whether address, key and model are right. */
+export async function testModelProviderConnection(
+  database: LocalDatabase,
+  input: ModelRequests['modelProviderTestConnection']['input'],
+  env: Env = systemEnv,
+): Promise<ModelProviderConnectionTestResult> {
+  const testedAt = env.now()
+  try {
+    // Behind the writes that wait, so that a provider saved a moment ago is seen.
+    const credential = await database.writeTransaction((db) =>
+      input.draft ? buildDraftProvider(input.draft, env) : getDefaultCredential(db, input.id),
+    )
+    return { ...(await askBriefly(credential)), testedAt }
+  } catch (error) {
+    return { ok: false, ...unsentReason(error), testedAt }
+  }
+}
+
+async function askBriefly({
+  apiKey,
+  ...credential
+}: ModelProviderCredential): Promise<Omit<ModelProviderConnectionTestResult, 'testedAt'>> {
+  if (!apiKey) return { ok: false, reason: 'API_KEY_REQUIRED', message: 'API_KEY_REQUIRED' }
+  const watch: RequestWatch = {}
+  const route = createProviderRoute({ ...credential, apiKey }, watch)
+  const { apiMode } = credential.provider
+  const { url, body } = buildModelProviderConnectionProbe({
+    apiMode,
+    baseUrl: route.baseUrl,
+    model: credential.modelId,
+  })
+  let response: Response
+  try {
+    response = await route.fetch(url, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${apiKey}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(CONNECTION_TEST_MS),
+    })
+  } catch (error) {
+    if ((error as Error).name === 'TimeoutError')
+      return { ok: false, reason: 'network_unavailable', message: 'No answer in time.' }
+    const { code, message } = unreachedError(error as Error)
+    return { ok: false, reason: code === 'invalid_request' ? 'ADDRESS_REFUSED' : code, message }
+  }
+  const { ok, status: statusCode } = response
+  await response.body?.cancel()
+  if (ok) return { ok, statusCode, message: 'Connection succeeded.' }
+  const reason = runErrorCodeOf(watch.refusal ?? { status: statusCode })
+  return { ok, statusCode, reason, message: `Connection failed with status ${statusCode}.` }
+}
+
+/** No temperature: current models refuse it. Some servers refuse answers of fewer than 16 tokens in their newer mode. */
+export function buildModelProviderConnectionProbe({
+  apiMode,
+  baseUrl,
+  model,
+}: {
+  apiMode?: string
+  baseUrl: string
+  model: string
+}): { url: string; body: Record<string, unknown> } {
+  const base = baseUrl.replace(/\/+$/, '')
+  if (apiMode === 'responses') {
+    const body = { model, input: 'ping', max_output_tokens: 16, stream: false, store: false }
+    return { url: `${base}/responses`, body }
+  }
+  const messages = [{ role: 'user', content: 'ping' }]
+  return { url: `${base}/chat/completions`, body: { model, messages, max_tokens: 1, stream: false } }
+}
+
+const UNSENT: Record<string, ConnectionFailure> = {
+  KEY_STORE_LOCKED: 'KEY_STORE_LOCKED',
+  VALIDATION_FAILED: 'INCOMPLETE',
+  NOT_FOUND: 'INCOMPLETE',
+}
+
+/** Refusals of what the author has entered, which hold neither key nor header. */
+function unsentReason(error: unknown): { reason: ConnectionFailure; message: string } {
+  const cause = (error instanceof LocalDataWriteError ? error.cause : error) as Error
+  if (cause instanceof AppIpcError)
+    return { reason: UNSENT[cause.code] ?? 'unknown_error', message: cause.message }
+  const { code, message } = unreachedError(cause)
+  return { reason: code === 'invalid_request' ? 'ADDRESS_REFUSED' : code, message }
+}
