@@ -1,4 +1,5 @@
 import { Outlet } from '@tanstack/react-router'
+import { useAssistantRail } from './assistant/index.ts'
 import {
   AccountAccessGate,
   AppFrame,
@@ -23,9 +24,10 @@ export function AccountApp() {
 function App() {
   const { authModalOpen, closeAuthModal } = useAppModalsStore()
   useGlobalShortcuts()
+  const assistant = useAssistantRail()
   return (
     <>
-      <AppFrame>
+      <AppFrame assistant={assistant}>
         <Outlet />
       </AppFrame>
       <CommandPalette />

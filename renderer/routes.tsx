@@ -7,6 +7,7 @@ import {
   Navigate,
 } from '@tanstack/react-router'
 import { AccountApp } from './app.tsx'
+import { AssistantPage } from './assistant/index.ts'
 import { AppErrorFallback } from './shell/index.ts'
 import { HomeDashboardRoute } from './workspaces/home/home-route.tsx'
 import { normalizeSettingsTab, type SettingsTabId } from './workspaces/settings/tabs.ts'
@@ -48,9 +49,17 @@ const novel = createRoute({
   component: lazyRouteComponent(() => import('./workspaces/novel/index.ts'), 'ProjectWorkspaceRoute'),
 })
 
+const assistant = createRoute({
+  getParentRoute: () => root,
+  path: '/ai-assistant',
+  component: AssistantPage,
+  validateSearch: ({ session }: Record<string, unknown>): { session?: string } =>
+    typeof session === 'string' && session.length >= 1 && session.length <= 128 ? { session } : {},
+})
+
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */
 export const router = createRouter({
-  routeTree: root.addChildren([home, settings, notifications, trash, novel]),
+  routeTree: root.addChildren([home, settings, notifications, trash, novel, assistant]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
   // An address of an older or newer program.

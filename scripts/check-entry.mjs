@@ -12,6 +12,7 @@ import { root } from './setup.mjs'
  */
 const FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
+  'renderer/assistant/*',
   'renderer/editor/**',
   'renderer/workspaces/home/**',
   'renderer/workspaces/settings/tabs.ts',

@@ -6,15 +6,17 @@ import { runnerImport } from 'vite'
 import { root } from './setup.mjs'
 
 const SOURCE = 'zh-CN'
-const folder = join(root, 'renderer/shell/i18n/texts')
+/** The page's catalogue, and the one that comes with the assistant. No key stands in both. */
+const FOLDERS = ['texts', 'assistant-texts']
+const folder = join(root, 'renderer/shell/i18n')
 
-/** Every file of texts as a module: `/en-US/novel.ts` exports one section, `/en-US/index.ts` the catalogue. */
+/** Every file of texts as a module: `/texts/en-US/novel.ts` exports one section, `index.ts` beside it the catalogue. */
 async function readTexts() {
   const name = 'virtual:texts'
   const texts = {
     name,
     resolveId: (id) => (id === name ? id : undefined),
-    load: (id) => (id === name ? "export default import.meta.glob('/*/*.ts', { eager: true })" : undefined),
+    load: (id) => (id === name ? "export default import.meta.glob('/*/*/*.ts', { eager: true })" : undefined),
   }
   const { module } = await runnerImport(name, { configFile: false, root: folder, plugins: [texts] })
   return module.default
@@ -24,10 +26,11 @@ const placeholders = (text) =>
   [...new Set(text.match(/\{\w+\}/g))].sort((one, other) => one.localeCompare(other)).join(' ')
 
 const files = await readTexts()
-const source = files[`/${SOURCE}/index.ts`].default
 const faults = []
-for (const language of readdirSync(folder).filter((name) => name !== SOURCE)) {
-  const texts = files[`/${language}/index.ts`].default
+const languages = readdirSync(join(folder, FOLDERS[0])).filter((name) => name !== SOURCE)
+for (const [name, language] of FOLDERS.flatMap((name) => languages.map((language) => [name, language]))) {
+  const source = files[`/${name}/${SOURCE}/index.ts`].default
+  const texts = files[`/${name}/${language}/index.ts`].default
   for (const [key, original] of Object.entries(source)) {
     const text = texts[key]
     if (!text) faults.push(`${language}: "${key}" is missing`)
@@ -45,7 +48,7 @@ for (const language of readdirSync(folder).filter((name) => name !== SOURCE)) {
 const places = new Map()
 for (const [file, sections] of Object.entries(files)) {
   if (file.endsWith('/index.ts')) continue
-  const [, language] = file.split('/')
+  const [, , language] = file.split('/')
   for (const key of Object.values(sections).flatMap(Object.keys)) {
     const name = `${language}: "${key}"`
     if (places.has(name)) faults.push(`${name} stands in ${places.get(name)} and in ${file}`)

@@ -2,7 +2,9 @@ import { useCanGoBack, useRouter } from '@tanstack/react-router'
 import type { ReactNode } from 'react'
 import { NotificationCenter } from '../notifications/notification-center.tsx'
 import { useCanGoForward } from '../stores/use-can-go-forward.ts'
+import { resolveColumnWidths } from './panes/column-widths.ts'
 import { usePaneWidthsStore } from './panes/pane-widths.ts'
+import { useWindowWidth } from './panes/use-window-width.ts'
 import { ReferenceSidebarShell } from './sidebar/reference-sidebar-shell.tsx'
 import { SidebarLayout } from './sidebar/sidebar-layout.tsx'
 import { SidebarResizeHandle } from './sidebar/sidebar-resize-handle.tsx'
@@ -11,24 +13,37 @@ import { WindowToolbar } from './sidebar/window-toolbar.tsx'
 import { usePageFocus } from './use-page-focus.ts'
 import { usePageScroll } from './use-page-scroll.ts'
 
+interface AppFrameProps {
+  /** What stands beside the page, as the window's third column. */
+  assistant?: ReactNode
+  children: ReactNode
+}
+
 /** Everything around the page that the author is on. */
-export function AppFrame({ children }: { children: ReactNode }) {
+export function AppFrame({ assistant, children }: AppFrameProps) {
   const { history } = useRouter()
   const canGoBack = useCanGoBack()
   const canGoForward = useCanGoForward()
   usePageScroll()
   usePageFocus()
   const { sidebarWidth, isSidebarCollapsed, setSidebarCollapsed, assistantRailWidth } = usePaneWidthsStore()
-  const { frameRef, ...preview } = useSidebarWidthPreview({
-    assistantWidth: assistantRailWidth,
-    railDocked: false,
-  })
+  const railDocked = Boolean(assistant)
+  const { frameRef, ...preview } = useSidebarWidthPreview({ assistantWidth: assistantRailWidth, railDocked })
+  const columns = resolveColumnWidths(
+    useWindowWidth(),
+    sidebarWidth,
+    assistantRailWidth,
+    railDocked,
+    isSidebarCollapsed,
+  )
   return (
     <SidebarLayout
       ref={frameRef}
       collapsed={isSidebarCollapsed}
       onCollapsedChange={setSidebarCollapsed}
-      expandedWidth={sidebarWidth}
+      expandedWidth={isSidebarCollapsed ? sidebarWidth : columns.sidebarWidth}
+      assistantWidth={columns.railWidth}
+      assistant={assistant}
       toolbar={
         <WindowToolbar
           canGoBack={canGoBack}

@@ -1,7 +1,8 @@
 import { getLanguage, type Language, storeLanguage } from './languages.ts'
+import type assistantTexts from './assistant-texts/zh-CN/index.ts'
 import chinese from './texts/zh-CN/index.ts'
 
-export type MessageKey = keyof typeof chinese
+export type MessageKey = keyof typeof chinese | keyof typeof assistantTexts
 export type MessageValues = Record<string, string | number>
 type Catalogue = Partial<Record<string, string>>
 
@@ -15,9 +16,28 @@ const load: Record<Exclude<Language, 'zh-CN'>, () => Promise<{ default: Catalogu
   'th-TH': () => import('./texts/th-TH/index.ts'),
 }
 
+/** What only the assistant's pages say, and most of a page's life may pass without them. */
+const loadAssistant: Record<Language, () => Promise<{ default: Catalogue }>> = {
+  'zh-CN': () => import('./assistant-texts/zh-CN/index.ts'),
+  'en-US': () => import('./assistant-texts/en-US/index.ts'),
+  'ja-JP': () => import('./assistant-texts/ja-JP/index.ts'),
+  'ko-KR': () => import('./assistant-texts/ko-KR/index.ts'),
+  'vi-VN': () => import('./assistant-texts/vi-VN/index.ts'),
+  'th-TH': () => import('./assistant-texts/th-TH/index.ts'),
+}
+const assistantCatalogues: Partial<Record<Language, Catalogue>> = {}
+let speaksAssistant = false
+
 /** Must have resolved before the first text of that language is drawn. */
 export async function loadLanguage(language: Language): Promise<void> {
   if (language !== 'zh-CN') catalogues[language] ??= (await load[language]()).default
+  if (speaksAssistant) assistantCatalogues[language] ??= (await loadAssistant[language]()).default
+}
+
+/** Must have resolved before the first text of the assistant's is drawn; from then on they come with each language. */
+export async function loadAssistantTexts(): Promise<void> {
+  speaksAssistant = true
+  await loadLanguage(getPageLanguage())
 }
 
 let spoken: Language | undefined
@@ -39,7 +59,8 @@ export function translate(
   values?: MessageValues,
   language: Language = getPageLanguage(),
 ): string {
-  const template = catalogues[language]?.[key] || (chinese as Catalogue)[key] || key
+  const template =
+    catalogues[language]?.[key] || assistantCatalogues[language]?.[key] || (chinese as Catalogue)[key] || key
   return interpolate(template, values)
 }
 

@@ -64,6 +64,7 @@ export const COMMANDS: readonly CommandDefinition[] = ROWS.map(
  * nowhere, since nothing the author could do would make them work.
  */
 export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
+  'global.openAiAssistant',
   'settings.focusSearch',
   'writing.newChapter',
   'writing.newVolume',

@@ -15,6 +15,7 @@ export interface RetryWait {
 /** One answer as a page shows it: all that its run has stored so far, and nothing else. */
 export interface AssistantTurn {
   runId: string
+  startedAt: number | null
   items: readonly AssistantTurnItem[]
   lastUsage: RunUsage | null
   retryWait: RetryWait | null
@@ -31,6 +32,7 @@ export interface TurnEnd {
 
 export const emptyTurn = (runId: string): AssistantTurn => ({
   runId,
+  startedAt: null,
   items: [],
   lastUsage: null,
   retryWait: null,
@@ -47,8 +49,10 @@ export const projectAssistantJournal = (runId: string, events: readonly Assistan
  * same turn, although the journal keeps only the latest snapshot of each text. What an event doesn't touch stays the same
  * object.
  */
-export function applyRunEvent(turn: AssistantTurn, event: AssistantRunEvent): AssistantTurn {
+export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): AssistantTurn {
   const { eventType, payload, createdAt } = event
+  const turn =
+    before.startedAt === null ? { ...before, startedAt: numberOf(payload.startedAt) ?? createdAt } : before
   const callId = textOf(payload.toolCallId)
   switch (eventType) {
     case 'text_snapshot':

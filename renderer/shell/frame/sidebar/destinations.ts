@@ -1,4 +1,4 @@
-import { House, type LucideIcon, Trash2 } from 'lucide-react'
+import { House, type LucideIcon, Sparkles, Trash2 } from 'lucide-react'
 import type { MessageKey } from '../../i18n/translate.ts'
 
 interface Destination {
@@ -10,5 +10,6 @@ interface Destination {
 /** Where the sidebar leads, from top to bottom. A subject with a page of its own adds its line here. */
 export const DESTINATIONS: readonly Destination[] = [
   { to: '/', labelKey: 'nav.home', icon: House },
+  { to: '/ai-assistant', labelKey: 'nav.aiAssistant', icon: Sparkles },
   { to: '/trash', labelKey: 'nav.trash', icon: Trash2 },
 ]

@@ -14,6 +14,8 @@ interface SidebarLayoutProps {
   notifications?: ReactNode
   sidebar: ReactNode
   resizeHandle: ReactNode
+  assistant?: ReactNode
+  assistantWidth: number
   children: ReactNode
   ref?: Ref<HTMLDivElement>
 }
@@ -33,6 +35,8 @@ export function SidebarLayout({
   notifications,
   sidebar,
   resizeHandle,
+  assistant,
+  assistantWidth,
   children,
   ref,
 }: SidebarLayoutProps) {
@@ -56,7 +60,9 @@ export function SidebarLayout({
         'grid h-dvh grid-rows-[var(--navigation-header-height)_minmax(0,1fr)] overflow-hidden',
         'transition-[grid-template-columns] has-data-[resizing=true]:transition-none',
         MOTION,
-        collapsed ? 'grid-cols-[0px_minmax(0,1fr)]' : 'grid-cols-[var(--navigation-width)_minmax(0,1fr)]',
+        collapsed
+          ? 'grid-cols-[0px_minmax(0,1fr)_auto]'
+          : 'grid-cols-[var(--navigation-width)_minmax(0,1fr)_auto]',
       )}
     >
       <header
@@ -108,6 +114,14 @@ export function SidebarLayout({
       >
         {children}
       </main>
+      {assistant && (
+        <div
+          style={{ '--assistant-column': `${assistantWidth}px` } as CSSProperties}
+          className="relative col-start-3 row-span-2 row-start-1 w-[var(--assistant-rail-width,var(--sidebar-preview-rail-width,var(--assistant-column)))] border-s border-(--color-border)"
+        >
+          {assistant}
+        </div>
+      )}
     </div>
   )
 }

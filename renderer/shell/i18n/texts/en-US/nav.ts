@@ -3,6 +3,7 @@ import type { nav as source } from '../zh-CN/nav.ts'
 export const nav = {
   'nav.sidebar': 'Main navigation',
   'nav.home': 'Home',
+  'nav.aiAssistant': 'AI assistant',
   'nav.trash': 'Trash',
   'nav.settings': 'Settings',
   'nav.userGuide': 'User guide',

@@ -3,6 +3,7 @@ import type { nav as source } from '../zh-CN/nav.ts'
 export const nav = {
   'nav.sidebar': 'メインナビゲーション',
   'nav.home': 'ホーム',
+  'nav.aiAssistant': 'AIアシスタント',
   'nav.trash': 'ゴミ箱',
   'nav.settings': '設定',
   'nav.userGuide': '使い方ガイド',

@@ -3,6 +3,7 @@ import type { nav as source } from '../zh-CN/nav.ts'
 export const nav = {
   'nav.sidebar': '주 메뉴',
   'nav.home': '홈',
+  'nav.aiAssistant': 'AI 도우미',
   'nav.trash': '휴지통',
   'nav.settings': '설정',
   'nav.userGuide': '사용자 가이드',

@@ -3,6 +3,7 @@ import type { nav as source } from '../zh-CN/nav.ts'
 export const nav = {
   'nav.sidebar': 'การนำทางหลัก',
   'nav.home': 'หน้าแรก',
+  'nav.aiAssistant': 'ผู้ช่วย AI',
   'nav.trash': 'ถังขยะ',
   'nav.settings': 'การตั้งค่า',
   'nav.userGuide': 'คู่มือใช้งาน',

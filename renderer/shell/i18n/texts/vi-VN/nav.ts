@@ -3,6 +3,7 @@ import type { nav as source } from '../zh-CN/nav.ts'
 export const nav = {
   'nav.sidebar': 'Điều hướng chính',
   'nav.home': 'Trang chủ',
+  'nav.aiAssistant': 'Trợ lý AI',
   'nav.trash': 'Thùng rác',
   'nav.settings': 'Cài đặt',
   'nav.userGuide': 'Hướng dẫn sử dụng',

@@ -1,6 +1,7 @@
 export const nav = {
   'nav.sidebar': '主导航',
   'nav.home': '首页',
+  'nav.aiAssistant': 'AI 助手',
   'nav.trash': '回收站',
   'nav.settings': '设置',
   'nav.userGuide': '使用指南',

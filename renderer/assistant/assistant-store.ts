@@ -1,0 +1,103 @@
+import { create } from 'zustand'
+import type { AiAgentTaskReference, AssistantScope } from '../../shared/assistant/index.ts'
+import { accountStorage } from '../shell/index.ts'
+
+export interface ComposerPrefill {
+  text: string
+  references: AiAgentTaskReference[]
+  /** `empty-only` never mixes with what the author has written. */
+  mode: 'empty-only' | 'append'
+}
+
+interface PrefillOptions extends Partial<Omit<ComposerPrefill, 'text'>> {
+  /** The conversation that it is meant for; without one, whichever is shown. */
+  sessionId?: string
+}
+
+/** What the pane is to show next. It takes the request when it looks, perhaps only once it has loaded. */
+export type PaneRequest =
+  | { kind: 'draft'; scope: AssistantScope }
+  | { kind: 'session'; sessionId: string; scope: AssistantScope }
+
+interface AiAssistantState {
+  isOpen: boolean
+  /** The conversation that is shown, or the draft that will become one. */
+  activeSessionId: string | null
+  paneRequest: PaneRequest | null
+  /** The author chose the novel of the conversation; going to another page doesn't change it. */
+  hasExplicitScopeIntent: boolean
+  prefill: (ComposerPrefill & { sessionId: string | null }) | null
+  /** Moves on whenever the composer is to take the focus. */
+  composerFocusRevision: number
+  /** Moves on whenever somebody has asked for something that the pane should show, also while it is open. */
+  chatIntentRevision: number
+
+  openAssistant: () => void
+  closeAssistant: () => void
+  /** Opens the pane as the author left it; their storage is not there before they are known. */
+  restoreAssistant: () => void
+  setActiveSession: (sessionId: string | null) => void
+  /** A new conversation, which is stored with its first message. */
+  requestNewDraft: (scope: AssistantScope) => void
+  openSessionFromHistory: (sessionId: string, scope: AssistantScope) => void
+  takePaneRequest: () => PaneRequest | null
+  requestComposerFocus: () => void
+  setExplicitScopeIntent: (isExplicit: boolean) => void
+  /** Puts a text into the composer; only the author sends it. */
+  openAssistantWithComposerPrefill: (text: string, options?: PrefillOptions) => void
+  /** The text that waits for this conversation, once. */
+  consumeComposerPrefill: (sessionId: string) => ComposerPrefill | null
+}
+
+const OPEN_KEY = 'quillVane_assistantOpen'
+
+/** What the pane shows. What was said is the run registry's; lists of conversations come through `useRead`. */
+export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
+  const setOpen = (isOpen: boolean) => {
+    accountStorage.setItem(OPEN_KEY, String(isOpen))
+    set({ isOpen })
+  }
+  const request = (paneRequest: PaneRequest) =>
+    set(({ chatIntentRevision }) => ({ paneRequest, chatIntentRevision: chatIntentRevision + 1 }))
+  return {
+    isOpen: false,
+    activeSessionId: null,
+    paneRequest: null,
+    hasExplicitScopeIntent: false,
+    prefill: null,
+    composerFocusRevision: 0,
+    chatIntentRevision: 0,
+
+    openAssistant() {
+      setOpen(true)
+      get().requestComposerFocus()
+    },
+    closeAssistant: () => setOpen(false),
+    restoreAssistant: () => set({ isOpen: accountStorage.getItem(OPEN_KEY) === 'true' }),
+    setActiveSession: (activeSessionId) => set({ activeSessionId }),
+    requestNewDraft: (scope) => request({ kind: 'draft', scope }),
+    openSessionFromHistory: (sessionId, scope) => request({ kind: 'session', sessionId, scope }),
+    takePaneRequest() {
+      const { paneRequest } = get()
+      if (paneRequest) set({ paneRequest: null })
+      return paneRequest
+    },
+    requestComposerFocus: () =>
+      set(({ composerFocusRevision }) => ({ composerFocusRevision: composerFocusRevision + 1 })),
+    setExplicitScopeIntent: (hasExplicitScopeIntent) => set({ hasExplicitScopeIntent }),
+    openAssistantWithComposerPrefill(text, { references = [], mode = 'empty-only', sessionId = null } = {}) {
+      set(({ chatIntentRevision }) => ({
+        prefill: { text, references, mode, sessionId },
+        chatIntentRevision: chatIntentRevision + 1,
+      }))
+      get().openAssistant()
+    },
+    consumeComposerPrefill(sessionId) {
+      const { prefill } = get()
+      if (!prefill?.text || (prefill.sessionId !== null && prefill.sessionId !== sessionId)) return null
+      set({ prefill: null })
+      const { text, references, mode } = prefill
+      return { text, references, mode }
+    },
+  }
+})

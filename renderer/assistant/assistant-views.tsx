@@ -1,0 +1,49 @@
+import { useLocation } from '@tanstack/react-router'
+import { type ReactNode, useEffect, useState } from 'react'
+import { isTerminalRunStatus } from '../../shared/assistant/records.ts'
+import { lateView, loadAssistantTexts, quillVane, useCommandHandler } from '../shell/index.ts'
+import { useAiAssistantStore } from './assistant-store.ts'
+
+const PAGE = '/ai-assistant'
+
+const AssistantRail = lateView(async () => {
+  const [{ AssistantRail: View }] = await Promise.all([import('./pane/index.ts'), loadAssistantTexts()])
+  return View
+})
+
+const AssistantFullPage = lateView(async () => {
+  const [{ AssistantFullPage: View }] = await Promise.all([import('./pane/index.ts'), loadAssistantTexts()])
+  return View
+})
+
+/** The page at "/ai-assistant". */
+export function AssistantPage() {
+  return <AssistantFullPage />
+}
+
+/** The pane beside the page, while the author has it open. On the assistant's own page there is no second one. */
+export function useAssistantRail(): ReactNode {
+  useState(() => useAiAssistantStore.getState().restoreAssistant())
+  const { isOpen, openAssistant, closeAssistant, requestComposerFocus } = useAiAssistantStore()
+  const isOnPage = useLocation({ select: ({ pathname }) => pathname === PAGE })
+  useCommandHandler('global.openAiAssistant', () => {
+    if (isOnPage) requestComposerFocus()
+    else if (isOpen) closeAssistant()
+    else openAssistant()
+  })
+  useEffect(followLiveRuns, [])
+  return isOpen && !isOnPage ? <AssistantRail /> : null
+}
+
+/** An answer that was on its way before this page was loaded goes on in it, also with the pane closed. */
+function followLiveRuns(): () => void {
+  const look = async () => {
+    const summaries = await quillVane.listAiAssistantRunSummaries()
+    if (summaries.every(({ status }) => isTerminalRunStatus(status))) return
+    stop()
+    await import('./runs/index.ts')
+  }
+  const stop = quillVane.onAiAssistantRunSummariesChanged(() => void look().catch(() => {}))
+  void look().catch(() => {})
+  return stop
+}

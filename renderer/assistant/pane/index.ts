@@ -1,0 +1,1 @@
+export { AssistantFullPage, AssistantRail } from './assistant-pane.tsx'

@@ -1,0 +1,150 @@
+import type { AssistantMessage, AssistantRunSummary } from '../../../shared/assistant/index.ts'
+import type { AssistantTurn } from '../../../shared/assistant/turn/index.ts'
+import type { quillVane } from '../../shell/index.ts'
+import { type FollowApi, followRun, type NewsListener, type RunFollower } from './follow-run.ts'
+import { type AgentRunSnapshot, emptySnapshot, runState } from './snapshot.ts'
+
+export type RuntimeApi = FollowApi & Pick<typeof quillVane, 'hydrateAiAssistantChat'>
+
+/** One conversation of this page: its stored messages, and the run that lives. */
+export interface SessionRuntime {
+  readonly snapshot: AgentRunSnapshot
+  /** When somebody last heard of it. */
+  readonly touchedAt: number
+  listeners: Set<() => void>
+  /** Reads the stored messages, unless they are there. */
+  load: () => Promise<void>
+  /** There is nothing to read of a conversation that is not stored yet. */
+  beginDraft: () => void
+  /** Shows what this run does from now on. */
+  follow: (runId: string) => void
+  applySummary: (summary: AssistantRunSummary) => void
+  /** Shows a message before it is stored. */
+  addMessage: (message: AssistantMessage) => void
+  /** It is stored, as the beginning of this run. */
+  confirmMessage: (messageId: string, runId: string) => void
+  removeMessage: (messageId: string) => void
+  dispose: () => void
+}
+
+export function createSessionRuntime(
+  api: RuntimeApi,
+  sessionId: string,
+  onNews: NewsListener,
+): SessionRuntime {
+  const listeners = new Set<() => void>()
+  let snapshot = emptySnapshot(sessionId)
+  let touchedAt = Date.now()
+  let follower: RunFollower | undefined
+  let summary: AssistantRunSummary | undefined
+  /** Messages that are on their way to be stored. */
+  const sending = new Set<string>()
+  let loading: Promise<void> | undefined
+  let frame: number | undefined
+
+  function publish(change: Partial<AgentRunSnapshot> = {}): void {
+    if (frame !== undefined) cancelAnimationFrame(frame)
+    frame = undefined
+    touchedAt = Date.now()
+    const next = { ...snapshot, ...change }
+    const turn = next.runId === null ? undefined : next.turns.get(next.runId)
+    const told = summary?.runId === next.runId ? summary : undefined
+    snapshot = { ...next, ...runState(turn, told, sending.size > 0) }
+    for (const listener of listeners) listener()
+  }
+
+  /** While a model speaks, the page draws once a frame. */
+  function showTurn(turn: AssistantTurn): void {
+    const turns = new Map(snapshot.turns).set(turn.runId, turn)
+    snapshot = { ...snapshot, turns }
+    if (!turn.end) {
+      frame ??= requestAnimationFrame(() => publish())
+      return
+    }
+    follower?.leave()
+    follower = undefined
+    publish()
+    // What a stopped turn has saved or left open is known only to the record.
+    if (turn.end.status !== 'completed') void read().catch(() => {})
+  }
+
+  function follow(runId: string): void {
+    if (follower?.runId === runId || snapshot.turns.get(runId)?.end) return
+    follower?.leave()
+    follower = followRun(api, { sessionId, runId }, { onTurn: showTurn, onNews })
+    publish({ runId })
+  }
+
+  async function read(): Promise<void> {
+    const { messages, turns, activeRun } = await api.hydrateAiAssistantChat({ threadId: sessionId })
+    const known = new Map(snapshot.messages.map((message) => [message.id, message]))
+    const merged = messages.map((message) => {
+      const before = known.get(message.id)
+      known.delete(message.id)
+      return before && JSON.stringify(before) === JSON.stringify(message) ? before : message
+    })
+    const unsent = [...known.values()].filter(({ id }) => sending.has(id))
+    const told = new Map(turns.map((turn) => [turn.runId, snapshot.turns.get(turn.runId) ?? turn]))
+    const live = follower && snapshot.turns.get(follower.runId)
+    if (live) told.set(live.runId, live)
+    const latest = activeRun?.runId ?? merged.findLast(({ runId }) => runId)?.runId ?? null
+    publish({
+      reading: 'ready',
+      messages: [...merged, ...unsent],
+      turns: told,
+      runId: follower?.runId ?? latest,
+    })
+    if (activeRun) follow(activeRun.runId)
+  }
+
+  const isIdle = () => !follower && sending.size === 0 && snapshot.reading === 'ready'
+
+  return {
+    get snapshot() {
+      return snapshot
+    },
+    get touchedAt() {
+      return touchedAt
+    },
+    listeners,
+    load: () =>
+      (loading ??= read().catch((error: unknown) => {
+        loading = undefined
+        publish({ reading: 'failed' })
+        throw error
+      })),
+    beginDraft() {
+      loading = Promise.resolve()
+      publish({ reading: 'ready' })
+    },
+    follow,
+    applySummary(next) {
+      summary = next
+      if (next.runId === follower?.runId) void follower.catchUp(next.lastEventSequence).catch(() => {})
+      else if (isIdle() && next.runId !== snapshot.runId) void read().catch(() => {})
+      publish()
+    },
+    addMessage(message) {
+      sending.add(message.id)
+      publish({ messages: [...snapshot.messages, message] })
+    },
+    confirmMessage(messageId, runId) {
+      sending.delete(messageId)
+      publish({
+        messages: snapshot.messages.map((message) =>
+          message.id === messageId ? { ...message, runId } : message,
+        ),
+      })
+      follow(runId)
+    },
+    removeMessage(messageId) {
+      sending.delete(messageId)
+      publish({ messages: snapshot.messages.filter(({ id }) => id !== messageId) })
+    },
+    dispose() {
+      follower?.leave()
+      if (frame !== undefined) cancelAnimationFrame(frame)
+      listeners.clear()
+    },
+  }
+}

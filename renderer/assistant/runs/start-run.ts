@@ -1,0 +1,57 @@
+import type { AuthoredTurn } from '../../../shared/assistant/index.ts'
+import type { quillVane } from '../../shell/index.ts'
+import type { SessionRuntime } from './session-runtime.ts'
+
+export type StartApi = Pick<typeof quillVane, 'createAiAssistantRun' | 'stopAiAssistantRun'>
+export type NewTurn = Omit<AuthoredTurn, 'userMessageId'>
+
+interface Submission {
+  isCancelled: boolean
+}
+
+/** Sends the author's messages, one at a time in each conversation. A stop may come before the run exists. */
+export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: string) => SessionRuntime) {
+  const submissions = new Map<string, Submission>()
+
+  async function start(turn: NewTurn): Promise<void> {
+    const { sessionId, content, composerSegments } = turn
+    if (submissions.has(sessionId)) throw new Error('A message is already being submitted.')
+    const runtime = runtimeOf(sessionId)
+    if (runtime.snapshot.isLoading)
+      throw new Error(`Session ${sessionId} already has a non-terminal run; refusing to start a second.`)
+    const submission: Submission = { isCancelled: false }
+    submissions.set(sessionId, submission)
+    const userMessageId = crypto.randomUUID()
+    runtime.addMessage({
+      id: userMessageId,
+      role: 'user',
+      parts: [
+        { type: 'text', content },
+        ...(composerSegments?.length
+          ? [{ type: 'data-composer-segments' as const, segments: composerSegments }]
+          : []),
+      ],
+      createdAt: Date.now(),
+    })
+    try {
+      const { runId } = await api.createAiAssistantRun({ ...turn, userMessageId })
+      runtime.confirmMessage(userMessageId, runId)
+      if (submission.isCancelled) await api.stopAiAssistantRun({ sessionId, runId })
+    } catch (error) {
+      runtime.removeMessage(userMessageId)
+      throw error
+    } finally {
+      submissions.delete(sessionId)
+    }
+  }
+
+  return {
+    start,
+    /** Whether there was a message on its way. Its run is stopped as soon as it has a name. */
+    cancelPending(sessionId: string): boolean {
+      const submission = submissions.get(sessionId)
+      if (submission) submission.isCancelled = true
+      return submission !== undefined
+    },
+  }
+}

@@ -1,0 +1,1 @@
+export { AiAssistantMessageList } from './message-list.tsx'

@@ -1,0 +1,5 @@
+import type { transcript as source } from '../zh-CN/transcript.ts'
+
+export const transcript = {
+  'ai.assistant.transcript': '대화',
+} satisfies Record<keyof typeof source, string>

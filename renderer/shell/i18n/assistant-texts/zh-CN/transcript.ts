@@ -1,0 +1,3 @@
+export const transcript = {
+  'ai.assistant.transcript': '对话',
+}
