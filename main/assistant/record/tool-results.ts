@@ -149,30 +149,31 @@ function requireBudget(bytes: number): void {
 
 const PREVIEW_BYTES = 8 * 1024
 const PREVIEW_ITEMS = 100
+/** A card needs most members of a record to show anything at all. */
+const MIN_MEMBERS = 30
 const TRUNCATION_MARKER = '…'
 
 /** A result in its own form for the cards of pages, with long texts and lists cut short. */
 export function toolResultPreview(result: unknown): unknown {
-  let maxLength = 4000
-  let preview = result
-  while (Buffer.byteLength(JSON.stringify(preview ?? null)) > PREVIEW_BYTES && maxLength >= 30) {
-    preview = clipJsonStrings(result, maxLength, Math.min(PREVIEW_ITEMS, Math.ceil(maxLength / 20)))
-    maxLength = Math.floor(maxLength / 2)
+  const fits = (value: unknown) => Buffer.byteLength(JSON.stringify(value ?? null)) <= PREVIEW_BYTES
+  if (fits(result)) return result
+  for (let maxLength = 4000; maxLength >= 30; maxLength = Math.floor(maxLength / 2)) {
+    const preview = clipped(result, maxLength, Math.min(PREVIEW_ITEMS, Math.ceil(maxLength / 20)))
+    if (fits(preview)) return preview
   }
-  return preview
+  return { truncated: true }
 }
 
-export function clipJsonStrings(value: unknown, maxLength: number, maxItems = PREVIEW_ITEMS): unknown {
+function clipped(value: unknown, maxLength: number, maxItems: number): unknown {
   if (typeof value === 'string')
     return value.length > maxLength
       ? sliceToolResultText(value, 0, maxLength).text + TRUNCATION_MARKER
       : value
-  if (Array.isArray(value))
-    return value.slice(0, maxItems).map((item) => clipJsonStrings(item, maxLength, maxItems))
+  const inner = (member: unknown) => clipped(member, maxLength, maxItems)
+  if (Array.isArray(value)) return value.slice(0, maxItems).map(inner)
   if (!isFields(value)) return value
-  return Object.fromEntries(
-    Object.entries(value).map(([key, member]) => [key, clipJsonStrings(member, maxLength, maxItems)]),
-  )
+  const members = Object.entries(value).slice(0, Math.max(MIN_MEMBERS, maxItems))
+  return Object.fromEntries(members.map(([key, member]) => [key, inner(member)]))
 }
 
 const isFields = (value: unknown): value is Fields =>

@@ -1,0 +1,174 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { LocalDatabase } from '../../runtime/index.ts'
+import {
+  createAiAssistantSession,
+  recordToolInstance,
+  submitAuthoredTurn,
+  type ToolInstance,
+  readToolInstance,
+  writeRunEvents,
+} from '../record/index.ts'
+import { claimRunBudget, readRunExecutionDeadline, readRunResourceBudget } from './budget.ts'
+import {
+  type HandleScope,
+  observedNamedDocumentPath,
+  observeNamedDocument,
+  observeObject,
+  rememberDocument,
+  resolveDocument,
+  resolveHandle,
+} from './handles.ts'
+import { frozenToolIntent } from './intents.ts'
+import { withDomainOperationReceipt, writeWithReceipt } from './receipts.ts'
+import { DocumentError, documentFailure } from './refusals.ts'
+
+let database: LocalDatabase
+let runId: string
+const scope: HandleScope = { sessionId: 's', scopeType: 'global', projectId: null }
+const child: HandleScope = { ...scope, sessionId: 'child' }
+
+beforeEach(async () => {
+  database = new LocalDatabase(':memory:')
+  const turnContext = {
+    model: null,
+    language: 'en-US',
+    enabledSkillNames: [],
+    references: [],
+    creationToolMode: 'blank' as const,
+  }
+  const turn = { providerId: 'p', modelId: 'm', apiMode: 'chat_completions', origin: 'author' } as const
+  runId = await database.writeTransaction((db) => {
+    createAiAssistantSession(db, { scopeType: 'global' }, 's')
+    createAiAssistantSession(db, { scopeType: 'global' }, 'child', { parentSessionId: 's' })
+    return submitAuthoredTurn(db, { ...turn, sessionId: 's', userMessageId: 'm', content: 'Hi', turnContext })
+      .runId
+  })
+})
+afterEach(() => database.close())
+
+const write = <T>(task: Parameters<typeof database.writeTransaction<T>>[0]) => database.writeTransaction(task)
+const refusalOf = (task: () => unknown) => {
+  try {
+    return task()
+  } catch (error) {
+    return documentFailure(error)?.code
+  }
+}
+const declare = async (toolName: string): Promise<ToolInstance> => {
+  const call = { runId, stepSequence: 1, providerCallId: crypto.randomUUID(), toolName, args: '{}' }
+  return write((db) =>
+    readToolInstance(db, recordToolInstance(db, { ...call, effectClass: 'local_write' })!)!,
+  )
+}
+
+test('an object is changed only in the version that the conversation was shown', async () => {
+  await write((db) => {
+    expect(observeObject(db, child, 'chapter', 'c1', null)).toBe('d1')
+    expect(refusalOf(() => resolveHandle(db, scope, 'd1', 'chapter'))).toBe('READ_REQUIRED')
+    expect(observeObject(db, scope, 'chapter', 'c1', 7)).toBe('d1')
+    for (const name of ['d1', 'c1'])
+      expect(resolveHandle(db, child, name, 'chapter')).toEqual({ id: 'c1', version: '7', ref: 'd1' })
+    for (const [name, kind] of [
+      ['D1', 'chapter'],
+      ['d1', 'asset'],
+      ['d', 'chapter'],
+      [`d${'z'.repeat(20)}`, 'chapter'],
+    ])
+      expect(refusalOf(() => resolveHandle(db, scope, name, kind!))).toBe('UNKNOWN_HANDLE')
+    expect(refusalOf(() => resolveHandle(db, { ...scope, projectId: 'p' }, 'd1', 'chapter'))).toBe(
+      'SCOPE_DENIED',
+    )
+    db.exec("UPDATE ai_assistant_sessions SET revoked_at = 1 WHERE id = 's'")
+    expect(refusalOf(() => resolveHandle(db, child, 'd1', 'chapter'))).toBe('SCOPE_DENIED')
+  })
+})
+
+test('listing a document does not take back that it was read, and a name stays with its first bearer', async () => {
+  await write((db) => {
+    const ref = rememberDocument(db, scope, 'app://a')
+    expect(refusalOf(() => resolveDocument(db, scope, ref, true))).toBe('READ_REQUIRED')
+    rememberDocument(db, scope, 'app://a', 'r1')
+    rememberDocument(db, scope, 'app://a')
+    expect(resolveDocument(db, scope, ref, true).revision).toBe('r1')
+    observeNamedDocument(db, scope, { key: 'rules', path: 'app://a', revision: 'r1' })
+    observeNamedDocument(db, scope, { key: 'rules', path: 'app://b', revision: 'r1' })
+    expect(observedNamedDocumentPath(db, child, 'rules')).toBe('app://a')
+    observeNamedDocument(db, scope, { key: 'rules', path: 'app://b', revision: 'r1' }, true)
+    expect(observedNamedDocumentPath(db, child, 'rules')).toBe('app://b')
+  })
+})
+
+test('what a call means is worked out once, a refusal included', async () => {
+  const call = await declare('edit_document')
+  const prepare = vi.fn(() => ({ path: 'app://a' }))
+  for (const input of [
+    { a: 1, b: 2 },
+    { b: 2, a: 1 },
+  ])
+    expect(await frozenToolIntent(database, call, input, prepare)).toEqual({ path: 'app://a' })
+  expect(prepare).toHaveBeenCalledTimes(1)
+  await expect(frozenToolIntent(database, call, { a: 2 }, prepare)).rejects.toMatchObject({
+    code: 'CALL_ID_CONFLICT',
+  })
+  const refused = await declare('edit_document')
+  const refuse = () => {
+    throw new DocumentError('GONE', 'It is gone.', { modelView: { ref: 'd1' } })
+  }
+  for (const body of [refuse, prepare])
+    await expect(frozenToolIntent(database, refused, {}, body)).rejects.toMatchObject({
+      code: 'GONE',
+      modelView: { ref: 'd1' },
+    })
+})
+
+test('an operation is done once, and its write and receipt stand or fall together', async () => {
+  const call = await declare('manage_assets')
+  const operation = { sessionId: 's', toolName: 'manage_assets', operationId: 'o', request: { name: 'Mei' } }
+  const create = vi.fn(() => ({ id: 'a' }))
+  const run = (request: object, body: () => unknown = create) =>
+    writeWithReceipt(
+      database,
+      call,
+      () => {},
+      (db) => withDomainOperationReceipt(db, { ...operation, request }, body),
+    )
+  const fail = () => {
+    throw new Error('No room')
+  }
+  const receipt = () =>
+    database.read((db) =>
+      db.prepare("SELECT json_extract(receipt_json, '$.writes') FROM tool_write_receipts").pluck().get(),
+    )
+  await expect(run({ name: 'Mei' }, fail)).rejects.toThrow()
+  expect(receipt()).toBeUndefined()
+  expect([await run({ name: 'Mei' }), await run({ name: 'Mei' })]).toEqual([{ id: 'a' }, { id: 'a' }])
+  expect(create).toHaveBeenCalledTimes(1)
+  expect(receipt()).toBe(2)
+  const other = await run({ name: 'Wren' }).catch(documentFailure)
+  expect(other).toMatchObject({ code: 'OPERATION_ID_CONFLICT' })
+})
+
+test('agents that a run sends out share its time, which stands still while the author is asked', async () => {
+  const started = Date.now()
+  const [childRun] = await write((db) => {
+    db.exec(`INSERT INTO ai_assistant_subagents (id, parent_session_id, parent_run_id, parent_tool_call_id,
+      child_session_id, child_run_id, instructions, created_at) VALUES ('a', 's', '${runId}', 'c', 'child', 'x', '', 0);
+      INSERT INTO ai_assistant_runs SELECT 'x', 'child', 1, 'running', provider_id, model_id, api_mode, NULL, NULL, NULL,
+        0, 0, NULL, NULL, NULL, NULL, NULL, NULL, NULL, started_at + 5000, updated_at, NULL
+      FROM ai_assistant_runs WHERE id = '${runId}';
+      INSERT INTO ai_assistant_subagent_activations VALUES ('x', 'a', '${runId}', 1, NULL);
+      INSERT INTO ai_assistant_run_events VALUES
+        ('${runId}', 101, 'ask_requested', '{}', 1000), ('${runId}', 102, 'approval_requested', '{}', 2000),
+        ('${runId}', 103, 'ask_answered', '{}', 3000), ('${runId}', 104, 'approval_responded', '{}', 61000),
+        ('x', 101, 'usage', '{"requestInputTokens":24000000,"requestOutputTokens":1000000}', 0)`)
+    return ['x']
+  })
+  const hours = 4 * 60 * 60_000 + 60_000
+  const deadlines = database.read((db) => [runId, childRun!].map((id) => readRunExecutionDeadline(db, id)))
+  expect(deadlines[0]).toBe(deadlines[1])
+  expect(Math.abs(deadlines[0]! - started - hours)).toBeLessThan(5000)
+  expect(database.read((db) => readRunResourceBudget(db, runId))).toMatchObject({ rootTokens: 25_000_000 })
+  const claim = (kind: 'request' | 'wrapup') =>
+    writeRunEvents(database, (db, append) => claimRunBudget(db, append, runId, { kind }))
+  expect([await claim('request'), await claim('wrapup'), await claim('wrapup')]).toEqual([false, true, false])
+})

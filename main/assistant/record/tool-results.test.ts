@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { projectToolResult, shrinkToolResultProjection, toolResultPreview } from './tool-results.ts'
+
+const novel = '雨停了，海面亮起来。🌊'.repeat(2000)
+const bytes = (text: string) => Buffer.byteLength(text)
+
+test('a result that fits is sent as it is, and one byte more is cut with its place named', () => {
+  const result = { text: 'x'.repeat(2000) }
+  const whole = JSON.stringify(result)
+  expect(projectToolResult(result, { budgetBytes: whole.length })).toBe(whole)
+  const cut = JSON.parse(projectToolResult(result, { budgetBytes: whole.length - 1, instanceId: 'i' }))
+  expect(cut.projection).toMatchObject({ sourceRef: 'tool-result:v1:i', originalBytes: whole.length })
+  expect(cut.result.text).toMatchObject({ kind: 'text_fragments', totalChars: 2000 })
+  expect(projectToolResult({ ok: true, id: 'x', modelView: { ref: 'd1' } })).toBe('{"ref":"d1"}')
+})
+
+test.each([
+  ['a long text', { ok: true, revision: 'r1', content: novel }],
+  ['many items', { status: 'done', items: Array.from({ length: 500 }, (_, id) => ({ id, title: novel })) }],
+  ['many members', Object.fromEntries(Array.from({ length: 900 }, (_, id) => [`m${id}`, novel]))],
+])('%s keeps what matters within its budget, and no character in halves', (_name, result) => {
+  for (const budgetBytes of [1024, 16_384]) {
+    const text = projectToolResult(result, { budgetBytes, instanceId: 'i' })
+    expect(bytes(text)).toBeLessThanOrEqual(budgetBytes)
+    expect(text).not.toMatch(/\\ud[89a-f]/)
+    const { ok, status, revision } = result as Record<string, unknown>
+    expect(JSON.parse(text).result).toMatchObject(JSON.parse(JSON.stringify({ ok, status, revision })))
+  }
+  expect(bytes(JSON.stringify(toolResultPreview(result)))).toBeLessThanOrEqual(8192)
+})
+
+test('a view is cut further only when the model can read on in the whole result', () => {
+  const view = (instanceId?: string) => projectToolResult({ content: novel }, { instanceId })
+  const shrunk = shrinkToolResultProjection(`Note\n${view('i')}`)!
+  expect(shrunk.startsWith('Note\n{')).toBe(true)
+  expect(bytes(shrunk)).toBeLessThanOrEqual(1024)
+  expect(shrinkToolResultProjection(shrunk)).toBeNull()
+  expect(shrinkToolResultProjection(view())).toBeNull()
+})
