@@ -1,10 +1,30 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type ModelServer, startModelServer } from '../backend/models/index.ts'
+import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
+import type { ChatMessage } from '../backend/models/script.ts'
 import type { AssistantRunEvent, RunIdentity } from '../shared/assistant/index.ts'
 import { Computer, type Program } from './program.ts'
 
 const STORY = Array.from({ length: 400 }, (_, line) => `${line} 雨停了，`).join('')
+
+/** Looks a question up in the guide, reads the page, and answers. */
+const ASKED = '每日字数目标在哪里设？'
+function guided(messages: readonly ChatMessage[]): Answer {
+  const answers = messages.filter(({ role }) => role === 'tool').map(({ content }) => String(content))
+  if (answers.some((answer) => answer.includes('totalChars'))) return { text: ['在首页。'] }
+  if (answers.length === 0)
+    return {
+      text: ['我查一下。'],
+      calls: [{ name: 'search_product_guide', args: { query: '每日字数目标' } }],
+    }
+  const args = { $result: 'search_product_guide.matches.0.read' }
+  const hasSaidSo = messages.some(({ content }) => String(content).includes('找到了'))
+  return {
+    text: hasSaidSo ? [] : ['找到了。'],
+    calls: [{ name: 'read_product_guide', args }],
+    pauseMs: 150,
+  }
+}
 
 let computer: Computer
 let program: Program
@@ -13,7 +33,10 @@ let server: ModelServer
 beforeAll(async () => {
   computer = new Computer()
   server = await startModelServer({
-    answers: () => ({ text: STORY.match(/[\s\S]{1,4}/g)!, pauseMs: 4 }),
+    answers: (messages) =>
+      messages.some(({ content }) => String(content).includes(ASKED))
+        ? guided(messages)
+        : { text: STORY.match(/[\s\S]{1,4}/g)!, pauseMs: 4 },
   })
   program = await computer.startWithWindows()
   await program.signIn('mei')
@@ -104,4 +127,28 @@ test('an answer streams into two windows, and every word shown is there again af
     ['user', [{ type: 'text', content: '讲个故事' }]],
     ['assistant', [{ type: 'text', content: journaled }]],
   ])
+})
+
+test('killed while it looks something up, the assistant goes on and says nothing twice', async () => {
+  const run = await send(ASKED)
+  await follow(program.page, run)
+  // The page has been found, and the call that reads it is on its way.
+  await expect.poll(() => said(program.page)).toBe('我查一下。找到了。')
+  await program.kill()
+  program = await computer.startWithWindows()
+  const asked = server.requests.length
+  await program.ask(
+    (api, { sessionId, runId }) => api.continueAiAssistantRun({ sessionId, sourceRunId: runId }),
+    run,
+  )
+  const messages = () =>
+    program.ask((api, sessionId) => api.listAiAssistantMessages({ sessionId }), run.sessionId)
+  const texts = async () =>
+    (await messages()).flatMap(({ parts }) => parts.map((part) => 'content' in part && part.content))
+  await expect.poll(texts).toEqual([ASKED, '我查一下。', '找到了。', '在首页。'])
+  const [resumed] = server.requests.slice(asked)
+  const looked = resumed?.messages.flatMap(({ tool_calls: calls = [] }) =>
+    calls.map((call) => call.function.name),
+  )
+  expect(looked).toEqual(['search_product_guide'])
 })
