@@ -7,10 +7,12 @@ import { Computer, type Program } from './program.ts'
 
 const STORY = Array.from({ length: 400 }, (_, line) => `${line} 雨停了，`).join('')
 
-/** Looks a question up in the guide, reads the page, and answers. */
+const textOf = ({ content }: ChatMessage): string => (typeof content === 'string' ? content : '')
 const ASKED = '每日字数目标在哪里设？'
+
+/** Looks a question up in the guide, reads the page, and answers. */
 function guided(messages: readonly ChatMessage[]): Answer {
-  const answers = messages.filter(({ role }) => role === 'tool').map(({ content }) => String(content))
+  const answers = messages.filter(({ role }) => role === 'tool').map(textOf)
   if (answers.some((answer) => answer.includes('totalChars'))) return { text: ['在首页。'] }
   if (answers.length === 0)
     return {
@@ -18,7 +20,7 @@ function guided(messages: readonly ChatMessage[]): Answer {
       calls: [{ name: 'search_product_guide', args: { query: '每日字数目标' } }],
     }
   const args = { $result: 'search_product_guide.matches.0.read' }
-  const hasSaidSo = messages.some(({ content }) => String(content).includes('找到了'))
+  const hasSaidSo = messages.some((message) => textOf(message).includes('找到了'))
   return {
     text: hasSaidSo ? [] : ['找到了。'],
     calls: [{ name: 'read_product_guide', args }],
@@ -34,7 +36,7 @@ beforeAll(async () => {
   computer = new Computer()
   server = await startModelServer({
     answers: (messages) =>
-      messages.some(({ content }) => String(content).includes(ASKED))
+      messages.some((message) => textOf(message).includes(ASKED))
         ? guided(messages)
         : { text: STORY.match(/[\s\S]{1,4}/g)!, pauseMs: 4 },
   })

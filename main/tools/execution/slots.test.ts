@@ -12,7 +12,7 @@ function schedule(policy = {}) {
   const granted: string[] = []
   return {
     granted,
-    async take(name: string, access: ToolResourceAccess, signal = never) {
+    take: async (name: string, access: ToolResourceAccess, signal = never) => {
       const lease = await scheduler.acquire('run', access, signal)
       granted.push(name)
       return lease
