@@ -1,6 +1,7 @@
 // Finds texts that a language lacks, texts that two sections define, and texts whose placeholders differ from the
-// Chinese ones, which define the catalogue.
-import { readdirSync } from 'node:fs'
+// Chinese ones, which define the catalogue. Also keeps the names of buttons in the assistant's guide as the pages have
+// them; `--write` takes over what has changed.
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
 import { root } from './setup.mjs'
@@ -54,6 +55,28 @@ for (const [file, sections] of Object.entries(files)) {
     if (places.has(name)) faults.push(`${name} stands in ${places.get(name)} and in ${file}`)
     places.set(name, file)
   }
+}
+/** The assistant's guide names buttons by their keys. It is read in the main process, which has no texts of the pages. */
+const guide = join(root, 'main/tools/guide')
+const articles = readdirSync(join(guide, 'articles')).map((name) =>
+  readFileSync(join(guide, 'articles', name), 'utf8').replace(/\/\*\*[^]*?\*\//g, ''),
+)
+const named = [...new Set(articles.flatMap((text) => text.match(/(?<=\{)\w+(\.\w+)+(?=\})/g) ?? []))]
+const textsIn = (language) =>
+  Object.assign({}, ...FOLDERS.map((name) => files[`/${name}/${language}/index.ts`].default))
+const names = Object.fromEntries(
+  [SOURCE, ...languages].map((language) => {
+    const texts = textsIn(language)
+    return [language, Object.fromEntries(named.map((key) => [key, texts[key]]))]
+  }),
+)
+for (const [key, name] of Object.entries(names[SOURCE]))
+  if (!name || placeholders(name)) faults.push(`The guide names "${key}", which is no name on the screen`)
+const namesFile = join(guide, 'screen-names.json')
+const stored = existsSync(namesFile) ? JSON.parse(readFileSync(namesFile, 'utf8')) : {}
+if (JSON.stringify(stored) !== JSON.stringify(names)) {
+  if (process.argv.includes('--write')) writeFileSync(namesFile, `${JSON.stringify(names, null, 2)}\n`)
+  else faults.push('Names in the guide have changed: run `node scripts/check-texts.mjs --write`')
 }
 if (faults.length) {
   console.error(faults.join('\n'))

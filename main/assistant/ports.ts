@@ -9,7 +9,10 @@ export interface ToolScope {
   scopeType: 'global' | 'project'
   projectId: string | null
   agent: ToolAgent
+  /** Of what the program tells the model. */
   language: 'zh-CN' | 'en-US'
+  /** Of the author's screen. */
+  interfaceLanguage: string
   /** Without a run the list only tells what would be offered. */
   runId: string | null
 }

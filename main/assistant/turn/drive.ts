@@ -40,20 +40,22 @@ export async function streamAssistantRunTurn(
   signal.addEventListener('abort', abort, { once: true })
   if (signal.aborted) abort()
   try {
-    const { run, session, credential, language, hasGlobalMemory } = database.read((db) => {
+    const { run, session, credential, interfaceLanguage, hasGlobalMemory } = database.read((db) => {
       const stored = requireRun(db, runId)
       return {
         run: stored,
         session: requireSession(db, stored.sessionId),
         credential: requireUsableCredential(getModelProviderCredential(db, stored)),
-        language: assistantRuntimeLanguage(readRunTurnContext(db, runId)?.language),
+        interfaceLanguage: readRunTurnContext(db, runId)?.language ?? '',
         hasGlobalMemory: getAppPreferences(db).globalMemoryEnabled,
       }
     })
     const { sessionId } = run
     const { scopeType, projectId } = session
     const agent = scopeType === 'project' ? 'writing' : 'general'
-    const scope = { database, sessionId, scopeType, projectId, agent, language, runId } as const
+    const language = assistantRuntimeLanguage(interfaceLanguage)
+    const conversation = { database, sessionId, scopeType, projectId } as const
+    const scope = { ...conversation, agent, language, interfaceLanguage, runId } as const
     const tools = await assistantPorts.createAssistantTools(scope)
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools

@@ -1,4 +1,4 @@
-import type { GuidePage } from './copy.ts'
+import type { GuidePage } from './pages.ts'
 
 const SNIPPET_BEFORE = 60
 const SNIPPET_LENGTH = 300

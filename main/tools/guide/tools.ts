@@ -2,26 +2,17 @@ import { z } from 'zod'
 import type { ToolScope } from '../../assistant/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
-import { en } from './copies/en.ts'
-import { zhCN } from './copies/zh-cn.ts'
-import { type GuideCopy, type GuidePage, guidePages } from './copy.ts'
+import { GUIDE_LOCALES, guideIn, type GuideLocale, type GuidePage } from './pages.ts'
 import { searchProductGuide } from './search.ts'
 
 /** Tells the model that the guide is a part of the program, and which one it read. */
 const PRODUCT_GUIDE_REVISION = '1'
 
-const COPIES = { en, 'zh-CN': zhCN } satisfies Record<string, GuideCopy>
-type GuideLocale = keyof typeof COPIES
-const locale = z.enum(Object.keys(COPIES) as [GuideLocale, ...GuideLocale[]]).optional()
+const locale = z.enum(GUIDE_LOCALES).optional()
 
-const rendered = new Map<GuideLocale, GuidePage[]>()
-function pagesIn(language: GuideLocale): GuidePage[] {
-  const pages = rendered.get(language) ?? guidePages(COPIES[language])
-  rendered.set(language, pages)
-  return pages
-}
-
-const localeOf = ({ language }: ToolScope): GuideLocale => (language === 'zh-CN' ? 'zh-CN' : 'en')
+/** The author's own language, so that the names of buttons are those on the screen. */
+const localeOf = ({ interfaceLanguage }: ToolScope): GuideLocale =>
+  GUIDE_LOCALES.find((known) => known === interfaceLanguage) ?? 'en'
 const provenance = (language: GuideLocale) => ({
   source: 'bundled',
   locale: language,
@@ -41,7 +32,7 @@ const searchGuide = (scope: ToolScope) =>
       offset: z.int().min(0).optional(),
     }),
     run({ query, locale: language = localeOf(scope), category, limit = 5, offset = 0 }) {
-      const all = searchProductGuide(pagesIn(language), query, language).filter(
+      const all = searchProductGuide(guideIn(language).pages, query, language).filter(
         ({ page }) => !category || page.category === category,
       )
       const end = offset + limit
@@ -87,18 +78,18 @@ const readGuide = (scope: ToolScope) =>
         message: 'For the index omit offset/limit; for text copy a page name from search or the index.',
       }),
     run({ name, locale: language = localeOf(scope), offset = 0, limit = 8000 }) {
-      const pages = pagesIn(language)
+      const { title, pages } = guideIn(language)
       if (!name)
         return {
           ...provenance(language),
-          title: COPIES[language].sidebarTitle,
+          title,
           pages: pages.map((page) => ({
             title: page.title,
             category: page.category,
             read: readArguments(page, language),
           })),
         }
-      const page = pages.find(({ title }) => title === name)
+      const page = pages.find((known) => known.title === name)
       if (!page)
         throw new DocumentError(
           'GUIDE_PAGE_NOT_FOUND',

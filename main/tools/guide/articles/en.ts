@@ -1,0 +1,95 @@
+import type { Articles } from './article.ts'
+
+/** For everyone whose interface is not Chinese. */
+export const en: Articles = [
+  {
+    title: 'Novels',
+    sections: [
+      {
+        id: 'new-novel',
+        title: 'Start a novel',
+        intro: 'A novel begins with a title. Everything else can be changed later.',
+        steps: [
+          'Open {nav.home} in the sidebar and press {dashboard.createNovel.title}.',
+          'Fill in {dashboard.createNovel.titleLabel} and {dashboard.createNovel.genreLabel}, and choose {dashboard.createNovel.languageLabel}.',
+          'Press {dashboard.createNovel.submit}. The novel opens where chapters are written.',
+        ],
+        tips: 'The language of the prose is chosen for each novel and has nothing to do with the language of the interface.',
+      },
+      {
+        id: 'trash',
+        title: 'Delete novels and chapters, and restore deleted ones',
+        intro:
+          'What you delete goes to the trash first: novels until you delete them forever, chapters and volumes for 30 days.',
+        steps: [
+          'To delete a novel, point at it on the {dashboard.projectShelf.title}, open {dashboard.projectShelf.moreActions} and choose {dashboard.projectShelf.deleteNovel}.',
+          'To delete a chapter, point at it in the list of chapters, open its menu and choose {editor.tree.deleteChapter}.',
+          'To bring something back, open {nav.trash} in the sidebar and press {trash.restore}.',
+        ],
+      },
+    ],
+  },
+  {
+    title: 'Writing',
+    sections: [
+      {
+        id: 'chapters',
+        title: 'Chapters and volumes',
+        intro: 'Chapters stand in the list beside the prose, under their volumes.',
+        steps: [
+          'Press {editor.tree.newChapter} or {editor.tree.newVolume} above the list.',
+          'To change a title, a volume or an outline, point at the chapter, open its menu and choose {editor.tree.editChapter}.',
+          'While you write, {editor.header.chapterNotes} above the prose shows the outline of the chapter.',
+        ],
+        tips: 'There is nothing to save by hand. The line below the prose says when your text was saved last.',
+      },
+      {
+        id: 'writing-room',
+        title: 'How the writing room looks',
+        intro: 'You can hide everything but the chapter, and choose how its prose looks.',
+        steps: [
+          'Open {editor.header.chapterMenu} above the prose.',
+          '{editor.viewOptions.immersive} leaves only the chapter on the screen; {editor.viewOptions.focusParagraph} dims all paragraphs but yours.',
+          'Under {editor.readingPrefs.title} choose {editor.readingPrefs.font} and {editor.readingPrefs.fontSize}.',
+        ],
+      },
+      {
+        id: 'revisions',
+        title: 'Earlier versions of a chapter',
+        intro:
+          'Earlier versions of a chapter are kept, so that you can compare them with what stands there now and go back.',
+        steps: [
+          'Open the chapter and press {editor.sidePanel.history} above the prose.',
+          'Press {editor.sidePanel.viewDiff} beside a version to see what has changed since.',
+          'Press {editor.revision.restoreButton} to go back to it. The present text stays among the versions.',
+        ],
+      },
+      {
+        id: 'daily-goal',
+        title: 'Your daily word goal',
+        intro:
+          'Every day has a goal of 2,000 words. It can’t be changed yet. What you write in any chapter of any novel counts toward it.',
+        steps: [
+          'Open {nav.home} in the sidebar.',
+          '{dashboard.goal.label} shows how many words you have written today and when you are likely to be done.',
+        ],
+        tips: 'Words that you cut count against the day. Below the goal you see how much you wrote on each day of the month.',
+      },
+    ],
+  },
+  {
+    title: 'The program',
+    sections: [
+      {
+        id: 'appearance',
+        title: 'Appearance and language',
+        intro: 'The program can be light or dark, and speaks six languages.',
+        steps: [
+          'Press your name at the bottom of the sidebar and choose {nav.settings}.',
+          'Choose {settings.theme.light}, {settings.theme.dark} or {settings.theme.system} under {settings.theme}.',
+          'Choose the {settings.language} under {settings.languageSection}.',
+        ],
+      },
+    ],
+  },
+]

@@ -1,0 +1,88 @@
+import type { Articles } from './article.ts'
+
+export const zhCN: Articles = [
+  {
+    title: '小说',
+    sections: [
+      {
+        id: 'new-novel',
+        title: '新建小说',
+        intro: '有书名就能开始，其他内容以后都能改。',
+        steps: [
+          '在侧栏打开{nav.home}，点{dashboard.createNovel.title}。',
+          '填写{dashboard.createNovel.titleLabel}和{dashboard.createNovel.genreLabel}，选择{dashboard.createNovel.languageLabel}。',
+          '点{dashboard.createNovel.submit}，随后进入写作页面。',
+        ],
+        tips: '正文的语言按小说选择，和界面语言无关。',
+      },
+      {
+        id: 'trash',
+        title: '删除与恢复',
+        intro: '删除的内容先进回收站：小说一直保留到你彻底删除，章节和分卷保留 30 天。',
+        steps: [
+          '删除小说：在{dashboard.projectShelf.title}里把指针移到小说上，打开{dashboard.projectShelf.moreActions}，选{dashboard.projectShelf.deleteNovel}。',
+          '删除章节：在章节列表里把指针移到章节上，打开菜单，选{editor.tree.deleteChapter}。',
+          '恢复：在侧栏打开{nav.trash}，点{trash.restore}。',
+        ],
+      },
+    ],
+  },
+  {
+    title: '写作',
+    sections: [
+      {
+        id: 'chapters',
+        title: '章节与分卷',
+        intro: '章节列在正文旁边，按分卷排列。',
+        steps: [
+          '点列表上方的{editor.tree.newChapter}或{editor.tree.newVolume}。',
+          '要改标题、分卷或大纲：把指针移到章节上，打开菜单，选{editor.tree.editChapter}。',
+          '写作时，点正文上方的{editor.header.chapterNotes}可以看到这一章的大纲。',
+        ],
+        tips: '不用手动保存，正文下方会显示上次保存的时间。',
+      },
+      {
+        id: 'writing-room',
+        title: '写作界面的样子',
+        intro: '可以只留下正文，也可以调整正文的字体和字号。',
+        steps: [
+          '打开正文上方的{editor.header.chapterMenu}。',
+          '{editor.viewOptions.immersive}只留下正在写的一章，{editor.viewOptions.focusParagraph}会淡化其他段落。',
+          '在{editor.readingPrefs.title}里选择{editor.readingPrefs.font}和{editor.readingPrefs.fontSize}。',
+        ],
+      },
+      {
+        id: 'revisions',
+        title: '章节的历史版本',
+        intro: '章节的历史版本会保留下来，可以和现在的正文对比，也可以恢复。',
+        steps: [
+          '打开章节，点正文上方的{editor.sidePanel.history}。',
+          '点某个版本旁的{editor.sidePanel.viewDiff}，查看之后改了什么。',
+          '点{editor.revision.restoreButton}恢复到这个版本。现在的正文会留在历史版本里。',
+        ],
+      },
+      {
+        id: 'daily-goal',
+        title: '每日字数目标',
+        intro: '每天的目标是 2000 字，目前还不能修改。在任何一部小说、任何一章里写的字都算在内。',
+        steps: ['在侧栏打开{nav.home}。', '{dashboard.goal.label}显示今天写了多少字，大约几点能写完。'],
+        tips: '删掉的字会从当天的字数里扣除。目标下方可以看到这个月每天写了多少。',
+      },
+    ],
+  },
+  {
+    title: '程序',
+    sections: [
+      {
+        id: 'appearance',
+        title: '外观与语言',
+        intro: '界面有浅色和深色，支持六种语言。',
+        steps: [
+          '点侧栏底部你的名字，选{nav.settings}。',
+          '在{settings.theme}里选{settings.theme.light}、{settings.theme.dark}或{settings.theme.system}。',
+          '在{settings.languageSection}里选{settings.language}。',
+        ],
+      },
+    ],
+  },
+]
