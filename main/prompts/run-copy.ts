@@ -30,6 +30,7 @@ export const RUN_COPY = {
       unknown_write: '不知道存好没有。先读现在的内容，再决定要不要重做。',
       unknown_external: '不知道生效没有。先查清，再决定要不要重做。',
     },
+    refusalReason: '作者拒绝反馈：',
     lateCorrectionPrefix: '后来才有结果， ',
     obsoleteDocumentApproval: '作者先前同意的不是现在这份内容。读过最新内容，再提一次。',
     obsoleteApproval: '先前的同意对这次调用不再有效。还需要就重新提出。',
@@ -53,6 +54,7 @@ export const RUN_COPY = {
       unknown_write: 'It may have been saved. Read what is there now before you repeat it.',
       unknown_external: 'It may have taken effect. Find out before you repeat it.',
     },
+    refusalReason: 'The author said: ',
     lateCorrectionPrefix: 'Settled later, ',
     obsoleteDocumentApproval:
       'The author approved an earlier state. Read the current one and propose the change again.',

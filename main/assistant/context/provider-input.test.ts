@@ -8,6 +8,7 @@ import {
   createAiAssistantSession,
   keepSpokenTexts,
   loadTranscriptSnapshot,
+  recordStepReasoning,
   recordToolInstance,
   type RunEnd,
   settleToolInstance,
@@ -15,7 +16,7 @@ import {
   submitAuthoredTurn,
   writeRunEvents,
 } from '../record/index.ts'
-import { compileProviderInput } from './provider-input.ts'
+import { compileProviderInput, type ProjectionTarget } from './provider-input.ts'
 
 let database: LocalDatabase
 beforeEach(() => {
@@ -27,7 +28,6 @@ afterEach(() => database.close())
 const ask = (messageId: string, content: string): Promise<string> =>
   database.writeTransaction((db) => {
     const turn = { sessionId: 's', userMessageId: messageId, content, origin: 'author' as const }
-    const model = { providerId: 'p', modelId: 'm', apiMode: 'chat_completions' as const }
     const asked = { model: null, language: 'en-US', enabledSkillNames: [], references: [] }
     const turnContext = { ...asked, creationToolMode: 'blank' as const }
     return submitAuthoredTurn(db, { ...turn, ...model, turnContext }).runId
@@ -61,8 +61,18 @@ function insertCall(db: Connection, runId: string, stepSequence: number, call: R
 const end = (runId: string, how: RunEnd) =>
   writeRunEvents(database, (db, append) => closeRunRows(db, runId, how, append))
 
-const request = () =>
-  compileProviderInput(compileTranscript(database.read((db) => loadTranscriptSnapshot(db, 's'))), 'en-US')
+const model = { providerId: 'p', modelId: 'm', apiMode: 'chat_completions' } as const
+const reasoning = {
+  chatReasoningReplay: 'all_assistant_required',
+  chatReasoningReplayScope: 'tool_call_turn',
+} as const
+const request = (target: Partial<ProjectionTarget> = {}) =>
+  compileProviderInput(compileTranscript(database.read((db) => loadTranscriptSnapshot(db, 's'))), {
+    language: 'en-US',
+    model,
+    reasoning,
+    ...target,
+  })
 
 test('a conversation with every kind of break reads as it happened, and each request begins with the last one', async () => {
   const requests: unknown[][] = []
@@ -94,4 +104,26 @@ test('a conversation with every kind of break reads as it happened, and each req
     expect(requests[index + 1]?.slice(0, messages.length) ?? messages).toEqual(messages)
   const golden = `${JSON.stringify(requests.at(-1), null, 2)}\n`
   await expect(golden).toMatchFileSnapshot('golden-conversation.json')
+})
+
+test('what a model has thought goes back to it alone', async () => {
+  const runId = await ask('q', 'Who took the letter?')
+  await answer(runId, '', { toolName: 'search', result: '2 found' })
+  await database.writeTransaction((db) =>
+    recordStepReasoning(db, { runId, stepSequence: 1, text: 'Look it up.' }),
+  )
+  await answer(runId, 'Nobody.')
+  await database.writeTransaction((db) =>
+    recordStepReasoning(db, { runId, stepSequence: 2, text: 'Not in the book.', trailing: true }),
+  )
+  await end(runId, { terminalKind: 'completed' })
+  await ask('q2', 'Sure?')
+  const thoughts = (target: Partial<ProjectionTarget> = {}) =>
+    request(target).flatMap(({ thinking }) => thinking?.map(({ content }) => content) ?? [])
+  expect(thoughts()).toEqual(['Look it up.', 'Not in the book.'])
+  expect(thoughts({ reasoning: { ...reasoning, chatReasoningReplay: 'tool_call_required' } })).toEqual([
+    'Look it up.',
+  ])
+  expect(thoughts({ reasoning: { ...reasoning, chatReasoningReplay: 'forbidden' } })).toEqual([])
+  expect(thoughts({ model: { ...model, modelId: 'other' } })).toEqual([])
 })

@@ -1,9 +1,16 @@
+import type { ModelCapabilities } from '../../../shared/models/records.ts'
 import type { ModelMessage } from '../../models/index.ts'
-import type { TranscriptItem, TranscriptText, TranscriptToolStep } from '../record/index.ts'
-import { MARKER_TEXT, RECOVERY_INSTRUCTION, runtimeNotice, UNFINISHED_PROSE } from './notices.ts'
+import { RUN_COPY, runtimeNotice, UNFINISHED_PROSE } from '../../prompts/index.ts'
+import type { NarrativeLanguage } from '../../runtime/index.ts'
+import type { AssistantRun, TranscriptItem, TranscriptText, TranscriptToolStep } from '../record/index.ts'
 import { formatToolAnswerText } from './tool-answers.ts'
 
-type RuntimeLanguage = 'zh-CN' | 'en-US'
+/** Who is asked, and how it wants its own thoughts back. */
+export interface ProjectionTarget {
+  language: NarrativeLanguage
+  model: Pick<AssistantRun, 'providerId' | 'modelId' | 'apiMode'>
+  reasoning: Pick<ModelCapabilities, 'chatReasoningReplay' | 'chatReasoningReplayScope'>
+}
 
 /**
  * The messages of one request. The same transcript gives the same bytes, and a longer one begins with them. Many
@@ -11,12 +18,14 @@ type RuntimeLanguage = 'zh-CN' | 'en-US'
  */
 export function compileProviderInput(
   items: readonly TranscriptItem[],
-  language: RuntimeLanguage,
+  target: ProjectionTarget,
 ): ModelMessage[] {
   const messages: ModelMessage[] = []
-  const goOn: ModelMessage = { role: 'user', content: runtimeNotice(RECOVERY_INSTRUCTION[language]) }
+  const { language } = target
+  const goOn = notice(RUN_COPY[language].recovery)
+  const thoughtOf = replayedReasoning(items, target)
   for (const item of items) {
-    const encoded = encode(item, language, goOn)
+    const encoded = encode(item, language, goOn, thoughtOf(item))
     const isSecondAnswer = encoded[0]?.role === 'assistant' && messages.at(-1)?.role === 'assistant'
     messages.push(...(isSecondAnswer ? [goOn] : []), ...encoded)
   }
@@ -25,20 +34,58 @@ export function compileProviderInput(
   return last?.role === 'assistant' && !last.toolCalls ? [...messages, goOn] : messages
 }
 
-function encode(item: TranscriptItem, language: RuntimeLanguage, goOn: ModelMessage): ModelMessage[] {
+export const notice = (text: string): ModelMessage => ({ role: 'user', content: runtimeNotice(text) })
+
+function encode(
+  item: TranscriptItem,
+  language: NarrativeLanguage,
+  goOn: ModelMessage,
+  thought: string | undefined,
+): ModelMessage[] {
+  const thinking = thought === undefined ? {} : { thinking: [{ content: thought }] }
   switch (item.kind) {
     case 'text':
-      return [{ role: item.role, content: formatContextText(item) }]
-    case 'tool_step':
-      return toolStep(item, language)
+      return [{ role: item.role, content: formatContextText(item), ...thinking }]
+    case 'tool_step': {
+      const [declared, ...answers] = toolStep(item, language)
+      return [{ ...declared!, ...thinking }, ...answers]
+    }
     case 'turn_marker':
-      if (item.isContinued) return [goOn]
-      return [{ role: 'user', content: runtimeNotice(MARKER_TEXT[language][item.terminalKind]) }]
+      return [item.isContinued ? goOn : notice(RUN_COPY[language].markers[item.terminalKind])]
+  }
+}
+
+/**
+ * Reasoning goes back only to the model that it came from, and only where that model wants it. One that wants it with
+ * its calls refuses a step without any, so there an empty one stands for what was not kept.
+ */
+function replayedReasoning(
+  items: readonly TranscriptItem[],
+  { model, reasoning: { chatReasoningReplay: mode, chatReasoningReplayScope: scope } }: ProjectionTarget,
+): (item: TranscriptItem) => string | undefined {
+  if (mode === 'none' || mode === 'forbidden') return () => undefined
+  const isOwn = (identityJson = '{}') => {
+    const producer = JSON.parse(identityJson) as Partial<ProjectionTarget['model']>
+    return (
+      producer.providerId === model.providerId &&
+      producer.modelId === model.modelId &&
+      producer.apiMode === model.apiMode
+    )
+  }
+  const steps = items.filter((item) => item.kind === 'tool_step')
+  const runsWithCalls = new Set(steps.map(({ runId }) => runId))
+  const isThinking = steps.some((step) => step.reasoningText && isOwn(step.reasoningIdentityJson))
+  return (item) => {
+    if (item.kind === 'turn_marker') return undefined
+    const own = item.reasoningText && isOwn(item.reasoningIdentityJson) ? item.reasoningText : undefined
+    if (item.kind === 'tool_step') return own ?? (isThinking ? '' : undefined)
+    const isWanted = mode === 'all_assistant_required' && item.role === 'assistant'
+    return isWanted && (scope === 'all_history' || runsWithCalls.has(item.runId)) ? own : undefined
   }
 }
 
 /** Whatever the assistant has not said itself tells where it comes from. */
-export function formatContextText(item: TranscriptText): string {
+function formatContextText(item: TranscriptText): string {
   const { role, origin, text, incompleteTerminalKind } = item
   const said = incompleteTerminalKind ? `${text}\n${UNFINISHED_PROSE}` : text
   if (role === 'assistant' && origin === 'assistant') return said
@@ -46,7 +93,7 @@ export function formatContextText(item: TranscriptText): string {
 }
 
 /** One answer with all its calls, then what came of them. A call that is still open has no answer: it runs next. */
-function toolStep({ assistantText, calls }: TranscriptToolStep, language: RuntimeLanguage): ModelMessage[] {
+function toolStep({ assistantText, calls }: TranscriptToolStep, language: NarrativeLanguage): ModelMessage[] {
   const toolCalls = calls.map(({ providerCallId, toolName, argsText }) => ({
     id: providerCallId,
     type: 'function' as const,

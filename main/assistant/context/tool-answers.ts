@@ -1,20 +1,20 @@
 import { toolRow } from '../../../shared/assistant/index.ts'
+import { RUN_COPY } from '../../prompts/index.ts'
+import type { NarrativeLanguage } from '../../runtime/index.ts'
 import { type NeutralToolCall, projectToolResult } from '../record/index.ts'
-import { NOTES } from './notices.ts'
 
 /** What the model reads as the answer of a call: whether it took effect, what came of it, what was learnt later. */
-export function formatToolAnswerText(call: NeutralToolCall, language: 'zh-CN' | 'en-US'): string {
+export function formatToolAnswerText(call: NeutralToolCall, language: NarrativeLanguage): string {
   const { instanceId, toolName, verdict, isAuthorAnswer, refusal, correctionNote, hasResult, result } = call
+  const { notes, refusalReason } = RUN_COPY[language]
   const source = { kind: 'ask_answer', referenceId: instanceId }
   return [
     isAuthorAnswer && `[author_answer ${JSON.stringify(source)}]`,
-    verdict.note && NOTES[language][verdict.note],
+    verdict.note && notes[verdict.note],
     hasResult && projectToolResult(result, { budgetBytes: toolRow(toolName)?.resultBytes }),
-    refusal && REFUSAL[language] + refusal,
+    refusal && refusalReason + refusal,
     correctionNote,
   ]
     .filter(Boolean)
     .join('\n')
 }
-
-const REFUSAL = { 'zh-CN': '作者拒绝反馈：', 'en-US': 'The author said: ' }

@@ -10,6 +10,8 @@ import type { RunTurnContext } from './turn-context.ts'
 export interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMessageId'> {
   userMessageId: string
   content: string
+  /** What the references of the message say, for the model alone. */
+  referenceContext?: string
   origin: ContentOrigin
   images?: readonly AssistantImageReference[]
   composerSegments?: readonly ComposerSegment[]
@@ -38,10 +40,20 @@ export function submitAuthoredTurn(
   }
   const run = createRun(connection, { ...input, turnContextJson: JSON.stringify(turnContext) }, env)
   const { turnSequence, id: runId } = run
-  const { images, composerSegments: segments, origin } = input
+  const { images, composerSegments: segments, referenceContext, origin } = input
   appendAuthoredTurn(
     connection,
-    { messageId: userMessageId, sessionId, runId, turnSequence, content, images, segments, origin },
+    {
+      messageId: userMessageId,
+      sessionId,
+      runId,
+      turnSequence,
+      content,
+      referenceContext,
+      images,
+      segments,
+      origin,
+    },
     env,
   )
   touchSession(connection, sessionId, input, env.now())

@@ -74,7 +74,7 @@ test('the model knows what was said before, and a message sent twice is asked on
   const source = '[message_source {"version":1,"origin":"author"}]\n'
   const heard = server.requests
     .slice(asked)
-    .map(({ messages }) => messages.flatMap(({ role, content }) => (role === 'system' ? [] : [content])))
+    .map(({ messages }) => messages.slice(1, -1).map(({ content }) => content))
   expect(heard).toEqual([[`${source}Hi`], [`${source}Hi`, 'Hello, Mei.', `${source}What did I say?`]])
   expect(await messages()).toEqual(['Hi', 'Hello, Mei.', 'What did I say?', 'You said hi.'])
   const journal = await ask('aiAssistantRunJoin', { sessionId: 's', runId })
@@ -95,7 +95,7 @@ test.each([
   expect(await summary()).toMatchObject({ status, canContinue: status === 'interrupted' })
   const shown = said()
   const [, kept] = await messages()
-  expect(kept).toMatch(/^0 1 /)
+  expect(kept).toMatch(/^0 /)
   expect(shown).toMatchObject({ event: { payload: { text: kept, phase: 'final' } } })
 })
 

@@ -1,10 +1,11 @@
 import type { AuthoredTurn, CreatedRun } from '../../../shared/assistant/index.ts'
-import type { LocalDatabase } from '../../runtime/index.ts'
+import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
 import {
   requireUsableCredential,
   resolveModelCapabilities,
   resolveWorkloadCredential,
 } from '../../models/index.ts'
+import { renderReferences } from '../context/references.ts'
 import { requireSession, type RunTurnContext, submitAuthoredTurn } from '../record/index.ts'
 
 /**
@@ -17,7 +18,7 @@ export async function createAuthoredAssistantRun(
 ): Promise<CreatedRun> {
   const { sessionId, userMessageId, content, composerSegments, model = null } = request
   const runId = await database.writeTransaction((connection) => {
-    requireSession(connection, sessionId)
+    const { scopeType, projectId } = requireSession(connection, sessionId)
     const { provider, modelId } = requireUsableCredential(
       resolveWorkloadCredential(connection, 'daily_driver', model),
     )
@@ -30,7 +31,13 @@ export async function createAuthoredAssistantRun(
       creationToolMode: 'blank',
     }
     const { apiMode } = resolveModelCapabilities(provider)
-    const turn = { sessionId, userMessageId, content, composerSegments, turnContext }
+    const referenceContext = renderReferences(
+      connection,
+      { sessionId, scopeType, projectId },
+      turnContext.references,
+      assistantRuntimeLanguage(turnContext.language),
+    )
+    const turn = { sessionId, userMessageId, content, composerSegments, referenceContext, turnContext }
     return submitAuthoredTurn(connection, {
       ...turn,
       origin: 'author',

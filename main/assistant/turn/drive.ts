@@ -8,17 +8,9 @@ import {
 } from '../../models/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
 import { RunBudgetExhaustedError } from '../calls/index.ts'
-import { runtimeNotice, WRAPUP_INSTRUCTION } from '../context/notices.ts'
-import { compileProviderInput } from '../context/provider-input.ts'
+import { createRequestInput } from '../context/request-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
-import {
-  compileTranscript,
-  loadTranscriptSnapshot,
-  readRunTurnContext,
-  requireRun,
-  requireSession,
-  type RunEnd,
-} from '../record/index.ts'
+import { readRunTurnContext, requireRun, requireSession, type RunEnd } from '../record/index.ts'
 import { assistantPorts } from '../ports.ts'
 import { createRunCoordinator } from './coordinator.ts'
 import { createToolGate } from './gate.ts'
@@ -59,18 +51,19 @@ export async function streamAssistantRunTurn(
     const tools = await assistantPorts.createAssistantTools(scope)
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools
-    const lastNotice = { role: 'user', content: runtimeNotice(WRAPUP_INSTRUCTION[language]) } as const
     const finalText = await streamNovelText({
       credential,
       systemPrompts: [buildAssistantSystemPrompt({ scopeType, language, tools: toolNames, hasGlobalMemory })],
       // The run's own budget ends it.
       maxIterations: Number.POSITIVE_INFINITY,
       ...createToolGate(database, { runId, sessionId, isWrapup }, offered, abortController),
-      messages: () => {
-        const snapshot = database.read((db) => loadTranscriptSnapshot(db, sessionId))
-        const said = compileProviderInput(compileTranscript(snapshot), language)
-        return isWrapup ? [...said, lastNotice] : said
-      },
+      messages: createRequestInput(database, {
+        run,
+        provider: credential.provider,
+        projectId,
+        language,
+        isWrapup,
+      }),
       abortController,
       ...createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name))),
     })

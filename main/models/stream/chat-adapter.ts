@@ -36,6 +36,13 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
     return super.mapOptionsToRequest({ ...options, messages: this.#source.messages() })
   }
 
+  /** The framework leaves out what the model thought. Some models refuse a conversation without it. */
+  protected override convertMessage(message: ModelMessage) {
+    const converted = super.convertMessage(message)
+    const [thought] = message.thinking ?? []
+    return thought ? { ...converted, reasoning_content: thought.content } : converted
+  }
+
   protected override async *processStreamChunks(
     stream: AsyncIterable<ChatCompletionChunk>,
     ...rest: Parameters<OpenAIBaseChatCompletionsTextAdapter<string>['processStreamChunks']> extends [

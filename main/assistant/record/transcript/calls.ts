@@ -1,3 +1,4 @@
+import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
 import { parsedRecord } from '../journal.ts'
 import type { ExecutionOutcome, ToolLifecycle } from '../tool-instances.ts'
 import type { SnapshotPart } from './snapshot.ts'
@@ -11,6 +12,7 @@ export interface NeutralToolCall {
   /** By which the provider pairs the call with its answer in Responses. */
   wireCallId: string
   toolName: string
+  effectClass: ToolEffectClass | null
   argsText: string
   result: unknown
   hasResult: boolean
@@ -65,6 +67,7 @@ export function toNeutralCall(
     providerCallId,
     wireCallId: capturedWireCallId(part.providerPayloadJson) ?? textOf(payload.wireCallId) ?? providerCallId,
     toolName: part.toolName ?? '',
+    effectClass: part.effectClass,
     argsText: textOf(payload.args) ?? '',
     result,
     hasResult,

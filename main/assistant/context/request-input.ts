@@ -1,0 +1,36 @@
+import type { ModelProvider } from '../../../shared/models/records.ts'
+import { type ModelMessage, resolveModelCapabilities } from '../../models/index.ts'
+import { RUN_COPY } from '../../prompts/index.ts'
+import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
+import { type AssistantRun, compileTranscript, loadTranscriptSnapshot } from '../record/index.ts'
+import { buildContextPrompt } from './novel-context.ts'
+import { compileProviderInput, notice } from './provider-input.ts'
+import { buildWorkState } from './work-state.ts'
+
+interface RequestScope {
+  run: AssistantRun
+  provider: ModelProvider
+  projectId: string | null
+  language: NarrativeLanguage
+  /** The run has spent its budget, and this is its last request. */
+  isWrapup: boolean
+}
+
+/**
+ * The messages of each request of a turn: first the novel as it stood when the turn began, then everything that was said,
+ * last what changes from request to request. In this order the provider's cache holds for all but the end.
+ */
+export function createRequestInput(database: LocalDatabase, scope: RequestScope): () => ModelMessage[] {
+  const { run, provider, projectId, language, isWrapup } = scope
+  const context = database.read((db) => buildContextPrompt(db, projectId, language))
+  const target = { language, model: run, reasoning: resolveModelCapabilities(provider) }
+  return () => {
+    const items = compileTranscript(database.read((db) => loadTranscriptSnapshot(db, run.sessionId)))
+    const news = isWrapup ? RUN_COPY[language].wrapup : buildWorkState(items, run.id, language)
+    return [
+      ...(context ? [notice(context)] : []),
+      ...compileProviderInput(items, target),
+      ...(news ? [notice(news)] : []),
+    ]
+  }
+}
