@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { z } from 'zod'
+import { executionSupervisor } from '../assistant/calls/index.ts'
 import { createProject } from '../novel/index.ts'
 import { defineTool, registerTools, type ToolExecutionContext } from './index.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
@@ -8,12 +9,14 @@ import { ScriptedConversation } from './scripted-conversation.ts'
 let talk: ScriptedConversation
 let began: string[]
 /** The body of the tools that these tests bring along. */
+let timeoutMs: number
 let body: (text: string, context: ToolExecutionContext) => unknown
 
 const probe = () =>
   defineTool({
     description: 'A tool of this test.',
     input: z.strictObject({ text: z.string() }),
+    timeoutMs: () => timeoutMs,
     run({ text }, context) {
       began.push(text)
       return body(text, context)
@@ -28,6 +31,7 @@ registerTools(async () => ({
 beforeEach(async () => {
   talk = await ScriptedConversation.start()
   began = []
+  timeoutMs = 60_000
   body = (text) => ({ text })
 })
 afterEach(() => talk.end())
@@ -147,8 +151,23 @@ test('what a tool writes behind the back of its author never lands, and what it 
 test('a tool without approval of its author does not run, whatever the framework asks for', async () => {
   registerTools(async () => ({ manage_memory: probe }))
   await talk.send('Go', { calls: [{ name: 'manage_memory', args: { text: 'x' } }] }, { text: ['!'] })
-  await talk.settled()
+  expect(await talk.settled()).toBe('completed')
   expect(began).toEqual([])
+  expect(talk.toolAnswers()[0]).toContain('did not run')
+})
+
+test('a tool that takes too long is no longer waited for, and what comes of it is told later', async () => {
+  let end = () => {}
+  timeoutMs = 20
+  body = () => new Promise((resolve) => (end = () => resolve({ found: 'at last' })))
+  await talk.send('Go', { calls: [read('x')] }, { text: ['It takes long.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers()[0]).toContain('20 ms')
+  end()
+  await expect.poll(() => executionSupervisor.countInFlight()).toBe(0)
+  await talk.send('And now?', { text: ['Found.'] })
+  await talk.settled()
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('at last')
 })
 
 test('a run that has spent its requests gets one last answer, without tools', async () => {

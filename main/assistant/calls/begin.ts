@@ -11,6 +11,8 @@ import { claimRunBudget } from './budget.ts'
 import { assertRunExecutionAllowed } from './permission.ts'
 import { refusal } from './refusals.ts'
 
+const NOT_APPROVED = refusal('NOT_APPROVED', 'The author has not decided on this call, and it did not run.')
+
 const BUDGET_SPENT = refusal(
   'RUN_BUDGET_EXHAUSTED',
   "This run has no calls left, and this one didn't run. Answer from the results you have.",
@@ -24,10 +26,13 @@ export function beginToolExecution(database: LocalDatabase, { id, runId }: ToolI
   return writeRunEvents(database, (connection, append) => {
     assertRunExecutionAllowed(connection, runId)
     const call = readToolInstance(connection, id)
-    if (call?.lifecycleStatus !== 'awaiting_execution' || !mayRun(call)) return false
+    if (call?.lifecycleStatus !== 'awaiting_execution') return false
     const { providerCallId: toolCallId, toolName } = call
-    if (!claimRunBudget(connection, append, runId, { kind: 'tool', toolCallId })) {
-      settleUnstarted(connection, append, id, BUDGET_SPENT)
+    const refused = !mayRun(call)
+      ? NOT_APPROVED
+      : !claimRunBudget(connection, append, runId, { kind: 'tool', toolCallId }) && BUDGET_SPENT
+    if (refused) {
+      settleUnstarted(connection, append, id, refused)
       return false
     }
     setToolLifecycle(connection, id, 'running')

@@ -103,11 +103,13 @@ export const readToolCall = (
 export const listOpenToolInstances = (connection: Connection, runId: string): ToolInstance[] =>
   select(connection, `run_id = ? AND ${OPEN}`, runId)
 
-/** Ids that no new call of the conversation may bear. */
+/** Ids that no new call of the conversation may bear, also those of answers that broke off: pages have shown them. */
 export const listToolCallIds = (connection: Connection, sessionId: string): string[] =>
   statement(
     connection,
-    "SELECT provider_call_id FROM ai_assistant_message_parts WHERE session_id = ? AND kind = 'tool'",
+    `SELECT json_extract(e.payload_json, '$.toolCallId')
+     FROM ai_assistant_runs r JOIN ai_assistant_run_events e ON e.run_id = r.id
+     WHERE r.session_id = ? AND e.event_type = 'tool_call_started'`,
   )
     .pluck()
     .all(sessionId) as string[]

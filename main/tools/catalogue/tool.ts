@@ -31,6 +31,8 @@ export interface ToolDefinition<Input = unknown> {
   observes?: ObservedKind
   /** Narrower than the tool's row: which calls must not run beside this one. */
   access?: (input: unknown) => ToolResourceAccess
+  /** Where the time that the tool's row gives depends on the input. */
+  timeoutMs?: (input: unknown) => number
   /** What a committed write has touched. */
   artifacts?: (receipt: Record<string, unknown>, call: ToolInstance) => ToolArtifactRef[]
   run(input: Input, context: ToolExecutionContext): unknown

@@ -102,7 +102,10 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
         throw error
       }
       const deadline = startToolDeadline({
-        timeoutMs: Math.min(row.timeoutMs ?? DEFAULT_TOOL_TIMEOUT_MS, MAX_TOOL_TIMEOUT_MS),
+        timeoutMs: Math.min(
+          definition.timeoutMs?.(input) ?? row.timeoutMs ?? DEFAULT_TOOL_TIMEOUT_MS,
+          MAX_TOOL_TIMEOUT_MS,
+        ),
         runDeadlineAt: database.read((db) => readRunExecutionDeadline(db, call.runId)),
         signal,
       })
