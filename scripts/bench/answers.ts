@@ -6,6 +6,7 @@ import { assistantSubsystem } from '../../main/assistant/index.ts'
 import { answerRequest, setPushTargets } from '../../main/ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../main/models/index.ts'
 import { accountRuntime, LocalDatabase } from '../../main/runtime/index.ts'
+import '../../main/tools/index.ts'
 import type { PushedEvent } from '../../shared/assistant/index.ts'
 import type { RequestInput, RequestKey, RequestResult } from '../../shared/requests/index.ts'
 
@@ -55,6 +56,7 @@ export async function measureAnswers({ folder, startModel }: Surroundings) {
         }),
         target: 1.15,
       },
+      { name: 'a step of a run, the 50th / the 5th', ratio: await compareSteps(startModel), target: 1.5 },
     ]
   } finally {
     await assistantSubsystem.abortAndFlushAllRuns!()
@@ -62,10 +64,31 @@ export async function measureAnswers({ folder, startModel }: Surroundings) {
   }
 }
 
+/** A run that looks something up again and again; steps are told apart by what each of their answers took. */
+async function compareSteps(startModel: Surroundings['startModel']): Promise<number> {
+  const calls = ['goal', 'chapter'].map((query) => ({ name: 'search_product_guide', args: { query } }))
+  const early: number[] = []
+  const late: number[] = []
+  for (let round = 0; round < 3; round++) {
+    const times: number[] = []
+    await sendAndWait(await startModel({ text: ['我查一下。'], calls }), 'error', (eventType) => {
+      if (eventType === 'usage') times.push(performance.now())
+    })
+    const steps = times.slice(1).map((time, index) => time - times[index]!)
+    early.push(...steps.slice(2, 7))
+    late.push(...steps.slice(47, 52))
+  }
+  return median(late) / median(early)
+}
+
 const providers = new Map<string, string>()
 
 /** A message in a conversation of its own, until a page has heard of that event. */
-async function sendAndWait(baseUrl: string, eventType: string): Promise<number> {
+async function sendAndWait(
+  baseUrl: string,
+  eventType: string,
+  onEvent?: (eventType: string) => void,
+): Promise<number> {
   if (!providers.has(baseUrl)) {
     const provider = { name: 'Mine', type: 'custom', baseUrl, apiKey: 'k', defaultModel: 'm' } as const
     providers.set(baseUrl, (await ask('modelProviderCreate', provider)).id)
@@ -75,8 +98,9 @@ async function sendAndWait(baseUrl: string, eventType: string): Promise<number> 
   const began = performance.now()
   const arrived = new Promise<number>((resolve) => {
     heard = (pushed) => {
-      const isIt = pushed.sessionId === session.id && pushed.type === 'journal'
-      if (isIt && pushed.event.eventType === eventType) resolve(performance.now() - began)
+      if (pushed.sessionId !== session.id || pushed.type !== 'journal') return
+      onEvent?.(pushed.event.eventType)
+      if (pushed.event.eventType === eventType) resolve(performance.now() - began)
     }
   })
   const userMessageId = crypto.randomUUID()
@@ -114,6 +138,7 @@ async function compare(
       const time = await tasks[name]()
       if (round > 0) times[name].push(time)
     }
-  const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
   return median(times.ours) / median(times.bare)
 }
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
