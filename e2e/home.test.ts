@@ -71,7 +71,7 @@ test('the card goes on in the chapter that was open last, and has its newest wor
   const prose = program.page.getByRole('textbox', { name: 'Chapter prose' })
   await expect.poll(() => prose.getAttribute('contenteditable')).toBe('true')
   await program.page.keyboard.type('The lamp went out.')
-  await program.page.getByRole('link', { name: 'Home' }).click()
+  await button('Bookshelf').click()
   await program.page.getByText('The lamp went out.').waitFor()
   await program.page.getByText('4 / 2,000 words').waitFor()
 })

@@ -46,7 +46,7 @@ test('a picture from the disk becomes the cover of a new novel, and stays it', a
   await button('Write the first chapter').waitFor()
   const thumbnails = program.page.locator('img:visible')
   const widths = () => thumbnails.evaluateAll((images) => images.map(({ clientWidth }) => clientWidth))
-  await expect.poll(widths).toEqual([18, 18])
+  await expect.poll(widths).toEqual([18])
   await button('Bookshelf').click()
 
   await expect.poll(() => readdirSync(join(accountFolder, 'staged-media'))).toEqual([])

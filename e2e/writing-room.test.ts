@@ -140,6 +140,30 @@ test('a chapter that is deleted in one window can still be read and copied in th
   expect(copied).toContain('Second. Here.')
 })
 
+test('immersed in a chapter, its author sees the paper alone until they press Escape', async () => {
+  const { page } = program
+  const sidebar = page.getByRole('navigation', { name: 'Main navigation' })
+  await page.getByRole('navigation', { name: 'Chapters' }).waitFor()
+  expect(await sidebar.isVisible()).toBe(false)
+  await prose().click()
+  await page.keyboard.press('Control+Backslash')
+  await button('Show sidebar').waitFor({ state: 'hidden' })
+  expect(await page.getByRole('navigation').filter({ visible: true }).count()).toBe(0)
+  // What lies over the page takes the key first.
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await page.getByRole('navigation').filter({ visible: true }).count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await page.getByRole('navigation', { name: 'Chapters' }).waitFor()
+  await button('Show sidebar').click()
+  await sidebar.waitFor()
+  await page.reload()
+  await sidebar.waitFor()
+  await button('Hide sidebar').click()
+})
+
 test('in a narrow window the chapters open over the page, at the one that is written', async () => {
   await program.ask(async (api) => {
     const [novel] = await api.listProjects()
@@ -148,7 +172,7 @@ test('in a narrow window the chapters open over the page, at the one that is wri
   })
   await program.page.keyboard.press('Control+n')
   await plan('Chapter', 'The last day')
-  await program.page.setViewportSize({ width: 800, height: 600 })
+  await program.page.setViewportSize({ width: 740, height: 600 })
   await button('Show chapters').click()
   const chapters = program.page.getByRole('dialog', { name: 'Chapters' })
   const isInSight = async (part: Locator) => {

@@ -26,7 +26,8 @@ export function AppFrame({ assistant, children }: AppFrameProps) {
   const canGoForward = useCanGoForward()
   usePageScroll()
   usePageFocus()
-  const { sidebarWidth, isSidebarCollapsed, setSidebarCollapsed, assistantRailWidth } = usePaneWidthsStore()
+  const { sidebarWidth, isSidebarCollapsed, isPageAlone, setSidebarCollapsed, assistantRailWidth } =
+    usePaneWidthsStore()
   const railDocked = Boolean(assistant)
   const { frameRef, ...preview } = useSidebarWidthPreview({ assistantWidth: assistantRailWidth, railDocked })
   const columns = resolveColumnWidths(
@@ -39,7 +40,8 @@ export function AppFrame({ assistant, children }: AppFrameProps) {
   return (
     <SidebarLayout
       ref={frameRef}
-      collapsed={isSidebarCollapsed}
+      collapsed={isSidebarCollapsed || isPageAlone}
+      isPageAlone={isPageAlone}
       onCollapsedChange={setSidebarCollapsed}
       expandedWidth={isSidebarCollapsed ? sidebarWidth : columns.sidebarWidth}
       assistantWidth={columns.railWidth}

@@ -29,30 +29,50 @@ export function readStoredPaneWidth({ storageKey, initial, min, max }: PaneLimit
   return Number.isNaN(stored) ? initial : clamp(stored, min, max)
 }
 
-const COLLAPSED_KEY = 'quillVane_sidebarCollapsed'
+/** In a room with a rail of its own the sidebar is folded until the author wants it there, too. */
+const ROOMS = {
+  page: { key: 'quillVane_sidebarCollapsed', isCollapsedAtFirst: false },
+  writing: { key: 'quillVane_writingSidebarCollapsed', isCollapsedAtFirst: true },
+}
+type Room = keyof typeof ROOMS
+
+function readCollapsed(room: Room): boolean {
+  const { key, isCollapsedAtFirst } = ROOMS[room]
+  return (localStorage.getItem(key) ?? String(isCollapsedAtFirst)) === 'true'
+}
 
 interface PaneWidths {
   sidebarWidth: number
+  room: Room
+  /** In this room. */
   isSidebarCollapsed: boolean
+  /** Nothing is shown but the page. */
+  isPageAlone: boolean
   assistantRailWidth: number
+  enterRoom: (room: Room) => void
+  setPageAlone: (isPageAlone: boolean) => void
   setSidebarWidth: (width: number) => void
   setSidebarCollapsed: (isCollapsed: boolean) => void
   setAssistantRailWidth: (width: number) => void
 }
 
 /** How wide the author has made each pane, also after a restart. A narrow window may show it narrower. */
-export const usePaneWidthsStore = create<PaneWidths>()((set) => {
+export const usePaneWidthsStore = create<PaneWidths>()((set, get) => {
   const keep = ({ storageKey }: PaneLimits, width: number) => {
     localStorage.setItem(storageKey, String(Math.round(width)))
     return Math.round(width)
   }
   return {
     sidebarWidth: readStoredPaneWidth(SIDEBAR),
-    isSidebarCollapsed: localStorage.getItem(COLLAPSED_KEY) === 'true',
+    room: 'page',
+    isSidebarCollapsed: readCollapsed('page'),
+    isPageAlone: false,
     assistantRailWidth: readStoredPaneWidth(ASSISTANT_RAIL),
+    enterRoom: (room) => set({ room, isSidebarCollapsed: readCollapsed(room) }),
+    setPageAlone: (isPageAlone) => set({ isPageAlone }),
     setSidebarWidth: (width) => set({ sidebarWidth: keep(SIDEBAR, width) }),
     setSidebarCollapsed(isSidebarCollapsed) {
-      localStorage.setItem(COLLAPSED_KEY, String(isSidebarCollapsed))
+      localStorage.setItem(ROOMS[get().room].key, String(isSidebarCollapsed))
       set({ isSidebarCollapsed })
     },
     setAssistantRailWidth: (width) => set({ assistantRailWidth: keep(ASSISTANT_RAIL, width) }),

@@ -7,6 +7,8 @@ import { mainContentWidthStore } from '../panes/main-content-width.ts'
 
 interface SidebarLayoutProps {
   collapsed: boolean
+  /** Also without the bar above the sidebar, and without the assistant. */
+  isPageAlone?: boolean
   onCollapsedChange: (collapsed: boolean) => void
   expandedWidth: number
   toolbar: ReactNode
@@ -29,6 +31,7 @@ const MOTION = 'duration-(--duration-medium) ease-(--ease-standard) motion-reduc
  */
 export function SidebarLayout({
   collapsed,
+  isPageAlone = false,
   onCollapsedChange,
   expandedWidth,
   toolbar,
@@ -69,6 +72,7 @@ export function SidebarLayout({
         className={cn(
           'z-10 col-span-2 col-start-1 row-start-1 flex items-center gap-0.5 justify-self-start px-2',
           !collapsed && 'w-(--navigation-width) border-e border-(--color-border)',
+          isPageAlone && 'hidden',
         )}
       >
         {toolbar}
@@ -109,7 +113,7 @@ export function SidebarLayout({
           'slim-scrollbar relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface) outline-none',
           'transition-[margin]',
           MOTION,
-          collapsed && 'mt-(--navigation-header-height)',
+          collapsed && !isPageAlone && 'mt-(--navigation-header-height)',
         )}
       >
         {children}
@@ -117,7 +121,10 @@ export function SidebarLayout({
       {assistant && (
         <div
           style={{ '--assistant-column': `${assistantWidth}px` } as CSSProperties}
-          className="relative col-start-3 row-span-2 row-start-1 w-[var(--assistant-rail-width,var(--sidebar-preview-rail-width,var(--assistant-column)))] border-s border-(--color-border)"
+          className={cn(
+            'relative col-start-3 row-span-2 row-start-1 w-[var(--assistant-rail-width,var(--sidebar-preview-rail-width,var(--assistant-column)))] border-s border-(--color-border)',
+            isPageAlone && 'hidden',
+          )}
         >
           {assistant}
         </div>

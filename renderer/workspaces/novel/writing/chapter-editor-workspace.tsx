@@ -2,12 +2,13 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { WritingFrame, WritingNavigator } from '../../../editor/index.ts'
-import { Button } from '../../../kit/index.ts'
+import { Button, useLayerDismissal } from '../../../kit/index.ts'
 import {
   ErrorState,
   StatusMessage,
   useCommandHandler,
   useMainContentWidth,
+  usePaneWidthsStore,
   useTranslation,
 } from '../../../shell/index.ts'
 import { dropKeysForNovel } from '../early-keys.ts'
@@ -54,6 +55,16 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
   useCommandHandler('writing.prevChapter', () => step(-1))
   useCommandHandler('writing.nextChapter', () => step(1))
   useCommandHandler('writing.toggleImmersive', () => setView({ isImmersive: !view.isImmersive }))
+  useLayerDismissal({ isActive: view.isImmersive, onDismiss: () => setView({ isImmersive: false }) })
+  const { enterRoom, setPageAlone } = usePaneWidthsStore.getState()
+  useLayoutEffect(() => {
+    enterRoom('writing')
+    return () => enterRoom('page')
+  }, [enterRoom])
+  useLayoutEffect(() => {
+    setPageAlone(view.isImmersive)
+    return () => setPageAlone(false)
+  }, [setPageAlone, view.isImmersive])
   useCommandHandler('writing.toggleFocusParagraph', () =>
     setView({ isFocusParagraph: !view.isFocusParagraph }),
   )
@@ -72,6 +83,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
       selectedChapterId={shown.id}
       isEmpty={snapshot.isLoaded && chapters.length === 0}
       actions={rowActions}
+      newVolumeId={outline.newVolumeId}
       onCreateChapter={() => outline.openChapter()}
       onCreateVolume={() => outline.openVolume()}
       onCollapse={() => (isSmallScreen ? setNavigatorOpen(false) : setView({ isRailCollapsed: true }))}

@@ -14,9 +14,15 @@ export function useOutlineDialogs(
   projectId: string,
   { arrangement, chapters, refresh }: WorkspaceSnapshot,
   selectChapter: (chapterId: string) => void,
-): { dialog: ReactNode; openChapter: (chapterId?: string) => void; openVolume: (volumeId?: string) => void } {
+): {
+  dialog: ReactNode
+  newVolumeId: string | undefined
+  openChapter: (chapterId?: string) => void
+  openVolume: (volumeId?: string) => void
+} {
   const volumes = arrangement.volumes.map(({ volume }) => volume)
   const [chosen, setOpen] = useState<OpenDialog>()
+  const [newVolumeId, setNewVolumeId] = useState<string>()
   // The command palette asks from anywhere, also before this page is there.
   const request = useAppStore(({ writingCreateRequest }) => writingCreateRequest)
   const open: OpenDialog | undefined =
@@ -60,10 +66,11 @@ export function useOutlineDialogs(
         <VolumeDialog
           volume={volume}
           save={async (plan) => {
-            await (volume
-              ? quillVane.updateOutlineNode({ id: volume.id, ...plan })
-              : quillVane.createOutlineNode({ projectId, nodeType: 'volume', ...plan }))
+            const saved = volume
+              ? await quillVane.updateOutlineNode({ id: volume.id, ...plan })
+              : await quillVane.createOutlineNode({ projectId, nodeType: 'volume', ...plan })
             await refresh()
+            if (!volume) setNewVolumeId(saved.id)
           }}
           onClose={close}
         />
@@ -73,6 +80,7 @@ export function useOutlineDialogs(
   }
   return {
     dialog: renderDialog(),
+    newVolumeId,
     openChapter: (chapterId) =>
       setOpen({ kind: 'chapter', chapter: chapters.find(({ id }) => id === chapterId) }),
     openVolume: (volumeId) => setOpen({ kind: 'volume', volume: volumes.find(({ id }) => id === volumeId) }),

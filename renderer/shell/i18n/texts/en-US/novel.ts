@@ -38,6 +38,7 @@ export const novel = {
   'editor.tree.emptyDescription': 'Your chapters will be listed here.',
   'editor.tree.editVolume': 'Edit “{title}”',
   'editor.tree.noChaptersInVolume': 'No chapters',
+  'editor.tree.nothingFound': 'No chapter found',
   'editor.tree.chapterNumber': 'Chapter {index}',
   'editor.tree.chapterActions': 'Actions for “{title}”',
   'editor.tree.editChapter': 'Edit chapter',

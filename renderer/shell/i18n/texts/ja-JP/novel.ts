@@ -39,6 +39,7 @@ export const novel = {
   'editor.tree.emptyDescription': 'ここに章が並びます。',
   'editor.tree.editVolume': '「{title}」を編集',
   'editor.tree.noChaptersInVolume': '章がありません',
+  'editor.tree.nothingFound': '章が見つかりません',
   'editor.tree.chapterNumber': '第{index}章',
   'editor.tree.chapterActions': '「{title}」の操作',
   'editor.tree.editChapter': '章を編集',

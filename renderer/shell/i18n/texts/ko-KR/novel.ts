@@ -38,6 +38,7 @@ export const novel = {
   'editor.tree.emptyDescription': '여기에 회차가 표시됩니다.',
   'editor.tree.editVolume': '‘{title}’ 편집',
   'editor.tree.noChaptersInVolume': '회차가 없습니다',
+  'editor.tree.nothingFound': '회차를 찾을 수 없습니다',
   'editor.tree.chapterNumber': '{index}화',
   'editor.tree.chapterActions': '‘{title}’ 작업',
   'editor.tree.editChapter': '회차 편집',

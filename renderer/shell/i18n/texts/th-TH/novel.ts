@@ -38,6 +38,7 @@ export const novel = {
   'editor.tree.emptyDescription': 'ตอนต่าง ๆ จะแสดงที่นี่',
   'editor.tree.editVolume': 'แก้ไข “{title}”',
   'editor.tree.noChaptersInVolume': 'ไม่มีตอน',
+  'editor.tree.nothingFound': 'ไม่พบตอน',
   'editor.tree.chapterNumber': 'ตอนที่ {index}',
   'editor.tree.chapterActions': 'ตัวเลือกของ “{title}”',
   'editor.tree.editChapter': 'แก้ไขตอน',

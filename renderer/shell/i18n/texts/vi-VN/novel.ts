@@ -38,6 +38,7 @@ export const novel = {
   'editor.tree.emptyDescription': 'Các chương sẽ hiện ở đây.',
   'editor.tree.editVolume': 'Chỉnh sửa “{title}”',
   'editor.tree.noChaptersInVolume': 'Không có chương',
+  'editor.tree.nothingFound': 'Không tìm thấy chương',
   'editor.tree.chapterNumber': 'Chương {index}',
   'editor.tree.chapterActions': 'Thao tác với “{title}”',
   'editor.tree.editChapter': 'Chỉnh sửa chương',

@@ -36,6 +36,7 @@ export const novel = {
   'editor.tree.emptyDescription': '这里会列出每一章。',
   'editor.tree.editVolume': '编辑「{title}」',
   'editor.tree.noChaptersInVolume': '没有章节',
+  'editor.tree.nothingFound': '没有找到章节',
   'editor.tree.chapterNumber': '第 {index} 章',
   'editor.tree.chapterActions': '《{title}》的操作',
   'editor.tree.editChapter': '编辑章节',

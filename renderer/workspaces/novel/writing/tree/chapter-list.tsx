@@ -1,9 +1,10 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
-import { ContextMenu, useWindowedRows } from '../../../../kit/index.ts'
+import { ContextMenu, useMergedRefs, useWindowedRows } from '../../../../kit/index.ts'
 import { type Translate, useTranslation } from '../../../../shell/index.ts'
 import { ChapterRow, type ChapterRowActions } from './chapter-row.tsx'
 import { chapterMenu, volumeMenu } from './row-menus.ts'
 import type { TreeRow } from './tree-rows.ts'
+import { rowIndexOf, useRowKeys } from './use-row-keys.ts'
 import { type TreeView, useTreeRows } from './use-tree-rows.ts'
 import { VolumeRow, type VolumeRowActions } from './volume-row.tsx'
 
@@ -14,24 +15,37 @@ interface ChapterListProps extends TreeView {
   /** Its titles are set in the face of the language that the novel is written in. */
   language: string
   actions: TreeRowActions
+  /** Made just now. */
+  newVolumeId?: string
 }
 
 const ROW_HEIGHT = 32
 
-export function ChapterList({ language, actions, ...view }: ChapterListProps) {
+export function ChapterList({ language, actions, newVolumeId, ...view }: ChapterListProps) {
   const { t } = useTranslation()
   const { selectedChapterId } = view
   const { rows, onToggleVolume } = useTreeRows(view)
   const selectedRow = rows.findIndex(({ id }) => id === selectedChapterId)
+  const newRow = newVolumeId === undefined ? -1 : rows.findIndex(({ id }) => id === newVolumeId)
+  const list = useRef<HTMLUListElement>(null)
+  const { tabStop, listProps } = useRowKeys({ listRef: list, rows, selectedRow, onToggleVolume })
   const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLUListElement>({
     count: rows.length,
     rowHeight: ROW_HEIGHT,
-    keep: [selectedRow],
+    keep: [selectedRow, newRow, tabStop],
   })
+  const mergedRef = useMergedRefs(list, listRef)
+  const isNewThere = newRow >= 0
+  useLayoutEffect(() => {
+    if (isNewThere)
+      list.current?.querySelector(`[data-list-row="${newRow}"]`)?.scrollIntoView({ block: 'nearest' })
+    // It may move later, and nobody wants to follow it.
+    // eslint-disable-next-line react-hooks/exhaustive-deps
+  }, [newVolumeId, isNewThere])
   const [menuRow, setMenuRow] = useState<TreeRow>()
   useSelectedInView(listRef, selectedRow < 0 ? undefined : selectedChapterId, view.query.trim() !== '')
 
-  const renderRow = (row: TreeRow): ReactNode => {
+  const renderRow = (row: TreeRow, isTabStop: boolean): ReactNode => {
     if (row.kind === 'empty') {
       return (
         <p className="ps-9 leading-8 text-(--color-text-secondary)">{t('editor.tree.noChaptersInVolume')}</p>
@@ -44,6 +58,7 @@ export function ChapterList({ language, actions, ...view }: ChapterListProps) {
           title={row.volume.title}
           chapterCount={row.chapterCount}
           isOpen={row.isOpen}
+          isTabStop={isTabStop}
           onToggleVolume={onToggleVolume}
           onEditVolume={actions.onEditVolume}
         />
@@ -55,6 +70,7 @@ export function ChapterList({ language, actions, ...view }: ChapterListProps) {
         title={row.chapter.title}
         orderIndex={row.chapter.orderIndex}
         isSelected={row.id === selectedChapterId}
+        isTabStop={isTabStop}
         onSelectChapter={actions.onSelectChapter}
         onEditChapter={actions.onEditChapter}
         onDeleteChapter={actions.onDeleteChapter}
@@ -70,12 +86,12 @@ export function ChapterList({ language, actions, ...view }: ChapterListProps) {
         else setMenuRow(row)
       }}
     >
-      <ul ref={listRef} lang={language} className="pb-4">
+      <ul ref={mergedRef} lang={language} className="pb-4" {...listProps}>
         {parts.map(({ from, to, isDrawn }) =>
           isDrawn ? (
             rows.slice(from, to).map((row, offset) => (
               <li key={row.id} {...rowProps(from + offset)}>
-                {renderRow(row)}
+                {renderRow(row, from + offset === tabStop)}
               </li>
             ))
           ) : (
@@ -85,11 +101,6 @@ export function ChapterList({ language, actions, ...view }: ChapterListProps) {
       </ul>
     </ContextMenu>
   )
-}
-
-function rowIndexOf(target: EventTarget): number {
-  const row = target instanceof Element ? target.closest<HTMLElement>('[data-list-row]') : null
-  return Number(row?.dataset.listRow)
 }
 
 const menuOf = (row: TreeRow, actions: TreeRowActions, t: Translate) =>

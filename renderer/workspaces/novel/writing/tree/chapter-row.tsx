@@ -16,6 +16,8 @@ interface ChapterRowProps extends ChapterRowActions {
   title: string
   orderIndex: number
   isSelected: boolean
+  /** The Tab key leads here. */
+  isTabStop: boolean
 }
 
 /** Takes plain values and lasting functions, so that a row is drawn anew only when it has changed. */
@@ -24,6 +26,7 @@ export const ChapterRow = memo(function ChapterRow({
   title,
   orderIndex,
   isSelected,
+  isTabStop,
   onSelectChapter,
   onEditChapter,
   onDeleteChapter,
@@ -36,6 +39,7 @@ export const ChapterRow = memo(function ChapterRow({
       <button
         type="button"
         aria-current={isSelected ? 'page' : undefined}
+        tabIndex={isTabStop ? 0 : -1}
         className={cn(indexRow, 'pe-9')}
         onClick={() => onSelectChapter(id)}
       >
@@ -61,6 +65,7 @@ export const ChapterRow = memo(function ChapterRow({
               variant: 'ghost',
               size: 'sm',
               isIconOnly: true,
+              tabIndex: -1,
               icon: Ellipsis,
               label: t('editor.tree.chapterActions', { title }),
             }}

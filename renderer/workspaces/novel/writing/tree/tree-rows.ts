@@ -11,13 +11,14 @@ export type TreeRow =
 export function listRows(
   { loose, volumes }: ChapterArrangement,
   isOpen: (volumeId: string) => boolean,
+  isSearch = false,
 ): TreeRow[] {
   const rows = loose.map(chapterRow)
   for (const { volume, chapters } of volumes) {
     const { id } = volume
     rows.push({ kind: 'volume', id, volume, chapterCount: chapters.length, isOpen: isOpen(id) })
     if (!isOpen(id)) continue
-    if (chapters.length === 0) rows.push({ kind: 'empty', id: `${id}:empty` })
+    if (chapters.length === 0 && !isSearch) rows.push({ kind: 'empty', id: `${id}:empty` })
     for (const chapter of chapters) rows.push(chapterRow(chapter))
   }
   return rows

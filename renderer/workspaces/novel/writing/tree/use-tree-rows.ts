@@ -23,8 +23,10 @@ export function useTreeRows({ projectId, arrangement, selectedChapterId, query }
   const [expansion, setExpansion] = useExpansion(projectId, query)
   const rows = useMemo(
     () =>
-      listRows(filterChapters(arrangement, query), (volumeId) =>
-        isVolumeOpen(expansion, volumeId, currentVolumeId),
+      listRows(
+        filterChapters(arrangement, query),
+        (volumeId) => isVolumeOpen(expansion, volumeId, currentVolumeId),
+        query.trim() !== '',
       ),
     [arrangement, query, expansion, currentVolumeId],
   )

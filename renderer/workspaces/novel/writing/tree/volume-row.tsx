@@ -14,6 +14,8 @@ interface VolumeRowProps extends VolumeRowActions {
   title: string
   chapterCount: number
   isOpen: boolean
+  /** The Tab key leads here. */
+  isTabStop: boolean
 }
 
 export const VolumeRow = memo(function VolumeRow({
@@ -21,6 +23,7 @@ export const VolumeRow = memo(function VolumeRow({
   title,
   chapterCount,
   isOpen,
+  isTabStop,
   onToggleVolume,
   onEditVolume,
 }: VolumeRowProps) {
@@ -35,6 +38,7 @@ export const VolumeRow = memo(function VolumeRow({
       <button
         type="button"
         aria-expanded={isOpen}
+        tabIndex={isTabStop ? 0 : -1}
         className={cn(indexRow, 'pe-3')}
         onClick={() => onToggleVolume(id)}
       >
@@ -54,6 +58,7 @@ export const VolumeRow = memo(function VolumeRow({
             variant="ghost"
             size="sm"
             isIconOnly
+            tabIndex={-1}
             icon={Pencil}
             label={t('editor.tree.editVolume', { title })}
             onClick={() => onEditVolume(id)}

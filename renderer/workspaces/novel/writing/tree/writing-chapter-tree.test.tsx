@@ -56,7 +56,6 @@ const tree = (selectedChapterId: string) => (
     onCollapse={() => {}}
   />
 )
-const NONE = '没有章节'
 const rows = () => screen.getAllByRole('listitem').map(({ textContent }) => textContent)
 
 test('the volume that is being written is open, and a search shows what it finds in the others', () => {
@@ -64,13 +63,39 @@ test('the volume that is being written is open, and a search shows what it finds
   expect(rows()).toEqual(['Lost letter', 'Ebb2', 'Flood1', 'Harbour'])
   const search = screen.getByRole('searchbox')
   fireEvent.change(search, { target: { value: 'LAMP' } })
-  expect(rows()).toEqual(['Ebb2', 'Lamp', 'Lamplight', 'Flood', NONE])
-  fireEvent.click(screen.getByRole('button', { name: 'Flood' }))
   expect(rows()).toEqual(['Ebb2', 'Lamp', 'Lamplight', 'Flood'])
+  fireEvent.keyDown(search, { key: 'Enter' })
+  expect(actions.onSelectChapter).toHaveBeenLastCalledWith('Lamp')
   fireEvent.change(search, { target: { value: ' lamp' } })
-  expect(rows()).toEqual(['Ebb', NONE, 'Flood', NONE])
+  expect(rows()).toEqual(['Ebb', 'Flood'])
+  screen.getByText('没有找到章节')
   fireEvent.change(search, { target: { value: ' ' } })
   expect(rows()).toEqual(['Lost letter', 'Ebb2', 'Flood1', 'Harbour'])
+})
+
+test('for the Tab key the list is one stop; the other keys lead through its rows', () => {
+  render(tree('Harbour'))
+  const stops = () =>
+    screen.getAllByRole('listitem').flatMap((row) => {
+      const buttons = [...row.querySelectorAll('button')]
+      return buttons.filter(({ tabIndex }) => tabIndex === 0).map(() => row.textContent)
+    })
+  expect(stops()).toEqual(['Harbour'])
+  screen.getByRole('button', { name: /Harbour/ }).focus()
+  for (const [key, expected] of [
+    ['ArrowUp', 'Flood1'],
+    ['ArrowLeft', 'Flood1'],
+    ['ArrowUp', 'Ebb2'],
+    ['ArrowRight', 'Ebb2'],
+    ['ArrowDown', 'Lamp'],
+    ['End', 'Flood1'],
+    ['ArrowDown', 'Flood1'],
+    ['Home', 'Lost letter'],
+  ] as const) {
+    fireEvent.keyDown(document.activeElement!, { key })
+    expect(document.activeElement?.closest('li')?.textContent, key).toBe(expected)
+    expect(stops()).toEqual([expected])
+  }
 })
 
 test('another choice draws two rows anew, however many there are', () => {

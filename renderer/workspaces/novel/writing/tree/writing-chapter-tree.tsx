@@ -2,7 +2,7 @@ import { FolderPlus, PanelLeftClose, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Button } from '../../../../kit/index.ts'
 import { SearchInput, useTranslation } from '../../../../shell/index.ts'
-import type { ChapterArrangement } from './arrange-chapters.ts'
+import { type ChapterArrangement, chaptersInOrder, filterChapters } from './arrange-chapters.ts'
 import { ChapterList, type TreeRowActions } from './chapter-list.tsx'
 
 interface WritingChapterTreeProps {
@@ -13,6 +13,7 @@ interface WritingChapterTreeProps {
   /** The novel is known to have no chapters. */
   isEmpty: boolean
   actions: TreeRowActions
+  newVolumeId?: string
   onCreateChapter: () => void
   onCreateVolume: () => void
   onCollapse: () => void
@@ -29,6 +30,7 @@ export function WritingChapterTree({
   const { t } = useTranslation()
   const [query, setQuery] = useState('')
   const rows = useRef<HTMLDivElement>(null)
+  const found = query.trim() === '' ? undefined : chaptersInOrder(filterChapters(list.arrangement, query))
   const search = (text: string) => {
     setQuery(text)
     // What was found begins at the top.
@@ -50,6 +52,9 @@ export function WritingChapterTree({
             wrapClassName="w-full"
             onChange={search}
             onClear={() => search('')}
+            onKeyDown={({ key }) => {
+              if (key === 'Enter' && found?.[0]) list.actions.onSelectChapter(found[0].id)
+            }}
           />
         </div>
         <Button
@@ -81,6 +86,11 @@ export function WritingChapterTree({
       {/* The bar of the list stands on its far side: on the near one the chosen row touches the paper. */}
       <div ref={rows} dir="rtl" className="slim-scrollbar min-h-0 grow overflow-y-scroll">
         <div dir="ltr">
+          {found?.length === 0 && !isEmpty && (
+            <p role="status" className="px-2 py-1 text-(--color-text-secondary)">
+              {t('editor.tree.nothingFound')}
+            </p>
+          )}
           <ChapterList {...list} query={query} />
           {isEmpty && (
             <p className="px-2 pt-2 text-(--color-text-secondary)">{t('editor.tree.emptyDescription')}</p>
