@@ -1,5 +1,6 @@
-// `npm run torture`: kills the program two hundred times while three writers are at work, damages what it left on
-// the disk, fills the disk, and counts the flushes behind each acknowledgement. A number changes how often it kills.
+// `npm run torture`: kills the program two hundred times while three writers are at work and as often while an answer
+// streams, damages what it left on the disk, fills the disk, and counts the flushes behind each acknowledgement. A
+// number changes how often it kills.
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { compile } from './compile.mjs'
@@ -14,6 +15,10 @@ await main(async () => {
 
   const saved = await proofs.proveThatKillingLosesNothing(victim, kills)
   console.log(`Killed ${kills} times: all ${saved} characters that were saved are there, once.`)
+  const shown = await proofs.proveThatKilledAnswersGoOn(victim, kills)
+  console.log(
+    `Killed ${kills} times while an answer streamed: all ${shown} characters that were shown are there, once.`,
+  )
   const damaged = await proofs.proveThatDamageIsSetAside(victim, 500)
   console.log(`500 files, ${damaged} of them damaged: those are kept, the others are in the text.`)
   const isTold = await proofs.proveThatAFullDiskIsTold(victim)

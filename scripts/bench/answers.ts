@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { chat } from '@tanstack/ai'
 import { OpenAIChatCompletionsTextAdapter } from '@tanstack/ai-openai'
 import OpenAI from 'openai'
+import { startModelServer } from '../../backend/models/index.ts'
 import { assistantSubsystem } from '../../main/assistant/index.ts'
 import { answerRequest, setPushTargets } from '../../main/ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../main/models/index.ts'
@@ -56,7 +57,16 @@ export async function measureAnswers({ folder, startModel }: Surroundings) {
         }),
         target: 1.15,
       },
-      { name: 'a step of a run, the 50th / the 5th', ratio: await compareSteps(startModel), target: 1.5 },
+      {
+        name: 'pause between two requests, at step 50 / at step 5',
+        ratio: await compareLatePauses(),
+        target: 1.5,
+      },
+      {
+        name: 'opening a conversation of 300 answers / of 20',
+        ratio: await compareOpenings(),
+        target: 1.5,
+      },
     ]
   } finally {
     await assistantSubsystem.abortAndFlushAllRuns!()
@@ -64,48 +74,67 @@ export async function measureAnswers({ folder, startModel }: Surroundings) {
   }
 }
 
-/** A run that looks something up again and again; steps are told apart by what each of their answers took. */
-async function compareSteps(startModel: Surroundings['startModel']): Promise<number> {
-  const calls = ['goal', 'chapter'].map((query) => ({ name: 'search_product_guide', args: { query } }))
-  const early: number[] = []
-  const late: number[] = []
-  for (let round = 0; round < 3; round++) {
-    const times: number[] = []
-    await sendAndWait(await startModel({ text: ['我查一下。'], calls }), 'error', (eventType) => {
-      if (eventType === 'usage') times.push(performance.now())
-    })
-    const steps = times.slice(1).map((time, index) => time - times[index]!)
-    early.push(...steps.slice(2, 7))
-    late.push(...steps.slice(47, 52))
-  }
-  return median(late) / median(early)
-}
-
 const providers = new Map<string, string>()
 
-/** A message in a conversation of its own, until a page has heard of that event. */
-async function sendAndWait(
-  baseUrl: string,
-  eventType: string,
-  onEvent?: (eventType: string) => void,
-): Promise<number> {
+/** A message, in a conversation of its own if none is named, until a page has heard of that event. */
+async function sendAndWait(baseUrl: string, eventType: string, known?: string): Promise<number> {
   if (!providers.has(baseUrl)) {
     const provider = { name: 'Mine', type: 'custom', baseUrl, apiKey: 'k', defaultModel: 'm' } as const
     providers.set(baseUrl, (await ask('modelProviderCreate', provider)).id)
   }
-  const session = await ask('aiAssistantCreateSession', { scopeType: 'global' })
+  const sessionId = known ?? (await ask('aiAssistantCreateSession', { scopeType: 'global' })).id
   const model = { providerId: providers.get(baseUrl)!, modelId: 'm' }
   const began = performance.now()
   const arrived = new Promise<number>((resolve) => {
     heard = (pushed) => {
-      if (pushed.sessionId !== session.id || pushed.type !== 'journal') return
-      onEvent?.(pushed.event.eventType)
-      if (pushed.event.eventType === eventType) resolve(performance.now() - began)
+      const isIt = pushed.sessionId === sessionId && pushed.type === 'journal'
+      if (isIt && pushed.event.eventType === eventType) resolve(performance.now() - began)
     }
   })
   const userMessageId = crypto.randomUUID()
-  await ask('aiAssistantRunCreate', { sessionId: session.id, userMessageId, content: '讲个故事', model })
+  await ask('aiAssistantRunCreate', { sessionId, userMessageId, content: '讲个故事', model })
   return arrived
+}
+
+/** The model looks something up in each step; its server notes when a request came and when it was answered. */
+async function compareLatePauses(): Promise<number> {
+  const call = { name: 'read_product_guide', args: {} }
+  const model = await startModelServer({
+    answers: (messages) =>
+      messages.filter(({ role }) => role === 'tool').length < 52
+        ? { text: ['我再查一处。'], calls: [call] }
+        : { text: ['好了。'] },
+  })
+  const pauses = { early: [] as number[], late: [] as number[] }
+  for (let round = 0; round < 5; round++) {
+    const asked = model.requests.length
+    await sendAndWait(model.url, 'completed')
+    const requests = model.requests.slice(asked)
+    const before = (step: number) => requests[step]!.arrivedAt - requests[step - 1]!.answeredAt!
+    if (round === 0) continue
+    pauses.early.push(...[4, 5, 6].map(before))
+    pauses.late.push(...[49, 50, 51].map(before))
+  }
+  await model.close()
+  return median(pauses.late) / median(pauses.early)
+}
+
+/** Both are filled by real runs; a page asks for what it shows first. */
+async function compareOpenings(): Promise<number> {
+  const model = await startModelServer({ answers: () => ({ text: ['雨停了。'.repeat(200)] }) })
+  const filled = async (answers: number) => {
+    const { id } = await ask('aiAssistantCreateSession', { scopeType: 'global' })
+    for (let count = 0; count < answers; count++) await sendAndWait(model.url, 'completed', id)
+    return id
+  }
+  const [long, short] = [await filled(300), await filled(20)]
+  await model.close()
+  const open = async (threadId: string) => {
+    const began = performance.now()
+    await ask('aiAssistantChatHydrate', { threadId })
+    return performance.now() - began
+  }
+  return compare(30, { ours: () => open(long), bare: () => open(short) })
 }
 
 async function readByFrameworkAlone(baseURL: string): Promise<number> {

@@ -5,6 +5,7 @@ import {
   countFlushes,
   proveThatAFullDiskIsTold,
   proveThatDamageIsSetAside,
+  proveThatKilledAnswersGoOn,
   proveThatKillingLosesNothing,
 } from './index.ts'
 
@@ -19,6 +20,16 @@ const PATIENCE = 120_000
 test('killing the program loses nothing that was saved', { timeout: PATIENCE }, async () => {
   expect(await proveThatKillingLosesNothing(victim, 5)).toBeGreaterThan(0)
 })
+
+test(
+  'killed while an answer streams, it goes on where the author saw it stop',
+  {
+    timeout: PATIENCE,
+  },
+  async () => {
+    expect(await proveThatKilledAnswersGoOn(victim, 5)).toBeGreaterThan(0)
+  },
+)
 
 test('damaged records are kept apart, and the others replayed', { timeout: PATIENCE }, async () => {
   expect(await proveThatDamageIsSetAside(victim, 30)).toBeGreaterThan(0)

@@ -1,6 +1,8 @@
-// The main process of the program as far as chapters go: an account in a folder, and pages that ask over the
+// The main process of the program as far as chapters and conversations go: an account in a folder, and pages that ask over the
 // process's own channel. It is there to be killed.
-import { answerRequest, type Page } from '../../main/ipc/index.ts'
+import { assistantSubsystem } from '../../main/assistant/index.ts'
+import { answerRequest, type Page, setPushTargets } from '../../main/ipc/index.ts'
+import { modelsSubsystem, sealKeysWith } from '../../main/models/index.ts'
 import { requireChapterDocumentService, novelSubsystem } from '../../main/novel/index.ts'
 import {
   accountRuntime,
@@ -31,13 +33,18 @@ configureDataProfile(false, process.argv[2])
 accountRuntime.select(AUTHOR)
 const paths = selectAccountDataPaths(AUTHOR)
 const database = new LocalDatabase(paths.databasePath, paths.deviceDatabasePath)
-const slots = fillSlots([novelSubsystem])
+const slots = fillSlots([novelSubsystem, modelsSubsystem, assistantSubsystem])
 slots.installChapterTombstoneClosure(database)
 for (const register of HANDLER_REGISTRARS) slots[register](() => database)
 slots.replayChapterSpool(database, paths).catch(() => {})
+sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
+database.read((connection) =>
+  slots.interruptNonTerminalRuns(connection, 'startup_reconciliation', Date.now()),
+)
 
 const say = (answer: Answer) => process.send?.(answer)
 const pages = new Map<string, Page>()
+setPushTargets(() => [...pages.values()])
 
 function pageOf(windowId: string): Page {
   let page = pages.get(windowId)

@@ -2,7 +2,7 @@ import type { ModelProvider } from '../../../shared/models/records.ts'
 import { type ModelMessage, resolveModelCapabilities } from '../../models/index.ts'
 import { RUN_COPY } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
-import { type AssistantRun, compileTranscript, loadTranscriptSnapshot } from '../record/index.ts'
+import { type AssistantRun, compileTranscript, createTranscriptReader } from '../record/index.ts'
 import { buildContextPrompt } from './novel-context.ts'
 import { compileProviderInput, notice } from './provider-input.ts'
 import { buildWorkState } from './work-state.ts'
@@ -24,8 +24,9 @@ export function createRequestInput(database: LocalDatabase, scope: RequestScope)
   const { run, provider, projectId, language, isWrapup } = scope
   const context = database.read((db) => buildContextPrompt(db, projectId, language))
   const target = { language, model: run, reasoning: resolveModelCapabilities(provider) }
+  const readTranscript = createTranscriptReader(run.sessionId)
   return () => {
-    const items = compileTranscript(database.read((db) => loadTranscriptSnapshot(db, run.sessionId)))
+    const items = compileTranscript(database.read(readTranscript))
     const news = isWrapup ? RUN_COPY[language].wrapup : buildWorkState(items, run.id, language)
     return [
       ...(context ? [notice(context)] : []),

@@ -60,6 +60,7 @@ export {
 export { projectToolResult } from './tool-results.ts'
 export {
   compileTranscript,
+  createTranscriptReader,
   loadTranscriptSnapshot,
   type NeutralToolCall,
   type TranscriptItem,

@@ -96,14 +96,18 @@ export function listRunEvents(connection: Connection, runId: string, afterSequen
 }
 
 /** What a run has said so far, by the requests that it came from; in each the latest text of every segment. */
-export function readJournalTexts(connection: Connection, runId: string): Map<number, string> {
+export function readJournalTexts(
+  connection: Connection,
+  runId: string,
+  { sinceSequence = 0 } = {},
+): Map<number, string> {
   const segments = new Map<unknown, { stepSequence: number; text: string }>()
   const rows = statement(
     connection,
     `SELECT payload_json FROM ai_assistant_run_events
-     WHERE run_id = ? AND event_type = 'text_snapshot' ORDER BY sequence`,
+     WHERE run_id = ? AND event_type = 'text_snapshot' AND sequence > ? ORDER BY sequence`,
   )
-  for (const json of rows.pluck().all(runId) as string[]) {
+  for (const json of rows.pluck().all(runId, sinceSequence) as string[]) {
     const { segmentId, text, stepSequence } = parsedRecord(json)
     segments.set(segmentId, { stepSequence: Number(stepSequence ?? 0), text: String(text) })
   }

@@ -153,12 +153,12 @@ export function closeForRun(
   { status, finalText = '' }: { status: TerminalRunStatus; finalText?: string },
   env: Env = systemEnv,
 ): void {
-  const texts = readJournalTexts(connection, runId)
-  if (texts.size === 0 && finalText.trim()) texts.set(0, finalText)
-  const text = [...texts.values()].join('')
+  const streamed = [...readJournalTexts(connection, runId).values()].join('')
+  const text = streamed || finalText.trim()
   if (!text && !findAssistantMessage(connection, runId)) return
   const messageId = ensureAssistantMessage(connection, runId, env)
-  keepSpokenTexts(connection, runId, texts, status, env)
+  if (streamed) keepSpokenTexts(connection, runId, status, env)
+  else recordStepText(connection, { runId, stepSequence: 0, text, terminalKind: status }, env)
   connection
     .prepare('UPDATE ai_assistant_messages SET status = ?, content_text = ?, updated_at = ? WHERE id = ?')
     .run(status, text, env.now(), messageId)
@@ -171,12 +171,10 @@ export function closeForRun(
 export function keepSpokenTexts(
   connection: Connection,
   runId: string,
-  texts = readJournalTexts(connection, runId),
   terminalKind?: TerminalRunStatus,
   env: Env = systemEnv,
 ): void {
-  const spoken = spokenSteps(connection, runId)
-  const unspoken = [...texts].filter(([stepSequence]) => !spoken.has(stepSequence))
+  const unspoken = readUnspokenTexts(connection, runId)
   const last = unspoken.at(-1)?.[0]
   for (const [stepSequence, text] of unspoken) {
     const end = stepSequence === last ? terminalKind : undefined
@@ -184,8 +182,25 @@ export function keepSpokenTexts(
   }
 }
 
+/** What a run has said, by request, as far as no part holds it. With calls, everything said before them is kept. */
+export function readUnspokenTexts(
+  connection: Connection,
+  runId: string,
+): [stepSequence: number, text: string][] {
+  const sinceSequence = statement(
+    connection,
+    `SELECT coalesce(max(sequence), 0) FROM ai_assistant_run_events
+     WHERE run_id = ? AND event_type = 'tool_call_input_complete'`,
+  )
+    .pluck()
+    .get(runId) as number
+  const texts = [...readJournalTexts(connection, runId, { sinceSequence })]
+  const spoken = texts.length > 0 ? spokenSteps(connection, runId) : new Set()
+  return texts.filter(([stepSequence]) => !spoken.has(stepSequence))
+}
+
 /** The requests of a run whose text stands in a part already. */
-export function spokenSteps(connection: Connection, runId: string): ReadonlySet<number> {
+function spokenSteps(connection: Connection, runId: string): ReadonlySet<number> {
   const steps = statement(
     connection,
     "SELECT step_sequence FROM ai_assistant_message_parts WHERE run_id = ? AND kind = 'text' AND message_id = ?",

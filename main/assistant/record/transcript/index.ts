@@ -6,5 +6,5 @@ export {
   type TranscriptToolStep,
   type TurnMarker,
 } from './compile.ts'
-export { loadTranscriptSnapshot, type TranscriptSnapshot } from './snapshot.ts'
+export { createTranscriptReader, loadTranscriptSnapshot, type TranscriptSnapshot } from './snapshot.ts'
 export { classifyToolOutcome, SAFE_EXTERNAL_READS, type ToolVerdict } from './verdicts.ts'

@@ -5,9 +5,9 @@ import {
   type ToolEffectClass,
 } from '../../../../shared/assistant/index.ts'
 import { type Connection, statement } from '../../../runtime/index.ts'
-import { parsedRecord, readJournalTexts } from '../journal.ts'
-import { spokenSteps } from '../messages.ts'
-import type { ExecutionOutcome, ToolLifecycle } from '../tool-instances.ts'
+import { parsedRecord } from '../journal.ts'
+import { readUnspokenTexts } from '../messages.ts'
+import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-instances.ts'
 
 /**
  * What a model is told of a conversation's past, read from stored rows alone: after a restart it is the same to the
@@ -56,13 +56,30 @@ export interface SnapshotPart {
 type PartRow = Omit<SnapshotPart, 'payload' | 'interaction'> &
   Record<'payloadJson' | 'interactionJson', string | null>
 
+/**
+ * Reads a conversation again and again while a run of it works. What was settled before can't change any more and is read
+ * once: the fiftieth request of a run is made as quickly as the fifth.
+ */
+export function createTranscriptReader(sessionId: string): (connection: Connection) => TranscriptSnapshot {
+  let settled: SnapshotPart[] = []
+  return (connection) => {
+    const snapshot = loadTranscriptSnapshot(connection, sessionId, { after: settled.at(-1)?.ordinal })
+    const parts = [...settled, ...snapshot.parts]
+    const firstOpen = parts.findIndex(
+      ({ kind, lifecycleStatus }) => kind === 'tool' && !isSettled({ lifecycleStatus: lifecycleStatus! }),
+    )
+    settled = firstOpen < 0 ? parts : parts.slice(0, firstOpen)
+    return { ...snapshot, parts }
+  }
+}
+
 /** Everything about a conversation, or about one of its runs. */
 export function loadTranscriptSnapshot(
   connection: Connection,
   sessionId: string,
-  { runId = null }: { runId?: string | null } = {},
+  { runId = null, after = 0 }: { runId?: string | null; after?: number } = {},
 ): TranscriptSnapshot {
-  const which = { sessionId, runId }
+  const which = { sessionId, runId, after }
   const parts = statement(
     connection,
     `SELECT p.id, p.message_id AS messageId, p.run_id AS runId, p.ordinal, p.step_sequence AS stepSequence,
@@ -72,7 +89,7 @@ export function loadTranscriptSnapshot(
        p.interaction_json AS interactionJson, p.payload_json AS payloadJson,
        p.provider_payload_json AS providerPayloadJson, p.provider_identity_json AS providerIdentityJson
      FROM ai_assistant_message_parts p JOIN ai_assistant_messages m ON m.id = p.message_id
-     WHERE p.session_id = @sessionId AND (@runId IS NULL OR p.run_id = @runId)
+     WHERE p.session_id = @sessionId AND p.ordinal > @after AND (@runId IS NULL OR p.run_id = @runId)
      ORDER BY p.ordinal`,
   ).all(which) as PartRow[]
   const runs = statement(
@@ -100,13 +117,8 @@ export function loadTranscriptSnapshot(
     receiptInstanceIds: new Set(receipts),
     pendingTexts: runs
       .filter(({ status }) => !isTerminalRunStatus(status))
-      .flatMap(({ id }) => unspokenTexts(connection, id)),
+      .flatMap(({ id }) =>
+        readUnspokenTexts(connection, id).map(([stepSequence, text]) => ({ runId: id, stepSequence, text })),
+      ),
   }
-}
-
-function unspokenTexts(connection: Connection, runId: string) {
-  const spoken = spokenSteps(connection, runId)
-  return [...readJournalTexts(connection, runId)]
-    .filter(([stepSequence]) => !spoken.has(stepSequence))
-    .map(([stepSequence, text]) => ({ runId, stepSequence, text }))
 }
