@@ -5,6 +5,7 @@ export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } fro
 export { keepSpokenTexts, listMessages, listRecentMessages, recordStepReasoning } from './messages.ts'
 export { createRunPieces, type RunPieces } from './pieces.ts'
 export { connectRecordPorts } from './ports.ts'
+export { countLeftBehind } from './left-behind.ts'
 export { countActiveRuns, countSessionsWithActiveRun } from './run-counts.ts'
 export {
   allocateRunStepSequence,

@@ -4,6 +4,7 @@ import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts
 import { answer, AppIpcError, noInput } from '../../ipc/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import {
+  countLeftBehind,
   createAiAssistantSession,
   findLiveRun,
   findRun,
@@ -142,7 +143,11 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
         const active = findLiveRun(db, threadId)
         const { messages, hasOlder } = listRecentMessages(db, threadId, before)
         const runIds = new Set(messages.flatMap(({ runId }) => (runId && runId !== active?.id ? runId : [])))
-        const turns = [...runIds].map((runId) => projectAssistantJournal(runId, listRunEvents(db, runId)))
+        const turns = [...runIds].map((runId) => {
+          const turn = projectAssistantJournal(runId, listRunEvents(db, runId))
+          const wasCutShort = turn.end !== null && turn.end.status !== 'completed'
+          return wasCutShort ? { ...turn, leftBehind: countLeftBehind(db, runId) } : turn
+        })
         return { messages, hasOlder, turns, activeRun: active ? { runId: active.id } : null }
       }),
   )

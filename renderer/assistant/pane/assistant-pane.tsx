@@ -43,9 +43,11 @@ function Conversation({ mode }: { mode: 'docked' | 'fullPage' }) {
       className={cn('flex h-full min-h-0 flex-col', !isPage && 'bg-(--color-background-body)')}
     >
       <AssistantPaneHeaderRow left={null} right={<HeaderActions isPage={isPage} />} />
-      <AiAssistantMessageList sessionId={sessionId} centered={isPage} />
       {sessionId && (
-        <Composer key={sessionId} sessionId={sessionId} centered={isPage} persistDraft={persistDraft} />
+        <>
+          <AiAssistantMessageList key={`log ${sessionId}`} sessionId={sessionId} centered={isPage} />
+          <Composer key={sessionId} sessionId={sessionId} centered={isPage} persistDraft={persistDraft} />
+        </>
       )}
     </aside>
   )

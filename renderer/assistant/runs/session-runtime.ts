@@ -1,5 +1,5 @@
 import type { AssistantMessage, AssistantRunSummary } from '../../../shared/assistant/index.ts'
-import type { AssistantTurn } from '../../../shared/assistant/turn/index.ts'
+import { type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
 import type { quillVane } from '../../shell/index.ts'
 import { type FollowApi, followRun, type NewsListener, type RunFollower } from './follow-run.ts'
 import { type AgentRunSnapshot, emptySnapshot, runState } from './snapshot.ts'
@@ -14,6 +14,8 @@ export interface SessionRuntime {
   listeners: Set<() => void>
   /** Reads the stored messages, unless they are there. */
   load: () => Promise<void>
+  /** Reads the messages before the first one that is there. */
+  loadOlder: () => Promise<void>
   /** There is nothing to read of a conversation that is not stored yet. */
   beginDraft: () => void
   /** Shows what this run does from now on. */
@@ -40,6 +42,7 @@ export function createSessionRuntime(
   /** Messages that are on their way to be stored. */
   const sending = new Set<string>()
   let loading: Promise<void> | undefined
+  let loadingOlder: Promise<void> | undefined
   let frame: number | undefined
 
   function publish(change: Partial<AgentRunSnapshot> = {}): void {
@@ -72,29 +75,47 @@ export function createSessionRuntime(
     if (follower?.runId === runId || snapshot.turns.get(runId)?.end) return
     follower?.leave()
     follower = followRun(api, { sessionId, runId }, { onTurn: showTurn, onNews })
-    publish({ runId })
+    const turns = new Map(snapshot.turns)
+    if (!turns.has(runId)) turns.set(runId, emptyTurn(runId))
+    publish({ runId, turns })
   }
 
+  /** The latest messages; what was read of older ones stays. */
   async function read(): Promise<void> {
-    const { messages, turns, activeRun } = await api.hydrateAiAssistantChat({ threadId: sessionId })
+    const { messages, turns, activeRun, hasOlder } = await api.hydrateAiAssistantChat({ threadId: sessionId })
     const known = new Map(snapshot.messages.map((message) => [message.id, message]))
-    const merged = messages.map((message) => {
-      const before = known.get(message.id)
-      known.delete(message.id)
-      return before && JSON.stringify(before) === JSON.stringify(message) ? before : message
-    })
-    const unsent = [...known.values()].filter(({ id }) => sending.has(id))
-    const told = new Map(turns.map((turn) => [turn.runId, snapshot.turns.get(turn.runId) ?? turn]))
-    const live = follower && snapshot.turns.get(follower.runId)
-    if (live) told.set(live.runId, live)
-    const latest = activeRun?.runId ?? merged.findLast(({ runId }) => runId)?.runId ?? null
+    const older = snapshot.messages.slice(0, Math.max(0, indexOfMessage(messages[0]?.id)))
+    const unsent = snapshot.messages.filter(
+      ({ id }) => sending.has(id) && !messages.some((one) => one.id === id),
+    )
+    const latest = activeRun?.runId ?? messages.findLast(({ runId }) => runId)?.runId ?? null
     publish({
       reading: 'ready',
-      messages: [...merged, ...unsent],
-      turns: told,
+      messages: [...older, ...messages.map((message) => sameOr(known.get(message.id), message)), ...unsent],
+      turns: withTurns(turns),
+      hasOlder: older.length > 0 ? snapshot.hasOlder : hasOlder,
       runId: follower?.runId ?? latest,
     })
     if (activeRun) follow(activeRun.runId)
+  }
+
+  async function readOlder(): Promise<void> {
+    const [first] = snapshot.messages
+    if (!first || !snapshot.hasOlder) return
+    const before = await api.hydrateAiAssistantChat({ threadId: sessionId, before: first.id })
+    publish({
+      messages: [...before.messages, ...snapshot.messages],
+      turns: withTurns(before.turns),
+      hasOlder: before.hasOlder,
+    })
+  }
+
+  const indexOfMessage = (id?: string) => snapshot.messages.findIndex((message) => message.id === id)
+
+  function withTurns(turns: readonly AssistantTurn[]): ReadonlyMap<string, AssistantTurn> {
+    const all = new Map(snapshot.turns)
+    for (const turn of turns) all.set(turn.runId, sameOr(all.get(turn.runId), turn))
+    return all
   }
 
   const isIdle = () => !follower && sending.size === 0 && snapshot.reading === 'ready'
@@ -112,6 +133,10 @@ export function createSessionRuntime(
         loading = undefined
         publish({ reading: 'failed' })
         throw error
+      })),
+    loadOlder: () =>
+      (loadingOlder ??= readOlder().finally(() => {
+        loadingOlder = undefined
       })),
     beginDraft() {
       loading = Promise.resolve()
@@ -148,3 +173,7 @@ export function createSessionRuntime(
     },
   }
 }
+
+/** What is told again stays the same object, so that nobody has to draw it anew. */
+const sameOr = <Value>(known: Value | undefined, told: Value): Value =>
+  known !== undefined && JSON.stringify(known) === JSON.stringify(told) ? known : told

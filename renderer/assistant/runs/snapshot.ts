@@ -12,6 +12,8 @@ export interface AgentRunSnapshot {
   /** Whether the stored messages are there. After a failure they can be asked for again with `ensureSession`. */
   reading: 'loading' | 'ready' | 'failed'
   messages: readonly AssistantMessage[]
+  /** There are messages before the first of these. */
+  hasOlder: boolean
   /** What each run has said and done, the live one too. */
   turns: ReadonlyMap<string, AssistantTurn>
   /** The latest run. */
@@ -33,6 +35,7 @@ export function emptySnapshot(sessionId: string): AgentRunSnapshot {
     sessionId,
     reading: 'loading',
     messages: [],
+    hasOlder: false,
     turns: new Map(),
     runId: null,
     status: null,

@@ -5,7 +5,7 @@ import type { AgentRunSnapshot } from '../runs/index.ts'
 /** What stands in the transcript, from top to bottom: what the author said, and each run as one block. */
 export type TranscriptEntry =
   | { kind: 'user'; key: string; message: AssistantMessage }
-  | { kind: 'run'; key: string; turn: AssistantTurn }
+  | { kind: 'run'; key: string; turn: AssistantTurn; askedAt?: number }
 
 /**
  * A run stands below the message that began it, live or ended, and keeps its key. One that goes on where another was
@@ -14,19 +14,21 @@ export type TranscriptEntry =
 export function transcriptEntries({
   messages,
   turns,
-}: Pick<AgentRunSnapshot, 'messages' | 'turns'>): TranscriptEntry[] {
+  runId: latest,
+}: Pick<AgentRunSnapshot, 'messages' | 'turns' | 'runId'>): TranscriptEntry[] {
   const entries: TranscriptEntry[] = []
   const placed = new Set<string>()
-  const place = (runId: string | undefined) => {
-    const turn = runId !== undefined && turns.get(runId)
-    if (!turn || placed.has(turn.runId)) return
-    placed.add(turn.runId)
-    entries.push({ kind: 'run', key: `run:${turn.runId}`, turn })
+  const place = (runId: string, askedAt?: number) => {
+    const turn = turns.get(runId)
+    if (!turn || placed.has(runId)) return
+    placed.add(runId)
+    entries.push({ kind: 'run', key: `run:${runId}`, turn, askedAt })
   }
   for (const message of messages) {
-    if (message.role === 'user') entries.push({ kind: 'user', key: message.id, message })
-    place(message.runId)
+    const { id, role, runId, createdAt } = message
+    if (role === 'user') entries.push({ kind: 'user', key: id, message })
+    if (runId) place(runId, role === 'user' ? createdAt : undefined)
   }
-  for (const runId of turns.keys()) place(runId)
+  if (latest) place(latest)
   return entries
 }

@@ -1,35 +1,76 @@
-import { cn, useTranslation } from '../../shell/index.ts'
-import { useAgentRun } from '../runs/index.ts'
+import { useCallback, useMemo } from 'react'
+import { Button } from '../../kit/index.ts'
+import { Delayed, ErrorBoundary, ErrorState, useTranslation } from '../../shell/index.ts'
+import { useAgentRun, useAgentRunRegistry } from '../runs/index.ts'
+import { ChatContainer, useChatScroll } from './chat-container.tsx'
 import { transcriptEntries } from './entries.ts'
+import { UserMessage } from './message/user-message.tsx'
+import { AuthoredTurnNavigator } from './navigator/authored-turn-navigator.tsx'
+import { projectAuthoredTurnAnchors } from './navigator/authored-turns.ts'
+import { RunBlock } from './run-block.tsx'
+import { useEarlierEntries } from './use-earlier-entries.ts'
 
-/** The conversation as it was said. */
-export function AiAssistantMessageList({
-  sessionId,
-  centered,
-}: {
-  sessionId: string | null
+interface AiAssistantMessageListProps {
+  sessionId: string
   centered: boolean
-}) {
+}
+
+/** The conversation as it was said, with the answer that is on its way. */
+export function AiAssistantMessageList({ sessionId, centered }: AiAssistantMessageListProps) {
   const { t } = useTranslation()
+  const registry = useAgentRunRegistry()
   const snapshot = useAgentRun(sessionId)
+  const { messages, turns, runId, reading, hasOlder, isLoading } = snapshot
+  const entries = useMemo(() => transcriptEntries({ messages, turns, runId }), [messages, turns, runId])
+  const scroll = useChatScroll()
+  const loadOlder = useCallback(() => registry.loadOlder(sessionId), [registry, sessionId])
+  const shown = useEarlierEntries(entries, scroll.scrollRef, hasOlder ? loadOlder : undefined)
+  const anchors = useMemo(() => projectAuthoredTurnAnchors(messages), [messages])
+  const latest = entries.findLast(({ kind }) => kind === 'run')
   return (
-    <div role="log" aria-label={t('ai.assistant.transcript')} className="min-h-0 grow overflow-y-auto">
-      <div
-        data-assistant-reading
-        className={cn('flex flex-col gap-4 px-4 pt-2 pb-4', centered && 'mx-auto max-w-[860px]')}
-      >
-        {transcriptEntries(snapshot).map((entry) =>
-          entry.kind === 'user' ? (
-            <p key={entry.key} className="self-end whitespace-pre-wrap">
-              {entry.message.parts.map((part) => (part.type === 'text' ? part.content : ''))}
-            </p>
-          ) : (
-            <div key={entry.key} className="whitespace-pre-wrap">
-              {entry.turn.items.map((item) => item.kind === 'text' && <p key={item.id}>{item.text}</p>)}
-            </div>
-          ),
-        )}
-      </div>
-    </div>
+    <ChatContainer
+      scroll={scroll}
+      isBusy={isLoading}
+      centered={centered}
+      aside={<AuthoredTurnNavigator anchors={anchors} scroller={scroll.scrollRef} />}
+    >
+      {reading === 'loading' && (
+        <Delayed>
+          <p role="status" className="text-(--color-text-secondary)">
+            {t('ai.assistant.loadingLocalConversation')}
+          </p>
+        </Delayed>
+      )}
+      {reading === 'failed' && (
+        <ErrorState
+          action={
+            <Button
+              size="sm"
+              label={t('common.retry')}
+              onClick={() => void registry.ensureSession(sessionId).catch(() => {})}
+            />
+          }
+        >
+          {t('ai.assistant.loadFailed')}
+        </ErrorState>
+      )}
+      {shown.map((entry) => (
+        // What is out of sight costs nothing until somebody scrolls there.
+        <div key={entry.key} className="[contain-intrinsic-size:auto_160px] [content-visibility:auto]">
+          <ErrorBoundary
+            resetKey={entry.kind === 'user' ? entry.message : entry.turn}
+            fallback={
+              <p className="text-(--color-text-secondary)">{t('ai.assistant.messageRenderFailed')}</p>
+            }
+          >
+            {entry.kind === 'user' ? (
+              <UserMessage message={entry.message} />
+            ) : (
+              <RunBlock turn={entry.turn} askedAt={entry.askedAt} isLatest={entry === latest} />
+            )}
+          </ErrorBoundary>
+        </div>
+      ))}
+    </ChatContainer>
   )
 }

@@ -21,6 +21,15 @@ export interface AssistantTurn {
   retryWait: RetryWait | null
   compacting: boolean
   end: TurnEnd | null
+  /** Of a run that was cut short; the journal alone doesn't know it. */
+  leftBehind?: LeftBehind
+}
+
+/** How many calls were saved, never began, or ended nobody knows how. */
+export interface LeftBehind {
+  committed: number
+  notStarted: number
+  unknown: number
 }
 
 export interface TurnEnd {

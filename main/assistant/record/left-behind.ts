@@ -1,0 +1,26 @@
+import type { LeftBehind } from '../../../shared/assistant/turn/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import type { ExecutionOutcome } from './tool-instances.ts'
+import { SAFE_EXTERNAL_READS } from './transcript/index.ts'
+
+/** What the calls of a run that was cut short have done, as far as anybody knows now: some tools ended after it. */
+export function countLeftBehind(connection: Connection, runId: string): LeftBehind {
+  const calls = statement(
+    connection,
+    `SELECT p.tool_name AS toolName, coalesce((
+         SELECT json_extract(c.payload_json, '$.executionOutcome') FROM ai_assistant_message_parts c
+         WHERE c.run_id = p.run_id AND c.kind = 'late_correction'
+           AND json_extract(c.payload_json, '$.instanceId') = p.id
+         ORDER BY c.ordinal DESC LIMIT 1), p.execution_outcome) AS outcome
+     FROM ai_assistant_message_parts p WHERE p.run_id = ? AND p.kind = 'tool'`,
+  ).all(runId) as { toolName: string; outcome: ExecutionOutcome | null }[]
+  const count = (isMeant: (call: (typeof calls)[number]) => boolean) => calls.filter(isMeant).length
+  return {
+    committed: count(({ outcome }) => outcome === 'committed'),
+    notStarted: count(({ outcome }) => outcome === 'not_started'),
+    unknown: count(
+      ({ outcome, toolName }) =>
+        outcome?.endsWith('_unknown') === true && !SAFE_EXTERNAL_READS.includes(toolName),
+    ),
+  }
+}

@@ -1,0 +1,97 @@
+import {
+  Bot,
+  BookOpen,
+  BookOpenCheck,
+  Brain,
+  Compass,
+  FilePen,
+  FileText,
+  Globe,
+  LibraryBig,
+  ListTree,
+  type LucideIcon,
+  MessageCircle,
+  Search,
+  Trophy,
+  Waypoints,
+  Workflow,
+  Wrench,
+} from 'lucide-react'
+import type { ToolName } from '../../../shared/assistant/index.ts'
+import type { MessageKey } from '../../shell/index.ts'
+
+type LabelName = MessageKey extends infer Key
+  ? Key extends `ai.assistant.tool.label.${infer Name}`
+    ? Name
+    : never
+  : never
+
+/** How every tool is called where the author sees it, and its sign. */
+const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon]> = {
+  list_projects: ['projects', LibraryBig],
+  get_writing_overview: ['overview', LibraryBig],
+  list_templates: ['templates', LibraryBig],
+  list_research: ['research', Search],
+  list_rankings: ['rankings', Trophy],
+  search_novel_content: ['search', Search],
+  read_chapter_content: ['readChapter', BookOpen],
+  write_planned_chapter: ['writeChapter', FilePen],
+  read_plan: ['readPlan', ListTree],
+  create_project: ['createProject', FilePen],
+  read_project_metadata: ['readMetadata', FileText],
+  manage_project_metadata: ['writeMetadata', FilePen],
+  list_assets: ['readAssets', LibraryBig],
+  read_assets: ['readAssets', BookOpen],
+  manage_assets: ['writeAssets', FilePen],
+  manage_asset_relationship: ['writeAssets', Waypoints],
+  list_plotlines: ['readPlotlines', Waypoints],
+  manage_plotlines: ['writePlotlines', Waypoints],
+  list_outline_nodes: ['readOutline', LibraryBig],
+  list_chapters: ['readOutline', BookOpen],
+  manage_outline_nodes: ['writeOutline', FilePen],
+  list_chapter_plans: ['readPlan', BookOpen],
+  manage_chapter_plans: ['writePlan', FilePen],
+  read_scene_state: ['story', FileText],
+  lint_prose: ['lint', FileText],
+  find_story_events: ['story', Search],
+  list_character_knowledge: ['story', BookOpen],
+  prepare_chapter_sync: ['syncStory', Workflow],
+  sync_chapter_story: ['syncStory', Workflow],
+  stage_chapter_story_change: ['syncStory', FilePen],
+  prepare_template_plan: ['novelPlan', FileText],
+  web_search: ['webSearch', Search],
+  web_fetch: ['webRead', Globe],
+  message_subagent: ['delegate', MessageCircle],
+  spawn_subagent: ['delegate', Bot],
+  wait_for_subagents: ['delegate', Bot],
+  find_documents: ['search', Search],
+  read_document: ['read', FileText],
+  replace_document: ['edit', FilePen],
+  edit_document: ['edit', FilePen],
+  manage_skill: ['writeSkills', FilePen],
+  write_deconstruction_report: ['report', BookOpenCheck],
+  authorize_research_template: ['writeTemplates', Compass],
+  manage_template: ['writeTemplates', Compass],
+  manage_template_components: ['writeTemplates', Compass],
+  search_product_guide: ['guide', Search],
+  read_product_guide: ['guide', BookOpen],
+  read_research_source: ['research', BookOpen],
+  read_research_report: ['research', FileText],
+  read_template: ['templates', FileText],
+  read_file: ['read', FileText],
+  list_dir: ['search', ListTree],
+  search_file_content: ['search', Search],
+  read_tool_result: ['read', FileText],
+  read_skill: ['skills', BookOpen],
+  list_skills: ['skills', BookOpen],
+  manage_memory: ['memory', Brain],
+  ask: ['ask', MessageCircle],
+}
+
+/** Stored answers may name a tool that this version doesn't have. */
+const cardOf = (toolName: string) =>
+  Object.hasOwn(TOOL_CARDS, toolName) ? TOOL_CARDS[toolName as ToolName] : (['other', Wrench] as const)
+
+export const toolLabelKey = (toolName: string): MessageKey => `ai.assistant.tool.label.${cardOf(toolName)[0]}`
+
+export const toolIcon = (toolName: string): LucideIcon => cardOf(toolName)[1]

@@ -1,0 +1,61 @@
+import { ArrowDown } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useStickToBottom } from 'use-stick-to-bottom'
+import { Button } from '../../kit/index.ts'
+import { cn, useTranslation } from '../../shell/index.ts'
+import { DisclosureInteractionContext } from './disclosure.tsx'
+import { useReducedMotion } from './text/reveal.ts'
+
+/** Follows the end of the conversation, until the author looks at something else. */
+export const useChatScroll = () =>
+  useStickToBottom({ resize: useReducedMotion() ? 'instant' : 'smooth', initial: 'instant' })
+
+interface ChatContainerProps {
+  scroll: ReturnType<typeof useChatScroll>
+  /** Somebody is still speaking: a screen reader waits until it can say the whole. */
+  isBusy: boolean
+  /** On a page of its own, in a column that can be read. */
+  centered: boolean
+  /** Beside the scrolled text. */
+  aside?: ReactNode
+  children: ReactNode
+}
+
+export function ChatContainer({ scroll, isBusy, centered, aside, children }: ChatContainerProps) {
+  const { t } = useTranslation()
+  const { scrollRef, contentRef, isAtBottom, scrollToBottom, stopScroll } = scroll
+  return (
+    <div className="relative min-h-0 grow">
+      <div
+        ref={scrollRef}
+        role="log"
+        aria-label={t('ai.assistant.transcript')}
+        aria-busy={isBusy}
+        className="slim-scrollbar absolute inset-0 overflow-y-auto"
+      >
+        <div
+          ref={contentRef}
+          data-assistant-reading
+          className={cn(
+            'flex flex-col gap-1 px-4 pt-2 pb-2',
+            centered && 'mx-auto max-w-[860px] px-[clamp(24px,10%,80px)] py-6',
+          )}
+        >
+          <DisclosureInteractionContext value={stopScroll}>{children}</DisclosureInteractionContext>
+        </div>
+      </div>
+      {aside}
+      <Button
+        size="sm"
+        isIconOnly
+        icon={ArrowDown}
+        label={t('ai.assistant.scrollToBottom')}
+        onClick={() => void scrollToBottom()}
+        className={cn(
+          'absolute start-1/2 bottom-2 -translate-x-1/2 rounded-full bg-(--color-background-popover) shadow-(--shadow-med) transition-opacity duration-(--duration-fast)',
+          isAtBottom && 'invisible opacity-0',
+        )}
+      />
+    </div>
+  )
+}

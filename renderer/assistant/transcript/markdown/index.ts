@@ -1,0 +1,2 @@
+export { GrowingMarkdown, InlineMarkdown, Markdown } from './markdown.tsx'
+export { MarkdownPolicy, SafeWebLink } from './policy.tsx'

@@ -1,0 +1,19 @@
+import type { AssistantTurn, LeftBehind } from '../../../../shared/assistant/turn/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+
+const CLAUSES = ['committed', 'notStarted', 'unknown'] as const satisfies readonly (keyof LeftBehind)[]
+
+/** Says under an answer that it ended early, and what its tools had done by then. */
+export function InterruptedTurnNoticeLine({ turn: { end, leftBehind } }: { turn: AssistantTurn }) {
+  const { t } = useTranslation()
+  if (!end || end.status === 'completed') return null
+  const clauses = CLAUSES.flatMap((name) => {
+    const count = leftBehind?.[name] ?? 0
+    return count > 0 ? t(`ai.assistant.interrupted.${name}`, { count }) : []
+  })
+  return (
+    <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) select-text">
+      {[t(`ai.assistant.interrupted.${end.status}`), ...clauses].join(' · ')}
+    </p>
+  )
+}

@@ -1,0 +1,212 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AssistantMessage } from '../../../shared/assistant/index.ts'
+import { applyRunEvent, type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
+import { loadAssistantTexts } from '../../shell/index.ts'
+import {
+  type AgentRunRegistry,
+  AgentRunRegistryContext,
+  type AgentRunSnapshot,
+  NO_SESSION_SNAPSHOT,
+} from '../runs/index.ts'
+import { transcriptEntries } from './entries.ts'
+import { AiAssistantMessageList } from './message-list.tsx'
+import {
+  chooseActiveAuthoredTurnIndex,
+  nextFocusIndex,
+  projectAuthoredTurnAnchors,
+} from './navigator/authored-turns.ts'
+import { nextStreamingTextFrame, shouldAnimateStreamingText } from './text/reveal.ts'
+
+vi.mock('../../shell/quill-vane.ts', () => ({
+  quillVane: {
+    listAiAssistantRunSummaries: async () => [],
+    onAiAssistantRunSummariesChanged: () => () => {},
+  },
+}))
+
+const asked = (id: string, runId?: string, text = id): AssistantMessage => ({
+  id,
+  role: 'user',
+  parts: [{ type: 'text', content: text }],
+  createdAt: 1,
+  ...(runId && { runId }),
+})
+const answered = (runId: string): AssistantMessage => ({
+  id: `answer ${runId}`,
+  role: 'assistant',
+  parts: [],
+  createdAt: 1,
+  runId,
+})
+const say = (turn: AssistantTurn, text: string, sequence: number): AssistantTurn => {
+  const payload = { segmentId: 'a', text, phase: 'provisional', startedAt: 1 }
+  const event = {
+    runId: turn.runId,
+    sessionId: 's',
+    sequence,
+    eventType: 'text_snapshot',
+    payload,
+    createdAt: 1,
+  }
+  return applyRunEvent(turn, event)
+}
+const ended = (runId: string, text: string, status = 'completed') =>
+  applyRunEvent(say(emptyTurn(runId), text, 1), {
+    runId,
+    sessionId: 's',
+    sequence: 2,
+    eventType: status,
+    payload: {},
+    createdAt: 2,
+  })
+const turnsOf = (...turns: AssistantTurn[]) => new Map(turns.map((turn) => [turn.runId, turn]))
+
+let snapshot: AgentRunSnapshot
+let publish: (change: Partial<AgentRunSnapshot>) => void
+beforeEach(async () => {
+  await loadAssistantTexts()
+  vi.stubGlobal('requestIdleCallback', (work: () => void) => setTimeout(work))
+  vi.stubGlobal('cancelIdleCallback', clearTimeout)
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+function show(first: Partial<AgentRunSnapshot>, asks: Partial<AgentRunRegistry> = {}) {
+  const listeners = new Set<() => void>()
+  snapshot = { ...NO_SESSION_SNAPSHOT, reading: 'ready', ...first }
+  publish = (change) =>
+    act(() => {
+      snapshot = { ...snapshot, ...change }
+      for (const listener of listeners) listener()
+    })
+  const registry = {
+    subscribe: (_id: string, listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    getSnapshot: () => snapshot,
+    ensureSession: async () => {},
+    ...asks,
+  } as AgentRunRegistry
+  render(
+    <AgentRunRegistryContext value={registry}>
+      <AiAssistantMessageList sessionId="s" centered={false} />
+    </AgentRunRegistryContext>,
+  )
+}
+
+test('each run is one block below what began it, live or ended, and one that goes on stands below the other', () => {
+  const messages = [asked('m1', 'r1'), answered('r1'), answered('r2'), asked('m2', 'r3'), asked('m3')]
+  const turns = turnsOf(emptyTurn('r3'), emptyTurn('r2'), emptyTurn('r1'), emptyTurn('r4'))
+  const entries = transcriptEntries({ messages, turns, runId: 'r4' })
+  expect(entries.map(({ key }) => key)).toEqual(['m1', 'run:r1', 'run:r2', 'm2', 'run:r3', 'm3', 'run:r4'])
+})
+
+test('while one answer comes, nobody looks at the earlier ones', () => {
+  let looks = 0
+  const old = ended('r1', 'Earlier.')
+  const { items } = old
+  Object.defineProperty(old, 'items', { get: () => (looks++, items) })
+  let live = say(emptyTurn('r2'), 'It', 1)
+  show({
+    messages: [asked('m1', 'r1'), asked('m2', 'r2')],
+    turns: turnsOf(old, live),
+    runId: 'r2',
+    isLoading: true,
+  })
+  const before = looks
+  expect(before).toBeGreaterThan(0)
+  for (const text of ['It rained', 'It rained. She']) {
+    live = say(live, text, 2)
+    publish({ turns: turnsOf(old, live) })
+  }
+  expect(looks).toBe(before)
+  expect(screen.getByRole('log').getAttribute('aria-busy')).toBe('true')
+})
+
+test('a stopped answer keeps its words and says what became of its tools', () => {
+  const turn = {
+    ...ended('r1', 'Half a', 'cancelled'),
+    leftBehind: { committed: 2, notStarted: 0, unknown: 1 },
+  }
+  show({ messages: [asked('m1', 'r1', 'a *b*')], turns: turnsOf(turn), runId: 'r1' })
+  screen.getByText('a *b*')
+  screen.getByText('Half a')
+  screen.getByText('Stopped · changes saved: 2 · steps that may or may not have worked: 1')
+})
+
+test('a conversation that could not be read can be asked for again', () => {
+  const ensureSession = vi.fn(async () => {})
+  show({ reading: 'failed' }, { ensureSession })
+  ensureSession.mockClear()
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  expect(ensureSession).toHaveBeenCalledWith('s')
+})
+
+/** The way back names it, too. */
+const said = (text: string) => screen.getByText(text, { selector: 'p' })
+
+test('the end of a long conversation is there at once, the rest when there is time', async () => {
+  const messages = Array.from({ length: 30 }, (_, index) =>
+    asked(`m${index}`, `r${index}`, `Question ${index}`),
+  )
+  const loadOlder = vi.fn(async () => {})
+  show({ messages, turns: new Map(), hasOlder: true }, { loadOlder })
+  said('Question 29')
+  expect(screen.queryByText('Question 3', { selector: 'p' })).toBeNull()
+  await vi.waitFor(() => said('Question 0'))
+  await vi.waitFor(() => expect(loadOlder).toHaveBeenCalled())
+})
+
+test.each([
+  ['', 'x'.repeat(30), 15],
+  ['', 'x'.repeat(7), 6],
+  ['x', 'x'.repeat(6), 6],
+  ['other', 'x'.repeat(30), 30],
+])('from "%s" towards "%s" the text grows to %i characters', (displayed, target, length) => {
+  expect(nextStreamingTextFrame(displayed, target)).toHaveLength(length)
+})
+
+test.each([
+  ['a text that grows', { targetText: 'ab' }, true],
+  ['a final one', { targetText: 'ab', isProvisional: false }, false],
+  ['one that took another place', { targetText: 'b' }, false],
+  ['one that grew while the page was away', { targetText: 'a'.repeat(2000) }, false],
+])('%s is revealed bit by bit: %j %s', (_name, state, expected) => {
+  expect(shouldAnimateStreamingText({ displayedText: 'a', isProvisional: true, ...state })).toBe(expected)
+})
+
+test('the way back leads to every message that a run has answered, in few words', () => {
+  const messages = [
+    asked('m1', 'r1', ' a\n b '),
+    asked('m2'),
+    asked('m3', 'r1'),
+    asked('m4', 'r2', '🌧'.repeat(81)),
+  ]
+  expect(projectAuthoredTurnAnchors(messages).map(({ ordinal, preview }) => [ordinal, preview])).toEqual([
+    [1, 'a b'],
+    [2, `${'🌧'.repeat(80)}…`],
+  ])
+})
+
+test.each([
+  [[], -1],
+  [[50, 60], 0],
+  [[-90, -10, 60], 1],
+  [[-90, -10], 1],
+])('of turns that begin at %j, somebody who reads at 40 reads number %i', (tops, index) => {
+  expect(chooseActiveAuthoredTurnIndex(tops, 40)).toBe(index)
+})
+
+test.each([
+  [0, 'ArrowDown', 1],
+  [2, 'ArrowDown', null],
+  [0, 'Home', null],
+  [0, 'End', 2],
+  [1, 'a', null],
+])('from turn %i the key %s leads to %s', (index, key, next) => {
+  expect(nextFocusIndex(index, key, 3)).toBe(next)
+})

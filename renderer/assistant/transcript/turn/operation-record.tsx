@@ -1,0 +1,82 @@
+import { Info } from 'lucide-react'
+import type { AssistantTurnItem, RetryWait } from '../../../../shared/assistant/turn/index.ts'
+import { Icon, Spinner } from '../../../kit/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { GenericToolRenderer } from '../../cards/index.ts'
+import { Disclosure } from '../disclosure.tsx'
+import type { AssistantActivity } from './activity.ts'
+import { AssistantActivityLabel } from './activity-label.tsx'
+import { AiAssistantReasoning } from './reasoning.tsx'
+import { RunningDuration } from './running-duration.tsx'
+
+interface TurnOperationRecordProps {
+  items: readonly AssistantTurnItem[]
+  startedAt?: number
+  endedAt?: number
+  /** What the assistant does now; only of the record in which it is at work. */
+  activity?: AssistantActivity | null
+  retryWait?: RetryWait | null
+}
+
+/** Steps of the assistant behind one line: what it is doing, or that it is done and how long it took. */
+export function TurnOperationRecord({
+  items,
+  startedAt,
+  endedAt,
+  activity,
+  retryWait,
+}: TurnOperationRecordProps) {
+  const { t } = useTranslation()
+  const steps = items.length > 0 && <TurnSteps items={items} />
+  if (activity)
+    return (
+      <Disclosure
+        icon={
+          <span aria-hidden="true" className="flex">
+            <Spinner size="sm" shade="subtle" />
+          </span>
+        }
+        label={<AssistantActivityLabel activity={activity} retryWait={retryWait} />}
+        trailing={startedAt !== undefined && <RunningDuration key={startedAt} startedAt={startedAt} />}
+      >
+        {steps}
+      </Disclosure>
+    )
+  const duration = startedAt !== undefined && endedAt !== undefined && endedAt - startedAt
+  return (
+    <Disclosure
+      label={[t('ai.assistant.work.done'), ...(duration === false ? [] : [durationOf(duration)])].join(' · ')}
+    >
+      {steps || <p className="mt-2 ps-5">{t('ai.assistant.work.noDetails')}</p>}
+    </Disclosure>
+  )
+
+  function durationOf(milliseconds: number): string {
+    const seconds = Math.max(0, Math.floor(milliseconds / 1000))
+    return seconds < 60
+      ? t('ai.assistant.work.seconds', { count: seconds })
+      : t('ai.assistant.work.minutes', { count: Math.floor(seconds / 60) })
+  }
+}
+
+function TurnSteps({ items }: { items: readonly AssistantTurnItem[] }) {
+  return (
+    <div className="slim-scrollbar mt-2 flex max-h-[min(48vh,560px)] flex-col gap-2 overflow-y-auto ps-5">
+      {items.map((item) => (
+        <TurnStep key={item.id} item={item} />
+      ))}
+    </div>
+  )
+}
+
+function TurnStep({ item }: { item: AssistantTurnItem }) {
+  const { t } = useTranslation()
+  if (item.kind === 'reasoning') return <AiAssistantReasoning item={item} />
+  if (item.kind === 'tool') return <GenericToolRenderer item={item} />
+  return (
+    <p className="flex items-center gap-1.5 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+      <Icon icon={Info} size="sm" className="shrink-0" />
+      {t('ai.assistant.work.recoveryDetail')}
+    </p>
+  )
+}

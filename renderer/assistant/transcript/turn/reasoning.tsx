@@ -1,0 +1,27 @@
+import { Lightbulb } from 'lucide-react'
+import type { ReasoningItem } from '../../../../shared/assistant/turn/index.ts'
+import { Icon } from '../../../kit/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { Disclosure } from '../disclosure.tsx'
+
+/** What the model thought, for whoever wants to know. */
+export function AiAssistantReasoning({ item: { text, startedAt, endedAt } }: { item: ReasoningItem }) {
+  const { t } = useTranslation()
+  const label =
+    endedAt === undefined
+      ? t('ai.assistant.reasoning.streaming')
+      : t('ai.assistant.reasoning.duration', { count: Math.max(1, Math.round((endedAt - startedAt) / 1000)) })
+  return (
+    <Disclosure icon={<Icon icon={Lightbulb} size="sm" className="shrink-0" />} label={label}>
+      <div
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls with the arrow keys
+        tabIndex={0}
+        role="region"
+        aria-label={t('ai.assistant.reasoning.title')}
+        className="slim-scrollbar mt-1 max-h-[30vh] overflow-y-auto ps-5 leading-5 whitespace-pre-wrap text-(--color-text-secondary)"
+      >
+        {text}
+      </div>
+    </Disclosure>
+  )
+}
