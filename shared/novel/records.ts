@@ -55,6 +55,8 @@ export interface ProjectInstructions {
   projectId: string
   /** Markdown, exactly as written. */
   content: string
+  /** Rises with every change. */
+  version: number
   updatedAt: number
 }
 

@@ -2,6 +2,27 @@ import type { ToolName } from '../../../shared/assistant/index.ts'
 import type { CheckedToolInput } from '../../../shared/assistant/tool-input/index.ts'
 import type { ToolInstance } from '../record/index.ts'
 
+/** What the author decides on. It was worked out once, before anybody was asked, and exactly this is written. */
+export interface ApprovalTarget {
+  path?: string
+  title?: string
+  /** What the author may allow once and for all instead. */
+  capability?: string
+  preview?: ChangePreview
+}
+
+/** The place where two texts part, out of each of them. */
+export interface ChangePreview {
+  before: string
+  after: string
+  /** Where the excerpts begin. */
+  offset: number
+  /** Of the text after the change. */
+  totalChars: number
+  /** There is more of a text than its excerpt. */
+  truncated: boolean
+}
+
 /** A tool of one turn: what the model is offered, and how the turn has a call run. */
 export interface AssistantTool {
   name: ToolName
@@ -9,6 +30,8 @@ export interface AssistantTool {
   inputSchema: Record<string, unknown>
   /** Repairs and judges what a model sent. The gate asks before anything else, so that no author sees a broken call. */
   check(args: unknown): CheckedToolInput<unknown>
+  /** What the author would decide on; null for a call without anything to show but its input. Refuses what can't be done. */
+  targetOf(call: ToolInstance): Promise<ApprovalTarget | null>
   /**
    * Has a stored call run, and settles it. Whatever the tool does wrong becomes the call's result; what rejects is a
    * failed save, and ends the turn.

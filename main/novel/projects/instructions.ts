@@ -11,7 +11,7 @@ export function getProjectInstructions(
 ): ProjectInstructions | null {
   const row = connection
     .prepare(
-      `SELECT project_id AS projectId, content, updated_at AS updatedAt
+      `SELECT project_id AS projectId, content, version, updated_at AS updatedAt
        FROM project_instructions WHERE project_id = ? AND deleted_at IS NULL`,
     )
     .get(projectId.trim()) as ProjectInstructions | undefined

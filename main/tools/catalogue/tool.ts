@@ -1,5 +1,6 @@
 import type { z } from 'zod'
 import type { ToolArtifactRef, ToolName } from '../../../shared/assistant/index.ts'
+import type { ApprovalTarget } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { ToolInstance } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
@@ -31,6 +32,11 @@ export interface ToolDefinition<Input = unknown> {
   observes?: ObservedKind
   /** Narrower than the tool's row: which calls must not run beside this one. */
   access?: (input: unknown) => ToolResourceAccess
+  /**
+   * What the author is to decide on. Asked before the call runs and before its author is; what can't be done is refused
+   * here, so that nobody decides on it.
+   */
+  target?: (input: Input, call: ToolInstance) => ApprovalTarget | Promise<ApprovalTarget>
   /** Where the time that the tool's row gives depends on the input. */
   timeoutMs?: (input: unknown) => number
   /** What a committed write has touched. */

@@ -45,12 +45,17 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
   const settle = (call: ToolInstance, end: ToolEnd) =>
     writeRunEvents(database, (connection, append) => settleExecution(connection, append, call.id, end))
 
-  async function execute(call: ToolInstance, deadline: ToolDeadline): Promise<unknown> {
+  /** What the body of a call gets, once the gate has let it pass. */
+  function inputOf(call: ToolInstance) {
     const checked = check(parseToolArgsJson(call.args).value)
     if (!checked.ok) throw new Error('The gate has let invalid input pass.')
     const { input, notices } = checked
-    const resolved = database.read((db) => resolveReadHandles(db, scope, definition, input))
-    const result = await definition.run(resolved, {
+    return { input: database.read((db) => resolveReadHandles(db, scope, definition, input)), notices }
+  }
+
+  async function execute(call: ToolInstance, deadline: ToolDeadline): Promise<unknown> {
+    const { input, notices } = inputOf(call)
+    const result = await definition.run(input, {
       call,
       signal: deadline.signal,
       write: (task) => writeWithReceipt(database, call, () => deadline.assertActive(), task),
@@ -80,6 +85,7 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
     description,
     inputSchema,
     check,
+    targetOf: async (call) => (await definition.target?.(inputOf(call).input, call)) ?? null,
     async run(call, signal) {
       const rootRunId = database.read((db) => resolveRunBudgetLineage(db, call.runId).rootRunId)
       const input = parseToolArgsJson(call.args).value
