@@ -1,5 +1,5 @@
 import type { LookupFunction } from 'node:net'
-import { Agent, type Dispatcher, fetch as undiciFetch, Headers, type RequestInit } from 'undici'
+import type { Dispatcher, fetch as undiciFetch, RequestInit } from 'undici'
 import {
   type AddressRecord,
   createGuardedLookup,
@@ -11,6 +11,9 @@ import {
   WebAccessPolicyError,
 } from './address-policy.ts'
 import { assertOutboundRequestUrl, type OutboundPolicy, OutboundUrlError } from './outbound-url.ts'
+
+/** Large, and nobody needs it while the program starts. */
+const loadUndici = () => import('undici')
 
 const DEFAULT_MAX_REDIRECTS = 5
 const DEFAULT_CONNECT_TIMEOUT_MS = 15_000
@@ -39,13 +42,16 @@ export function setAccountRequestAdmission(admit: () => void): void {
  * server redirects to, and again where the connection is made.
  */
 export function createOutboundFetch(options: OutboundFetchOptions): typeof fetch {
-  const { policy, boundOrigin, maxRedirects = DEFAULT_MAX_REDIRECTS, fetchImpl = undiciFetch } = options
-  const dispatcher = dispatcherFor(options)
+  const { policy, boundOrigin, maxRedirects = DEFAULT_MAX_REDIRECTS } = options
+  let dispatcher: Promise<Dispatcher> | undefined
 
   async function send(url: URL, init: RequestInit) {
+    const fetchImpl = options.fetchImpl ?? (await loadUndici()).fetch
+    dispatcher ??= dispatcherFor(options)
+    const request = { ...init, redirect: 'manual' as const, dispatcher: await dispatcher }
     admitAccountRequest()
     try {
-      return await fetchImpl(url, { ...init, redirect: 'manual', dispatcher })
+      return await fetchImpl(url, request)
     } catch (error) {
       if (init.signal?.aborted) throw error
       throw (
@@ -75,33 +81,34 @@ export function createOutboundFetch(options: OutboundFetchOptions): typeof fetch
   return outboundFetch as unknown as typeof fetch
 }
 
-function withoutAuthorization(headers: RequestInit['headers']): Headers {
-  const kept = new Headers(headers)
+function withoutAuthorization(headers: RequestInit['headers']): [string, string][] {
+  const kept = new Headers(headers as HeadersInit)
   kept.delete('authorization')
-  return kept
+  return [...kept]
 }
 
-const shared = new Map<OutboundPolicy, Dispatcher>()
+const shared = new Map<OutboundPolicy, Promise<Dispatcher>>()
 
 /** Connections are used again by every request under the same policy. */
-function dispatcherFor(options: OutboundFetchOptions): Dispatcher {
+function dispatcherFor(options: OutboundFetchOptions): Promise<Dispatcher> {
   if (options.lookupAll || options.fetchImpl) return buildDispatcher(options)
   let pool = shared.get(options.policy)
   if (!pool) shared.set(options.policy, (pool = buildDispatcher(options)))
   return pool
 }
 
-function buildDispatcher({
+async function buildDispatcher({
   policy,
   lookupAll = systemLookupAll,
   connectTimeoutMs = DEFAULT_CONNECT_TIMEOUT_MS,
-}: OutboundFetchOptions): Dispatcher {
+}: OutboundFetchOptions): Promise<Dispatcher> {
   const lookups: Record<OutboundPolicy, LookupFunction | undefined> = {
     'public-https': createGuardedLookup(lookupAll),
     'loopback-http': createLoopbackLookup(lookupAll),
     trusted: undefined,
   }
   const lookup = lookups[policy]
+  const { Agent } = await loadUndici()
   return new Agent({
     connect: { timeout: connectTimeoutMs, ...(lookup && { lookup }) },
     // A model on a slow machine may think for longer than any client waits; whoever asks sets the limit.
