@@ -1,4 +1,5 @@
-// Holds what a page loads before the shelf can be drawn, and that what is imported with import() really waits. An
+// Holds what a page loads before the shelf can be drawn and what the main process loads before its first window, and
+// that what is imported with import() really waits. An
 // import through a folder's door brings that whole folder along when `sideEffects` in package.json lists it, so one
 // small function may cost hundreds of kilobytes.
 import { readFileSync } from 'node:fs'
@@ -7,10 +8,10 @@ import { build } from 'vite'
 import { root } from './setup.mjs'
 
 /**
- * Our own files that may load at once: what always does when it is imported, what draws the shelf, and what the
+ * Our own files that a page may load at once: what always does when it is imported, what draws the shelf, and what the
  * editor can tell without its packages.
  */
-const FILES = [
+const PAGE_FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
   'renderer/assistant/*',
   'renderer/editor/**',
@@ -19,8 +20,10 @@ const FILES = [
   'shared/**',
 ].map((pattern) => new RegExp(`^${pattern.replaceAll('.', '\\.').replaceAll(/\*\*?\/?/g, wildcard)}$`))
 
-const PACKAGES =
+const PAGE_PACKAGES =
   /^(@formatjs|@stylexjs|@tanstack|clsx|intl-messageformat|lucide-react|react|react-dom|scheduler|tabbable|tailwind-merge|use-sync-external-store|zustand)$/
+
+const MAIN_PACKAGES = /^(@bufbuild|@connectrpc|better-sqlite3|ipaddr.js|jsonrepair|lib0|yjs|zod)$/
 
 function wildcard(stars) {
   return stars.startsWith('**') ? '.*' : `[^/]*${stars.slice(1)}`
@@ -29,11 +32,6 @@ function wildcard(stars) {
 const nameOf = (id) => relative(root, id).split(sep).join('/')
 
 const packageOf = (id) => /.*node_modules\/([^/]+)/.exec(nameOf(id))?.[1]
-
-function mayLoadAtOnce(id) {
-  const name = packageOf(id)
-  return name ? PACKAGES.test(name) : FILES.some((pattern) => pattern.test(nameOf(id)))
-}
 
 /** The shortest way of imports from the page to the module. */
 function wayTo(wanted, entry, importsOf) {
@@ -53,7 +51,7 @@ function wayTo(wanted, entry, importsOf) {
 /** The modules that load when this chunk does. */
 function loadedWith(chunk, bundle) {
   const files = new Set([chunk.fileName])
-  for (const file of files) for (const name of bundle[file].imports) files.add(name)
+  for (const file of files) for (const name of bundle[file].imports) if (bundle[name]) files.add(name)
   return [...files].flatMap((file) =>
     Object.entries(bundle[file].modules).flatMap(([id, { renderedLength }]) =>
       renderedLength > 0 ? id : [],
@@ -61,17 +59,20 @@ function loadedWith(chunk, bundle) {
   )
 }
 
-/** One way to each package or file that has to wait. */
-const tooEarly = new Map()
-const notLate = []
-const judge = {
+/** Judges what is put together: only `packages` and `files` may load at once. */
+const judge = ({ what, packages, files }) => ({
   name: 'larkspindle:entry',
   generateBundle(_options, bundle) {
+    /** One way to each package or file that has to wait. */
+    const tooEarly = new Map()
+    const notLate = []
     const chunks = Object.values(bundle).filter(({ type }) => type === 'chunk')
     const entry = chunks.find(({ isEntry }) => isEntry)
     for (const id of loadedWith(entry, bundle)) {
-      const late = packageOf(id) ?? id
-      if (id.startsWith('\0') || mayLoadAtOnce(id) || tooEarly.has(late)) continue
+      const name = packageOf(id)
+      const mayLoad = name ? packages.test(name) : files.some((pattern) => pattern.test(nameOf(id)))
+      const late = name ?? id
+      if (id.startsWith('\0') || mayLoad || tooEarly.has(late)) continue
       const importsOf = (from) => this.getModuleInfo(from).importedIds
       tooEarly.set(late, wayTo(id, entry.facadeModuleId, importsOf))
     }
@@ -84,8 +85,20 @@ const judge = {
         }
       }
     }
+    report(
+      `This would load before ${what}. Import it late, or let it in at the top of check-entry.mjs when it is small:`,
+      [...tooEarly.values()],
+    )
+    report('This import() loads nothing later, since an import beside it does so at once:', notLate)
   },
+})
+
+function report(what, faults) {
+  if (faults.length === 0) return
+  console.error([what, ...faults].join('\n'))
+  process.exitCode = 1
 }
+
 /** Scripts only: this is about what they import, and the styles take most of the time. */
 const withoutStyles = {
   name: 'larkspindle:no-styles',
@@ -93,20 +106,17 @@ const withoutStyles = {
   load: { filter: { id: /\.css$/ }, handler: () => '' },
 }
 
+const quickly = { configFile: false, logLevel: 'error' }
 await build({
-  configFile: false,
+  ...quickly,
   root: join(root, 'renderer'),
-  logLevel: 'error',
-  plugins: [withoutStyles, judge],
+  plugins: [withoutStyles, judge({ what: 'the shelf', packages: PAGE_PACKAGES, files: PAGE_FILES })],
   build: { write: false, minify: false, rolldownOptions: { input: join(root, 'renderer/main.tsx') } },
 })
-report('This would load before the shelf. Import it where it is needed, with import():', [
-  ...tooEarly.values(),
-])
-report('This import() loads nothing later, since an import beside it does so at once:', notLate)
-
-function report(what, faults) {
-  if (faults.length === 0) return
-  console.error([what, ...faults].join('\n'))
-  process.exitCode = 1
-}
+await build({
+  ...quickly,
+  root,
+  plugins: [judge({ what: 'the first window', packages: MAIN_PACKAGES, files: [/./] })],
+  ssr: { noExternal: true, external: ['better-sqlite3', 'sharp', '@napi-rs/keyring'] },
+  build: { write: false, ssr: 'main/index.ts', target: 'node20' },
+})
