@@ -77,16 +77,17 @@ test('a novel is deleted forever only after a question, and the trash is emptied
 
 test('the words typed a second before a restore stand in the copy that it takes', async () => {
   const { page } = program
-  const first = await program.ask(async (api) => {
-    const { projectId } = await api.createSampleProject({ language: 'en-US' })
-    // The one that opens with the novel.
-    const { currentChapter } = await api.getWritingWorkspaceSnapshot({ projectId })
-    return api.getChapter({ id: currentChapter!.id })
-  })
-  await page.reload()
-  await page.getByRole('navigation').getByRole('link').last().click()
+  await goTo('Home')
+  await button('See a sample novel').click()
+  await button('Create').click()
   const prose = page.getByRole('textbox', { name: 'Chapter prose' })
   await expect.poll(() => prose.getAttribute('contenteditable')).toBe('true')
+  const first = await program.ask(async (api) => {
+    const [sample] = await api.listProjects()
+    // The one that opens with the novel.
+    const { currentChapter } = await api.getWritingWorkspaceSnapshot({ projectId: sample!.id })
+    return api.getChapter({ id: currentChapter!.id })
+  })
   await prose.click()
   await page.keyboard.press('Control+a')
   await page.keyboard.type('It rained.')

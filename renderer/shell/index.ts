@@ -52,6 +52,7 @@ export { type MentionJumpHint, notePlace, takePlaceNote } from './novel/place-no
 export { PROJECT_LANGUAGE_OPTIONS } from './novel/project-language-options.ts'
 export {
   readManuscript,
+  type ReadManuscript,
   type UnreadableManuscript,
   UnreadableManuscriptError,
 } from './novel/read-manuscript.ts'

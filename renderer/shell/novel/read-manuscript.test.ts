@@ -47,14 +47,19 @@ test.each([
     'ลิ้นชักของยายเบี้ย',
   ],
 ])('a text in %s is read as its author wrote it', async (_name, content, firstLine) => {
-  const source = await read('Novel.TXT', content)
+  const { source } = await read('Novel.TXT', content)
   expect('text' in source && source.text.split('\n')[0]).toBe(firstLine)
 })
 
 test('few foreign letters are read in the language of the author', async () => {
   const english = new TextEncoder().encode('Debian '.repeat(40))
-  const source = await read('a.md', new Uint8Array([...english, 0xb9, 0xd9, 0xb4, 0xd9]), 'ko-KR')
+  const { source, encoding } = await read(
+    'a.md',
+    new Uint8Array([...english, 0xb9, 0xd9, 0xb4, 0xd9]),
+    'ko-KR',
+  )
   expect(source).toMatchObject({ format: 'md', text: expect.stringMatching(/바다$/) })
+  expect(encoding).toBe('EUC-KR')
 })
 
 test.each([

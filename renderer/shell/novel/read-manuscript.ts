@@ -23,28 +23,45 @@ function refuse(reason: UnreadableManuscript): never {
 /** A character takes no more than this in any encoding. */
 const MAX_BYTES_PER_CHARACTER = 4
 
+export interface ReadManuscript {
+  source: ManuscriptSource
+  /** What the text was read in, as people write it. Absent where there was nothing to guess. */
+  encoding?: string
+}
+
 /** Reads the file that an author has picked; `language` is what its text is most likely written in. */
-export async function readManuscript(file: File, language: ProjectLanguage): Promise<ManuscriptSource> {
+export async function readManuscript(file: File, language: ProjectLanguage): Promise<ReadManuscript> {
   const format = /\.(txt|md|docx)$/i.exec(file.name)?.[1]?.toLowerCase() ?? refuse('unknown_format')
   const isDocx = format === 'docx'
   const maxBytes = MANUSCRIPT_IMPORT_MAX_BYTES * (isDocx ? 1 : MAX_BYTES_PER_CHARACTER)
   if (file.size > maxBytes) refuse('too_large')
   const bytes = new Uint8Array(await file.arrayBuffer().catch(() => refuse('damaged')))
   const isArchive = startsWith(bytes, 'PK\u0003\u0004')
-  if (isDocx) return isArchive ? { format, bytes } : refuse('misnamed')
+  if (isDocx) return isArchive ? { source: { format, bytes } } : refuse('misnamed')
   if (isArchive || startsWith(bytes, '%PDF-')) refuse('misnamed')
-  const text = await decodeText(bytes, language)
-  return { format: format === 'md' ? 'md' : 'txt', text }
+  const { text, encoding } = await decodeText(bytes, language)
+  return {
+    source: { format: format === 'md' ? 'md' : 'txt', text },
+    ...(encoding !== 'utf-8' && { encoding: displayName(encoding) }),
+  }
 }
+
+const displayName = (encoding: string) =>
+  /^(?:windows|shift|big5|macintosh)/.test(encoding)
+    ? encoding.replace(/^./, (letter) => letter.toUpperCase()).replace('_jis', '_JIS')
+    : encoding.toUpperCase()
 
 const startsWith = (bytes: Uint8Array, mark: string) =>
   Array.from(mark, (character) => character.charCodeAt(0)).every((byte, at) => bytes[at] === byte)
 
-async function decodeText(bytes: Uint8Array, language: ProjectLanguage): Promise<string> {
+async function decodeText(
+  bytes: Uint8Array,
+  language: ProjectLanguage,
+): Promise<{ text: string; encoding: string }> {
   for (const encoding of ['utf-8', ...(await guessEncodings(bytes, language))]) {
     const text = decode(bytes, encoding)
     // Some encodings write an accent as a character of its own.
-    if (text !== undefined) return encoding === 'utf-8' ? text : text.normalize('NFC')
+    if (text !== undefined) return { text: encoding === 'utf-8' ? text : text.normalize('NFC'), encoding }
   }
   return refuse('damaged')
 }

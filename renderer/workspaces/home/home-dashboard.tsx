@@ -11,9 +11,16 @@ import { useClock } from './use-clock.ts'
 interface HomeDashboardProps {
   home: Read<HomeDashboardSnapshot>
   onCreateProjectClick: () => void
+  onImportProjectClick: () => void
+  onSampleProjectClick: () => void
 }
 
-export function HomeDashboard({ home, onCreateProjectClick }: HomeDashboardProps) {
+export function HomeDashboard({
+  home,
+  onCreateProjectClick,
+  onImportProjectClick,
+  onSampleProjectClick,
+}: HomeDashboardProps) {
   const { t } = useTranslation()
   const { value: snapshot, error, refresh } = home
   const now = useClock()
@@ -31,7 +38,15 @@ export function HomeDashboard({ home, onCreateProjectClick }: HomeDashboardProps
   const { projects, stats } = snapshot
   // The novel that was opened last, unless the author is done with it.
   const current = projects.find(({ status }) => status !== 'finished' && status !== 'archived') ?? projects[0]
-  if (!current) return <Invitation onCreateProjectClick={onCreateProjectClick} />
+  if (!current) {
+    return (
+      <Invitation
+        onCreateProjectClick={onCreateProjectClick}
+        onImportProjectClick={onImportProjectClick}
+        onSampleProjectClick={onSampleProjectClick}
+      />
+    )
+  }
   return (
     <div className="@container mx-auto w-full max-w-[1168px] px-8 pt-17 pb-24">
       <div className="grid grid-cols-[minmax(0,1fr)_298px] gap-18 @max-[1000px]:gap-12 @max-[800px]:grid-cols-1">
@@ -42,6 +57,7 @@ export function HomeDashboard({ home, onCreateProjectClick }: HomeDashboardProps
         projects={projects}
         now={now}
         onCreateProjectClick={onCreateProjectClick}
+        onImportProjectClick={onImportProjectClick}
         onProjectDeleted={() => void refresh()}
       />
     </div>

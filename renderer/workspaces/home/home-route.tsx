@@ -1,11 +1,21 @@
-import { useEffect } from 'react'
-import { lateView, requireSignedInAccount, useAppModalsStore, useHomeSnapshot } from '../../shell/index.ts'
+import { useEffect, useState } from 'react'
+import {
+  lateView,
+  requireSignedInAccount,
+  useAppModalsStore,
+  useHomeSnapshot,
+  useProjectNavigation,
+} from '../../shell/index.ts'
 import { HomeDashboard } from './home-dashboard.tsx'
 import { takeOverFirstIdea, useHomeDrafts } from './invitation/home-drafts.ts'
 
 const CreateNovelModal = lateView(async () => (await import('../new-novel/index.ts')).CreateNovelModal)
+const ImportNovelDialog = lateView(async () => (await import('../import-novel/index.ts')).ImportNovelDialog)
+const SampleProjectDialog = lateView(
+  async () => (await import('./invitation/sample-project-dialog.tsx')).SampleProjectDialog,
+)
 
-/** The page at "/", with the dialog that it opens. */
+/** The page at "/", with the dialogs that it opens. */
 export function HomeDashboardRoute() {
   const { createNovelModalOpen, openCreateNovelModal, closeCreateNovelModal } = useAppModalsStore()
   const home = useHomeSnapshot()
@@ -14,8 +24,13 @@ export function HomeDashboardRoute() {
   // The way back in the window's history leads out of the dialog too.
   useEffect(() => closeCreateNovelModal, [closeCreateNovelModal])
 
+  const { openProject } = useProjectNavigation()
+  const [dialog, setDialog] = useState<'import' | 'sample'>()
   const startNovel = () => {
     if (requireSignedInAccount()) openCreateNovelModal()
+  }
+  const open = (wanted: 'import' | 'sample') => {
+    if (requireSignedInAccount()) setDialog(wanted)
   }
   const close = () => {
     closeCreateNovelModal()
@@ -24,9 +39,32 @@ export function HomeDashboardRoute() {
   }
   return (
     <>
-      <HomeDashboard home={home} onCreateProjectClick={startNovel} />
+      <HomeDashboard
+        home={home}
+        onCreateProjectClick={startNovel}
+        onImportProjectClick={() => open('import')}
+        onSampleProjectClick={() => open('sample')}
+      />
       {createNovelModalOpen && (
         <CreateNovelModal isOpen idea={idea.trim()} onClose={close} onProjectCreated={() => setIdea('')} />
+      )}
+      {dialog === 'import' && (
+        <ImportNovelDialog
+          onClose={() => setDialog(undefined)}
+          onImported={(projectId) => {
+            setDialog(undefined)
+            openProject({ projectId })
+          }}
+        />
+      )}
+      {dialog === 'sample' && (
+        <SampleProjectDialog
+          onClose={() => setDialog(undefined)}
+          onCreated={(projectId) => {
+            setDialog(undefined)
+            openProject({ projectId, destination: 'writing' })
+          }}
+        />
       )}
     </>
   )

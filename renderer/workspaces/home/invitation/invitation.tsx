@@ -1,11 +1,21 @@
-import { Plus } from 'lucide-react'
+import { BookOpen, FileInput, Plus } from 'lucide-react'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { BookshelfComposer } from './bookshelf-composer.tsx'
 import { useHomeDrafts } from './home-drafts.ts'
 
+interface InvitationProps {
+  onCreateProjectClick: () => void
+  onImportProjectClick: () => void
+  onSampleProjectClick: () => void
+}
+
 /** In place of an empty shelf. */
-export function Invitation({ onCreateProjectClick }: { onCreateProjectClick: () => void }) {
+export function Invitation({
+  onCreateProjectClick,
+  onImportProjectClick,
+  onSampleProjectClick,
+}: InvitationProps) {
   const { t } = useTranslation()
   const { idea, setIdea } = useHomeDrafts()
   return (
@@ -16,13 +26,26 @@ export function Invitation({ onCreateProjectClick }: { onCreateProjectClick: () 
           {t('dashboard.invitation.subtitle')}
         </Text>
         <BookshelfComposer draft={{ text: idea, onChange: setIdea }} onSend={onCreateProjectClick} />
-        <Button
-          variant="ghost"
-          icon={Plus}
-          label={t('dashboard.createNovel.title')}
-          className="-ms-3 mt-5"
-          onClick={onCreateProjectClick}
-        />
+        <div className="-ms-3 mt-5 flex flex-wrap gap-2">
+          <Button
+            variant="ghost"
+            icon={Plus}
+            label={t('dashboard.createNovel.title')}
+            onClick={onCreateProjectClick}
+          />
+          <Button
+            variant="ghost"
+            icon={FileInput}
+            label={t('import.dialog.title')}
+            onClick={onImportProjectClick}
+          />
+          <Button
+            variant="ghost"
+            icon={BookOpen}
+            label={t('product.sample.title')}
+            onClick={onSampleProjectClick}
+          />
+        </div>
       </div>
     </section>
   )

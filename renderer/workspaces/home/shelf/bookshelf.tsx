@@ -1,4 +1,4 @@
-import { Plus } from 'lucide-react'
+import { FileInput, Plus } from 'lucide-react'
 import { memo, useCallback, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
@@ -19,10 +19,17 @@ interface BookshelfProps {
   projects: readonly ProjectRecord[]
   now: number
   onCreateProjectClick: () => void
+  onImportProjectClick: () => void
   onProjectDeleted: () => void
 }
 
-export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDeleted }: BookshelfProps) {
+export function Bookshelf({
+  projects,
+  now,
+  onCreateProjectClick,
+  onImportProjectClick,
+  onProjectDeleted,
+}: BookshelfProps) {
   const { t } = useTranslation()
   const [deleteTarget, setDeleteTarget] = useState<ProjectRecord>()
   const isPainted = useIsPainted()
@@ -47,7 +54,15 @@ export function Bookshelf({ projects, now, onCreateProjectClick, onProjectDelete
         <Heading level={3} accessibilityLevel={2}>
           {t('dashboard.projectShelf.title')}
         </Heading>
-        <Button icon={Plus} label={t('dashboard.createNovel.title')} onClick={onCreateProjectClick} />
+        <div className="flex gap-2">
+          <Button
+            variant="ghost"
+            icon={FileInput}
+            label={t('import.dialog.title')}
+            onClick={onImportProjectClick}
+          />
+          <Button icon={Plus} label={t('dashboard.createNovel.title')} onClick={onCreateProjectClick} />
+        </div>
       </header>
       <ul className="grid grid-cols-[repeat(auto-fill,minmax(128px,1fr))] gap-6">
         {projects.map((project) => (

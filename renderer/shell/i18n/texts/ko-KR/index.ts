@@ -6,6 +6,8 @@ import { settings } from './settings.ts'
 import { genres } from './genres.ts'
 import { dashboard } from './dashboard.ts'
 import { novel } from './novel.ts'
+import { importNovel } from './import-novel.ts'
+import { exportNovel } from './export-novel.ts'
 import { editor } from './editor.ts'
 import { revisions } from './revisions.ts'
 import { trash } from './trash.ts'
@@ -23,6 +25,8 @@ export default {
   ...genres,
   ...dashboard,
   ...novel,
+  ...importNovel,
+  ...exportNovel,
   ...editor,
   ...revisions,
   ...trash,

@@ -1,0 +1,120 @@
+import { memo } from 'react'
+import {
+  CHAPTER_TITLE_MAX_CHARS,
+  type ImportChapterEdit,
+  type ImportPreviewChapter,
+  type ProjectLanguage,
+} from '../../../shared/novel/index.ts'
+import { CheckboxInput, useWindowedRows } from '../../kit/index.ts'
+import { useTranslation } from '../../shell/index.ts'
+
+interface FoundChaptersProps {
+  chapters: readonly ImportPreviewChapter[]
+  edits: readonly ImportChapterEdit[]
+  language: ProjectLanguage
+  isDisabled: boolean
+  onEdit: (index: number, change: Partial<ImportChapterEdit>) => void
+}
+
+const ROW_HEIGHT = 80
+
+/** The chapters of the manuscript. Their titles can be written over, and a chapter can join the one before it. */
+export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }: FoundChaptersProps) {
+  const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLOListElement>({
+    count: chapters.length,
+    rowHeight: ROW_HEIGHT,
+  })
+  const orders = countChapters(edits)
+  return (
+    <ol
+      ref={listRef}
+      lang={language}
+      className="mx-[calc(-1*var(--container-padding-inline-start))] mt-2 border-t border-(--color-border)"
+    >
+      {parts.map(({ from, to, isDrawn }) =>
+        isDrawn ? (
+          chapters.slice(from, to).map((chapter, offset) => {
+            const index = from + offset
+            const edit = edits[index]
+            return (
+              edit && (
+                <li
+                  key={index}
+                  {...rowProps(index)}
+                  className="group px-(--container-padding-inline-start) pt-1.25 pb-1.75 not-first:border-t not-first:border-(--color-border)"
+                >
+                  <FoundChapter
+                    index={index}
+                    order={orders[index]}
+                    chapter={chapter}
+                    edit={edit}
+                    isDisabled={isDisabled}
+                    onEdit={onEdit}
+                  />
+                </li>
+              )
+            )
+          })
+        ) : (
+          <li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />
+        ),
+      )}
+    </ol>
+  )
+}
+
+/** The number that each chapter will have; none for one that joins another. */
+function countChapters(edits: readonly ImportChapterEdit[]): (number | undefined)[] {
+  let order = 0
+  return edits.map(({ mergeWithPrevious }) => (mergeWithPrevious ? undefined : ++order))
+}
+
+interface FoundChapterProps {
+  index: number
+  order: number | undefined
+  chapter: ImportPreviewChapter
+  edit: ImportChapterEdit
+  isDisabled: boolean
+  onEdit: FoundChaptersProps['onEdit']
+}
+
+const FoundChapter = memo(function FoundChapter({
+  index,
+  order,
+  chapter,
+  edit,
+  isDisabled,
+  onEdit,
+}: FoundChapterProps) {
+  const { t } = useTranslation()
+  return (
+    <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3">
+      <span className="min-w-4 text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
+        {order}
+      </span>
+      <input
+        aria-label={t('import.dialog.chapterTitle', { index: index + 1 })}
+        aria-invalid={edit.title.trim() === '' || undefined}
+        value={edit.title}
+        maxLength={CHAPTER_TITLE_MAX_CHARS}
+        disabled={isDisabled}
+        spellCheck={false}
+        onChange={({ target }) => onEdit(index, { title: target.value })}
+        className="manuscript -ms-2 h-7 min-w-0 truncate rounded-(--radius-element) border border-transparent bg-transparent px-1.75 font-semibold outline-none hover:border-(--color-border-emphasized) focus:border-(--focus-outline-color) focus:bg-(--color-background-surface) focus:outline-1 focus:outline-(--focus-outline-color) aria-invalid:border-(--color-error)"
+      />
+      {index > 0 && (
+        <CheckboxInput
+          size="sm"
+          label={t('import.dialog.mergePrevious')}
+          value={edit.mergeWithPrevious}
+          isDisabled={isDisabled}
+          onChange={(mergeWithPrevious) => onEdit(index, { mergeWithPrevious })}
+          className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-checked:opacity-100"
+        />
+      )}
+      <p className="manuscript col-start-2 col-end-4 mt-0.5 line-clamp-2 text-[13px] leading-5 text-(--color-text-secondary)">
+        {chapter.bodyPreview}
+      </p>
+    </div>
+  )
+})

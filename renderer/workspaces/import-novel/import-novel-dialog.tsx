@@ -1,0 +1,207 @@
+import { FileText, Upload } from 'lucide-react'
+import { useId, useRef } from 'react'
+import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import { Button, Heading, Icon, Text, TextInput } from '../../kit/index.ts'
+import {
+  PROJECT_LANGUAGE_OPTIONS,
+  Selector,
+  StatusMessage,
+  TaskDialog,
+  useLeaving,
+  useTranslation,
+} from '../../shell/index.ts'
+import { FoundChapters } from './found-chapters.tsx'
+import { useManuscriptImport } from './use-manuscript-import.ts'
+
+interface ImportNovelDialogProps {
+  onClose: () => void
+  onImported: (projectId: string) => void
+}
+
+type Import = ReturnType<typeof useManuscriptImport>
+
+export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProps) {
+  const { t } = useTranslation()
+  const novel = useManuscriptImport(onImported)
+  const { file, phase, error, edits, chapters, untitled } = novel
+  const isCommitting = phase === 'committing'
+  const isLoading = phase === 'reading' || phase === 'previewing'
+  const isBadPattern = error === 'import.dialog.badPattern'
+  const isEdited = edits.some(
+    ({ title, mergeWithPrevious }, index) => mergeWithPrevious || title !== chapters[index]?.title,
+  )
+  const { leave, question } = useLeaving(isEdited, onClose)
+  return (
+    <TaskDialog
+      isOpen
+      size="md"
+      purpose={isCommitting ? 'required' : 'form'}
+      aria-busy={isCommitting}
+      title={t('import.dialog.title')}
+      closeLabel={isCommitting ? undefined : t('common.close')}
+      onOpenChange={() => {
+        if (!isCommitting) leave()
+      }}
+      footer={
+        <div className="flex items-center justify-end gap-2">
+          {untitled !== -1 && (
+            <StatusMessage tone="warning" className="me-auto">
+              {t('import.dialog.untitledChapter', { index: untitled + 1 })}
+            </StatusMessage>
+          )}
+          <Button
+            variant="ghost"
+            label={t('import.dialog.cancel')}
+            isDisabled={isCommitting}
+            onClick={leave}
+          />
+          <Button
+            variant="primary"
+            label={t('import.dialog.commit')}
+            isDisabled={!novel.canCommit}
+            isLoading={isCommitting}
+            onClick={() => void novel.commit()}
+          />
+        </div>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        <FileChoice novel={novel} isDisabled={isCommitting} />
+        {file && <Division novel={novel} isDisabled={isCommitting} />}
+        {error && !isBadPattern && <StatusMessage tone="error">{t(error)}</StatusMessage>}
+        {/* Holds its room while the chapters are looked for again, or the dialog would jump at every key. */}
+        {(isLoading || isBadPattern || edits.length > 0) && (
+          <section aria-labelledby="found-chapters" className="min-h-[25dvh]">
+            {isLoading && <StatusMessage tone="working">{t('common.loading')}</StatusMessage>}
+            {!isLoading && edits.length > 0 && (
+              <>
+                <Heading level={4} accessibilityLevel={3} id="found-chapters" role="status">
+                  {t('import.dialog.detected', {
+                    count: edits.filter(({ mergeWithPrevious }) => !mergeWithPrevious).length,
+                  })}
+                </Heading>
+                <FoundChapters
+                  chapters={chapters}
+                  edits={edits}
+                  language={novel.language}
+                  isDisabled={isCommitting}
+                  onEdit={novel.updateChapter}
+                />
+              </>
+            )}
+          </section>
+        )}
+      </div>
+      {question}
+    </TaskDialog>
+  )
+}
+
+const ACCEPTED =
+  '.txt,.md,.docx,text/plain,text/markdown,application/vnd.openxmlformats-officedocument.wordprocessingml.document'
+
+function FileChoice({ novel, isDisabled }: { novel: Import; isDisabled: boolean }) {
+  const { t } = useTranslation()
+  const chooser = useRef<HTMLInputElement>(null)
+  const { file, manuscript, selectFile } = novel
+  return (
+    <div>
+      <button
+        type="button"
+        disabled={isDisabled}
+        data-autofocus=""
+        onClick={() => chooser.current?.click()}
+        className="flex h-10 w-full items-center gap-2 rounded-(--radius-element) bg-(--color-neutral) px-3 text-start font-medium enabled:hover:bg-(--color-overlay-hover)"
+      >
+        <Icon icon={file ? FileText : Upload} color="secondary" />
+        <span className="grow truncate">{file?.name ?? t('import.dialog.pickFile')}</span>
+        {file && (
+          <span className="font-normal text-(--color-text-secondary)">{t('import.dialog.changeFile')}</span>
+        )}
+      </button>
+      <input
+        ref={chooser}
+        type="file"
+        hidden
+        accept={ACCEPTED}
+        onChange={({ target }) => {
+          const [picked] = target.files ?? []
+          if (picked) selectFile(picked)
+          // The same file may be chosen again after it was mended.
+          target.value = ''
+        }}
+      />
+      {manuscript?.encoding && (
+        <Text type="supporting" as="p" className="mt-1.5">
+          {t('import.dialog.encoding', { encoding: manuscript.encoding })}
+        </Text>
+      )}
+    </div>
+  )
+}
+
+/** What the novel is called, and what decides where its chapters begin. */
+function Division({ novel, isDisabled }: { novel: Import; isDisabled: boolean }) {
+  const { t } = useTranslation()
+  const id = useId()
+  const format = novel.manuscript?.source.format
+  const isBadPattern = novel.error === 'import.dialog.badPattern'
+  return (
+    <>
+      <TextInput
+        label={t('import.dialog.titleLabel')}
+        placeholder={t('import.dialog.titlePlaceholder')}
+        width="100%"
+        maxLength={500}
+        value={novel.title}
+        isDisabled={isDisabled}
+        hasSpellCheck={false}
+        autoComplete="off"
+        onChange={novel.setTitle}
+      />
+      <div className="grid grid-cols-2 items-start gap-4">
+        <div>
+          <Selector
+            label={t('dashboard.createNovel.languageLabel')}
+            aria-describedby={`${id}-language`}
+            width="100%"
+            value={novel.language}
+            options={PROJECT_LANGUAGE_OPTIONS}
+            isDisabled={isDisabled}
+            onChange={(value) => {
+              const language = PROJECT_LANGUAGES.find((known) => known === value)
+              if (language) novel.changeLanguage(language)
+            }}
+          />
+          <Text type="supporting" as="p" id={`${id}-language`} className="mt-1.5">
+            {t('import.dialog.languageHint')}
+          </Text>
+        </div>
+        {format === 'txt' && (
+          <div>
+            <TextInput
+              label={t('import.dialog.patternLabel')}
+              aria-describedby={`${id}-pattern`}
+              placeholder={t('import.dialog.patternPlaceholder')}
+              width="100%"
+              maxLength={1000}
+              value={novel.patternSource}
+              status={isBadPattern ? { type: 'error', message: t('import.dialog.badPattern') } : undefined}
+              isDisabled={isDisabled}
+              hasSpellCheck={false}
+              autoComplete="off"
+              onChange={novel.changePattern}
+              className="[&_input]:font-(family-name:--font-family-code)"
+            />
+            {!isBadPattern && (
+              <Text type="supporting" as="p" id={`${id}-pattern`} className="mt-1.5">
+                {t('import.dialog.patternHint')}
+              </Text>
+            )}
+          </div>
+        )}
+      </div>
+      {format === 'docx' && <StatusMessage>{t('import.dialog.docxHint')}</StatusMessage>}
+    </>
+  )
+}

@@ -1,0 +1,78 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ImportCommitInput, ImportPreviewInput } from '../../../shared/novel/index.ts'
+import { ImportNovelDialog } from './index.ts'
+
+const bridge = vi.hoisted(() => ({
+  importPreview: vi.fn(async (_input: ImportPreviewInput) => ({
+    sourceId: 'held',
+    chapters: ['潮', '灯', '信'].map((title) => ({ title, bodyPreview: '', charCount: 9 })),
+  })),
+  importCommit: vi.fn(async (_input: ImportCommitInput) => ({ projectId: 'tides', chapterCount: 2 })),
+}))
+vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
+const outdated = Object.assign(new Error('VALIDATION_FAILED'), { details: { reason: 'outdated_preview' } })
+
+const onImported = vi.fn()
+beforeEach(() => {
+  vi.clearAllMocks()
+  render(<ImportNovelDialog onClose={() => {}} onImported={onImported} />)
+})
+afterEach(cleanup)
+
+const pick = (name: string, content = '潮水退了。') =>
+  fireEvent.change(document.querySelector('input[type=file]')!, {
+    target: { files: [new File([content], name)] },
+  })
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } })
+const commitButton = () => screen.getByRole<HTMLButtonElement>('button', { name: '导入' })
+
+test('a manuscript is sent once, and only the pattern at which the author stops is tried', async () => {
+  pick('潮间带.TXT')
+  await screen.findByText('找到 3 章')
+  for (const pattern of ['^', '^第', '^第.+夜']) type('自定义标题格式', pattern)
+  expect(screen.queryByText('找到 3 章')).toBeNull()
+  await screen.findByText('找到 3 章')
+  expect(bridge.importPreview.mock.calls.map(([input]) => input)).toEqual([
+    { source: { format: 'txt', text: '潮水退了。' }, language: 'en-US' },
+    { sourceId: 'held', language: 'en-US', patternSource: '^第.+夜' },
+  ])
+})
+
+test('the novel gets the chapters as their author has named and joined them', async () => {
+  pick('潮间带.md')
+  await screen.findByText('找到 3 章')
+  expect(screen.queryByLabelText('自定义标题格式')).toBeNull()
+  expect(screen.getAllByRole('checkbox')).toHaveLength(2)
+  fireEvent.click(screen.getAllByRole('checkbox')[1]!)
+  await screen.findByText('找到 2 章')
+  type('第 2 章的标题', ' ')
+  expect(commitButton().disabled).toBe(true)
+  await screen.findByText('第 2 章还没有标题。')
+  type('第 2 章的标题', '马灯')
+
+  // The main process has started anew, and knows nothing of the manuscript.
+  bridge.importCommit.mockRejectedValueOnce(outdated)
+  fireEvent.click(commitButton())
+  await waitFor(() => expect(onImported).toHaveBeenCalledWith('tides'))
+  expect(bridge.importCommit).toHaveBeenLastCalledWith({
+    source: { format: 'md', text: '潮水退了。' },
+    language: 'en-US',
+    title: '潮间带',
+    chapterEdits: [
+      { title: '潮', mergeWithPrevious: false },
+      { title: '马灯', mergeWithPrevious: false },
+      { title: '信', mergeWithPrevious: true },
+    ],
+  })
+})
+
+test('a file that is no manuscript takes the chapters of the last one away, and says why', async () => {
+  pick('潮间带.txt')
+  await screen.findByText('找到 3 章')
+  pick('潮间带.txt', '%PDF-1.7')
+  await screen.findByText(/文件的内容和它的扩展名不符/)
+  expect(screen.queryByText('找到 3 章')).toBeNull()
+  expect(commitButton().disabled).toBe(true)
+})
