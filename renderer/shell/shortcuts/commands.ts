@@ -74,6 +74,7 @@ export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
   'writing.nextChapter',
   'writing.toggleFocusParagraph',
   'editor.openRevisionDiff',
+  'project.exportNovel',
 ])
 
 export const COMMAND_DEFAULTS: Readonly<Record<string, KeyChord | null>> = Object.fromEntries(

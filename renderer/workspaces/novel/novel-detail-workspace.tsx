@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import {
+  lateView,
   loadHomeSnapshot,
   LoadingState,
   quillVane,
@@ -18,6 +19,10 @@ import { ProjectWorkspaceTopbar } from './topbar/project-workspace-topbar.tsx'
 import { useProjectPaletteCommands } from './use-project-palette-commands.ts'
 import { useProjectWorkspaceLoad } from './use-project-workspace-load.ts'
 
+const ExportNovelDialog = lateView(
+  async () => (await import('./export/export-novel-dialog.tsx')).ExportNovelDialog,
+)
+
 /** One novel: its name, the ways through it, and the place in it where the author is. */
 export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   const { t } = useTranslation()
@@ -34,7 +39,9 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     // Only the order of the recent novels depends on it.
     quillVane.markProjectOpened(projectId).then(loadHomeSnapshot, () => {})
   })
-  useProjectPaletteCommands(projectId)
+  // Whoever asks for it too early gets it as soon as the novel is there.
+  const [isExporting, setExporting] = useState(false)
+  useProjectPaletteCommands(projectId, () => setExporting(true))
   const openingLabel = t('novel.workspace.loading')
   useLayoutEffect(() => {
     const { activeWorkspaceDestination } = useAppStore.getState()
@@ -66,10 +73,21 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   if (load.status === 'error') {
     return <ProjectLoadError messageKey={load.messageKey} onRetry={retry} onBackToLibrary={leave} />
   }
-  return <OpenNovel project={load.project} onLeave={leave} />
+  return (
+    <>
+      <OpenNovel project={load.project} onExport={() => setExporting(true)} onLeave={leave} />
+      {isExporting && <ExportNovelDialog project={load.project} onClose={() => setExporting(false)} />}
+    </>
+  )
 }
 
-function OpenNovel({ project, onLeave }: { project: ProjectRecord; onLeave: () => void }) {
+interface OpenNovelProps {
+  project: ProjectRecord
+  onExport: () => void
+  onLeave: () => void
+}
+
+function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
   const { selectProjectDestination } = useProjectNavigation()
   const chosen = useAppStore(({ activeWorkspaceDestination }) => activeWorkspaceDestination)
   const destination = DESTINATIONS.find(({ id }) => id === chosen) ?? DESTINATIONS[0]
@@ -87,6 +105,7 @@ function OpenNovel({ project, onLeave }: { project: ProjectRecord; onLeave: () =
         destination={destination}
         onBack={onLeave}
         onSelectDestination={(id) => selectProjectDestination({ projectId: project.id, destination: id })}
+        onExport={onExport}
         onDelete={() => setDeleting(true)}
       />
       <SceneTransition transitionKey={destination.id}>

@@ -1,7 +1,7 @@
 import { useAppStore, useCommandHandler, useProjectNavigation } from '../../shell/index.ts'
 
 /** What the author can ask of an open novel from anywhere in it. */
-export function useProjectPaletteCommands(projectId: string): void {
+export function useProjectPaletteCommands(projectId: string, openExport: () => void): void {
   const { selectProjectDestination } = useProjectNavigation()
   const create = (kind: 'chapter' | 'volume') => {
     const { activeWorkspaceDestination, requestWritingCreate } = useAppStore.getState()
@@ -11,4 +11,5 @@ export function useProjectPaletteCommands(projectId: string): void {
   }
   useCommandHandler('writing.newChapter', () => create('chapter'))
   useCommandHandler('writing.newVolume', () => create('volume'))
+  useCommandHandler('project.exportNovel', openExport)
 }

@@ -1,4 +1,4 @@
-import { ArrowLeft, Ellipsis, Trash2 } from 'lucide-react'
+import { ArrowLeft, Ellipsis, FileOutput, Trash2 } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../../shared/novel/index.ts'
 import { Button, DropdownMenu, Text } from '../../../kit/index.ts'
 import { BookCover, useMainContentWidth, useTranslation } from '../../../shell/index.ts'
@@ -10,6 +10,7 @@ interface ProjectWorkspaceTopbarProps {
   destination: Destination
   onBack: () => void
   onSelectDestination: (id: WorkspaceDestination) => void
+  onExport: () => void
   onDelete: () => void
 }
 
@@ -20,6 +21,7 @@ export function ProjectWorkspaceTopbar({
   destination,
   onBack,
   onSelectDestination,
+  onExport,
   onDelete,
 }: ProjectWorkspaceTopbarProps) {
   const { t } = useTranslation()
@@ -59,6 +61,7 @@ export function ProjectWorkspaceTopbar({
             label: t('novel.hero.moreActions'),
           }}
           items={[
+            { label: t('novel.export.sectionTitle'), icon: FileOutput, onClick: onExport },
             { label: t('novel.hero.deleteNovel'), icon: Trash2, variant: 'destructive', onClick: onDelete },
           ]}
         />

@@ -1,0 +1,188 @@
+import { useMemo, useState } from 'react'
+import type { ExportNovelInput, ExportPreview, ProjectRecord } from '../../../../shared/novel/index.ts'
+import { Button, Text } from '../../../kit/index.ts'
+import {
+  quillVane,
+  settleEditors,
+  StatusMessage,
+  TaskDialog,
+  useAction,
+  useAppStore,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { type ChapterRange, ExportForm } from './export-form.tsx'
+import { exportPreferencesStore, type ExportSettings, purposeOf, settingsFor } from './export-settings.ts'
+import { useExportPreview } from './use-export-preview.ts'
+
+interface ExportNovelDialogProps {
+  project: ProjectRecord
+  onClose: () => void
+}
+
+/** Makes a file of the novel, and shows beforehand how it will begin. */
+export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) {
+  const { t } = useTranslation()
+  const { id: projectId, title, language, submissionPlatform } = project
+  const { value: chapters = [] } = useRead(`chapters:${projectId}`, () =>
+    quillVane.listChapters({ projectId }),
+  )
+  const selectedChapterId = useAppStore((store) => store.selectedChapterId)
+  const [preferences] = useState(() => exportPreferencesStore(projectId))
+  const [settings, setSettings] = useState<ExportSettings>(
+    () =>
+      preferences.read() ?? {
+        format: 'txt',
+        exportPreset: submissionPlatform ?? 'generic',
+        author: '',
+        includeTitlePage: false,
+        includeChapterTitles: true,
+        includeAuthorNotes: false,
+        ...settingsFor('serial'),
+      },
+  )
+  const [purpose, setPurpose] = useState(() => purposeOf(settings))
+  const [range, setRange] = useState<ChapterRange>()
+
+  const exported = range ? chapters.slice(range.from, range.to + 1) : chapters
+  const chapterIds = range && exported.map(({ id }) => id)
+  // The same chapters stay the same settings, however often the list is read.
+  const chosenIds = chapterIds?.join(' ')
+  const input = useMemo<ExportNovelInput>(() => {
+    const { format, ...options } = settings
+    return {
+      projectId,
+      format,
+      options: { ...options, ...(chosenIds && { chapterIds: chosenIds.split(' ') }) },
+    }
+  }, [projectId, settings, chosenIds])
+
+  const exporting = useAction(async () => {
+    await settleEditors()
+    const outcome = await quillVane.exportNovel(input)
+    if (outcome.status === 'exported') preferences.save(settings)
+    return outcome
+  }, 'novel.export.error')
+  const [outcome, setOutcome] = useState<Awaited<ReturnType<typeof exporting.run>>>()
+  const { isPending: isExporting, error } = exporting
+  const { preview, hasFailed } = useExportPreview(input, !isExporting)
+
+  const forgetOutcome = () => {
+    setOutcome(undefined)
+    exporting.clearError()
+  }
+  const start = async () => {
+    if (isExporting) return
+    setOutcome(undefined)
+    setOutcome(await exporting.run())
+  }
+  const [beforeTitle, afterTitle] = t('novel.export.dialogTitle').split('{title}')
+  return (
+    <TaskDialog
+      isOpen
+      size="lg"
+      purpose={isExporting ? 'required' : 'form'}
+      aria-busy={isExporting}
+      title={
+        <>
+          {beforeTitle}
+          <span lang={language} className="manuscript">
+            {title}
+          </span>
+          {afterTitle}
+        </>
+      }
+      closeLabel={isExporting ? undefined : t('common.close')}
+      onOpenChange={() => {
+        if (!isExporting) onClose()
+      }}
+      footer={
+        <div className="flex items-center justify-end gap-2">
+          <div className="me-auto min-w-0">
+            {error ? (
+              <StatusMessage tone="error">{error}</StatusMessage>
+            ) : outcome?.status === 'exported' ? (
+              <StatusMessage tone="success">
+                {t('novel.export.done', { count: outcome.chapterCount, path: outcome.filePath ?? '' })}
+              </StatusMessage>
+            ) : outcome?.status === 'empty' ? (
+              <StatusMessage tone="warning">{t('novel.export.empty')}</StatusMessage>
+            ) : (
+              <Text type="supporting">{t('novel.export.chapterCount', { count: exported.length })}</Text>
+            )}
+          </div>
+          <Button
+            variant="ghost"
+            label={t(outcome?.status === 'exported' ? 'common.close' : 'common.cancel')}
+            isDisabled={isExporting}
+            onClick={onClose}
+          />
+          <Button
+            variant="primary"
+            label={t('novel.export.submit')}
+            isLoading={isExporting}
+            onClick={() => void start()}
+          />
+        </div>
+      }
+    >
+      <div className="grid grid-cols-[320px_minmax(0,1fr)] gap-6 @max-[640px]:grid-cols-1">
+        <ExportForm
+          settings={settings}
+          purpose={purpose}
+          chapters={chapters}
+          language={language}
+          range={range}
+          currentChapter={Math.max(
+            0,
+            chapters.findIndex(({ id }) => id === selectedChapterId),
+          )}
+          isDisabled={isExporting}
+          onChange={(changed, chosenPurpose) => {
+            setSettings(changed)
+            setPurpose(chosenPurpose)
+            forgetOutcome()
+          }}
+          onRangeChange={(changed) => {
+            setRange(changed)
+            forgetOutcome()
+          }}
+        />
+        <PreviewSheet preview={preview} hasFailed={hasFailed} language={language} />
+      </div>
+    </TaskDialog>
+  )
+}
+
+interface PreviewSheetProps {
+  preview: ExportPreview | undefined
+  hasFailed: boolean
+  language: string
+}
+
+/** The beginning of the file. The last one stays until the next is there. */
+function PreviewSheet({ preview, hasFailed, language }: PreviewSheetProps) {
+  const { t } = useTranslation()
+  const [shown, setShown] = useState(preview)
+  if (preview && preview !== shown) setShown(preview)
+  return (
+    <section
+      aria-label={t('novel.export.preview')}
+      aria-busy={preview === undefined && !hasFailed}
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard has to scroll it
+      tabIndex={0}
+      className="h-0 min-h-[max(100%,453px)] overflow-y-auto [scrollbar-width:thin] rounded-(--radius-container) bg-(--color-background-body) px-5 pt-5"
+    >
+      {hasFailed ? (
+        <StatusMessage tone="warning">{t('novel.export.previewFailed')}</StatusMessage>
+      ) : (
+        <article
+          lang={language}
+          className="manuscript min-h-full rounded-t-(--radius-inner) border border-b-0 border-(--color-border) bg-(--color-background-surface) p-6 leading-6 wrap-anywhere whitespace-pre-wrap"
+        >
+          {shown?.text}
+        </article>
+      )}
+    </section>
+  )
+}
