@@ -38,7 +38,7 @@ beforeAll(async () => {
     answers: (messages) =>
       messages.some((message) => textOf(message).includes(ASKED))
         ? guided(messages)
-        : { text: STORY.match(/[\s\S]{1,4}/g)!, pauseMs: 4 },
+        : { text: STORY.match(/[\s\S]{1,4}/g)!, pauseMs: 4, staysOpen: true },
   })
   program = await computer.startWithWindows()
   await program.signIn('mei')
@@ -153,4 +153,36 @@ test('killed while it looks something up, the assistant goes on and says nothing
     calls.map((call) => call.function.name),
   )
   expect(looked).toEqual(['search_product_guide'])
+})
+
+test('quit or left for another account in mid-sentence, an answer keeps its words and can go on', async () => {
+  const leave = [
+    async () => {
+      expect(await program.quit()).toBe(0)
+      program = await computer.startWithWindows()
+    },
+    async () => {
+      await program.signIn('lin')
+      expect(await program.ask((api) => api.listAiAssistantRunSummaries())).toEqual([])
+      await program.signIn('mei')
+    },
+  ]
+  for (const leaveAndComeBack of leave) {
+    const run = await send('讲个故事')
+    await follow(program.page, run)
+    await expect.poll(async () => (await said(program.page)).length).toBeGreaterThan(100)
+    const shown = await said(program.page)
+    await leaveAndComeBack()
+    const { summary, messages } = await program.ask(
+      async (api, { sessionId, runId }) => ({
+        summary: (await api.listAiAssistantRunSummaries()).find((other) => other.runId === runId),
+        messages: await api.listAiAssistantMessages({ sessionId }),
+      }),
+      run,
+    )
+    expect(summary).toMatchObject({ status: 'interrupted', canContinue: true })
+    const [text] = messages[1]!.parts.flatMap((part) => (part.type === 'text' ? [part.content] : []))
+    expect(text).toMatch(new RegExp(`^${shown}`))
+    expect(STORY.startsWith(text!)).toBe(true)
+  }
 })

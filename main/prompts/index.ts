@@ -1,8 +1,8 @@
 // Every text that a model reads from the program, apart from what tools say of themselves: those stand with the tools.
+export { assistantRuntimeCopy } from './runtime-copy.ts'
 export * from './draft-copy.ts'
 export * from './fill-copy.ts'
-export * from './novel-copy.ts'
-export * from './run-copy.ts'
-export * from './summary-copy.ts'
-export * from './system-copy.ts'
+export { MANUSCRIPT_LANGUAGE } from './novel-copy.ts'
+export { runtimeNotice, UNFINISHED_PROSE, WORK_STATE_INSTRUCTION } from './run-copy.ts'
+export { AMBIGUOUS_WRITES, CONTENT_SOURCE_POLICY, NOVEL_RULES, SNAPSHOT_NOTE } from './system-copy.ts'
 export * from './title-copy.ts'

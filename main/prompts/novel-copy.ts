@@ -1,4 +1,4 @@
-// How the novel at hand and what the author points at are told to the model. `fillCopy` puts the values in.
+// How the novel at hand and what the author points at are told to the model.
 
 /** A label that ends in a space is followed by its text. */
 export const NOVEL_COPY = {

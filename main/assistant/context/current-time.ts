@@ -1,4 +1,4 @@
-import { fillCopy, NOVEL_COPY } from '../../prompts/index.ts'
+import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { NarrativeLanguage } from '../../runtime/index.ts'
 
 /** The hour on the author's clock. It changes once an hour only, so that most requests of a turn read the same. */
@@ -6,7 +6,7 @@ export function buildCurrentTimeContext(language: NarrativeLanguage, now: Date =
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString()
   const time = `${local.slice(0, 10)} ${local.slice(11, 13)}:00 ${formatUtcOffset(now)} (${timeZone})`
-  return fillCopy(NOVEL_COPY[language].currentTimeLabel, { time })
+  return fillCopy(assistantRuntimeCopy[language].currentTimeLabel, { time })
 }
 
 export function formatUtcOffset(now: Date): string {

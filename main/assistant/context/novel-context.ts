@@ -1,5 +1,5 @@
 import { getProject, getProjectInstructions } from '../../novel/index.ts'
-import { fillCopy, MANUSCRIPT_LANGUAGE, NOVEL_COPY } from '../../prompts/index.ts'
+import { fillCopy, MANUSCRIPT_LANGUAGE, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 
 /** What stays the same for a turn: the novel that the conversation belongs to. Empty outside of novels. */
@@ -10,7 +10,7 @@ export function buildContextPrompt(
 ): string {
   const project = projectId && getProject(connection, projectId)
   if (!project) return ''
-  const copy = NOVEL_COPY[language]
+  const copy = assistantRuntimeCopy[language]
   const { title, genre, status, estimatedWordCount, description } = project
   const rules = getProjectInstructions(connection, project.id)?.content.trim()
   const label = {

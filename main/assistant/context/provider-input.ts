@@ -1,6 +1,6 @@
 import type { ModelCapabilities } from '../../../shared/models/records.ts'
 import type { ModelMessage } from '../../models/index.ts'
-import { RUN_COPY, runtimeNotice, UNFINISHED_PROSE } from '../../prompts/index.ts'
+import { assistantRuntimeCopy, runtimeNotice, UNFINISHED_PROSE } from '../../prompts/index.ts'
 import type { NarrativeLanguage } from '../../runtime/index.ts'
 import type { AssistantRun, TranscriptItem, TranscriptText, TranscriptToolStep } from '../record/index.ts'
 import { formatToolAnswerText } from './tool-answers.ts'
@@ -22,7 +22,7 @@ export function compileProviderInput(
 ): ModelMessage[] {
   const messages: ModelMessage[] = []
   const { language } = target
-  const goOn = notice(RUN_COPY[language].recovery)
+  const goOn = notice(assistantRuntimeCopy[language].recovery)
   const thoughtOf = replayedReasoning(items, target)
   for (const item of items) {
     const encoded = encode(item, language, goOn, thoughtOf(item))
@@ -51,7 +51,7 @@ function encode(
       return [{ ...declared!, ...thinking }, ...answers]
     }
     case 'turn_marker':
-      return [item.isContinued ? goOn : notice(RUN_COPY[language].markers[item.terminalKind])]
+      return [item.isContinued ? goOn : notice(assistantRuntimeCopy[language].markers[item.terminalKind])]
   }
 }
 

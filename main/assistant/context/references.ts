@@ -1,7 +1,7 @@
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { readChapter } from '../../novel/index.ts'
-import { fillCopy, NOVEL_COPY } from '../../prompts/index.ts'
+import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { type HandleScope, observeObject } from '../calls/index.ts'
 
@@ -20,7 +20,7 @@ export function renderReferences(
   references: readonly AiAgentTaskReference[],
   language: NarrativeLanguage,
 ): string {
-  const copy = NOVEL_COPY[language]
+  const copy = assistantRuntimeCopy[language]
   const objects = references.flatMap((reference) => {
     const object = objectOf(reference)
     if (!object) return []

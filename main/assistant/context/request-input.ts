@@ -1,6 +1,6 @@
 import type { ModelProvider } from '../../../shared/models/records.ts'
 import { type ModelMessage, resolveModelCapabilities } from '../../models/index.ts'
-import { RUN_COPY } from '../../prompts/index.ts'
+import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import { type AssistantRun, compileTranscript, createTranscriptReader } from '../record/index.ts'
 import { buildContextPrompt } from './novel-context.ts'
@@ -27,7 +27,7 @@ export function createRequestInput(database: LocalDatabase, scope: RequestScope)
   const readTranscript = createTranscriptReader(run.sessionId)
   return () => {
     const items = compileTranscript(database.read(readTranscript))
-    const news = isWrapup ? RUN_COPY[language].wrapup : buildWorkState(items, run.id, language)
+    const news = isWrapup ? assistantRuntimeCopy[language].wrapup : buildWorkState(items, run.id, language)
     return [
       ...(context ? [notice(context)] : []),
       ...compileProviderInput(items, target),

@@ -4,7 +4,7 @@ import {
   CONTENT_SOURCE_POLICY,
   NOVEL_RULES,
   SNAPSHOT_NOTE,
-  SYSTEM_COPY,
+  assistantRuntimeCopy,
 } from '../../prompts/index.ts'
 import type { NarrativeLanguage } from '../../runtime/index.ts'
 
@@ -23,7 +23,7 @@ export interface SystemPromptScope {
  */
 export function buildAssistantSystemPrompt(scope: SystemPromptScope): string {
   const { scopeType, language, tools, hasGlobalMemory } = scope
-  const copy = SYSTEM_COPY[language]
+  const copy = assistantRuntimeCopy[language]
   const isNovel = scopeType === 'project'
   const lines = [
     copy.persona,
