@@ -29,3 +29,17 @@ test('the Tab key skips what is inert or hidden, by itself or by an ancestor', (
   )
   expect(reached).toEqual(['first', 'last'])
 })
+
+test('a long text without controls is reached, to be scrolled', () => {
+  document.body.innerHTML = `<button>Close</button>
+    <div style="overflow-y: auto"><p>A long text</p></div>
+    <div style="overflow-y: auto"><button>OK</button></div>`
+  for (const scroller of document.body.querySelectorAll('div')) {
+    Object.defineProperty(scroller, 'scrollHeight', { value: 900 })
+  }
+  expect(focusableDescendants(document.body).map(({ textContent }) => textContent)).toEqual([
+    'Close',
+    'A long text',
+    'OK',
+  ])
+})

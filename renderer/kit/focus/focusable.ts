@@ -23,8 +23,26 @@ export function isVisiblyFocusable(element: Element): boolean {
 /** The elements of a container that the Tab key reaches, in its order. A part that is not displayed, such as a
  * closed popover, holds none of them. */
 export function focusableDescendants(container: Element): (HTMLElement | SVGElement)[] {
-  return tabbable(container, { displayCheck: 'none' }).filter(
+  const controls = tabbable(container, { displayCheck: 'none' }).filter(
     (element) => isVisiblyFocusable(element) && element.checkVisibility(),
+  )
+  const texts = scrolledTexts(container).filter(isVisiblyFocusable)
+  if (texts.length === 0) return controls
+  return [...controls, ...texts].toSorted((one, other) =>
+    one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1,
+  )
+}
+
+const CONTROL = 'a[href], button, input, select, textarea, [contenteditable], [tabindex], [role="option"]'
+
+/** What scrolls and holds no control is reached as well, or nobody could read it to the end without a mouse. */
+function scrolledTexts(container: Element): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>('*')].filter(
+    (element) =>
+      element.scrollHeight > element.clientHeight + 1 &&
+      !element.matches(CONTROL) &&
+      !element.querySelector(CONTROL) &&
+      ['auto', 'scroll'].includes(getComputedStyle(element).overflowY),
   )
 }
 

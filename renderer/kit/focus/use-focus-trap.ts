@@ -60,14 +60,15 @@ function isHeldElsewhere(container: HTMLElement): boolean {
 /** Tab goes round inside the container, and focus that left it by Tab comes back. */
 function holdFocus(containerRef: ContainerRef): () => void {
   let lastFocus: Element | null = null
-  let isTabbing = false
+  /** Which way the Tab key that was pressed just now leads. */
+  let tabbing: 'on' | 'back' | undefined
 
   const cycle = (event: KeyboardEvent) => {
     const container = containerRef.current
     // With some input methods Tab walks through the suggestions.
     if (event.key !== 'Tab' || isImeKeyEvent(event) || event.defaultPrevented) return
     if (!container || isHeldElsewhere(container)) return
-    isTabbing = true
+    tabbing = event.shiftKey ? 'back' : 'on'
     const reachable = focusableDescendants(container)
     const active = document.activeElement
     const first = reachable[0]
@@ -76,7 +77,7 @@ function holdFocus(containerRef: ContainerRef): () => void {
       if (!container.contains(active)) return
       event.preventDefault()
       lastFocus = active
-      isTabbing = false
+      tabbing = undefined
       return
     }
     const isLeaving = active === container || active === (event.shiftKey ? first : last)
@@ -90,15 +91,15 @@ function holdFocus(containerRef: ContainerRef): () => void {
     if (!container) return
     if (event.target instanceof Node && container.contains(event.target)) {
       lastFocus = event.target as Element
-    } else if (isTabbing) {
+    } else if (tabbing) {
       // Cleared first: the focus calls below bring their own focus events.
-      isTabbing = false
-      const hasMoved = focusFirstDescendant(container)
-      if (hasMoved && lastFocus === document.activeElement) focusLastDescendant(container)
+      const enter = tabbing === 'back' ? focusLastDescendant : focusFirstDescendant
+      tabbing = undefined
+      const hasMoved = enter(container)
       if (!hasMoved && lastFocus && container.contains(lastFocus)) attemptFocus(lastFocus)
       lastFocus = document.activeElement
     }
-    isTabbing = false
+    tabbing = undefined
   }
 
   activeTraps.add(containerRef)

@@ -7,6 +7,8 @@ export type InteractionModality = 'keyboard' | 'pointer'
 
 interface ModalityStore {
   modality: InteractionModality
+  /** The key pressed last was Tab together with Shift. */
+  isGoingBack: boolean
   isListening: boolean
   onPointerDown: () => void
   onKeyDown: (event: KeyboardEvent) => void
@@ -19,12 +21,14 @@ function storeOf(owner: Document & { [interactionModalityStoreKey]?: ModalitySto
   if (existing) return existing
   const store: ModalityStore = {
     modality: 'keyboard',
+    isGoingBack: false,
     isListening: false,
     onPointerDown: () => {
       store.modality = 'pointer'
     },
     // A shortcut says nothing about how the author moves around.
     onKeyDown: (event) => {
+      store.isGoingBack = event.key === 'Tab' && event.shiftKey
       if (!event.metaKey && !event.altKey && !event.ctrlKey) store.modality = 'keyboard'
     },
   }
@@ -53,3 +57,6 @@ export function useInteractionModalityTracking(): void {
 export function getInteractionModality(): InteractionModality {
   return typeof document === 'undefined' ? 'keyboard' : storeOf(document).modality
 }
+
+export const isKeyboardGoingBack = (): boolean =>
+  typeof document !== 'undefined' && storeOf(document).isGoingBack

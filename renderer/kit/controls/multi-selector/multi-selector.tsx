@@ -13,6 +13,7 @@ import type { KitStyles } from '../../hooks/merge-props.ts'
 import { useSize, type ControlSize } from '../../hooks/size.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { font, spacing } from '../../tokens.stylex.ts'
+import { showWholeWhenCutOff } from '../../text/cut-off.ts'
 import { useAnnounce } from '../../tooltip/use-announce.ts'
 import { CheckboxInput } from '../checkbox/checkbox-input.tsx'
 import { InputClearButton } from '../field/input-clear-button.tsx'
@@ -29,6 +30,7 @@ import {
 import { SelectorFrame, type OptionFieldProps } from '../selector/selector-frame.tsx'
 import { DefaultOption } from '../options/selector-option.tsx'
 import { useHighlightedOptionScroll } from '../options/use-highlighted-option-scroll.ts'
+import { selectorValueStyles } from '../selector/selector-value-styles.ts'
 import { useSelectorPresentation } from '../selector/use-selector-presentation.ts'
 import { describeAll, SELECT_ALL, selectedFirst, toggleAll } from './selection.ts'
 import { SelectionSummary, type TriggerDisplay } from './selection-summary.tsx'
@@ -66,7 +68,16 @@ const SELECT_ALL_STYLES: Record<ControlSize, KitStyles> = {
   lg: [styles.row, selectAllSizes.lg],
 }
 
-const renderDefaultOption = (option: SelectableOption) => <DefaultOption option={option} />
+/** A label is one line, like the value on the trigger. */
+const OneLine = ({ children }: { children: ReactNode }) => (
+  <span onPointerEnter={showWholeWhenCutOff} {...stylex.props(selectorValueStyles.text)}>
+    {children}
+  </span>
+)
+
+const renderDefaultOption = ({ label, ...option }: SelectableOption) => (
+  <DefaultOption option={{ ...option, label: <OneLine>{label ?? option.value}</OneLine> }} />
+)
 
 /** A field whose value is any number of a list. */
 export function MultiSelector<Option extends OptionData = OptionData>({
@@ -181,7 +192,7 @@ export function MultiSelector<Option extends OptionData = OptionData>({
       )
       const content = (
         <span key="content" {...stylex.props(styles.content)}>
-          {isSelectAll ? option.label : renderOption(option)}
+          {isSelectAll ? <OneLine>{option.label}</OneLine> : renderOption(option)}
         </span>
       )
       return indicatorPosition === 'start' ? [checkbox, content] : [content, checkbox]

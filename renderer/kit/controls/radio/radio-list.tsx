@@ -3,7 +3,11 @@ import { useId, useMemo, type FocusEvent, type ReactNode } from 'react'
 import { mergeProps } from '../../hooks/merge-props.ts'
 import type { ControlSize } from '../../hooks/size.ts'
 import { useResolvedRequired } from '../../input/resolved-required.ts'
-import { getInteractionModality, useInteractionModalityTracking } from '../../interaction/modality.ts'
+import {
+  getInteractionModality,
+  isKeyboardGoingBack,
+  useInteractionModalityTracking,
+} from '../../interaction/modality.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
 import { useGroupField, type GroupFieldProps } from '../field/use-group-field.tsx'
@@ -62,14 +66,13 @@ export function RadioList({
 }
 
 /**
- * While nothing is chosen, the keyboard enters at the first item, and backwards at the last. A press goes
- * where it was aimed.
+ * While nothing is chosen, the keyboard enters at the first item, and backwards at the last; the browser alone
+ * would go to where it was last time. A press goes where it was aimed.
  */
 function enterAtTheRightEnd(event: FocusEvent<HTMLElement>) {
   const { currentTarget: group, target, relatedTarget } = event
   if (getInteractionModality() !== 'keyboard') return
   if (relatedTarget instanceof Node && group.contains(relatedTarget)) return
   const radios = [...group.querySelectorAll<HTMLInputElement>('input[type="radio"]:enabled')]
-  const focused = radios.find((radio) => radio === target)
-  if (focused && focused !== radios.at(-1)) radios[0]?.focus()
+  if (radios.some((radio) => radio === target)) radios.at(isKeyboardGoingBack() ? -1 : 0)?.focus()
 }
