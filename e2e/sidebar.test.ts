@@ -59,6 +59,22 @@ test('a page opens at its top, and going back finds it where it was left', async
   await program.page.setViewportSize({ width: 1440, height: 860 })
 })
 
+test('the size of everything can be changed from the palette', async () => {
+  const { page } = program
+  const scale = () => page.evaluate<number>('devicePixelRatio')
+  const before = await scale()
+  const run = async (command: string) => {
+    await page.keyboard.press('Control+k')
+    await page.keyboard.type(command)
+    await page.getByRole('option', { name: command }).waitFor()
+    await page.keyboard.press('Enter')
+  }
+  await run('Zoom in')
+  await expect.poll(scale).toBeCloseTo(before * 1.1)
+  await run('Actual size')
+  await expect.poll(scale).toBe(before)
+})
+
 test('the account leads to the settings, and out', async () => {
   const account = program.page.getByRole('button', { name: 'lin' })
   await account.click()

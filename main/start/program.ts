@@ -23,6 +23,7 @@ import {
   openAccountServices,
   takeSecondStart,
   TokenRefreshScheduler,
+  nextZoom,
 } from '../shell/index.ts'
 import { MainProcess } from './bootstrap.ts'
 import { readStartOptions, type StartOptions } from './options.ts'
@@ -89,6 +90,10 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       version: readVersion(),
       locale: host.locale,
       openFolder: (folder) => host.openOutside(folder),
+      async zoomWindow(key, windowId) {
+        const window = windowNamed(windowId)
+        await window?.zoom(nextZoom(window.zoomFactor, `Mod+${key}`))
+      },
       ask: (question, windowId) => host.showMessage(question, windowNamed(windowId)),
       chooseFiles: (wish, windowId) => host.chooseFiles(wish, windowNamed(windowId)),
       chooseSavePath: (wish, windowId) => host.chooseSavePath(wish, windowNamed(windowId)),

@@ -33,6 +33,8 @@ export interface NovelRequests {
   appGetVersion: { input: void; result: string }
   /** Shows the folder of the current account in the system's file manager. */
   appOpenLocalDataDir: { input: void; result: void }
+  /** Does what Control and the key do: larger, smaller, or the actual size. */
+  appZoomWindow: { input: { key: '+' | '-' | '0' }; result: void }
 
   projectList: { input: void; result: ProjectRecord[] }
   projectCreate: { input: CreateProjectInput; result: ProjectRecord }

@@ -35,6 +35,7 @@ export const REQUESTS = {
   // The application and its data on this device
   appGetVersion: { member: 'getAppVersion', signedOut: true },
   appOpenLocalDataDir: { member: 'openLocalDataDirectory', signedOut: true },
+  appZoomWindow: { member: 'zoomWindow', takes: ['key'], signedOut: true },
   appStorageUsage: { member: 'getLocalStorageUsage', signedOut: true },
   appResetAllData: { member: 'resetAllData', signedOut: true },
   appResetPreview: { member: 'getLocalDataResetPreview', signedOut: true },

@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import { answer, noInput } from '../../ipc/index.ts'
 import { localDataPaths } from '../../runtime/index.ts'
 import { applicationPorts } from './ports.ts'
@@ -9,4 +10,7 @@ export function registerAppHandlers(): void {
   answer('appOpenLocalDataDir', noInput, async () => {
     await application.openFolder(localDataPaths().accountDataRoot)
   })
+  answer('appZoomWindow', z.strictObject({ key: z.enum(['+', '-', '0']) }), ({ key }, { page }) =>
+    application.zoomWindow(key, page.windowId),
+  )
 }

@@ -121,7 +121,7 @@ function CommandList({ context }: { context: PaletteContext }) {
               command.disabledReasonKey ? (
                 t(command.disabledReasonKey)
               ) : (
-                <CommandKey chord={effectiveBinding(command.id, overrides)} />
+                <CommandKey chord={command.fixedKey ?? effectiveBinding(command.id, overrides)} />
               )
             }
             isDisabled={!command.available}

@@ -14,6 +14,8 @@ export interface PaletteContext {
 
 export interface CommandRegistration {
   run: () => void
+  /** The program itself answers this key everywhere, so that the author cannot change it. */
+  fixedKey?: KeyChord
   isAvailable?: (context: PaletteContext) => boolean
   unavailableReasonKey?: MessageKey
 }
@@ -25,6 +27,7 @@ export interface PaletteCommand {
   scope: CommandScope
   /** The default key, not the one in effect. */
   keybinding?: KeyChord
+  fixedKey?: KeyChord
   available: boolean
   disabledReasonKey?: MessageKey
   run?: () => void
@@ -70,6 +73,7 @@ export function descriptorFor(
     labelKey: definition?.labelKey ?? commandId,
     scope: definition?.scope ?? 'global',
     keybinding: definition?.defaultBinding ?? undefined,
+    fixedKey: active?.fixedKey,
     available,
     disabledReasonKey: available
       ? undefined

@@ -1,11 +1,19 @@
 import { useNavigate } from '@tanstack/react-router'
-import { useCallback } from 'react'
+import { useCallback, useEffect } from 'react'
 import type { MessageKey } from '../i18n/translate.ts'
+import { quillVane } from '../quill-vane.ts'
+import { registerCommand } from './palette-registry.ts'
 import { useRegisteredCommand } from './use-command-handler.ts'
 
 /** Outside the catalogue a command is named by its id. */
 const GO_HOME: MessageKey = 'shortcuts.cmd.goHome'
 const OPEN_SETTINGS: MessageKey = 'shortcuts.cmd.openSettings'
+
+const ZOOM: readonly [MessageKey, '+' | '-' | '0', string][] = [
+  ['shortcuts.cmd.actualSize', '0', 'Mod+0'],
+  ['shortcuts.cmd.zoomIn', '+', 'Mod+Plus'],
+  ['shortcuts.cmd.zoomOut', '-', 'Mod+-'],
+]
 
 /** The ways that are open from everywhere. */
 export function useNavigationCommands(): void {
@@ -14,4 +22,12 @@ export function useNavigationCommands(): void {
   const openSettings = useCallback(() => void navigate({ to: '/settings' }), [navigate])
   useRegisteredCommand(GO_HOME, goHome)
   useRegisteredCommand(OPEN_SETTINGS, openSettings)
+  useEffect(() => {
+    const stops = ZOOM.map(([id, key, fixedKey]) =>
+      registerCommand(id, { run: () => void quillVane.zoomWindow(key).catch(() => {}), fixedKey }),
+    )
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [])
 }
