@@ -27,7 +27,15 @@ export type ProjectStatus = (typeof PROJECT_STATUSES)[number]
 export const SUBMISSION_PLATFORMS = ['fanqie', 'qidian', 'jjwxc', 'qimao'] as const
 export type SubmissionPlatform = (typeof SUBMISSION_PLATFORMS)[number]
 
-export const DEFAULT_PROJECT_ESTIMATED_WORD_COUNT = 2_000_000
+const COUNTED_IN_CHARACTERS: ReadonlySet<ProjectLanguage> = new Set(['zh-CN', 'ja-JP', 'ko-KR'])
+
+/** Whether the length of a manuscript is told in words; otherwise each of its characters counts. */
+export const manuscriptCountsWords = (language: ProjectLanguage): boolean =>
+  !COUNTED_IN_CHARACTERS.has(language)
+
+/** How long a novel becomes whose author has planned nothing, in words or characters. */
+export const usualNovelLength = (language: ProjectLanguage): number =>
+  manuscriptCountsWords(language) ? 100_000 : 2_000_000
 /** What a chapter is measured by while its author has planned nothing. */
 export const USUAL_CHAPTER_WORD_COUNT = 3000
 

@@ -50,6 +50,8 @@ test('a new novel takes what it is given and fills in the rest', () => {
   })
   expect(getProjectInstructions(connection, project.id)).toBeNull()
   expect(operations('projects')).toEqual(['create >1'])
+  // Where words are counted, a novel has fewer of them.
+  expect(createProject(connection, { title: 'Ebb', language: 'en-US' }, env).estimatedWordCount).toBe(100_000)
   expect(() => create('  ')).toThrow('Project title is required.')
 })
 

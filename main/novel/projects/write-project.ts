@@ -1,9 +1,9 @@
 import {
   type CreateProjectInput,
-  DEFAULT_PROJECT_ESTIMATED_WORD_COUNT,
   type ProjectRecord,
   type ProjectStatus,
   type UpdateProjectInput,
+  usualNovelLength,
 } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
@@ -20,6 +20,7 @@ export function createProject(
   const title = requireTitle(input.title)
   const id = env.uuid()
   const now = env.now()
+  const language = toProjectLanguage(input.language)
   connection
     .prepare(
       `INSERT INTO projects (
@@ -31,8 +32,8 @@ export function createProject(
       title,
       input.description ?? '',
       toProjectGenre(input.genre),
-      toProjectLanguage(input.language),
-      toPlannedWords(input.estimatedWordCount ?? DEFAULT_PROJECT_ESTIMATED_WORD_COUNT),
+      language,
+      toPlannedWords(input.estimatedWordCount ?? usualNovelLength(language)),
       now,
       now,
     )

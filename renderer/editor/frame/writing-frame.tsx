@@ -27,6 +27,7 @@ export function WritingFrame({
 }: WritingFrameProps) {
   const { t } = useTranslation()
   const frame = useRef<HTMLDivElement>(null)
+  const rail = useRef<HTMLDivElement>(null)
   const [width, setWidth] = useState(START_RAIL_PX)
   const isHidden = isSmallScreen || isImmersive || isCollapsed
   const wasHidden = useRef(isHidden)
@@ -41,7 +42,8 @@ export function WritingFrame({
   }, [isHidden])
 
   const resize = usePanelResize({
-    getWidth: () => width,
+    // In a narrow window it is shown narrower than the author has made it.
+    getWidth: () => rail.current?.clientWidth || width,
     getBounds: () => ({ min: RAIL_LIMITS.min, max: maxRailWidth(frame.current?.clientWidth) }),
     onPreview: (preview) => frame.current?.style.setProperty('--writing-nav-width', `${preview}px`),
     onCommit: setWidth,
@@ -76,7 +78,9 @@ export function WritingFrame({
           aria-hidden={isHidden || undefined}
           className={cn('relative min-h-0 min-w-0 overflow-hidden', isHidden && 'invisible opacity-0')}
         >
-          <div className="h-full w-(--writing-rail)">{navigator}</div>
+          <div ref={rail} className="h-full w-(--writing-rail)">
+            {navigator}
+          </div>
         </div>
         <div className="relative min-h-0 min-w-0">{children}</div>
       </div>

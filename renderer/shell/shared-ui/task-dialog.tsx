@@ -47,6 +47,7 @@ export function TaskDialog({
                   isIconOnly
                   icon="close"
                   label={closeLabel}
+                  isDisabled={dialog.purpose === 'required'}
                   onClick={() => dialog.onOpenChange?.(false)}
                 />
               )

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import { PROJECT_LANGUAGES, usualNovelLength } from '../../../shared/novel/index.ts'
 import { NumberInput, TextInput } from '../../kit/index.ts'
 import {
   BookCover,
@@ -87,9 +87,11 @@ export function CreateNovelForm({ form, setForm, cover, hasIdea, isDisabled }: C
             value={form.language}
             options={PROJECT_LANGUAGE_OPTIONS}
             isDisabled={isDisabled}
-            onChange={(value) =>
-              change({ language: PROJECT_LANGUAGES.find((known) => known === value) ?? form.language })
-            }
+            onChange={(value) => {
+              const language = PROJECT_LANGUAGES.find((known) => known === value) ?? form.language
+              const isUsual = form.estimatedWordCount === usualNovelLength(form.language)
+              change({ language, ...(isUsual && { estimatedWordCount: usualNovelLength(language) }) })
+            }}
           />
           <NumberInput
             label={t('dashboard.createNovel.wordCountLabel')}

@@ -1,8 +1,8 @@
 import {
   CUSTOM_GENRE,
-  DEFAULT_PROJECT_ESTIMATED_WORD_COUNT,
   type ProjectGenre,
   type ProjectLanguage,
+  usualNovelLength,
 } from '../../../shared/novel/index.ts'
 
 /** What the author says about a novel before there is one. */
@@ -19,6 +19,6 @@ export const newNovelForm = (language: ProjectLanguage, description: string): No
   title: '',
   genre: CUSTOM_GENRE,
   language,
-  estimatedWordCount: DEFAULT_PROJECT_ESTIMATED_WORD_COUNT,
+  estimatedWordCount: usualNovelLength(language),
   description,
 })

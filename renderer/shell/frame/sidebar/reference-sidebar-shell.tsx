@@ -14,7 +14,7 @@ import { SidebarView } from './sidebar-view.tsx'
 export function ReferenceSidebarShell() {
   const { t } = useTranslation()
   const navigate = useNavigate()
-  const { user, isAuthenticated, logOut, lastError } = useAuthStore()
+  const { user, isAuthenticated, logOut, lastError, clearError } = useAuthStore()
   const openAuthModal = useAppModalsStore((modals) => modals.openAuthModal)
   const view = useAccountStore((account) => account.view)
   const [isProfileOpen, setIsProfileOpen] = useState(false)
@@ -31,7 +31,11 @@ export function ReferenceSidebarShell() {
       displayName={displayName}
       avatarUrl={user?.avatarUrl}
       isProfileOpen={isProfileOpen}
-      onProfileOpenChange={setIsProfileOpen}
+      onProfileOpenChange={(isOpen) => {
+        // What went wrong earlier was said then.
+        if (isOpen) clearError()
+        setIsProfileOpen(isOpen)
+      }}
       profile={
         <AccountPopover
           displayName={displayName}

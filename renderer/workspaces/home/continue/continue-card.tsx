@@ -52,8 +52,6 @@ function StoppedHere({ project, resume, now }: StoppedHereProps) {
     rememberParagraph(projectId, resume.target)
     openProject({ projectId, destination: 'writing', chapterId: resume.target.chapterId })
   }
-  // Whoever stays in one paragraph may still have written in it for long.
-  const stoppedAt = Math.max(resume?.arrivedAt ?? 0, project.stats.lastUpdatedAt)
   const chapterNumber = resume && t('dashboard.continue.chapterOrder', { order: resume.chapterOrder })
   return (
     <div className="flex min-w-0 flex-col items-start">
@@ -81,7 +79,7 @@ function StoppedHere({ project, resume, now }: StoppedHereProps) {
         {resume && (
           <Text type="supporting">
             {t('dashboard.continue.stoppedAt', {
-              time: formatFriendlyDate(stoppedAt, t, now),
+              time: formatFriendlyDate(project.stats.lastUpdatedAt, t, now),
             })}
           </Text>
         )}

@@ -7,8 +7,6 @@ export interface Resume {
   chapterOrder: number
   volumeTitle: string | undefined
   lastLines: string[]
-  /** When the author came to that paragraph; 0 where only the chapter is remembered. */
-  arrivedAt: number
 }
 
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener)]
@@ -33,6 +31,5 @@ async function readResume(projectId: string): Promise<Resume | null> {
     chapterOrder: chapter.orderIndex,
     volumeTitle: volumes.find(({ id }) => id === chapter.volumeId)?.title,
     lastLines: lastLinesOf(chapter.content, target.paragraphIndex),
-    arrivedAt: target.paragraphIndex === null ? 0 : (openState?.lastCursorPosition?.updatedAt ?? 0),
   }
 }

@@ -17,7 +17,8 @@ export function DestinationSwitch({ label, destination, isCompact, onSelect }: D
     const chosen = DESTINATIONS.find(({ id }) => id === value)
     if (chosen && chosen !== destination) onSelect(chosen.id)
   }
-  if (isCompact) {
+  // One alone is no choice.
+  if (isCompact && DESTINATIONS.length > 1) {
     return (
       <Selector
         label={t(destination.labelKey)}

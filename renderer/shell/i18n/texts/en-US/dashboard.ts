@@ -10,7 +10,7 @@ export const dashboard = {
   'dashboard.goal.target': '/ {count} words',
   'dashboard.goal.today': 'today',
   'dashboard.goal.finishAt': 'Likely done {time}',
-  'dashboard.goal.completed': 'Today’s goal is reached',
+  'dashboard.goal.completed': 'Goal reached',
   'dashboard.goal.loadFailed': 'Unable to load your progress.',
   'dashboard.stats.title': 'Words written this month',
   'dashboard.stats.total': 'Words: {count}',

@@ -10,7 +10,7 @@ export const dashboard = {
   'dashboard.goal.target': '/ {count}文字',
   'dashboard.goal.today': '今日',
   'dashboard.goal.finishAt': '{time}ごろに達成',
-  'dashboard.goal.completed': '今日の目標を達成しました',
+  'dashboard.goal.completed': '目標を達成しました',
   'dashboard.goal.loadFailed': '執筆の進み具合を読み込めませんでした。',
   'dashboard.stats.title': '今月書いた文字数',
   'dashboard.stats.total': '{count}文字',

@@ -10,7 +10,7 @@ export const dashboard = {
   'dashboard.goal.target': '/ {count}자',
   'dashboard.goal.today': '오늘',
   'dashboard.goal.finishAt': '{time}쯤 달성',
-  'dashboard.goal.completed': '오늘의 목표를 달성했습니다',
+  'dashboard.goal.completed': '목표를 달성했습니다',
   'dashboard.goal.loadFailed': '집필 진행 상황을 불러올 수 없습니다.',
   'dashboard.stats.title': '이번 달에 쓴 글자 수',
   'dashboard.stats.total': '{count}자',

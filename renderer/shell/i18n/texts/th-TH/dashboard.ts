@@ -10,7 +10,7 @@ export const dashboard = {
   'dashboard.goal.target': '/ {count} คำ',
   'dashboard.goal.today': 'วันนี้',
   'dashboard.goal.finishAt': 'คาดว่าเสร็จ {time}',
-  'dashboard.goal.completed': 'ถึงเป้าหมายวันนี้แล้ว',
+  'dashboard.goal.completed': 'ถึงเป้าหมายแล้ว',
   'dashboard.goal.loadFailed': 'ไม่สามารถโหลดความคืบหน้าการเขียนได้',
   'dashboard.stats.title': 'จำนวนคำที่เขียนเดือนนี้',
   'dashboard.stats.total': '{count} คำ',

@@ -10,7 +10,7 @@ export const dashboard = {
   'dashboard.goal.target': '/ {count} từ',
   'dashboard.goal.today': 'hôm nay',
   'dashboard.goal.finishAt': 'Dự kiến xong: {time}',
-  'dashboard.goal.completed': 'Đã đạt mục tiêu hôm nay',
+  'dashboard.goal.completed': 'Đã đạt mục tiêu',
   'dashboard.goal.loadFailed': 'Không thể tải tiến độ viết.',
   'dashboard.stats.title': 'Số từ viết trong tháng',
   'dashboard.stats.total': '{count} từ',
