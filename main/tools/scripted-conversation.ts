@@ -28,7 +28,10 @@ export class ScriptedConversation {
     this.server = server
   }
 
-  static async start(scope: AssistantScope = { scopeType: 'global' }): Promise<ScriptedConversation> {
+  /** `prepare` can make a novel first, and answer that the conversation belongs to it. */
+  static async start(
+    prepare: (database: LocalDatabase) => Promise<AssistantScope> = async () => ({ scopeType: 'global' }),
+  ): Promise<ScriptedConversation> {
     let conversation: ScriptedConversation
     const server = await startModelServer({
       answers(messages) {
@@ -49,7 +52,7 @@ export class ScriptedConversation {
     } as const
     const { id } = await conversation.ask('modelProviderCreate', provider)
     conversation.#model.providerId = id
-    await conversation.ask('aiAssistantCreateSession', { ...scope, id: sessionId })
+    await conversation.ask('aiAssistantCreateSession', { ...(await prepare(database)), id: sessionId })
     return conversation
   }
 

@@ -148,12 +148,11 @@ test('what a tool writes behind the back of its author never lands, and what it 
   expect(talk.toolAnswers()[0]).toContain("Saved; don't repeat it.")
 })
 
-test('a tool without approval of its author does not run, whatever the framework asks for', async () => {
+test('a tool that needs its author does not run before the decision', async () => {
   registerTools(async () => ({ manage_memory: probe }))
-  await talk.send('Go', { calls: [{ name: 'manage_memory', args: { text: 'x' } }] }, { text: ['!'] })
-  expect(await talk.settled()).toBe('completed')
+  await talk.send('Go', { calls: [{ name: 'manage_memory', args: { text: 'x' } }, read('y')] })
+  expect(await talk.settled()).toBe('waiting_user')
   expect(began).toEqual([])
-  expect(talk.toolAnswers()[0]).toContain('did not run')
 })
 
 test('a tool that takes too long is no longer waited for, and what comes of it is told later', async () => {

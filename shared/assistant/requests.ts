@@ -1,3 +1,4 @@
+import type { AskAnswer } from './ask.ts'
 import type {
   AiAssistantSession,
   AiAssistantSessionGroup,
@@ -38,6 +39,19 @@ export interface RunIdentity {
   runId: string
 }
 
+/** The mode holds for one conversation, what is always allowed for all. */
+export interface AgentSettings {
+  /** `auto`: only what always asks reaches the author. */
+  approvalMode: 'manual' | 'auto'
+  /** Capabilities, as an approval card offers them. */
+  alwaysAllowTools: string[]
+}
+
+interface Decision extends RunIdentity {
+  /** Names one approval or question for good: a card that has had its answer decides nothing else. */
+  interactionId: string
+}
+
 /** Any window may answer. The first answer counts; the last one of a run lets it go on. */
 export type RunDecisionOutcome =
   | { outcome: 'recorded' | 'already_recorded' }
@@ -71,6 +85,18 @@ export interface AssistantRequests {
   aiAssistantStart: { input: RunIdentity; result: { started: true } }
   aiAssistantRunStop: { input: { sessionId: string; runId?: string }; result: { stopped: boolean } }
   aiAssistantRunJoin: { input: RunIdentity & { afterSequence?: number }; result: AssistantRunEvent[] }
+  /** `alwaysAllow`: calls like this one won't ask any more, where the card offers that. */
+  aiAssistantApprovalRespond: {
+    input: Decision & { approved: boolean; reason?: string; alwaysAllow?: boolean }
+    result: RunDecisionOutcome
+  }
+  aiAssistantAskRespond: { input: Decision & { answers: AskAnswer[] }; result: RunDecisionOutcome }
+  agentGetSettings: { input: { sessionId: string }; result: AgentSettings }
+  /** `askAgain` takes back one capability: a list that a page sends back would lose what another window has added. */
+  agentSetSettings: {
+    input: { sessionId: string; approvalMode?: AgentSettings['approvalMode']; askAgain?: string }
+    result: AgentSettings
+  }
   aiAssistantRunSummariesList: { input: void; result: AssistantRunSummary[] }
   aiAssistantListMessages: { input: { sessionId: string }; result: AssistantMessage[] }
   aiAssistantChatHydrate: { input: { threadId: string; before?: string }; result: HydratedChat }

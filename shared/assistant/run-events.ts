@@ -110,11 +110,11 @@ export const RUN_EVENTS = {
   approval_requested: {
     payload: z.object({
       toolCallId: z.string(),
-      approvalId: z.string(),
+      /** Calls may bear the id of an earlier one; this names one approval or question for good. */
+      interactionId: z.string(),
       toolName: z.string(),
+      /** `target`, where what is decided on differs from the call's arguments. */
       input: record.optional(),
-      descriptor: record.optional(),
-      providerRunId: z.string().optional(),
     }),
     write: 'authored',
     attention: 'action',
@@ -122,7 +122,7 @@ export const RUN_EVENTS = {
   approval_responded: {
     payload: z.object({
       toolCallId: z.string(),
-      approvalId: z.string(),
+      interactionId: z.string(),
       approved: z.boolean(),
       reason: z.string().max(4000).optional(),
     }),
@@ -131,11 +131,9 @@ export const RUN_EVENTS = {
   ask_requested: {
     payload: z.object({
       toolCallId: z.string(),
-      question: z.string(),
-      input: record.optional(),
-      interruptId: z.string().optional(),
-      descriptor: record.optional(),
-      providerRunId: z.string().optional(),
+      interactionId: z.string(),
+      /** `questions` */
+      input: record,
     }),
     write: 'authored',
     attention: 'action',

@@ -10,13 +10,13 @@ export interface ToolRow {
   /** Calls of a run share its slots: `exclusive` ones run alone, `coordination` ones take no slot at all. */
   access: 'coordination' | 'shared' | 'exclusive'
   /**
-   * Who decides. `ordinary`: in auto mode nobody. `always`: the author in every mode. `by-document` and `by-preflight`:
-   * what is written decides, judged once before the call runs.
+   * Who decides. `ordinary`: in auto mode nobody. `always`: the author in every mode. `by-document`: as `ordinary` for what
+   * belongs to a novel or a template, as `always` for the rest.
    */
-  approval: 'never' | 'ordinary' | 'always' | 'by-document' | 'by-preflight'
-  /** What the author can allow once and for all; where that depends on the action, one for each. */
-  capability?: string | Readonly<Record<string, string>>
-  /** Actions that ask in auto mode, too: all that delete or retract. */
+  approval: 'never' | 'ordinary' | 'always' | 'by-document'
+  /** What the author can allow once and for all. Most changes are decided one by one, and these tools have none. */
+  capability?: string
+  /** Actions that ask in every mode, whatever is allowed: all that delete or retract. */
   alwaysAsk?: readonly string[]
   /** The model loads the tools of a group when it first needs one; those without a group are always there. */
   lazyGroup?: string
@@ -64,7 +64,6 @@ export const TOOLS = {
     agents: ['general'],
     ...write,
     approval: 'ordinary',
-    capability: 'project.create',
     deliverable: true,
     opensArtifact: true,
   },
@@ -76,7 +75,6 @@ export const TOOLS = {
     agents: EVERYWHERE,
     ...write,
     approval: 'ordinary',
-    capability: { create: 'asset.create', update: 'asset.update' },
     alwaysAsk: ['delete'],
     deliverable: true,
     opensArtifact: true,
@@ -102,7 +100,7 @@ export const TOOLS = {
     agents: EVERYWHERE,
     ...write,
     approval: 'ordinary',
-    capability: { create: 'outline.write', update: 'outline.write' },
+    capability: 'outline.write',
     alwaysAsk: ['delete'],
     deliverable: true,
     opensArtifact: true,
@@ -112,7 +110,6 @@ export const TOOLS = {
     agents: IN_NOVELS,
     ...write,
     approval: 'ordinary',
-    capability: 'plan.write',
     alwaysAsk: ['clear'],
     deliverable: true,
     opensArtifact: true,
@@ -125,8 +122,7 @@ export const TOOLS = {
   sync_chapter_story: {
     agents: IN_NOVELS,
     ...write,
-    approval: 'by-preflight',
-    capability: 'chapter-story.sync',
+    approval: 'ordinary',
     deliverable: true,
   },
   stage_chapter_story_change: { agents: IN_NOVELS, ...write, approval: 'never' },
@@ -165,7 +161,7 @@ export const TOOLS = {
   manage_skill: {
     agents: EVERYWHERE,
     ...write,
-    approval: 'by-preflight',
+    approval: 'always',
     deliverable: true,
     opensArtifact: true,
   },

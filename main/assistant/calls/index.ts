@@ -31,4 +31,4 @@ export {
 } from './receipts.ts'
 export { DocumentError, documentFailure, invalidInput, type Refusal, refusal } from './refusals.ts'
 export { executionSupervisor } from './supervisor.ts'
-export type { ApprovalTarget, AssistantTool, ChangePreview } from './tool.ts'
+export type { ApprovalTarget, ApprovalVerdict, AssistantTool, ChangePreview } from './tool.ts'

@@ -11,6 +11,11 @@ export interface ApprovalTarget {
   preview?: ChangePreview
 }
 
+export interface ApprovalVerdict {
+  needed: boolean
+  target?: ApprovalTarget
+}
+
 /** The place where two texts part, out of each of them. */
 export interface ChangePreview {
   before: string
@@ -30,8 +35,11 @@ export interface AssistantTool {
   inputSchema: Record<string, unknown>
   /** Repairs and judges what a model sent. The gate asks before anything else, so that no author sees a broken call. */
   check(args: unknown): CheckedToolInput<unknown>
-  /** What the author would decide on; null for a call without anything to show but its input. Refuses what can't be done. */
-  targetOf(call: ToolInstance): Promise<ApprovalTarget | null>
+  /**
+   * Whether the author decides on a call, and on what; null for a tool that never asks. Asked once: the answer stays with
+   * the call. Refuses what can't be done.
+   */
+  approvalOf(call: ToolInstance): Promise<ApprovalVerdict | null>
   /**
    * Has a stored call run, and settles it. Whatever the tool does wrong becomes the call's result; what rejects is a
    * failed save, and ends the turn.

@@ -1,6 +1,8 @@
 // What was said and done in conversations, as it is stored. Knows no model and no tool.
+export { allowForGood, changeAgentSettings, getAgentSettings } from './agent-settings.ts'
 export { submitAuthoredTurn } from './authored-turn.ts'
 export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
+export { answerAsk, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
 export { keepSpokenTexts, listMessages, listRecentMessages, recordStepReasoning } from './messages.ts'
 export { createRunPieces, type RunPieces } from './pieces.ts'
@@ -42,8 +44,6 @@ export {
   type ToolEnd,
 } from './tool-calls.ts'
 export {
-  answerAsk,
-  decideApproval,
   isSettled,
   listOpenToolInstances,
   listToolCallIds,
@@ -53,7 +53,6 @@ export {
   readToolResult,
   recordToolInstance,
   type ServerFields,
-  setInteraction,
   settleToolInstance,
   setToolLifecycle,
   type ToolInstance,

@@ -94,9 +94,7 @@ test('the assistant remembers whole statements of the author, and nothing more',
 
 test('an answered question counts as the author’s words', () => {
   say('Ask me.')
-  const answer = JSON.stringify({
-    answers: [{ question: 'Who lies?', answers: ['Bo', 'Cy'] }, { question: 1 }],
-  })
+  const answer = JSON.stringify([{ question: 'Who lies?', answers: ['Bo', 'Cy'] }, { question: 1 }])
   const interaction = JSON.stringify({ kind: 'ask', answer, memoryAuthorRevision: 7 })
   connection
     .prepare(

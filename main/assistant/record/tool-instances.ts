@@ -145,10 +145,10 @@ export function setInteraction(
 }
 
 /** Only one decision ever counts: whoever comes second gets false. */
-export function decideApproval(
+export function storeApproval(
   connection: Connection,
   id: string,
-  interaction: { kind: 'approval'; approvalId: string; approved: boolean; reason?: string },
+  interaction: { kind: 'approval'; approved: boolean; reason?: string },
 ): boolean {
   const lifecycle = interaction.approved ? 'awaiting_execution' : 'rejected'
   return change(
@@ -161,7 +161,7 @@ export function decideApproval(
 }
 
 /** The answer is the call's result: no body of a question ever runs. */
-export function answerAsk(
+export function storeAnswer(
   connection: Connection,
   id: string,
   interaction: { kind: 'ask'; answer: string } & Record<string, unknown>,

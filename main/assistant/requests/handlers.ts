@@ -1,13 +1,12 @@
 import { z } from 'zod'
 import { aiAgentTaskReferenceSchema } from '../../../shared/assistant/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
-import { answer, AppIpcError, noInput } from '../../ipc/index.ts'
-import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
+import { answer, noInput } from '../../ipc/index.ts'
+import type { DatabaseAccessor } from '../../runtime/index.ts'
 import {
   countLeftBehind,
   createAiAssistantSession,
   findLiveRun,
-  findRun,
   listAiAssistantSessionGroups,
   listAiAssistantSessions,
   listMessages,
@@ -22,9 +21,10 @@ import { requestRunContinuation, stopSessionRun } from '../turn/continuation.ts'
 import { createAuthoredAssistantRun } from '../turn/create-run.ts'
 import { deleteSession, enforceRetention } from '../turn/end-session.ts'
 import { continueInterruptedRun } from '../turn/recovery.ts'
+import { answerDecisions } from './decisions.ts'
 import { announceRunStates } from './push.ts'
+import { assertRunBelongsToSession, id, run } from './run-identity.ts'
 
-const id = z.string().min(1).max(128)
 const text = z.string()
 
 const scope = z.discriminatedUnion('scopeType', [
@@ -32,7 +32,6 @@ const scope = z.discriminatedUnion('scopeType', [
   z.object({ scopeType: z.literal('project'), projectId: id }),
 ])
 const newSession = { id: id.optional(), title: text.min(1).max(200).optional(), language: text.optional() }
-const run = z.object({ sessionId: id, runId: id })
 
 const authoredTurn = z.object({
   sessionId: id,
@@ -130,6 +129,7 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
         return listRunEvents(db, which.runId, afterSequence)
       }),
   )
+  answerDecisions(getDatabase)
   answer('aiAssistantRunSummariesList', noInput, () => getDatabase().read(listRunSummaries))
   answer('aiAssistantListMessages', z.object({ sessionId: id }), ({ sessionId }) =>
     getDatabase().read((db) => listMessages(db, sessionId)),
@@ -151,10 +151,4 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
         return { messages, hasOlder, turns, activeRun: active ? { runId: active.id } : null }
       }),
   )
-}
-
-function assertRunBelongsToSession(connection: Connection, which: z.infer<typeof run>): void {
-  requireSession(connection, which.sessionId)
-  if (findRun(connection, which.runId)?.sessionId !== which.sessionId)
-    throw new AppIpcError('NOT_FOUND', 'Run does not belong to the requested session.')
 }

@@ -44,10 +44,9 @@ async function drive(runId: string, driver: Driver): Promise<void> {
   const lease = await admitted(abort.signal)
   try {
     while (isRunning()) {
-      const end = abort.signal.aborted
-        ? undefined
-        : await streamAssistantRunTurn(database, runId, abort.signal)
-      await closeRun(database, runId, driver.ending ?? end!)
+      const end = abort.signal.aborted ? null : await streamAssistantRunTurn(database, runId, abort.signal)
+      const ending = driver.ending ?? end
+      if (ending) await closeRun(database, runId, ending)
     }
   } finally {
     // In the same tick as the last look at the row, or a decision could fall between.

@@ -13,19 +13,20 @@ import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
 import { readRunTurnContext, requireRun, requireSession, type RunEnd } from '../record/index.ts'
 import { assistantPorts } from '../ports.ts'
 import { createRunCoordinator } from './coordinator.ts'
-import { createToolGate } from './gate.ts'
+import { createToolGate, RunWaitsForAuthor } from './gate.ts'
 
 /**
  * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
  * each request is compiled from the stored transcript. Answers how the run has to be closed; once `signal` has aborted,
- * whoever aborted it knows better. A run that has spent its budget gets one last answer, without tools.
+ * whoever aborted it knows better. Null: the run waits for its author. A run that has spent its budget gets one last answer,
+ * without tools.
  */
 export async function streamAssistantRunTurn(
   database: LocalDatabase,
   runId: string,
   signal: AbortSignal,
   isWrapup = false,
-): Promise<RunEnd> {
+): Promise<RunEnd | null> {
   // The loop aborts its own controller, too, and that must not count as a stop.
   const abortController = new AbortController()
   const abort = () => abortController.abort(signal.reason)
@@ -69,6 +70,7 @@ export async function streamAssistantRunTurn(
     })
     return { terminalKind: 'completed', finalText }
   } catch (error) {
+    if (error instanceof RunWaitsForAuthor) return null
     if (error instanceof RunBudgetExhaustedError && !isWrapup)
       return streamAssistantRunTurn(database, runId, signal, true)
     return failureOf(error)

@@ -1,16 +1,14 @@
 import { resolveToolEffectClass } from '../../../shared/assistant/index.ts'
-import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import type { NovelTextStreamInput } from '../../models/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
-import { type AssistantTool, claimRunBudget, invalidInput, RunBudgetExhaustedError } from '../calls/index.ts'
-import {
-  listOpenToolInstances,
-  listToolCallIds,
-  readToolCall,
-  settleUnstarted,
-  type ToolInstance,
-  writeRunEvents,
-} from '../record/index.ts'
+import { type AssistantTool, claimRunBudget, RunBudgetExhaustedError } from '../calls/index.ts'
+import { listToolCallIds, readToolCall, type ToolInstance, writeRunEvents } from '../record/index.ts'
+import { judgeOpenCalls } from './judgement.ts'
+
+/** Ends a turn whose answer needs its author. The run goes on with the last decision. */
+export class RunWaitsForAuthor extends Error {
+  override name = 'RunWaitsForAuthor'
+}
 
 type Offer = Required<Pick<NovelTextStreamInput, 'tools' | 'middleware' | 'usedCallIds'>>
 
@@ -39,16 +37,9 @@ export function createToolGate(
   }
 
   async function judge(): Promise<void> {
-    const open = database.read((db) => listOpenToolInstances(db, runId))
-    const refused = open.flatMap((call) => {
-      const checked = toolNamed.get(call.toolName)?.check(parseToolArgsJson(call.args).value)
-      return checked?.ok === false ? [{ call, result: invalidInput(checked.issues) }] : []
-    })
-    if (refused.length)
-      await writeRunEvents(database, (connection, append) => {
-        for (const { call, result } of refused) settleUnstarted(connection, append, call.id, result)
-      })
-    startReads(open.filter((call) => !refused.some((other) => other.call === call)))
+    const free = await judgeOpenCalls(database, runId, toolNamed)
+    if (!free) throw new RunWaitsForAuthor()
+    startReads(free)
   }
 
   async function claimRequest(): Promise<void> {

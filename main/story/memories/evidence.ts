@@ -135,14 +135,22 @@ function readAnswerSource(connection: Connection, sessionId: string, partId: str
   ).get(sessionId, partId) as PartRow | undefined
   const { kind, answer, memoryAuthorRevision } = recordOf(row?.interaction)
   if (!row || kind !== 'ask' || typeof answer !== 'string') throw unavailable()
-  const { answers } = recordOf(answer)
-  const statements = (Array.isArray(answers) ? answers : []).flatMap(toStatement)
+  const statements = listOf(answer).flatMap(toStatement)
   if (statements.length === 0) throw new MemoryEvidenceError('memory_evidence_insufficient')
   return {
     text: answer,
     statements,
     ordinal: row.ordinal,
     authorMemoryRevision: revisionOf(memoryAuthorRevision),
+  }
+}
+
+function listOf(json: string): unknown[] {
+  try {
+    const value: unknown = JSON.parse(json)
+    return Array.isArray(value) ? value : []
+  } catch {
+    return []
   }
 }
 

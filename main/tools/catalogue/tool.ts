@@ -7,6 +7,8 @@ import type { Connection } from '../../runtime/index.ts'
 import type { ToolResourceAccess } from '../execution/slots.ts'
 import type { ObservedKind } from './observe.ts'
 
+type MaybeAsync<T> = T | Promise<T>
+
 /** What a tool's body gets beside its input. */
 export interface ToolExecutionContext {
   call: ToolInstance
@@ -36,7 +38,7 @@ export interface ToolDefinition<Input = unknown> {
    * What the author is to decide on. Asked before the call runs and before its author is; what can't be done is refused
    * here, so that nobody decides on it.
    */
-  target?: (input: Input, call: ToolInstance) => ApprovalTarget | Promise<ApprovalTarget>
+  target?: (input: Input, call: ToolInstance) => MaybeAsync<Omit<ApprovalTarget, 'capability'>>
   /** Where the time that the tool's row gives depends on the input. */
   timeoutMs?: (input: unknown) => number
   /** What a committed write has touched. */

@@ -49,7 +49,7 @@ const editDocument = (scope: ToolScope) => {
         input: z.strictObject({ ...locator, edits: documentEdits }),
         async target(input, call) {
           const { path, title, preview } = await prepare(input, call)
-          return { path, title, preview, capability: 'project-rules.write' }
+          return { path, title, preview }
         },
         async run(input, context) {
           const { call } = context

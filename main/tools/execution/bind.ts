@@ -18,6 +18,7 @@ import {
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import {
+  getAgentSettings,
   settleExecution,
   settleUnstarted,
   type ToolEnd,
@@ -26,6 +27,7 @@ import {
 } from '../../assistant/record/index.ts'
 import { observeToolResult, resolveReadHandles } from '../catalogue/observe.ts'
 import type { ToolDefinition } from '../catalogue/tool.ts'
+import { judgeApproval } from './approval.ts'
 import {
   DEFAULT_TOOL_TIMEOUT_MS,
   MAX_TOOL_TIMEOUT_MS,
@@ -85,7 +87,13 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
     description,
     inputSchema,
     check,
-    targetOf: async (call) => (await definition.target?.(inputOf(call).input, call)) ?? null,
+    async approvalOf(call) {
+      if (row.approval === 'never') return null
+      const { input } = inputOf(call)
+      const target = await definition.target?.(input, call)
+      const settings = database.read((db) => getAgentSettings(db, call.sessionId))
+      return judgeApproval(settings, row, input, target)
+    },
     async run(call, signal) {
       const rootRunId = database.read((db) => resolveRunBudgetLineage(db, call.runId).rootRunId)
       const input = parseToolArgsJson(call.args).value

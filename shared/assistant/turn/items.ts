@@ -1,4 +1,4 @@
-import type { AskQuestion } from '../interrupts.ts'
+import type { AskAnswer, AskQuestion } from '../ask.ts'
 import type { AssistantRunStatus } from '../records.ts'
 
 export type ToolItemState =
@@ -57,18 +57,21 @@ export interface ToolItem extends ItemBase {
 export type AssistantInteraction =
   | {
       kind: 'approval'
-      approvalId: string
+      interactionId: string
       toolName: string
-      /** What the author decides on, as JSON; it may differ from what the model asked for. */
+      /** What the author decides on, as JSON: `{"target": …}`, or what the model has sent where there is none. */
       inputPreview: string
       status: 'pending' | 'answered' | 'interrupted'
       approved?: boolean
+      /** What the author gave for a refusal. */
+      reason?: string
     }
   | {
       kind: 'ask'
+      interactionId: string
       questions: AskQuestion[]
       status: 'pending' | 'answered' | 'interrupted'
-      answers?: string[]
+      answers?: AskAnswer[]
     }
 
 export interface NestedSubagent {

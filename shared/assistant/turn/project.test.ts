@@ -37,8 +37,11 @@ const ANSWER = tell(
   ['tool_call_execution_started', { toolCallId: 'c1', toolName: 'read_chapters', toolInstanceId: 'i1' }],
   ['tool_call_result', { toolCallId: 'c1', result: { ok: true } }],
   started('c2', 'edit_document'),
-  ['approval_requested', { toolCallId: 'c2', approvalId: 'p', toolName: 'edit_document', input: { a: 1 } }],
-  ['approval_responded', { toolCallId: 'c2', approvalId: 'p', approved: true }],
+  [
+    'approval_requested',
+    { toolCallId: 'c2', interactionId: 'p', toolName: 'edit_document', input: { a: 1 } },
+  ],
+  ['approval_responded', { toolCallId: 'c2', interactionId: 'p', approved: true }],
   ['tool_call_error', { toolCallId: 'c2', message: 'The disk is full.' }],
   ['provider_retry', { attempt: 1, maxAttempts: 5, delayMs: 500, reason: 'rate_limited' }],
   said('b', 'Chapter four', 'provisional'),
@@ -88,7 +91,7 @@ test('what an event does not touch stays the same object', () => {
 
 const ASKED: Told[] = [
   started('q', 'ask'),
-  ['ask_requested', { toolCallId: 'q', question: 'Who?', input: { questions: [{ question: 'Who?' }] } }],
+  ['ask_requested', { toolCallId: 'q', interactionId: 'p', input: { questions: [{ question: 'Who?' }] } }],
 ]
 test.each<[string, Told[], object]>([
   [
@@ -113,8 +116,18 @@ test.each<[string, Told[], object]>([
   ],
   [
     'a question with its answer',
-    [...ASKED, ['ask_answered', { toolCallId: 'q', answer: 'Shen' }]],
-    { state: 'completed', interaction: { answers: ['Shen'] } },
+    [...ASKED, ['ask_answered', { toolCallId: 'q', answer: '[{"question":"Who?","answers":["Shen"]}]' }]],
+    { state: 'completed', interaction: { answers: [{ answers: ['Shen'] }] } },
+  ],
+  [
+    'a call that its author has refused',
+    [
+      started('c'),
+      ['approval_requested', { toolCallId: 'c', interactionId: 'p' }],
+      ['approval_responded', { toolCallId: 'c', interactionId: 'p', approved: false, reason: 'No.' }],
+      ['completed'],
+    ],
+    { state: 'unexecuted', interaction: { approved: false, reason: 'No.' } },
   ],
   [
     'a question that is asked again after a restart',

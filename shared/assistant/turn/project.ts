@@ -1,4 +1,4 @@
-import type { AskQuestion } from '../interrupts.ts'
+import type { AskAnswer, AskQuestion } from '../ask.ts'
 import type { AssistantRunEvent, RunUsage, TerminalRunStatus } from '../records.ts'
 import { isRunErrorCode, type RunErrorCode } from '../run-errors.ts'
 import type { AssistantInteraction, AssistantTurnItem, TextItem, ToolItem } from './items.ts'
@@ -102,9 +102,17 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
       }))
     case 'approval_responded':
       return changeCall(turn, callId, ({ interaction }) => ({
-        state: 'awaiting_execution',
+        // Nothing comes after a refusal.
+        ...(payload.approved === true
+          ? { state: 'awaiting_execution' }
+          : { state: 'unexecuted', endedAt: createdAt }),
         ...(interaction?.kind === 'approval' && {
-          interaction: { ...interaction, status: 'answered', approved: payload.approved === true },
+          interaction: {
+            ...interaction,
+            status: 'answered',
+            approved: payload.approved === true,
+            ...(typeof payload.reason === 'string' && { reason: payload.reason }),
+          },
         }),
       }))
     case 'ask_answered':
@@ -215,10 +223,15 @@ function requestedInteraction(
 ): AssistantInteraction {
   const input = payload.input as { questions?: AskQuestion[] } | undefined
   if (eventType === 'ask_requested')
-    return { kind: 'ask', questions: input?.questions ?? [], status: 'pending' }
+    return {
+      kind: 'ask',
+      interactionId: textOf(payload.interactionId),
+      questions: input?.questions ?? [],
+      status: 'pending',
+    }
   return {
     kind: 'approval',
-    approvalId: textOf(payload.approvalId),
+    interactionId: textOf(payload.interactionId),
     toolName,
     inputPreview: input ? jsonOf(input) : argsText,
     status: 'pending',
@@ -283,7 +296,7 @@ function closeItem(item: AssistantTurnItem, endedAt: number, status: TerminalRun
   if (item.kind === 'text') return item.phase === 'final' ? item : { ...item, phase: 'final', endedAt }
   if (item.kind !== 'tool') return item
   const { state, interaction } = item
-  const isOpen = state !== 'completed' && state !== 'error'
+  const isOpen = item.endedAt === undefined
   const isWaiting = interaction?.status === 'pending'
   if (!isOpen && !isWaiting) return item
   const wasCutOff = status === 'cancelled' || status === 'interrupted'
@@ -320,13 +333,11 @@ const jsonOf = (value: unknown): string => (typeof value === 'string' ? value : 
 const holdsError = (result: unknown): boolean =>
   typeof result === 'object' && result !== null && 'error' in result && Boolean(result.error)
 
-/** One answer is stored as it is, several as a list. */
-function answersOf(answer: string): string[] {
+function answersOf(answer: string): AskAnswer[] {
   try {
     const parsed: unknown = JSON.parse(answer)
-    if (Array.isArray(parsed)) return parsed.map(String)
+    return Array.isArray(parsed) ? (parsed as AskAnswer[]) : []
   } catch {
-    // An answer in the author's own words.
+    return []
   }
-  return answer ? [answer] : []
 }

@@ -1,0 +1,138 @@
+import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
+import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
+import type { AskQuestion } from '../../../shared/assistant/ask.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { advanceMemoryAuthorRevision } from '../../story/index.ts'
+import { allowForGood } from './agent-settings.ts'
+import type { AppendRunEvent } from './journal.ts'
+import { requireRun, transitionRunRow } from './runs.ts'
+import {
+  listOpenToolInstances,
+  readToolInstance,
+  setInteraction,
+  storeAnswer,
+  storeApproval,
+  type ToolInstance,
+} from './tool-instances.ts'
+
+/**
+ * What a run needs of its author. All that an answer asks is raised together, and the run waits for the last decision. The
+ * first decision of each counts, from whichever window; it must name the stored call, since providers reuse their own ids.
+ */
+export type PendingDecision = { call: ToolInstance } & (
+  | { kind: 'approval'; target?: Record<string, unknown> }
+  | { kind: 'ask'; questions: readonly AskQuestion[] }
+)
+
+export function requestDecisions(
+  connection: Connection,
+  append: AppendRunEvent,
+  runId: string,
+  pending: readonly PendingDecision[],
+): void {
+  for (const decision of pending) {
+    const { id: interactionId, providerCallId: toolCallId, toolName } = decision.call
+    if (decision.kind === 'approval') {
+      setInteraction(connection, interactionId, 'approval_required', { kind: 'approval' })
+      const input = decision.target && { target: decision.target }
+      append({
+        runId,
+        eventType: 'approval_requested',
+        payload: { toolCallId, interactionId, toolName, input },
+      })
+    } else {
+      const input = { questions: decision.questions }
+      setInteraction(connection, interactionId, 'ask_pending', { kind: 'ask', input })
+      append({ runId, eventType: 'ask_requested', payload: { toolCallId, interactionId, input } })
+    }
+  }
+  const waitingInteractionKind = pending.at(-1)?.kind
+  transitionRunRow(connection, { runId, to: 'waiting_user', waitingInteractionKind })
+}
+
+interface Decision {
+  runId: string
+  interactionId: string
+}
+
+export function decideApproval(
+  connection: Connection,
+  append: AppendRunEvent,
+  {
+    runId,
+    interactionId,
+    ...given
+  }: Decision & { approved: boolean; reason?: string; alwaysAllow?: boolean },
+): RunDecisionOutcome {
+  const ended = endedRun(connection, runId)
+  if (ended) return ended
+  const { approved } = given
+  const reason = (!approved && given.reason?.trim()) || undefined
+  const call = callOf(connection, { runId, interactionId })
+  if (!storeApproval(connection, interactionId, { kind: 'approval', approved, reason })) {
+    const known = call.interaction
+    if (known?.kind !== 'approval' || typeof known.approved !== 'boolean')
+      refuse('No pending approval to respond to for this interaction.')
+    if (known.approved !== approved || known.reason !== reason)
+      refuse('This approval was already decided differently.')
+    return { outcome: 'already_recorded' }
+  }
+  const { target } = (call.server.approval ?? {}) as { target?: { capability?: string } }
+  if (approved && given.alwaysAllow && target?.capability) allowForGood(connection, target.capability)
+  const { providerCallId: toolCallId } = call
+  append({
+    runId,
+    eventType: 'approval_responded',
+    payload: { toolCallId, interactionId, approved, reason },
+  })
+  return goOn(connection, runId)
+}
+
+/** `answer`: the same text for the same answers, whichever window has sent them. */
+export function answerAsk(
+  connection: Connection,
+  append: AppendRunEvent,
+  { runId, interactionId, answer }: Decision & { answer: string },
+): RunDecisionOutcome {
+  const ended = endedRun(connection, runId)
+  if (ended) return ended
+  const { interaction, providerCallId: toolCallId } = callOf(connection, { runId, interactionId })
+  if (interaction?.kind !== 'ask') refuse('No Ask interaction exists for this tool call.')
+  if ('answer' in interaction) {
+    if (interaction.answer !== answer) refuse('This Ask interaction was already answered differently.')
+    return { outcome: 'already_recorded' }
+  }
+  const memoryAuthorRevision = advanceMemoryAuthorRevision(connection)
+  const answered = { kind: 'ask', answer, memoryAuthorRevision } as const
+  if (!storeAnswer(connection, interactionId, answered, JSON.parse(answer)))
+    refuse('No pending Ask to answer for this interaction.')
+  append({ runId, eventType: 'ask_answered', payload: { toolCallId, answer } })
+  return goOn(connection, runId)
+}
+
+function endedRun(connection: Connection, runId: string): RunDecisionOutcome | undefined {
+  const { status } = requireRun(connection, runId)
+  return isTerminalRunStatus(status) ? { outcome: 'run_terminal', runStatus: status } : undefined
+}
+
+function callOf(connection: Connection, { runId, interactionId }: Decision): ToolInstance {
+  const call = readToolInstance(connection, interactionId)
+  if (call?.runId !== runId) throw new AppIpcError('NOT_FOUND', 'This run has not asked that.')
+  return call
+}
+
+/** Whoever gets "recorded" has the run driven on. */
+function goOn(connection: Connection, runId: string): RunDecisionOutcome {
+  const pendingInteractions = listOpenToolInstances(connection, runId).filter(
+    ({ lifecycleStatus }) => lifecycleStatus === 'approval_required' || lifecycleStatus === 'ask_pending',
+  ).length
+  if (pendingInteractions > 0) return { outcome: 'recorded_waiting', pendingInteractions }
+  if (requireRun(connection, runId).status === 'waiting_user')
+    transitionRunRow(connection, { runId, to: 'running' })
+  return { outcome: 'recorded' }
+}
+
+function refuse(message: string): never {
+  throw new AppIpcError('CONFLICT', message)
+}

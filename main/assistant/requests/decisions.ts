@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { normalizeAskAnswers } from '../../../shared/assistant/ask.ts'
+import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
+import { answer } from '../../ipc/index.ts'
+import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
+import { stableStringify } from '../calls/index.ts'
+import {
+  answerAsk,
+  type AppendRunEvent,
+  changeAgentSettings,
+  decideApproval,
+  getAgentSettings,
+  writeRunEvents,
+} from '../record/index.ts'
+import { requestRunContinuation } from '../turn/continuation.ts'
+import { announceRunStates } from './push.ts'
+import { assertRunBelongsToSession, id, run } from './run-identity.ts'
+
+const text = z.string()
+const decision = run.extend({ interactionId: id })
+
+/** What the author decides, and how much of it. */
+export function answerDecisions(getDatabase: DatabaseAccessor): void {
+  /** The last decision of a run lets it go on. */
+  async function decide(
+    { sessionId, runId }: z.infer<typeof run>,
+    task: (connection: Connection, append: AppendRunEvent) => RunDecisionOutcome,
+  ): Promise<RunDecisionOutcome> {
+    const database = getDatabase()
+    database.read((db) => assertRunBelongsToSession(db, { sessionId, runId }))
+    const outcome = await writeRunEvents(database, task)
+    if (outcome.outcome === 'recorded') requestRunContinuation(database, runId)
+    announceRunStates()
+    return outcome
+  }
+  answer(
+    'aiAssistantApprovalRespond',
+    decision.extend({
+      approved: z.boolean(),
+      reason: text.max(4000).optional(),
+      alwaysAllow: z.boolean().optional(),
+    }),
+    (given) => decide(given, (connection, append) => decideApproval(connection, append, given)),
+  )
+  answer(
+    'aiAssistantAskRespond',
+    decision.extend({ answers: z.array(z.object({ question: text, answers: z.array(text) })) }),
+    ({ answers, ...given }) =>
+      decide(given, (connection, append) => {
+        const answer = stableStringify(normalizeAskAnswers(answers, []))
+        return answerAsk(connection, append, { ...given, answer })
+      }),
+  )
+  answer('agentGetSettings', z.object({ sessionId: id }), ({ sessionId }) =>
+    getDatabase().read((db) => getAgentSettings(db, sessionId)),
+  )
+  answer(
+    'agentSetSettings',
+    z.object({
+      sessionId: id,
+      approvalMode: z.enum(['manual', 'auto']).optional(),
+      askAgain: id.optional(),
+    }),
+    ({ sessionId, ...change }) =>
+      getDatabase().writeTransaction((db) => changeAgentSettings(db, sessionId, change)),
+  )
+}

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { AssistantInteraction } from '../../shared/assistant/turn/index.ts'
+import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
+import { createProject, getProjectInstructions, upsertProjectInstructions } from '../novel/index.ts'
+import { ScriptedConversation } from './scripted-conversation.ts'
+
+const RULES = 'No dreams.\nNo prologue.'
+const READ = { calls: [{ name: 'read_document', args: { kind: 'project-rules' } }] }
+const edit = (oldText: string, newText: string) => ({
+  name: 'edit_document',
+  args: { kind: 'project-rules', edits: [{ oldText, newText }] },
+})
+const QUESTION = {
+  name: 'ask',
+  args: { questions: [{ question: 'Who leaves?', options: [{ label: 'Mei' }, { label: 'Wren' }] }] },
+}
+
+let talk: ScriptedConversation
+let projectId: string
+
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    projectId = await database.writeTransaction((db) => {
+      const { id } = createProject(db, { title: 'Tides', genre: 'fantasy' } as never)
+      upsertProjectInstructions(db, { projectId: id, content: RULES })
+      return id
+    })
+    return { scopeType: 'project', projectId }
+  })
+})
+afterEach(() => talk.end())
+
+const rules = () => talk.database.read((db) => getProjectInstructions(db, projectId)!.content)
+const change = (content: string) =>
+  talk.database.writeTransaction((db) => upsertProjectInstructions(db, { projectId, content }))
+
+/** The cards that wait for the author, as every window shows them. */
+async function cards(): Promise<AssistantInteraction[]> {
+  const { items } = projectAssistantJournal(talk.runId, await talk.events())
+  return items.flatMap((item) =>
+    item.kind === 'tool' && item.interaction?.status === 'pending' ? item.interaction : [],
+  )
+}
+const which = ({ interactionId }: AssistantInteraction) => ({
+  sessionId: talk.sessionId,
+  runId: talk.runId,
+  interactionId,
+})
+const decide = (card: AssistantInteraction, approved: boolean, more = {}) =>
+  talk.ask('aiAssistantApprovalRespond', { ...which(card), approved, ...more })
+
+test('what is refused changes nothing and the model hears why, what is approved is written once', async () => {
+  await talk.send('No epilogue either.', READ, { calls: [edit('No dreams.', 'Many dreams.')] })
+  expect(await talk.settled()).toBe('waiting_user')
+  const [first] = await cards()
+  expect(JSON.parse((first as { inputPreview: string }).inputPreview)).toMatchObject({
+    target: { title: 'Writing rules', preview: { before: RULES, after: 'Many dreams.\nNo prologue.' } },
+  })
+  talk.answers = [{ calls: [edit('No prologue.', 'No prologue.\nNo epilogue.')] }]
+  expect(await decide(first!, false, { reason: ' Keep the dreams out. ' })).toEqual({ outcome: 'recorded' })
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(talk.toolAnswers().at(-1)).toContain('Keep the dreams out.')
+  expect(rules()).toBe(RULES)
+
+  const [second] = await cards()
+  talk.answers = [{ text: ['Saved.'] }]
+  const both = await Promise.all([decide(second!, true), decide(second!, true)])
+  expect(both.map(({ outcome }) => outcome)).toEqual(['recorded', 'already_recorded'])
+  expect(await talk.settled()).toBe('completed')
+  expect(rules()).toBe('No dreams.\nNo prologue.\nNo epilogue.')
+  expect(await decide(second!, true)).toEqual({ outcome: 'run_terminal', runStatus: 'completed' })
+})
+
+test('one answer asks everything at once, and only the last decision lets it go on', async () => {
+  const calls = [
+    QUESTION,
+    edit('No dreams.', 'No sheep.'),
+    edit('No prologue.', 'No epilogue.'),
+    ...READ.calls,
+  ]
+  await talk.send('Go', READ, { calls })
+  expect(await talk.settled()).toBe('waiting_user')
+  const [question, one, other] = await cards()
+  expect(question).toMatchObject({ kind: 'ask', questions: [{ question: 'Who leaves?' }] })
+  const answers = [{ question: 'Who leaves?', answers: ['Neither.'] }]
+  expect(await decide(other!, true)).toEqual({ outcome: 'recorded_waiting', pendingInteractions: 2 })
+  await talk.ask('aiAssistantAskRespond', { ...which(question!), answers })
+  await expect(decide(other!, false)).rejects.toThrow('CONFLICT')
+  expect(talk.server.requests).toHaveLength(2)
+  talk.answers = [{ text: ['Saved.'] }]
+  await decide(one!, true)
+  expect(await talk.settled()).toBe('completed')
+  expect(rules()).toBe('No sheep.\nNo epilogue.')
+  const [, asked, , , read] = talk.toolAnswers()
+  expect(asked).toContain('Neither.')
+  expect(read).toContain('No epilogue.')
+})
+
+test('a text that the author changes while the card is open stays, and the model sees it', async () => {
+  await talk.send('Go', READ, { calls: [edit('No dreams.', 'No sheep.')] })
+  await talk.settled()
+  const [card] = await cards()
+  await change('No dreams. None at all.')
+  talk.answers = [{ text: ['Then not.'] }]
+  await decide(card!, true)
+  expect(await talk.settled()).toBe('completed')
+  expect(rules()).toBe('No dreams. None at all.')
+  expect(talk.toolAnswers().at(-1)).toContain('None at all.')
+})
+
+test('in auto mode edits pass unasked, and a card that is open stays', async () => {
+  await talk.send('Go', READ, { calls: [edit('No dreams.', 'No sheep.')] })
+  await talk.settled()
+  const settings = { sessionId: talk.sessionId, approvalMode: 'auto' } as const
+  expect(await talk.ask('agentSetSettings', settings)).toMatchObject({ approvalMode: 'auto' })
+  const [card] = await cards()
+  expect(await talk.status()).toBe('waiting_user')
+  talk.answers = [{ calls: [edit('No prologue.', 'No epilogue.')] }, { text: ['Saved.'] }]
+  await decide(card!, true)
+  expect(await talk.settled()).toBe('completed')
+  expect(rules()).toBe('No sheep.\nNo epilogue.')
+})
+
+test('a question without a choice raises nothing, and the model hears how to ask', async () => {
+  const args = { questions: [{ question: 'Who?', options: [{ label: 'Mei' }] }] }
+  await talk.send('Go', { calls: [{ name: 'ask', args }] }, { text: ['Never mind.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers()[0]).toContain('two to four options')
+})
