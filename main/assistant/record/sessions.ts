@@ -142,7 +142,10 @@ export function setAiAssistantSessionPinned(
 }
 
 export function requireSession(connection: Connection, sessionId: string): AiAssistantSession {
-  const session = getAiAssistantSession(connection, sessionId)
+  const isRevoked = connection
+    .prepare('SELECT 1 FROM ai_assistant_sessions WHERE id = ? AND revoked_at IS NOT NULL')
+    .get(sessionId)
+  const session = isRevoked ? null : getAiAssistantSession(connection, sessionId)
   if (!session) throw new AppIpcError('NOT_FOUND', 'Assistant session does not exist.')
   return session
 }
