@@ -42,6 +42,8 @@ export async function proveThatKilledAnswersGoOn(script: string, kills: number):
         const source = { sessionId, sourceRunId: runId }
         runId = (await victim.request('1', 'aiAssistantRunContinue', source)).runId
       }
+      // On a busy machine every round could end before its first word, and nothing would be proved.
+      while (round === 0 && shown.size === 0) await delay(10)
       await delay(chance(LONGEST_ROUND_MS))
       await victim.kill()
       victim = await Victim.start(script, folder)
