@@ -148,6 +148,25 @@ test('what a tool writes behind the back of its author never lands, and what it 
   expect(talk.toolAnswers()[0]).toContain("Saved; don't repeat it.")
 })
 
+test('what a tool writes after its conversation was deleted never lands', async () => {
+  let goOn = () => {}
+  const deleted = new Promise<void>((resolve) => (goOn = resolve))
+  let late: Promise<unknown> = Promise.resolve()
+  body = async (_text, context) => {
+    await note(context, 'before')
+    await deleted
+    return (late = note(context, 'after'))
+  }
+  await talk.send('Go', { calls: [write('x')] })
+  await expect.poll(notes).toEqual(['before'])
+  const deletion = talk.ask('aiAssistantDeleteSession', { sessionId: talk.sessionId })
+  await expect.poll(() => talk.ask('aiAssistantListSessionGroups')).toEqual([])
+  goOn()
+  expect(await deletion).toEqual({ drained: true })
+  await expect(late).rejects.toThrow()
+  expect(notes()).toEqual(['before'])
+})
+
 test('a tool that needs its author does not run before the decision', async () => {
   registerTools(async () => ({ manage_memory: probe }))
   await talk.send('Go', { calls: [{ name: 'manage_memory', args: { text: 'x' } }, read('y')] })

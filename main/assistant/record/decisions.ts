@@ -1,15 +1,17 @@
 import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
 import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
-import type { AskQuestion } from '../../../shared/assistant/ask.ts'
+import { type AskQuestion, normalizeAskQuestions } from '../../../shared/assistant/ask.ts'
 import { AppIpcError } from '../../ipc/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
 import { allowForGood } from './agent-settings.ts'
 import type { AppendRunEvent } from './journal.ts'
-import { requireRun, transitionRunRow } from './runs.ts'
+import { allocateRunStepSequence, requireRun, transitionRunRow } from './runs.ts'
 import {
   listOpenToolInstances,
+  listToolInstances,
   readToolInstance,
+  recordToolInstance,
   setInteraction,
   storeAnswer,
   storeApproval,
@@ -49,6 +51,34 @@ export function requestDecisions(
   }
   const waitingInteractionKind = pending.at(-1)?.kind
   transitionRunRow(connection, { runId, to: 'waiting_user', waitingInteractionKind })
+}
+
+/**
+ * Questions that were open when a run was interrupted, asked again by the run that goes on in its place. Approvals are not:
+ * the model proposes anew what it still wants, from what it finds then.
+ */
+export function askAgain(
+  connection: Connection,
+  append: AppendRunEvent,
+  { sourceRunId, runId }: { sourceRunId: string; runId: string },
+  env: Env = systemEnv,
+): void {
+  const open = listToolInstances(connection, sourceRunId).filter(
+    ({ lifecycleStatus, interaction }) =>
+      lifecycleStatus === 'interrupted' && interaction?.kind === 'ask' && !('answer' in interaction),
+  )
+  if (!open.length) return
+  const stepSequence = allocateRunStepSequence(connection, runId)
+  const pending = open.map(({ toolName, args, effectClass, interaction }): PendingDecision => {
+    const call = { runId, stepSequence, providerCallId: `call_${env.uuid()}`, toolName, args, effectClass }
+    const id = recordToolInstance(connection, call, env)!
+    return {
+      call: readToolInstance(connection, id)!,
+      kind: 'ask',
+      questions: normalizeAskQuestions(interaction?.input),
+    }
+  })
+  requestDecisions(connection, append, runId, pending)
 }
 
 interface Decision {

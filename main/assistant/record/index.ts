@@ -2,7 +2,7 @@
 export { allowForGood, changeAgentSettings, getAgentSettings } from './agent-settings.ts'
 export { submitAuthoredTurn } from './authored-turn.ts'
 export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
-export { answerAsk, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
+export { answerAsk, askAgain, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
 export { keepSpokenTexts, listMessages, listRecentMessages, recordStepReasoning } from './messages.ts'
 export { createRunPieces, type RunPieces } from './pieces.ts'

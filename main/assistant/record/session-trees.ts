@@ -48,6 +48,7 @@ export function deleteSessionTree(connection: Connection, sessionId: string): nu
     remove(`ai_assistant_subagents WHERE parent_session_id IN ${within} OR child_session_id IN ${within}`)
     remove(`tool_write_receipts
             WHERE run_id IN (SELECT id FROM ai_assistant_runs WHERE session_id IN ${within})`)
+    remove(`agent_domain_operations WHERE session_id IN ${within}`)
     return remove(`ai_assistant_sessions WHERE id IN ${within}`)
   })
 }

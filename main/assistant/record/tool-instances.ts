@@ -103,6 +103,9 @@ export const readToolCall = (
 export const listOpenToolInstances = (connection: Connection, runId: string): ToolInstance[] =>
   select(connection, `run_id = ? AND ${OPEN}`, runId)
 
+export const listToolInstances = (connection: Connection, runId: string): ToolInstance[] =>
+  select(connection, 'run_id = ?', runId)
+
 /** Ids that no new call of the conversation may bear, also those of answers that broke off: pages have shown them. */
 export const listToolCallIds = (connection: Connection, sessionId: string): string[] =>
   statement(

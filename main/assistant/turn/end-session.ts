@@ -1,7 +1,14 @@
 import { type LocalDatabase, logErrorMetadata, systemEnv } from '../../runtime/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
 import { executionSupervisor } from '../calls/index.ts'
-import { deleteSessionTree, enforceAiSessionLimit, revokeSessionTree } from '../record/index.ts'
+import {
+  closeRunRows,
+  deleteSessionTree,
+  enforceAiSessionLimit,
+  findLiveRun,
+  revokeSessionTree,
+  writeRunEvents,
+} from '../record/index.ts'
 import { stopSessionRun } from './continuation.ts'
 
 /** Ends a conversation and all that it started. Answers whether every tool has let go in time. */
@@ -9,7 +16,16 @@ export async function revokeAndDrainSessionTree(
   database: LocalDatabase,
   sessionId: string,
 ): Promise<boolean> {
-  const tree = await database.writeTransaction((db) => revokeSessionTree(db, sessionId, systemEnv.now()))
+  const tree = await writeRunEvents(database, (connection, append) => {
+    const revoked = revokeSessionTree(connection, sessionId, systemEnv.now())
+    // What waits for its author is at work nowhere: it ends here, and no decision can wake it any more.
+    for (const id of revoked) {
+      const run = findLiveRun(connection, id)
+      if (run?.status === 'waiting_user')
+        closeRunRows(connection, run.id, { terminalKind: 'cancelled' }, append)
+    }
+    return revoked
+  })
   await Promise.all(tree.map((id) => stopSessionRun(database, id)))
   return executionSupervisor.drainSessions(tree)
 }

@@ -8,6 +8,7 @@ import {
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import {
   type AppendRunEvent,
+  askAgain,
   type AssistantRun,
   createRun,
   findNextRun,
@@ -59,6 +60,7 @@ function acceptManualRecovery(
   const { id } = createRun(connection, { ...run, turnContextJson: JSON.stringify(turnContext) }, env)
   const payload = { sourceRunId, sourceSequence: lastEventSequence }
   append({ runId: id, eventType: 'recovery_source', payload })
+  askAgain(connection, append, { sourceRunId, runId: id }, env)
   return { runId: id, isNew: true }
 }
 
