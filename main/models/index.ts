@@ -9,6 +9,7 @@ export {
   requireUsableCredential,
 } from './providers/repository.ts'
 export { resolveWorkloadCredential } from './providers/selection.ts'
+export { estimateTokensFromText } from './estimate.ts'
 export type {
   DeclaredCall,
   ModelMessage,
@@ -19,7 +20,9 @@ export type {
   ToolCallPhaseEvent,
 } from './stream/types.ts'
 export { modelsSubsystem } from './subsystem.ts'
-export { ModelRunError } from './transport/failure.ts'
+export { waitForNetwork } from './transport/line.ts'
+export { retryBackoffDelay } from './transport/backoff.ts'
+export { ModelRunError, StreamAdmissionError } from './transport/failure.ts'
 
 /** Loads the agent framework and the client with the first call: no start should pay for them. */
 export async function streamNovelText(input: NovelTextStreamInput): Promise<string> {

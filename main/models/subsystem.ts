@@ -1,4 +1,5 @@
 import type { Subsystem } from '../runtime/index.ts'
 import { registerProviderHandlers } from './requests.ts'
+import { restoreLine } from './transport/line.ts'
 
-export const modelsSubsystem: Subsystem = { registerProviderHandlers }
+export const modelsSubsystem: Subsystem = { registerProviderHandlers, onResume: restoreLine }

@@ -6,6 +6,7 @@ export {
   PUBLIC_URL_MAX_CHARS,
   WebAccessPolicyError,
 } from './address-policy.ts'
+export { watchNetwork } from './own-address.ts'
 export { createOutboundFetch, setAccountRequestAdmission } from './outbound-fetch.ts'
 export {
   canonicalizeProviderBaseUrl,

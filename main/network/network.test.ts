@@ -2,6 +2,7 @@ import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test } from 'vitest'
 import { type AddressRecord, assertPublicHttpUrl, isPublicAddress } from './address-policy.ts'
+import { watchNetwork } from './own-address.ts'
 import { createOutboundFetch, setAccountRequestAdmission } from './outbound-fetch.ts'
 import { canonicalizeProviderBaseUrl, tryProviderBaseUrlOrigin } from './outbound-url.ts'
 
@@ -128,4 +129,12 @@ test('a key does not follow a redirect to another server', async () => {
     ['a.com', 'Bearer key'],
     ['b.com', null],
   ])
+})
+
+test('a network that came back is told from another one', async () => {
+  const addresses = ['10.0.0.2', null, '10.0.0.2', '10.0.0.2', '172.20.0.9']
+  const heard: boolean[] = []
+  const readAddress = async () => addresses.shift() ?? null
+  closing.push(watchNetwork((isAnother) => heard.push(isAnother), { readAddress, everyMs: 1 }))
+  await expect.poll(() => heard).toEqual([false, true])
 })

@@ -4,9 +4,9 @@ import { AppIpcError } from '../../ipc/index.ts'
 import { type Env, LocalDataWriteError, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { CONNECTION_TEST_MS } from '../limits.ts'
 import { createProviderRoute } from '../transport/chain.ts'
-import { unreachedError } from '../transport/failure.ts'
+import { StreamAdmissionError, unreachedError } from '../transport/failure.ts'
 import { runErrorCodeOf } from '../transport/refusal.ts'
-import type { RequestWatch } from '../transport/request-watch.ts'
+import type { RequestWatch } from '../transport/exchange.ts'
 import { buildDraftProvider, getDefaultCredential, type ModelProviderCredential } from './repository.ts'
 
 /** One short question, so that an author knows before the first real one whether address, key and model are right. */
@@ -33,7 +33,7 @@ async function askBriefly({
 }: ModelProviderCredential): Promise<Omit<ModelProviderConnectionTestResult, 'testedAt'>> {
   if (!apiKey) return { ok: false, reason: 'API_KEY_REQUIRED', message: 'API_KEY_REQUIRED' }
   const watch: RequestWatch = {}
-  const route = createProviderRoute({ ...credential, apiKey }, watch)
+  const route = createProviderRoute({ ...credential, apiKey }, { watch, maxDurationMs: CONNECTION_TEST_MS })
   const { apiMode } = credential.provider
   const { url, body } = buildModelProviderConnectionProbe({
     apiMode,
@@ -46,10 +46,9 @@ async function askBriefly({
       method: 'POST',
       headers: { Authorization: `Bearer ${apiKey}`, 'Content-Type': 'application/json' },
       body: JSON.stringify(body),
-      signal: AbortSignal.timeout(CONNECTION_TEST_MS),
     })
   } catch (error) {
-    if ((error as Error).name === 'TimeoutError')
+    if (error instanceof StreamAdmissionError)
       return { ok: false, reason: 'network_unavailable', message: 'No answer in time.' }
     const { code, message } = unreachedError(error as Error)
     return { ok: false, reason: code === 'invalid_request' ? 'ADDRESS_REFUSED' : code, message }

@@ -1,5 +1,7 @@
 import type { ChatMiddleware, StreamChunk } from '@tanstack/ai'
 import { parseToolArgsJson, toolArgsLookTruncated } from '../../../shared/assistant/tool-input/index.ts'
+import { DEFAULT_STREAM_ADMISSION } from '../limits.ts'
+import { createStreamAdmission } from './admission.ts'
 import type { AnswerNotes } from './chat-adapter.ts'
 import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
 
@@ -8,11 +10,13 @@ import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
  * loop yields lacks the finish reason and every beginning but the first.
  */
 export function createAnswerReader(callbacks: NovelTextStreamInput, notes: AnswerNotes) {
+  const admit = createStreamAdmission(callbacks.streamAdmission ?? DEFAULT_STREAM_ADMISSION)
   const callId = crypto.randomUUID()
   let segments = 0
   let open: { segmentId: string; text: string } | undefined
   let toolNames = new Map<string, string>()
   let finalText = ''
+  let hasSpoken = false
   let runError: { message: string; code?: string } | undefined
   let fault: unknown
 
@@ -62,6 +66,7 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
     }
   }
 
+  const isSpeech = ({ type }: StreamChunk) => type === 'TEXT_MESSAGE_CONTENT' || type === 'TOOL_CALL_START'
   const named = (toolCallId: string) => ({ toolCallId, toolName: toolNames.get(toolCallId) ?? '' })
 
   function declaredCall(toolCallId: string): DeclaredCall {
@@ -76,6 +81,8 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
       // Results of tools come by here, too; whoever ran them knows them already.
       if (phase !== 'modelStream' || fault) return
       try {
+        admit(chunk)
+        hasSpoken ||= isSpeech(chunk)
         await read(chunk)
       } catch (error) {
         fault = error
@@ -90,6 +97,10 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
     endSegment,
     get finalText() {
       return finalText
+    },
+    /** The caller has heard a word or a call, which must not come twice. */
+    get hasSpoken() {
+      return hasSpoken
     },
     /** The first failure that the framework reported. */
     get runError() {

@@ -1,13 +1,14 @@
 import { OpenAIBaseChatCompletionsTextAdapter } from '@tanstack/openai-base'
 import type OpenAI from 'openai'
 import type { ChatCompletionChunk } from 'openai/resources/chat/completions/completions'
-import type { RequestWatch } from '../transport/request-watch.ts'
+import type { RequestWatch } from '../transport/exchange.ts'
 import type { ModelMessage } from './types.ts'
 
 /** What an adapter asks of its call, for each request anew. */
 export interface RequestSource {
   messages(): ModelMessage[]
   usedCallIds(): Iterable<string>
+  spentOutputTokens(): number
 }
 
 /** What an answer said that the framework does not pass on. */
@@ -33,7 +34,9 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
   }
 
   protected override mapOptionsToRequest(options: Options) {
-    return super.mapOptionsToRequest({ ...options, messages: this.#source.messages() })
+    const request = super.mapOptionsToRequest({ ...options, messages: this.#source.messages() })
+    const { max_tokens: limit } = request
+    return limit ? { ...request, max_tokens: Math.max(1, limit - this.#source.spentOutputTokens()) } : request
   }
 
   /** The framework leaves out what the model thought. Some models refuse a conversation without it. */

@@ -79,7 +79,9 @@ test('a failure is named by what was seen of the request, and never holds the ke
     [{ text: ['a'], finish: 'content_filter' }, { code: 'content_filtered' }],
   ]
   for (const [answer, expected] of failures) {
-    const failed: unknown = await (await ask([answer])).answer.catch((error: unknown) => error)
+    const failed: unknown = await (
+      await ask([answer], { isRepeatedByCaller: true })
+    ).answer.catch((error: unknown) => error)
     expect(failed).toMatchObject(expected)
     expect(String(failed)).not.toContain(KEY)
   }

@@ -1,39 +1,76 @@
 import { setMaxListeners } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
 import { chat, maxIterations } from '@tanstack/ai'
 import OpenAI from 'openai'
-import { MAX_RESPONSE_DURATION_MS } from '../limits.ts'
+import { CALL_ATTEMPTS, DEFAULT_STREAM_ADMISSION } from '../limits.ts'
+import { retryBackoffDelay } from '../transport/backoff.ts'
 import { createProviderRoute } from '../transport/chain.ts'
 import { ModelRunError, modelRunError } from '../transport/failure.ts'
-import type { RequestWatch } from '../transport/request-watch.ts'
+import type { RequestWatch } from '../transport/exchange.ts'
 import { createAnswerReader } from './answer-reader.ts'
 import { type AnswerNotes, ChatCompletionsAdapter } from './chat-adapter.ts'
 import type { NovelTextStreamInput } from './types.ts'
 
+/** The most that a timer can hold: each request has its own limit, which begins when it leaves. */
+const NO_TIMEOUT = 2 ** 31 - 1
+
 /**
  * Every streamed request to a model goes through here. Answers the text of the last answer when the loop has ended: the
- * model has finished, or the call was paused by an interrupt. A failure is a `ModelRunError`, an abort the signal's reason.
+ * model has finished, or the call was paused by an interrupt. A failure is a `ModelRunError`, an abort the signal's reason,
+ * and an answer beyond all measure a `StreamAdmissionError`.
  */
 export async function streamNovelText(input: NovelTextStreamInput): Promise<string> {
-  const { credential, systemPrompts = [], tools = [], abortController = new AbortController() } = input
+  const { signal } = input.abortController ?? new AbortController()
+  for (let attempt = 1; ; attempt++) {
+    const watch: RequestWatch = {}
+    const notes: AnswerNotes = { argsTexts: new Map() }
+    const reader = createAnswerReader(input, notes)
+    try {
+      return await streamOnce(input, signal, { watch, notes, reader })
+    } catch (error) {
+      const isPassing = error instanceof ModelRunError && error.isPassing
+      const isLast = input.isRepeatedByCaller || reader.hasSpoken || attempt === CALL_ATTEMPTS
+      if (!isPassing || isLast || signal.aborted) throw error
+      const waitMs = error.retryAfterMs ?? retryBackoffDelay(attempt)
+      await pause(waitMs, undefined, { signal, ref: false }).catch(() => signal.throwIfAborted())
+    }
+  }
+}
+
+interface Listening {
+  watch: RequestWatch
+  notes: AnswerNotes
+  reader: ReturnType<typeof createAnswerReader>
+}
+
+async function streamOnce(
+  input: NovelTextStreamInput,
+  signal: AbortSignal,
+  { watch, notes, reader }: Listening,
+): Promise<string> {
+  const { credential, systemPrompts = [], tools = [], gatewayContext: identity } = input
   const messages = typeof input.messages === 'function' ? input.messages : () => input.messages as []
-  const watch: RequestWatch = {}
-  const notes: AnswerNotes = { argsTexts: new Map() }
-  const route = createProviderRoute(credential, watch)
+  const { maxResponseDurationMs: maxDurationMs } = input.streamAdmission ?? DEFAULT_STREAM_ADMISSION
+  const route = createProviderRoute(credential, { watch, identity, maxDurationMs })
   const client = new OpenAI({
     apiKey: credential.apiKey,
     baseURL: route.baseUrl,
     fetch: route.fetch,
     maxRetries: 0,
-    timeout: MAX_RESPONSE_DURATION_MS,
+    timeout: NO_TIMEOUT,
     // It prints what it can't parse: the author's text.
     logLevel: 'off',
   })
-  const source = { messages, usedCallIds: input.usedCallIds ?? (() => []) }
+  const { usedCallIds = () => [], spentOutputTokens = () => 0 } = input
+  const source = { messages, usedCallIds, spentOutputTokens }
   const adapter = new ChatCompletionsAdapter(credential.modelId, client, source, watch, notes)
-  const reader = createAnswerReader(input, notes)
 
-  const { signal } = abortController
-  setMaxListeners(0, signal) // the client leaves one with each request
+  // The loop ends its own controller, too, and that must not reach whoever asked.
+  const abortController = new AbortController()
+  const abort = () => abortController.abort(signal.reason)
+  signal.addEventListener('abort', abort, { once: true })
+  if (signal.aborted) abort()
+  setMaxListeners(0, abortController.signal) // the client leaves one with each request
   try {
     const loop = chat({
       adapter,
@@ -49,16 +86,20 @@ export async function streamNovelText(input: NovelTextStreamInput): Promise<stri
     })
     for await (const _ of loop);
   } finally {
+    signal.removeEventListener('abort', abort)
     if (!reader.fault) await reader.endSegment()
   }
   if (reader.fault) throw reader.fault
   signal.throwIfAborted()
   if (reader.runError) throw modelRunError(reader.runError, watch, credential.apiKey)
+  const hasCalled = notes.argsTexts.size > 0
   // Cut within a call it goes on: the model hears that its arguments broke off.
-  if (watch.finishReason === 'length' && notes.argsTexts.size === 0)
+  if (watch.finishReason === 'length' && !hasCalled)
     throw new ModelRunError('output_limit', 'The answer reached the output limit of the model.')
   if (watch.finishReason === 'content_filter')
     throw new ModelRunError('content_filtered', 'The provider withheld the rest of the answer.')
+  if (!hasCalled && !reader.finalText.trim())
+    throw new ModelRunError('provider_empty_completion', 'The model said nothing.', { isPassing: true })
   return reader.finalText
 }
 

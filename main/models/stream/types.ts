@@ -1,5 +1,7 @@
 import type { chat, ChatMiddleware, ModelMessage } from '@tanstack/ai'
+import type { StreamAdmissionPolicy } from '../limits.ts'
 import type { ModelProviderCredential } from '../providers/repository.ts'
+import type { RequestIdentity } from '../transport/opencode.ts'
 
 export type { ModelMessage }
 type Awaitable = void | Promise<void>
@@ -53,6 +55,13 @@ export interface NovelTextStreamInput {
   /** Ids that no new call may bear: the framework takes a call for answered when any earlier result bears its id. */
   usedCallIds?: () => Iterable<string>
   abortController?: AbortController
+  /** Whose request this is; some services keep what belongs together on one machine. */
+  gatewayContext?: RequestIdentity
+  streamAdmission?: StreamAdmissionPolicy
+  /** What an answer that broke off has said already; it counts against the limit of the one that goes on. */
+  spentOutputTokens?: () => number
+  /** The caller asks again by itself. Otherwise a call that has said nothing yet is repeated after a passing failure. */
+  isRepeatedByCaller?: boolean
   interrupts?: NonNullable<Parameters<typeof chat>[0]['interrupts']>
   middleware?: readonly ChatMiddleware[]
 

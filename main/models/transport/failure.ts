@@ -1,7 +1,7 @@
 import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
 import { OutboundUrlError, WebAccessPolicyError } from '../../network/index.ts'
 import { isPassing, type ProviderRefusal, runErrorCodeOf, withoutKey } from './refusal.ts'
-import type { RequestWatch } from './request-watch.ts'
+import type { RequestWatch } from './exchange.ts'
 
 interface FailureFacts {
   /** False when no server was reached at all. */
@@ -28,24 +28,42 @@ export class ModelRunError extends Error {
   }
 }
 
+type StreamAdmissionCode =
+  | 'provider_response_time_limit'
+  | 'provider_response_size_limit'
+  | 'tool_declaration_limit'
+  | 'tool_argument_limit'
+
+/** An answer that has become too long in one way or another; what it has said until then stays. */
+export class StreamAdmissionError extends Error {
+  override name = 'StreamAdmissionError'
+  readonly code: StreamAdmissionCode
+
+  constructor(code: StreamAdmissionCode) {
+    super(`The answer exceeded a limit: ${code}`)
+    this.code = code
+  }
+}
+
 /** Judges a failed call by what was seen of its request, and only then by what the framework says. */
 export function modelRunError(
   failure: { message: string; code?: string },
   watch: RequestWatch,
   apiKey: string,
-): ModelRunError {
+): ModelRunError | StreamAdmissionError {
   const message = withoutKey(failure.message, apiKey)
   const { cause, refusal } = watch
-  if (refusal) return refusedError(refusal, message)
+  if (cause instanceof StreamAdmissionError) return cause
+  if (refusal) return refusedError(refusal)
   if (watch.status === undefined) return unreachedError(cause, message)
   // The server can say within its answer why it breaks it off.
   const said = { code: failure.code, message }
-  if (!cause && runErrorCodeOf(said) !== 'unknown_error') return refusedError(said, message)
+  if (!cause && runErrorCodeOf(said) !== 'unknown_error') return refusedError(said)
   return new ModelRunError('provider_stream_incomplete', message, { isPassing: true })
 }
 
-function refusedError(refusal: ProviderRefusal, otherwise: string): ModelRunError {
-  return new ModelRunError(runErrorCodeOf(refusal), refusal.message ?? otherwise, {
+function refusedError(refusal: ProviderRefusal): ModelRunError {
+  return new ModelRunError(runErrorCodeOf(refusal), refusal.message ?? `HTTP ${refusal.status}`, {
     isPassing: isPassing(refusal),
     retryAfterMs: refusal.retryAfterMs,
   })

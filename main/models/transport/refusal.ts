@@ -7,6 +7,8 @@ export interface ProviderRefusal {
   code?: string
   type?: string
   message?: string
+  /** The whole answer: some name the field that they refuse anywhere but in their message. */
+  body?: string
   retryAfterMs?: number
 }
 
@@ -15,8 +17,10 @@ export const RETRY_AFTER_CAP_MS = 60_000
 
 export function refusalOf({ status, headers }: Response, body: string): ProviderRefusal {
   const retryAfterMs = retryAfterOf(headers)
-  const named = parseOpenAiCompatErrorBody(body) ?? { message: body.trim().slice(0, 500) || undefined }
-  return { status, ...named, ...(retryAfterMs !== undefined && { retryAfterMs }) }
+  const named = parseOpenAiCompatErrorBody(body)
+  const isPage = body.trimStart().startsWith('<')
+  const message = named?.message ?? (isPage ? undefined : body.trim().slice(0, 500) || undefined)
+  return { status, ...named, message, body, ...(retryAfterMs !== undefined && { retryAfterMs }) }
 }
 
 /** The members of an error body, whether it stands in `error` or is the whole answer. */

@@ -1,0 +1,117 @@
+import { StreamAdmissionError } from './failure.ts'
+import { endWithConnection, lostConnection } from './line.ts'
+import { type ProviderRefusal, refusalOf, withoutKey } from './refusal.ts'
+import type { ProviderRequestQueue } from './slots.ts'
+
+/**
+ * What our own eyes saw of the latest request of a call. The agent framework says only "Connection error." of whatever
+ * goes wrong on the way, and takes an answer that was cut for a finished one.
+ */
+export interface RequestWatch {
+  status?: number
+  refusal?: ProviderRefusal
+  /** Why nobody was reached, or why the answer broke off. */
+  cause?: Error & { code?: string }
+  /** As the server gave it; without one the answer is not whole. */
+  finishReason?: string
+}
+
+interface Exchange {
+  queue: ProviderRequestQueue
+  apiKey: string
+  watch: RequestWatch
+  /** From the moment in which the request leaves to the last byte. */
+  maxDurationMs: number
+  /** It runs on this machine, and so sleeps with it. */
+  isLocal: boolean
+}
+
+/**
+ * One request, from its place in the queue to the last byte of its answer, which is when the next one may leave. What a
+ * server refuses comes out without the key, so that nobody further out can store or log it.
+ */
+export function exchangeThrough(
+  { queue, apiKey, watch, maxDurationMs, isLocal }: Exchange,
+  send: typeof fetch,
+): typeof fetch {
+  return async (input, init) => {
+    Object.assign(watch, { status: undefined, refusal: undefined, cause: undefined, finishReason: undefined })
+    const leave = await queue.acquire(init?.signal)
+    const line = new AbortController()
+    const leftAt = Date.now()
+    const timer = setTimeout(() => {
+      // It was not the server that took so long, but the machine that slept.
+      const hasSlept = Date.now() - leftAt > maxDurationMs * 1.1
+      line.abort(hasSlept ? lostConnection() : new StreamAdmissionError('provider_response_time_limit'))
+    }, maxDurationMs)
+    const forget = isLocal ? undefined : endWithConnection(line)
+    const end = () => {
+      clearTimeout(timer)
+      forget?.()
+      leave()
+    }
+    const fail = (error: unknown): Error => {
+      end()
+      const cause = (line.signal.aborted ? line.signal.reason : error) as Error
+      if (!init?.signal?.aborted) watch.cause = cause
+      return cause
+    }
+
+    try {
+      const signal = init?.signal ? AbortSignal.any([init.signal, line.signal]) : line.signal
+      const response = await send(input, { ...init, signal })
+      const { status, headers } = response
+      watch.status = status
+      if (!response.ok) {
+        const body = withoutKey(await response.text(), apiKey)
+        watch.refusal = refusalOf(response, body)
+        end()
+        return new Response(body, { status, headers: [...headers] })
+      }
+      if (response.body)
+        return new Response(relay(response.body, end, fail), { status, headers: [...headers] })
+      end()
+      return response
+    } catch (error) {
+      throw fail(error)
+    }
+  }
+}
+
+const DONE = /(?:^|\n)data: ?\[DONE\]\r?\n/
+
+/**
+ * Passes an answer on up to its last line. The client would read on until the server closes, which some never do; the
+ * usage comes before that line.
+ */
+function relay(
+  body: ReadableStream<Uint8Array>,
+  end: () => void,
+  fail: (error: unknown) => Error,
+): ReadableStream<Uint8Array> {
+  const reader = body.getReader()
+  // One character for each byte, so a piece may begin anywhere.
+  const decoder = new TextDecoder('latin1')
+  let tail = ''
+  return new ReadableStream({
+    async pull(controller) {
+      try {
+        const { done, value } = await reader.read()
+        if (!done) {
+          controller.enqueue(value)
+          tail = (tail + decoder.decode(value)).slice(-value.length - 16)
+          if (!DONE.test(tail)) return
+        }
+        end()
+        controller.close()
+        if (!done) await reader.cancel()
+      } catch (error) {
+        controller.error(fail(error))
+      }
+    },
+    cancel(reason) {
+      end()
+      return reader.cancel(reason)
+    },
+  })
+}

@@ -1,0 +1,209 @@
+import { afterEach, expect, test } from 'vitest'
+import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
+import type { ModelRequest } from '../../../backend/models/script.ts'
+import { estimateTokensFromText } from '../estimate.ts'
+import { DEFAULT_CAPABILITIES } from '../providers/capabilities.ts'
+import type { ModelMessage, NovelTextStreamInput } from '../stream/types.ts'
+import { streamNovelText } from '../stream/stream-text.ts'
+import { exchangeThrough, type RequestWatch } from './exchange.ts'
+import { unreachedError } from './failure.ts'
+import { restoreLine, waitForNetwork } from './line.ts'
+import { isPassing, retryAfterOf, runErrorCodeOf, withoutKey } from './refusal.ts'
+import { spelledOut } from './roles.ts'
+import { ProviderRequestQueue } from './slots.ts'
+
+const servers: ModelServer[] = []
+afterEach(async () => {
+  for (const server of servers.splice(0)) await server.close()
+})
+
+async function serve(answers: (body: ModelRequest & Record<string, unknown>) => Answer) {
+  const server = await startModelServer({ answers: (_messages, body) => answers(body as never) })
+  servers.push(server)
+  return server
+}
+
+const credentialFor = (baseUrl: string, id = 'p', modelId = 'm'): NovelTextStreamInput['credential'] => ({
+  provider: {
+    ...DEFAULT_CAPABILITIES,
+    id,
+    source: 'local',
+    name: 'Mine',
+    type: 'custom',
+    baseUrl,
+    defaultModel: modelId,
+    supportsStreaming: true,
+    supportsToolCalling: true,
+    parameters: { maxTokens: 100_000, reasoningEffort: 'high' },
+    contextWindowTokens: null,
+    hasApiKey: true,
+    createdAt: 0,
+    updatedAt: 0,
+  },
+  apiKey: 'sk-very-secret',
+  modelId,
+})
+
+const LOOK = {
+  name: 'look',
+  description: 'Looks.',
+  inputSchema: { type: 'object' },
+  execute: async () => null,
+}
+const CONVERSATION: ModelMessage[] = [
+  { role: 'user', content: 'Look.' },
+  {
+    role: 'assistant',
+    content: 'One moment.',
+    toolCalls: ['a', 'b'].map((id) => ({
+      id,
+      type: 'function',
+      function: { name: 'look', arguments: '{"at":"sky"}' },
+    })),
+  },
+  { role: 'tool', toolCallId: 'a', content: 'blue' },
+  { role: 'tool', toolCallId: 'b', content: 'still blue' },
+  { role: 'user', content: 'It is noon.' },
+]
+
+test('a model that refuses single fields gets a request that fits, and from then on at once', async () => {
+  const refusal = (message: string, status = 400): Answer => ({ status, body: { error: { message } } })
+  const server = await serve((body) => {
+    if (Number(body.max_tokens) > 8192)
+      return refusal('Invalid max_tokens value, the valid range of max_tokens is [1, 8192]')
+    if (JSON.stringify(body.tools).includes('"strict"'))
+      return { status: 422, body: { detail: [{ loc: ['tools', 0, 'function', 'strict'], msg: 'Extra' }] } }
+    if (body.stream_options) return refusal('Unrecognized request argument supplied: stream_options')
+    if (body.reasoning_effort) return refusal('"m" does not support thinking')
+    if (body.messages!.some((message) => (message.tool_calls?.length ?? 0) > 1))
+      return refusal('This model only supports single tool-calls at once!')
+    const roles = body.messages!.map(({ role }) => role)
+    if (roles.some((role, at) => (role === 'user') !== (at % 2 === 0)))
+      return refusal('Conversation roles must alternate user/assistant/user/assistant/...', 500)
+    return { text: ['Blue.'] }
+  })
+  const ask = () =>
+    streamNovelText({ credential: credentialFor(server.url), messages: CONVERSATION, tools: [LOOK] })
+  expect(await ask()).toBe('Blue.')
+  const asked = server.requests.length
+  expect(await ask()).toBe('Blue.')
+  expect(server.requests).toHaveLength(asked + 1)
+  const { body } = server.requests.at(-1)!
+  expect(body).toMatchObject({ max_tokens: 8192, tools: [{ function: { name: 'look' } }] })
+  expect(body.messages!.map(({ content }) => content)).toEqual([
+    'Look.',
+    'One moment.\n' + '{"tool_call":{"name":"look","arguments":{"at":"sky"}}}\n'.repeat(2).trim(),
+    '{"tool_response":{"tool":"look","content":"blue"}}\n\n' +
+      '{"tool_response":{"tool":"look","content":"still blue"}}\n\nIt is noon.',
+  ])
+})
+
+test('five requests go to one provider at a time; whoever waits can leave, and others have their own five', async () => {
+  const server = await serve(({ model }) => ({ text: ['a'], pauseMs: model === 'slow' ? 60_000 : 0 }))
+  const stop = new AbortController()
+  const ask = (id: string, model: string, abortController = stop) =>
+    streamNovelText({
+      credential: credentialFor(server.url, id, model),
+      messages: [CONVERSATION[0]!],
+      abortController,
+    })
+  const slow = Array.from({ length: 5 }, () => ask('busy', 'slow').catch((error: Error) => error.message))
+  await expect.poll(() => server.requests.length).toBe(5)
+  const impatient = new AbortController()
+  const sixth = ask('busy', 'quick', impatient)
+  const seventh = ask('busy', 'quick', new AbortController())
+  expect(await ask('other', 'quick')).toBe('a')
+  impatient.abort(new Error('enough'))
+  await expect(sixth).rejects.toThrow('enough')
+  expect(server.requests).toHaveLength(6)
+  stop.abort(new Error('stopped'))
+  expect(await Promise.all(slow)).toEqual(Array(5).fill('stopped'))
+  expect(await seventh).toBe('a')
+})
+
+test('a call that has said nothing yet is repeated, and one that was cut within a word is not', async () => {
+  const answers: Answer[] = [{ text: [] }, { text: ['a', 'b'], cutAfter: 0 }, { text: ['Title'] }]
+  const server = await serve(() => answers.shift()!)
+  const ask = () => streamNovelText({ credential: credentialFor(server.url), messages: [CONVERSATION[0]!] })
+  expect(await ask()).toBe('Title')
+  answers.push({ text: ['a', 'b'], cutAfter: 1 })
+  await expect(ask()).rejects.toMatchObject({ code: 'provider_stream_incomplete', isPassing: true })
+}, 10_000)
+
+test('a request to another machine ends with its connection; whoever waits asks again at once', async () => {
+  const server = await serve(() => ({ text: ['a', 'b'], pauseMs: 60_000 }))
+  const watch: RequestWatch = {}
+  const exchange = { queue: new ProviderRequestQueue(1), apiKey: 'key', watch, maxDurationMs: 60_000 }
+  const body = JSON.stringify({ stream: true, messages: [{ role: 'user', content: 'Hi' }] })
+  const ask = exchangeThrough({ ...exchange, isLocal: false }, fetch)
+  const request = { method: 'POST', headers: { authorization: 'Bearer key' }, body }
+  const answer = await ask(`${server.url}/chat/completions`, request)
+  const waited = waitForNetwork(60_000, new AbortController().signal)
+  restoreLine()
+  await waited
+  await expect(answer.text()).rejects.toThrow()
+  expect(unreachedError(watch.cause)).toMatchObject({ code: 'network_unavailable', isPassing: true })
+})
+
+test('an answer beyond all measure is ended', async () => {
+  const server = await serve(({ model }) =>
+    model === 'long' ? { text: ['12345', '67890'] } : { text: ['a', 'b'], pauseMs: 1000 },
+  )
+  const streamAdmission = {
+    maxToolDeclarations: 0,
+    maxToolArgumentBytes: 1,
+    maxResponseBytes: 8,
+    maxResponseDurationMs: 500,
+  }
+  for (const [model, code] of [
+    ['long', 'provider_response_size_limit'],
+    ['slow', 'provider_response_time_limit'],
+  ] as const) {
+    const credential = credentialFor(server.url, 'p', model)
+    const answer = streamNovelText({ credential, messages: [CONVERSATION[0]!], streamAdmission })
+    await expect(answer).rejects.toMatchObject({ name: 'StreamAdmissionError', code })
+  }
+})
+
+test('refusals are told apart by whatever the server gives away', () => {
+  for (const [refusal, code, passes] of [
+    [{ status: 400, code: 'RATE_LIMIT_EXCEEDED ' }, 'service_busy', true],
+    [{ status: 401, type: 'invalid_request_error' }, 'authentication_required', false],
+    [{ status: 404, type: 'invalid_request_error', code: 'model_not_found' }, 'model_unavailable', false],
+    [
+      { status: 400, type: 'invalid_request_error', code: 'context_length_exceeded' },
+      'context_budget_exceeded',
+      false,
+    ],
+    [{ status: 429 }, 'service_busy', false],
+    [{ status: 429, retryAfterMs: 0 }, 'service_busy', true],
+    [{ status: 429, code: 'insufficient_quota', retryAfterMs: 9 }, 'provider_quota_exhausted', false],
+    [{ status: 500 }, 'provider_unavailable', false],
+    [{ status: 500, type: 'server_error' }, 'provider_unavailable', true],
+    [{ status: 502 }, 'provider_unavailable', true],
+    [{ status: 503 }, 'service_busy', true],
+    [{ code: '503' }, 'service_busy', true],
+    [{ status: 418 }, 'unknown_error', false],
+  ] as const)
+    expect([refusal, runErrorCodeOf(refusal), isPassing(refusal)]).toEqual([refusal, code, passes])
+  const waits = {
+    '5': 5000,
+    '0.5': 500,
+    '120': 60_000,
+    'Thu, 01 Jan 1970 00:00:09 GMT': 8000,
+    soon: undefined,
+  }
+  for (const [value, ms] of Object.entries(waits))
+    expect([value, retryAfterOf(new Headers({ 'retry-after': value }), 1000)]).toEqual([value, ms])
+  expect(withoutKey('Bad key a.b: "a.b" for aXb', 'a.b')).toBe('Bad key [key]: "[key]" for aXb')
+})
+
+test('what does not need it stays as it is', () => {
+  const plain = [
+    { role: 'user', content: 'Hi' },
+    { role: 'assistant', content: 'Hello' },
+  ]
+  expect(spelledOut(plain)).toEqual(plain)
+  const sizes = { 你好: 2, 'hello world': 3, '  ': 0, ラーメン: 4 }
+  for (const [text, tokens] of Object.entries(sizes)) expect(estimateTokensFromText(text)).toBe(tokens)
+})
