@@ -12,15 +12,22 @@ import {
   writeRunEvents,
 } from '../record/index.ts'
 
-type StreamCallbacks = Pick<
-  NovelTextStreamInput,
-  | 'onProviderRequestStarted'
-  | 'onTextSnapshot'
-  | 'onReasoning'
-  | 'onToolCall'
-  | 'onUsage'
-  | 'onAnswerFinished'
+type StreamCallbacks = Required<
+  Pick<
+    NovelTextStreamInput,
+    | 'onProviderRequestStarted'
+    | 'onTextSnapshot'
+    | 'onReasoning'
+    | 'onToolCall'
+    | 'onUsage'
+    | 'onAnswerFinished'
+  >
 >
+
+export interface RunCoordinator extends StreamCallbacks {
+  /** Stores what the model has said until now. */
+  flush(): Promise<void>
+}
 
 const MAX_CALLS_PER_ANSWER = 16
 
@@ -32,13 +39,14 @@ export function createRunCoordinator(
   database: LocalDatabase,
   runId: string,
   offeredTools: ReadonlySet<string>,
-): StreamCallbacks {
+): RunCoordinator {
   const pieces = createRunPieces(database, runId)
   let stepSequence = 0
   let nextOrder = database.read((db) => countStartedCalls(db, runId))
   let reasoning = ''
 
   return {
+    flush: () => pieces.flush(),
     async onProviderRequestStarted() {
       await pieces.flush()
       reasoning = ''

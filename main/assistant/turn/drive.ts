@@ -4,16 +4,24 @@ import {
   getModelProviderCredential,
   ModelRunError,
   requireUsableCredential,
+  StreamAdmissionError,
   streamNovelText,
 } from '../../models/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
 import { RunBudgetExhaustedError } from '../calls/index.ts'
 import { createRequestInput } from '../context/request-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
-import { readRunTurnContext, requireRun, requireSession, type RunEnd } from '../record/index.ts'
+import {
+  countStartedCalls,
+  readRunTurnContext,
+  requireRun,
+  requireSession,
+  type RunEnd,
+} from '../record/index.ts'
 import { assistantPorts } from '../ports.ts'
 import { createRunCoordinator } from './coordinator.ts'
 import { createToolGate, RunWaitsForAuthor } from './gate.ts'
+import { AssistantRequestRecovery } from './retries.ts'
 
 /**
  * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
@@ -27,7 +35,7 @@ export async function streamAssistantRunTurn(
   signal: AbortSignal,
   isWrapup = false,
 ): Promise<RunEnd | null> {
-  // The loop aborts its own controller, too, and that must not count as a stop.
+  // What breaks a tool ends this turn alone, and must not count as a stop.
   const abortController = new AbortController()
   const abort = () => abortController.abort(signal.reason)
   signal.addEventListener('abort', abort, { once: true })
@@ -52,12 +60,16 @@ export async function streamAssistantRunTurn(
     const tools = await assistantPorts.createAssistantTools(scope)
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools
-    const finalText = await streamNovelText({
+    const recovery = new AssistantRequestRecovery(database, runId, abortController.signal)
+    const { isRepeating, spentOutputTokens } = recovery
+    const coordinator = createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name)))
+    const request = {
       credential,
+      gatewayContext: { conversationId: sessionId, operationId: runId },
       systemPrompts: [buildAssistantSystemPrompt({ scopeType, language, tools: toolNames, hasGlobalMemory })],
       // The run's own budget ends it.
       maxIterations: Number.POSITIVE_INFINITY,
-      ...createToolGate(database, { runId, sessionId, isWrapup }, offered, abortController),
+      ...createToolGate(database, { runId, sessionId, isWrapup, isRepeating }, offered, abortController),
       messages: createRequestInput(database, {
         run,
         provider: credential.provider,
@@ -66,13 +78,26 @@ export async function streamAssistantRunTurn(
         isWrapup,
       }),
       abortController,
-      ...createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name))),
-    })
-    return { terminalKind: 'completed', finalText }
+      isRepeatedByCaller: true,
+      spentOutputTokens,
+      ...recovery.listening(coordinator),
+    }
+    for (;;) {
+      try {
+        return { terminalKind: 'completed', finalText: await streamNovelText(request) }
+      } catch (error) {
+        const { maxTokens } = credential.provider.parameters
+        if (await recovery.recover(error, coordinator, maxTokens)) continue
+        // With its work done, a model may have nothing to add.
+        const isSilent = error instanceof ModelRunError && error.code === 'provider_empty_completion'
+        if (!isSilent || !database.read((db) => countStartedCalls(db, runId))) throw error
+        return { terminalKind: 'completed' }
+      }
+    }
   } catch (error) {
     if (error instanceof RunWaitsForAuthor) return null
-    if (error instanceof RunBudgetExhaustedError && !isWrapup)
-      return streamAssistantRunTurn(database, runId, signal, true)
+    const isSpent = error instanceof RunBudgetExhaustedError || error instanceof StreamAdmissionError
+    if (isSpent && !isWrapup) return streamAssistantRunTurn(database, runId, signal, true)
     return failureOf(error)
   } finally {
     signal.removeEventListener('abort', abort)

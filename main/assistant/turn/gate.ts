@@ -12,13 +12,21 @@ export class RunWaitsForAuthor extends Error {
 
 type Offer = Required<Pick<NovelTextStreamInput, 'tools' | 'middleware' | 'usedCallIds'>>
 
+interface GateOptions {
+  runId: string
+  sessionId: string
+  isWrapup: boolean
+  /** The next request was granted already, and has failed. */
+  isRepeating: () => boolean
+}
+
 /**
  * Stands between an answer and its tools. Every call is judged before the first one runs; the framework then asks for
  * one after the other, so whatever only reads is started beforehand.
  */
 export function createToolGate(
   database: LocalDatabase,
-  { runId, sessionId, isWrapup }: { runId: string; sessionId: string; isWrapup: boolean },
+  { runId, sessionId, isWrapup, isRepeating }: GateOptions,
   tools: readonly AssistantTool[],
   abort: AbortController,
 ): Offer {
@@ -43,6 +51,7 @@ export function createToolGate(
   }
 
   async function claimRequest(): Promise<void> {
+    if (isRepeating()) return
     const kind = isWrapup ? 'wrapup' : 'request'
     const isGranted = await writeRunEvents(database, (connection, append) =>
       claimRunBudget(connection, append, runId, { kind }),

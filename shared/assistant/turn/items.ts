@@ -26,6 +26,8 @@ export interface TextItem extends ItemBase {
   kind: 'text'
   text: string
   phase: 'provisional' | 'final'
+  /** The request that went on behind a break, and what stood there before it. */
+  goingOn?: { id: string; before: string }
 }
 
 export interface ReasoningItem extends ItemBase {

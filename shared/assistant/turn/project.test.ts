@@ -146,6 +146,17 @@ test.each<[string, Told[], object]>([
   ],
   ['a server that is away', [['provider_retry', { attempt: 1 }]], { kind: 'status' }],
   [
+    'an answer that goes on behind a break',
+    [
+      ['text_snapshot', { segmentId: 'a', text: 'The fer', phase: 'final' }],
+      ['provider_retry', { attempt: 1 }],
+      ['provider_retry', { attempt: 2 }],
+      ['text_snapshot', { segmentId: 'b', text: 'ry', phase: 'provisional' }],
+      ['text_snapshot', { segmentId: 'b', text: 'ry left.', phase: 'final' }],
+    ],
+    { text: 'The ferry left.', phase: 'final' },
+  ],
+  [
     'a run that says everything at its end',
     [['completed', { finalText: 'Yes.' }]],
     { kind: 'text', text: 'Yes.' },

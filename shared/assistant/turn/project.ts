@@ -134,7 +134,9 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
         },
       }))
     case 'provider_retry':
-      return waitForProvider(turn, event)
+      return payload.reason === 'network_resumed'
+        ? { ...turn, retryWait: null }
+        : waitForProvider(turn, event)
     case 'compaction':
       return { ...turn, compacting: payload.phase === 'started' }
     case 'usage':
@@ -160,9 +162,22 @@ function showText(turn: AssistantTurn, { runId, sequence, payload, createdAt }: 
     phase: isFinal ? ('final' as const) : ('provisional' as const),
     ...(isFinal && { endedAt: createdAt }),
   }
-  if (turn.items.some((item) => item.id === id))
-    return changeItems(turn, (item) => (item.id === id ? { ...(item as TextItem), ...news } : item))
+  const isShown = (item: AssistantTurnItem): item is TextItem =>
+    item.kind === 'text' && (item.goingOn?.id ?? item.id) === id
+  if (turn.items.some(isShown)) {
+    return changeItems(turn, (item) =>
+      isShown(item) ? { ...item, ...news, text: (item.goingOn?.before ?? '') + text } : item,
+    )
+  }
   if (!text) return turn
+  // An answer that broke off goes on in mid-sentence, and what was said of the break has lost its sense.
+  const last = turn.items.findLastIndex(({ kind }) => kind !== 'status')
+  const broken = turn.items[last]
+  if (broken?.kind === 'text' && last < turn.items.length - 1) {
+    const { endedAt: _, ...open } = broken
+    const whole = { ...open, ...news, text: broken.text + text, goingOn: { id, before: broken.text } }
+    return { ...turn, items: [...turn.items.slice(0, last), whole], retryWait: null }
+  }
   const startedSequence = numberOf(payload.startedSequence) ?? sequence
   return append(turn, { id, kind: 'text', sequence: startedSequence, startedAt, ...news }, startedAt)
 }

@@ -1,0 +1,106 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
+import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
+import type { RequestInput, RequestKey, RequestResult } from '../../../shared/requests/index.ts'
+import { answerRequest, clearAccountIpcHandlers, type Page } from '../../ipc/index.ts'
+import { modelsSubsystem, sealKeysWith } from '../../models/index.ts'
+import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
+import { assistantSubsystem } from '../index.ts'
+
+const ORIGIN = 'https://pages.invalid'
+const KEY = 'a-key-of-no-known-shape'
+const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
+
+let database: LocalDatabase
+let server: ModelServer
+let answers: Answer[]
+let model: { providerId: string; modelId: string }
+const script = { answers: () => answers.shift() ?? { status: 400 } }
+
+async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): Promise<RequestResult<K>> {
+  const args = [{ accountGeneration: accountRuntime.generation }, input]
+  return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
+}
+
+beforeAll(() => {
+  accountRuntime.select('mei')
+  sealKeysWith({
+    encrypt: (text) => Buffer.from(text).reverse(),
+    decrypt: (bytes) => Buffer.from(bytes).reverse().toString(),
+  })
+})
+
+beforeEach(async () => {
+  server = await startModelServer(script)
+  database = new LocalDatabase(':memory:')
+  modelsSubsystem.registerProviderHandlers!(() => database)
+  assistantSubsystem.registerAiAssistantHandlers!(() => database)
+  const provider = {
+    name: 'Mine',
+    type: 'custom' as const,
+    baseUrl: server.url,
+    apiKey: KEY,
+    defaultModel: 'm',
+  }
+  model = { providerId: (await ask('modelProviderCreate', provider)).id, modelId: 'm' }
+  await ask('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
+})
+afterEach(async () => {
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  clearAccountIpcHandlers()
+  await server.close()
+  database.close()
+})
+
+async function run(): Promise<string> {
+  const userMessageId = crypto.randomUUID()
+  return (await ask('aiAssistantRunCreate', { sessionId: 's', userMessageId, content: 'Hi', model })).runId
+}
+const summary = async () => (await ask('aiAssistantRunSummariesList'))[0]!
+const until = (status: string, timeout = 20_000) =>
+  expect.poll(async () => (await summary()).status, { timeout }).toBe(status)
+const journal = (runId: string) => ask('aiAssistantRunJoin', { sessionId: 's', runId, afterSequence: 0 })
+
+test('however often the line fails, there is one answer, with every word once', async () => {
+  const port = Number(new URL(server.url).port)
+  answers = [
+    { text: ['The ferry ', 'left', ' late.'], cutAfter: 2 },
+    { text: [' at ', 'dawn', ' or so.'], cutAfter: 2, endsQuietly: true },
+    { status: 429, headers: { 'retry-after': '0' } },
+    { status: 503, headers: { 'retry-after': '1' } },
+  ]
+  const runId = await run()
+  await expect.poll(() => answers.length, { timeout: 10_000 }).toBe(0)
+  await new Promise((sent) => setTimeout(sent, 100))
+  await server.close()
+  await expect.poll(async () => (await summary()).networkWaiting, { timeout: 10_000 }).toBe(true)
+  answers = [{ text: [', and ', 'nobody saw it.'], usage: { input: 7, output: 3 } }]
+  server = await startModelServer(script, port)
+  await until('completed')
+
+  const { networkWaiting } = await summary()
+  expect(networkWaiting).toBe(false)
+  const events = await journal(runId)
+  const retries = events
+    .filter(({ eventType }) => eventType === 'provider_retry')
+    .map(({ payload }) => payload.reason)
+  expect(new Set(retries)).toEqual(
+    new Set(['stream_disconnected', 'rate_limited', 'network_unavailable', 'network_resumed']),
+  )
+  const texts = projectAssistantJournal(runId, events).items.filter(({ kind }) => kind === 'text')
+  expect(texts).toMatchObject([{ text: 'The ferry left at dawn, and nobody saw it.' }])
+  const { messages } = await ask('aiAssistantChatHydrate', { threadId: 's' })
+  const said = messages.at(-1)!.parts.map((part) => (part.type === 'text' ? part.content : ''))
+  expect(said.join('')).toBe('The ferry left at dawn, and nobody saw it.')
+  const claims = events.filter(({ eventType }) => eventType === 'run_budget_claim')
+  expect(claims).toHaveLength(1)
+}, 40_000)
+
+test('a wrong key is named as such, and stands nowhere', async () => {
+  answers = [{ status: 401, body: { error: { message: 'Incorrect key: $key' } } }]
+  const runId = await run()
+  await until('error')
+  expect(await summary()).toMatchObject({ errorCode: 'authentication_required' })
+  expect(JSON.stringify(await journal(runId))).toContain('Incorrect key: [key]')
+  expect(database.read((db) => db.serialize()).includes(KEY)).toBe(false)
+})
