@@ -66,6 +66,13 @@ export const novel = {
   'editor.sidePanel.outline': '章のアウトライン',
   'editor.sidePanel.noOutline': 'この章にはまだアウトラインがありません。',
   'editor.sidePanel.editOutline': 'アウトラインを編集',
+  'editor.sidePanel.relatedAssets': 'この章の資料',
+  'editor.sidePanel.assetSyncEmpty': 'この章にはまだ資料が出てきません。',
+  'editor.sidePanel.linked': '関連付け済み',
+  'editor.sidePanel.mayAppear': '登場しているかも',
+  'editor.sidePanel.confirmLink': '「{name}」をこの章に関連付ける',
+  'editor.sidePanel.assetsLoadFailed':
+    'この章の資料を読み込めませんでした。しばらくしてからもう一度お試しください。',
   'editor.header.chapterNotes': '章のメモ',
   'editor.header.chapterMenu': '章のオプション',
   'editor.header.inProgress': '執筆中',

@@ -1,16 +1,17 @@
 import { NotebookText, Pencil } from 'lucide-react'
+import type { ChapterSummary } from '../../../../../shared/novel/index.ts'
 import { Button, Heading, Popover } from '../../../../kit/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
+import { RelatedAssets } from './related-assets.tsx'
 
 interface ChapterNotesProps {
-  /** One thing to be told per line. */
-  outline: string
+  chapter: ChapterSummary
   language: string
   onEditOutline: (() => void) | undefined
 }
 
-/** What the author has planned for the chapter, at hand while they write it. */
-export function ChapterNotes({ outline, language, onEditOutline }: ChapterNotesProps) {
+/** What the author has planned for the chapter, and who and what is in it, at hand while they write. */
+export function ChapterNotes({ chapter, language, onEditOutline }: ChapterNotesProps) {
   const { t } = useTranslation()
   const label = t('editor.header.chapterNotes')
   return (
@@ -19,24 +20,27 @@ export function ChapterNotes({ outline, language, onEditOutline }: ChapterNotesP
       alignment="start"
       width={288}
       content={
-        <section className="max-h-[70dvh] overflow-y-auto p-4">
-          <header className="flex items-center justify-between gap-2">
-            <Heading level={4} accessibilityLevel={2}>
-              {t('editor.sidePanel.outline')}
-            </Heading>
-            {onEditOutline && (
-              <Button
-                variant="ghost"
-                size="sm"
-                isIconOnly
-                icon={Pencil}
-                label={t('editor.sidePanel.editOutline')}
-                onClick={onEditOutline}
-              />
-            )}
-          </header>
-          <OutlineSection outline={outline} language={language} />
-        </section>
+        <div className="flex max-h-[70dvh] flex-col gap-5 overflow-y-auto p-4">
+          <section>
+            <header className="flex items-center justify-between gap-2">
+              <Heading level={4} accessibilityLevel={2}>
+                {t('editor.sidePanel.outline')}
+              </Heading>
+              {onEditOutline && (
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  isIconOnly
+                  icon={Pencil}
+                  label={t('editor.sidePanel.editOutline')}
+                  onClick={onEditOutline}
+                />
+              )}
+            </header>
+            <OutlineSection outline={chapter.outlineSummary} language={language} />
+          </section>
+          <RelatedAssets projectId={chapter.projectId} chapterId={chapter.id} language={language} />
+        </div>
       }
     >
       <Button variant="ghost" size="sm" isIconOnly icon={NotebookText} label={label} />
@@ -44,7 +48,8 @@ export function ChapterNotes({ outline, language, onEditOutline }: ChapterNotesP
   )
 }
 
-function OutlineSection({ outline, language }: Pick<ChapterNotesProps, 'outline' | 'language'>) {
+/** One thing to be told per line. */
+function OutlineSection({ outline, language }: { outline: string; language: string }) {
   const { t } = useTranslation()
   const lines = listOutlineLines(outline)
   if (lines.length === 0) {

@@ -75,7 +75,7 @@ export const EditorHeader = memo(function EditorHeader({
         />
       )}
       <ChapterNotes
-        outline={chapter.outlineSummary}
+        chapter={chapter}
         language={language}
         onEditOutline={onEditChapter && (() => onEditChapter(chapter.id))}
       />

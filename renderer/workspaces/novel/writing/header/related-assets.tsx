@@ -1,0 +1,98 @@
+import { Link } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { AssetMatchCandidate } from '../../../../../shared/story/index.ts'
+import { Button, Heading, Text } from '../../../../kit/index.ts'
+import {
+  quillVane,
+  settleEditors,
+  StatusMessage,
+  useAction,
+  useRead,
+  useTranslation,
+} from '../../../../shell/index.ts'
+
+interface RelatedAssetsProps {
+  projectId: string
+  chapterId: string
+  language: string
+}
+
+/** Whom and what of the story world the chapter is linked to, and what its text seems to speak of. */
+export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsProps) {
+  const { t } = useTranslation()
+  const { value, error, refresh } = useRead(`related assets:${chapterId}`, async () => {
+    await settleEditors()
+    const snapshot = await quillVane.getWritingWorkspaceSnapshot({ projectId, chapterId })
+    return { linked: snapshot.relatedAssets, candidates: snapshot.candidateRelatedAssets }
+  })
+  const linking = useAction(async ({ asset, ...match }: AssetMatchCandidate) => {
+    await quillVane.createAssetMention({
+      projectId,
+      chapterId,
+      assetId: asset.id,
+      mentionText: match.matchedText || asset.name,
+      textRangeStart: match.textRangeStart,
+      textRangeEnd: match.textRangeEnd,
+    })
+    await refresh()
+  }, 'common.actionFailed')
+
+  const { linked = [], candidates = [] } = value ?? {}
+  return (
+    <section>
+      <Heading level={4} accessibilityLevel={2}>
+        {t('editor.sidePanel.relatedAssets')}
+      </Heading>
+      {value && linked.length + candidates.length === 0 && (
+        <p className="pt-2 text-(--color-text-secondary)">{t('editor.sidePanel.assetSyncEmpty')}</p>
+      )}
+      <AssetNames caption={t('editor.sidePanel.linked')} count={linked.length} language={language}>
+        {linked.map(({ id, name }) => (
+          <li key={id} className="manuscript leading-7 wrap-anywhere">
+            {name}
+          </li>
+        ))}
+      </AssetNames>
+      <AssetNames caption={t('editor.sidePanel.mayAppear')} count={candidates.length} language={language}>
+        {candidates.map((candidate) => (
+          <li key={candidate.asset.id} className="flex min-h-7 items-center justify-between gap-2">
+            <span className="manuscript wrap-anywhere">{candidate.asset.name}</span>
+            <Button
+              variant="ghost"
+              size="sm"
+              isIconOnly
+              icon={Link}
+              label={t('editor.sidePanel.confirmLink', { name: candidate.asset.name })}
+              isDisabled={linking.isPending}
+              onClick={() => void linking.run(candidate)}
+            />
+          </li>
+        ))}
+      </AssetNames>
+      {(linking.error || error !== undefined) && (
+        <StatusMessage tone="error" className="mt-2">
+          {linking.error ?? t('editor.sidePanel.assetsLoadFailed')}
+        </StatusMessage>
+      )}
+    </section>
+  )
+}
+
+interface AssetNamesProps {
+  caption: string
+  count: number
+  language: string
+  children: ReactNode
+}
+
+function AssetNames({ caption, count, language, children }: AssetNamesProps) {
+  if (count === 0) return null
+  return (
+    <div className="mt-2">
+      <Text type="supporting" as="p">{`${caption} · ${count}`}</Text>
+      <ul lang={language} className="max-h-44 overflow-y-auto">
+        {children}
+      </ul>
+    </div>
+  )
+}
