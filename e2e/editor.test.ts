@@ -144,10 +144,10 @@ test("the keys for a text's look are free for the program's commands", async () 
   await open('输入')
   await program.page.evaluate(() => {
     addEventListener('keydown', ({ key, defaultPrevented }) => {
-      if (key === 'i') document.body.dataset.isKeyFree = String(!defaultPrevented)
+      if (key === 'b') document.body.dataset.isKeyFree = String(!defaultPrevented)
     })
   })
-  await program.page.keyboard.press('Control+i')
+  await program.page.keyboard.press('Control+b')
   await expect.poll(() => program.page.locator('body').getAttribute('data-is-key-free')).toBe('true')
   await program.page.keyboard.type('夜')
   expect(await prose().locator('em, strong').count()).toBe(0)
