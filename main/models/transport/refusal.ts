@@ -1,4 +1,4 @@
-import type { LlmErrorClass, RunErrorCode } from '../../../shared/assistant/run-errors.ts'
+import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
 
 /** What a server said when it refused a request, or broke an answer off with an error. */
 export interface ProviderRefusal {
@@ -54,6 +54,16 @@ export function withoutKey(text: string, apiKey: string): string {
   const literal = apiKey.replace(/[^\w\s]/g, String.raw`\$&`)
   return literal ? text.replace(new RegExp(`(?<![\\w-])${literal}(?![\\w-])`, 'g'), '[key]') : text
 }
+
+/** What kind of failure it is, for whoever decides about another try. */
+export type LlmErrorClass =
+  | 'operation_terminal'
+  | 'provider_unavailable'
+  | 'busy_retryable'
+  | 'permission_denied'
+  | 'auth'
+  | 'invalid_request'
+  | 'other'
 
 const CLASSES: Record<string, LlmErrorClass> = {
   scheduler_exhausted: 'operation_terminal',

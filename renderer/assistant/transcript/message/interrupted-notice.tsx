@@ -1,3 +1,4 @@
+import { RUN_ERRORS } from '../../../../shared/assistant/run-errors.ts'
 import type { AssistantTurn, LeftBehind } from '../../../../shared/assistant/turn/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 
@@ -11,9 +12,12 @@ export function InterruptedTurnNoticeLine({ turn: { end, leftBehind } }: { turn:
     const count = leftBehind?.[name] ?? 0
     return count > 0 ? t(`ai.assistant.interrupted.${name}`, { count }) : []
   })
+  const ending = end.code
+    ? t(`ai.assistant.runError.${RUN_ERRORS[end.code]}`)
+    : t(`ai.assistant.interrupted.${end.status}`)
   return (
     <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) select-text">
-      {[t(`ai.assistant.interrupted.${end.status}`), ...clauses].join(' · ')}
+      {[ending, ...clauses].join(' · ')}
     </p>
   )
 }

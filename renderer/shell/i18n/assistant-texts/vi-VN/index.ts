@@ -2,5 +2,6 @@ import { tools } from './tools.ts'
 import { pane } from './pane.ts'
 import { transcript } from './transcript.ts'
 import { composer } from './composer.ts'
+import { runErrors } from './run-errors.ts'
 
-export default { ...tools, ...pane, ...transcript, ...composer }
+export default { ...runErrors, ...tools, ...pane, ...transcript, ...composer }
