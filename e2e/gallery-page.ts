@@ -51,14 +51,18 @@ export async function openGallery() {
     },
     focused,
     expectFocus: (name: string) => expect.poll(focused).toBe(name),
-    /** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
-    async accessibilityFaults(): Promise<string[]> {
-      await page.evaluate(checker)
-      const { violations, passes }: AxeResults = await page.evaluate(`axe.run(${JSON.stringify(ACCEPTED)})`)
-      if (!passes.length) throw new Error('The page holds nothing that could be checked')
-      return violations.flatMap(({ id, nodes }) =>
-        nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`),
-      )
-    },
+    accessibilityFaults: () => accessibilityFaultsOf(page),
   }
+}
+
+/** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
+export async function accessibilityFaultsOf(page: Page, within = 'html'): Promise<string[]> {
+  await page.evaluate(checker)
+  const { violations, passes }: AxeResults = await page.evaluate(
+    `axe.run(${JSON.stringify(within)}, ${JSON.stringify(ACCEPTED)})`,
+  )
+  if (!passes.length) throw new Error('The page holds nothing that could be checked')
+  return violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`),
+  )
 }

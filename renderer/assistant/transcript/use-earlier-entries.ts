@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 
 /** Enough to fill the pane; the first words must not wait for those above them. */
 const FIRST = 8
-const STEP = 4
+const STEP = 2
 
 /**
  * What to draw of a long list that is read from its end: the end at once, and what stands above it bit by bit, whenever
