@@ -9,6 +9,7 @@ import { chance } from './writers.ts'
 
 const CONVERSATION_ROUNDS = 10
 const LONGEST_ROUND_MS = 700
+const FIRST_WORD_TIMEOUT_MS = 60_000
 const FIRST = 0x4e00
 
 /**
@@ -42,8 +43,8 @@ export async function proveThatKilledAnswersGoOn(script: string, kills: number):
         const source = { sessionId, sourceRunId: runId }
         runId = (await victim.request('1', 'aiAssistantRunContinue', source)).runId
       }
-      // On a busy machine every round could end before its first word, and nothing would be proved.
-      while (round === 0 && shown.size === 0) await delay(10)
+      // Some rounds end at any moment, also before the first word; on a busy machine that would be all of them.
+      if (round % 5 !== 4) await firstWord(shown)
       await delay(chance(LONGEST_ROUND_MS))
       await victim.kill()
       victim = await Victim.start(script, folder)
@@ -74,6 +75,14 @@ function listen(victim: Victim): ReadonlyMap<unknown, string> {
     if (eventType === 'text_snapshot') shown.set(said.segmentId, String(said.text))
   })
   return shown
+}
+
+async function firstWord(shown: ReadonlyMap<unknown, string>): Promise<void> {
+  const deadline = Date.now() + FIRST_WORD_TIMEOUT_MS
+  while (shown.size === 0) {
+    if (Date.now() > deadline) throw new Error('The answer never began.')
+    await delay(5)
+  }
 }
 
 function faultOf(kept: string, shown: ReadonlyMap<unknown, string>): string | undefined {
