@@ -3,7 +3,7 @@ import { type Connection, statement } from '../runtime/index.ts'
 // Which assets a novel may speak of: those it owns, and those it has a live link to. An event that came back with
 // its chapter is owned without a link, so asking for the link alone would lose it.
 
-/** Holds for a row of `assets` that is live and visible in the novel `@projectId`. */
+/** Holds for a row of `assets` that is live and visible in the novel `@projectId`. Asks about one asset at a time. */
 export const VISIBLE_IN_PROJECT = `(
   assets.deleted_at IS NULL AND (
     assets.project_id = @projectId OR EXISTS (
@@ -13,10 +13,17 @@ export const VISIBLE_IN_PROJECT = `(
   )
 )`
 
-/** The ids of all of them. Unlike the condition above it reads no asset of another novel. */
-export const IDS_IN_PROJECT = `
-  SELECT id FROM assets WHERE project_id = @projectId AND deleted_at IS NULL
-  UNION SELECT asset_id FROM project_assets WHERE project_id = @projectId AND deleted_at IS NULL`
+/**
+ * Reads these columns of all of them. The novel's own assets are most of what it has, so only the others among its links
+ * are looked up one by one.
+ */
+export const selectInProject = (columns: string): string => `
+  SELECT ${columns} FROM assets WHERE project_id = @projectId AND deleted_at IS NULL
+  UNION ALL
+  SELECT ${columns} FROM assets WHERE ${VISIBLE_IN_PROJECT} AND id IN (
+    SELECT asset_id FROM project_assets WHERE project_id = @projectId
+    EXCEPT SELECT id FROM assets WHERE project_id = @projectId AND deleted_at IS NULL
+  )`
 
 export interface ProjectAsset {
   id: string

@@ -23,12 +23,17 @@ const SPELLINGS = new RegExp(`[${Object.keys(ALIKE).join('')}${FULL_WIDTH}]`, 'g
 /** Two names with the same comparable text are one. */
 export const comparableName = (name: string): string => comparableText(name).trim()
 
-/** `SQLite` knows small letters only where English has them. */
+/** SQLite knows small letters only where English has them. */
 export const comparableText = (text: string): string =>
-  text
-    .normalize('NFC')
-    .replace(SPELLINGS, (unit) => ALIKE[unit] ?? String.fromCharCode(unit.charCodeAt(0) - 0xfee0))
-    .toLowerCase()
+  NEEDS_MORE.test(text)
+    ? text
+        .normalize('NFC')
+        .replace(SPELLINGS, (unit) => ALIKE[unit] ?? String.fromCharCode(unit.charCodeAt(0) - 0xfee0))
+        .toLowerCase()
+    : text.toLowerCase()
+
+/** Of most names this finds nothing: they are English or Chinese. */
+const NEEDS_MORE = /[^\0-\x7f\u4e00-\u9fff]/
 
 /** A letter with all that belongs to it, also when it is Korean and was taken apart. */
 const WHOLE_LETTER = /(?:\P{M}|^)[\p{M}\u1160-\u11ff]*/gu
@@ -45,41 +50,67 @@ export function placesInGiven(given: string): (place: number) => number {
 
 /**
  * Where each of these names first stands in the text; a name that it lacks is missing. Both are comparable texts.
- * Looks at each place of the text once, however many names there are.
+ *
+ * A name is looked for by that piece of it which is rarest in the text. So a thousand names that begin with "Captain"
+ * cost no more than others, and most of those that the text lacks cost nothing.
  */
 export function findNames(text: string, names: Iterable<string>): Map<string, number> {
-  const byStart = new Map<number, string[]>()
-  /** Says of most places that no name begins there, before anything is looked up. */
-  const begins = new Uint8Array(0x10000)
-  for (const name of new Set(names)) {
-    if (!isLongEnough(name)) continue
-    const [first, second] = [name.charCodeAt(0), name.charCodeAt(1)]
-    const start = first * 0x10000 + second
-    const others = byStart.get(start)
-    if (others) others.push(name)
-    else byStart.set(start, [name])
-    begins[(first * 31 + second) & 0xffff] = 1
-  }
+  const wanted = { 2: new Set<string>(), 3: new Set<string>() }
+  for (const name of names) if (isLongEnough(name)) wanted[name.length === 2 ? 2 : 3].add(name)
+  const { buffer, byteOffset } = Buffer.from(text, 'utf16le')
+  const units = new Uint16Array(buffer, byteOffset, text.length)
   const found = new Map<string, number>()
-  for (let place = 0; place < text.length - 1; place++) {
-    const first = text.charCodeAt(place)
-    const second = text.charCodeAt(place + 1)
-    if (!begins[(first * 31 + second) & 0xffff] || isInsideWord(text, place)) continue
-    const start = first * 0x10000 + second
-    const candidates = byStart.get(start)
-    if (!candidates) continue
-    const third = text.charCodeAt(place + 2)
-    const here = candidates.filter(
-      (name) => (name.length === 2 || name.charCodeAt(2) === third) && standsAt(text, name, place),
-    )
-    if (here.length === 0) continue
-    for (const name of here) found.set(name, place)
-    byStart.set(
-      start,
-      candidates.filter((name) => !found.has(name)),
-    )
-  }
+  if (wanted[2].size > 0) findByPieces(text, units, wanted[2], 2, found)
+  if (wanted[3].size > 0) findByPieces(text, units, wanted[3], 3, found)
   return found
+}
+
+interface Sought {
+  name: string
+  /** Where in the name its rarest piece stands. */
+  offset: number
+}
+
+/** Numbers two or three neighbouring units. Different pieces may share a number: it only says where to look. */
+const pieceOf = (first: number, second: number, third: number): number =>
+  (first * 961 + second * 31 + third) & 0xffff
+
+function findByPieces(
+  text: string,
+  units: Uint16Array,
+  names: ReadonlySet<string>,
+  size: 2 | 3,
+  found: Map<string, number>,
+): void {
+  const end = units.length - size + 1
+  const pieceAt = (place: number) =>
+    pieceOf(units[place]!, units[place + 1]!, size === 2 ? 0 : units[place + 2]!)
+  const counts = new Uint32Array(0x10000)
+  for (let place = 0; place < end; place++) counts[pieceAt(place)]!++
+
+  const sought: Sought[][] = []
+  /** For each piece where in `sought` its names are; 0 says that none is looked for by it. */
+  const soughtBy = new Uint32Array(0x10000)
+  for (const name of names) {
+    let rarest = 0
+    let offset = -1
+    for (let place = 0; place <= name.length - size; place++) {
+      const third = size === 2 ? 0 : name.charCodeAt(place + 2)
+      const piece = pieceOf(name.charCodeAt(place), name.charCodeAt(place + 1), third)
+      if (offset < 0 || counts[piece]! < counts[rarest]!) [rarest, offset] = [piece, place]
+    }
+    if (counts[rarest] === 0) continue
+    soughtBy[rarest] ||= sought.push([])
+    sought[soughtBy[rarest]! - 1]!.push({ name, offset })
+  }
+
+  for (let place = 0; place < end; place++) {
+    const index = soughtBy[pieceAt(place)]!
+    if (index === 0) continue
+    for (const { name, offset } of sought[index - 1]!) {
+      if (!found.has(name) && standsAt(text, name, place - offset)) found.set(name, place - offset)
+    }
+  }
 }
 
 /** Whether one comparable text holds another as a name, for a single look. */
@@ -95,7 +126,10 @@ export function holdsName(text: string, name: string): boolean {
 const isLongEnough = (name: string): boolean => name.length > (name.codePointAt(0)! > 0xffff ? 2 : 1)
 
 const standsAt = (text: string, name: string, place: number): boolean =>
-  text.startsWith(name, place) && !isInsideWord(text, place) && !isInsideWord(text, place + name.length)
+  place >= 0 &&
+  text.startsWith(name, place) &&
+  !isInsideWord(text, place) &&
+  !isInsideWord(text, place + name.length)
 
 /** Whether what stands before and after this place is one word, as "shame" is for its "ham". */
 function isInsideWord(text: string, place: number): boolean {

@@ -179,8 +179,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   research.REPORT_NOTES_MIGRATION,
   research.REPORT_LANGUAGES_MIGRATION,
   assistant.AGENT_HARNESS_MIGRATION,
+  storyWorld.ASSET_NAMES_INDEX_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 186
+export const SCHEMA_VERSION = 187

@@ -791,6 +791,9 @@ CREATE TABLE assets (
   supplementary_settings TEXT
 );
 
+CREATE INDEX idx_assets_names ON assets(
+  project_id, deleted_at, id, type, name, importance, updated_at, metadata_json, tags_json);
+
 CREATE INDEX idx_assets_project_type ON assets(project_id, type, deleted_at);
 
 CREATE TABLE chapter_beat_annotations (

@@ -10,7 +10,7 @@ import {
 } from '../../../shared/story/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
-import { IDS_IN_PROJECT } from '../membership.ts'
+import { selectInProject } from '../membership.ts'
 import { comparableName, comparableText } from '../names.ts'
 import { parseTags } from '../tags.ts'
 
@@ -49,12 +49,14 @@ export function listAssets(
   { projectId, type, query = '' }: ListAssetsInput = {},
 ): AssetSummary[] {
   const wanted = comparableName(query)
-  const select = `
-    SELECT ${ASSET_COLUMNS}, ${wanted ? 'assets.core_setting AS coreSetting' : LISTED_SETTING} FROM assets
-    WHERE ${projectId ? `id IN (${IDS_IN_PROJECT}) AND` : ''} deleted_at IS NULL
-    ORDER BY updated_at DESC, name`
+  const columns = `${ASSET_COLUMNS}, ${wanted ? 'assets.core_setting AS coreSetting' : LISTED_SETTING}`
+  const select = projectId
+    ? selectInProject(columns)
+    : `SELECT ${columns} FROM assets WHERE deleted_at IS NULL`
   const rows: AssetRow[] = []
-  for (const row of statement(connection, select).iterate({ projectId }) as IterableIterator<AssetRow>) {
+  for (const row of statement(connection, `${select} ORDER BY updatedAt DESC, name`).iterate({
+    projectId,
+  }) as IterableIterator<AssetRow>) {
     if (type && assetTypeFromRow(row.type) !== type) continue
     if (wanted && !speaksOf(row, wanted)) continue
     rows.push(row)

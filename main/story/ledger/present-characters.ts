@@ -1,6 +1,6 @@
 import { MAX_PRESENT_CHARACTERS } from '../../../shared/story/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
-import { findProjectCharacter, VISIBLE_IN_PROJECT } from '../membership.ts'
+import { findProjectCharacter, selectInProject } from '../membership.ts'
 
 export interface PresentCharacter {
   assetId: string
@@ -48,6 +48,6 @@ export const listMentionedIds = (connection: Connection, projectId: string, chap
 const listMainCharacters = (connection: Connection, projectId: string): PresentCharacter[] =>
   statement(
     connection,
-    `SELECT id AS assetId, name FROM assets WHERE type = 'character' AND ${VISIBLE_IN_PROJECT}
-     ORDER BY importance DESC, id LIMIT ${MAX_PRESENT_CHARACTERS}`,
+    `SELECT id AS assetId, name FROM (${selectInProject('id, name, type, importance')})
+     WHERE type = 'character' ORDER BY importance DESC, id LIMIT ${MAX_PRESENT_CHARACTERS}`,
   ).all({ projectId }) as PresentCharacter[]

@@ -13,7 +13,7 @@ import {
   readAssetSummaries,
 } from '../assets/index.ts'
 import { listMentionedIds } from '../ledger/index.ts'
-import { IDS_IN_PROJECT } from '../membership.ts'
+import { selectInProject } from '../membership.ts'
 import { comparableName, comparableText, findNames, holdsName, placesInGiven } from '../names.ts'
 import { parseTags } from '../tags.ts'
 
@@ -30,6 +30,15 @@ const SCORES = {
   tag: 12,
 }
 
+const byName = new Intl.Collator().compare
+
+const bestFirst = (one: Match, other: Match): number =>
+  other.score - one.score ||
+  other.asset.importance - one.asset.importance ||
+  other.asset.updatedAt - one.asset.updatedAt ||
+  byName(one.asset.givenName, other.asset.givenName)
+
+/** Read as a list: of thousands of rows that is the quicker way. */
 type AssetRow = [
   id: string,
   type: string,
@@ -51,11 +60,12 @@ interface Named {
   tags: string[]
 }
 
-interface Match extends Pick<Named, 'id' | 'givenName' | 'importance' | 'updatedAt'> {
+interface Match {
+  asset: Named
   score: number
-  reasons: Set<AssetMatchReason>
+  reasons: AssetMatchReason[]
   /** What of the comparable text speaks of the asset; null when only an earlier mention does. */
-  range: [start: number, end: number] | null
+  found: string | null
 }
 
 /**
@@ -65,56 +75,46 @@ interface Match extends Pick<Named, 'id' | 'givenName' | 'importance' | 'updated
 export function matchAssetsForText(connection: Connection, input: MatchAssetsInput): AssetMatchCandidate[] {
   const projectId = requireText(input.projectId, 'Project id is required.')
   const text = comparableText(input.text)
-  if (!text.trim()) return []
+  const words = text.trim()
+  if (!words) return []
   const assets = readNames(connection, { ...input, projectId })
-  const places = findNames(
-    text,
-    assets.flatMap(({ name, aliases, tags }) => [name, ...aliases, ...tags]),
-  )
+  const names = new Set<string>()
+  for (const { name, aliases, tags } of assets) {
+    names.add(name)
+    for (const alias of aliases) names.add(alias)
+    for (const tag of tags) names.add(tag)
+  }
+  const places = findNames(text, names)
   const { chapterId } = input
   const mentioned = new Set(chapterId ? listMentionedIds(connection, projectId, chapterId) : [])
   const matches = assets
-    .map((asset) => rate(asset, text, places, mentioned.has(asset.id)))
-    .filter(({ score }) => score > 0)
-    .map((match) => ({ ...match, score: match.score + match.importance }))
-    .sort(
-      (one, other) =>
-        other.score - one.score ||
-        other.importance - one.importance ||
-        other.updatedAt - one.updatedAt ||
-        one.givenName.localeCompare(other.givenName),
-    )
+    .map((asset) => rate(asset, words, places, mentioned.has(asset.id)))
+    .filter((match) => match !== null)
+    .sort(bestFirst)
     .slice(0, Math.min(Math.max(input.limit ?? MATCHES, 1), MAX_MATCHES))
 
   const summaries = readAssetSummaries(
     connection,
-    matches.map(({ id }) => id),
+    matches.map(({ asset }) => asset.id),
     projectId,
   )
   const placeInGiven = placesInGiven(input.text)
-  return matches.map(({ score, reasons, range }, index) => {
-    const [textRangeStart, textRangeEnd] = range ? range.map(placeInGiven) : [null, null]
-    return {
-      asset: summaries[index]!,
-      score,
-      reasons: [...reasons],
-      matchedText: range ? input.text.slice(textRangeStart!, textRangeEnd!) : '',
-      textRangeStart: textRangeStart!,
-      textRangeEnd: textRangeEnd!,
-    }
+  return matches.map(({ score, reasons, found }, index) => {
+    const candidate = { asset: summaries[index]!, score, reasons }
+    if (found === null) return { ...candidate, matchedText: '', textRangeStart: null, textRangeEnd: null }
+    const place = places.get(found) ?? text.indexOf(found)
+    const [start, end] = [placeInGiven(place), placeInGiven(place + found.length)]
+    const matchedText = input.text.slice(start, end)
+    return { ...candidate, matchedText, textRangeStart: start, textRangeEnd: end }
   })
 }
+
+const NAMES = selectInProject('id, type, name, importance, updated_at, metadata_json, tags_json')
 
 function readNames(connection: Connection, input: MatchAssetsInput): Named[] {
   const { projectId, ignoredAssetIds, assetTypes } = input
   const ignored = new Set(ignoredAssetIds)
-  const rows = statement(
-    connection,
-    `SELECT id, type, name, importance, updated_at, metadata_json, tags_json FROM assets
-     WHERE id IN (${IDS_IN_PROJECT}) AND deleted_at IS NULL`,
-  )
-    .raw()
-    .all({ projectId }) as AssetRow[]
+  const rows = statement(connection, NAMES).raw().all({ projectId }) as AssetRow[]
   // A novel has few sets of tags, and thousands of assets.
   const tagsOf = new Map<string | null, string[]>()
   const readTags = (json: string | null) => {
@@ -122,35 +122,32 @@ function readNames(connection: Connection, input: MatchAssetsInput): Named[] {
     if (!tags) tagsOf.set(json, (tags = parseTags(json).map(comparableName)))
     return tags
   }
-  return rows
-    .filter(
-      ([id, type]) =>
-        !ignored.has(id) && (!assetTypes?.length || assetTypes.includes(assetTypeFromRow(type))),
-    )
-    .map(([id, , givenName, importance, updatedAt, metadataJson, tagsJson]) => ({
-      id,
-      givenName,
-      importance: importanceFromRow(importance),
-      updatedAt,
-      name: comparableName(givenName),
-      aliases: collectAssetAliases(metadataJson).map(comparableName).filter(Boolean),
-      tags: readTags(tagsJson),
-    }))
+  const assets: Named[] = []
+  for (const [id, type, givenName, storedImportance, updatedAt, metadataJson, tagsJson] of rows) {
+    if (ignored.has(id)) continue
+    if (assetTypes?.length && !assetTypes.includes(assetTypeFromRow(type))) continue
+    const name = comparableName(givenName)
+    const aliases = collectAssetAliases(metadataJson).map(comparableName)
+    const importance = importanceFromRow(storedImportance)
+    assets.push({ id, givenName, importance, updatedAt, name, aliases, tags: readTags(tagsJson) })
+  }
+  return assets
 }
 
+/** Null when nothing speaks of the asset, as for most of them. */
 function rate(
-  { name, aliases, tags, ...asset }: Named,
-  text: string,
+  asset: Named,
+  words: string,
   places: ReadonlyMap<string, number>,
   isMentioned: boolean,
-): Match {
-  const match: Match = { ...asset, score: 0, reasons: new Set(), range: null }
-  const words = text.trim()
-  const add = (score: number, reason: AssetMatchReason, found: string) => {
+): Match | null {
+  const { name, aliases, tags } = asset
+  let match: Match | null = null
+  const add = (score: number, reason: AssetMatchReason, found?: string) => {
+    match ??= { asset, score: asset.importance, reasons: [], found: null }
     match.score += score
-    match.reasons.add(reason)
-    const start = places.get(found) ?? text.indexOf(found)
-    match.range ??= [start, start + found.length]
+    if (!match.reasons.includes(reason)) match.reasons.push(reason)
+    match.found ??= found ?? null
   }
   if (name === words) add(SCORES.exact_name, 'exact_name', name)
   else if (places.has(name)) add(SCORES.name_in_text, 'contained_in_text', name)
@@ -162,9 +159,6 @@ function rate(
     else if (places.has(alias)) add(SCORES.alias_in_text, 'contained_in_text', alias)
   }
   for (const tag of tags) if (places.has(tag)) add(SCORES.tag, 'tag_match', tag)
-  if (isMentioned) {
-    match.score += SCORES.already_mentioned
-    match.reasons.add('already_mentioned')
-  }
+  if (isMentioned) add(SCORES.already_mentioned, 'already_mentioned')
   return match
 }

@@ -242,3 +242,13 @@ export const MEMORY_AUTHOR_REVISION_MIGRATION: Migration = {
     INSERT INTO memory_author_revision (id, revision) VALUES (1, 0);
   `,
 }
+
+/** All that tells which assets a text names, without a look at their settings, which are long. */
+export const ASSET_NAMES_INDEX_MIGRATION: Migration = {
+  version: 187,
+  name: 'asset_names_index',
+  sql: `
+    CREATE INDEX idx_assets_names ON assets(
+      project_id, deleted_at, id, type, name, importance, updated_at, metadata_json, tags_json);
+  `,
+}
