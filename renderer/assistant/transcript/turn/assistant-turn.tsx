@@ -29,7 +29,8 @@ export function AiAssistantTurn({ turn, startedAt = turn.startedAt ?? undefined 
   const shown = withLiveRecord(groups, {
     isWorking: activity !== null && activity.kind !== 'ask' && activity.kind !== 'approval',
     startedAt,
-    endedAt: end?.at,
+    // Of any other end the line below tells.
+    endedAt: end?.status === 'completed' ? end.at : undefined,
   })
   return shown.map((group, index) => {
     const isLast = index === shown.length - 1
