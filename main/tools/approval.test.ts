@@ -41,11 +41,7 @@ async function cards(): Promise<AssistantInteraction[]> {
     item.kind === 'tool' && item.interaction?.status === 'pending' ? item.interaction : [],
   )
 }
-const which = ({ interactionId }: AssistantInteraction) => ({
-  sessionId: talk.sessionId,
-  runId: talk.runId,
-  interactionId,
-})
+const which = ({ interactionId }: AssistantInteraction) => ({ ...talk.run, interactionId })
 const decide = (card: AssistantInteraction, approved: boolean, more = {}) =>
   talk.ask('aiAssistantApprovalRespond', { ...which(card), approved, ...more })
 

@@ -1,6 +1,6 @@
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
-import type { AssistantRunEvent, AssistantScope } from '../../shared/assistant/index.ts'
+import type { AssistantRunEvent, AssistantScope, RunIdentity } from '../../shared/assistant/index.ts'
 import type { RequestInput, RequestKey, RequestResult } from '../../shared/requests/index.ts'
 import { assistantSubsystem } from '../assistant/index.ts'
 import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
@@ -69,6 +69,10 @@ export class ScriptedConversation {
     this.runId = runId
   }
 
+  get run(): RunIdentity {
+    return { sessionId: this.sessionId, runId: this.runId }
+  }
+
   async status(): Promise<string> {
     const runs = await this.ask('aiAssistantRunSummariesList')
     return runs.find(({ runId }) => runId === this.runId)!.status
@@ -84,7 +88,7 @@ export class ScriptedConversation {
   }
 
   events(): Promise<AssistantRunEvent[]> {
-    return this.ask('aiAssistantRunJoin', { sessionId: this.sessionId, runId: this.runId })
+    return this.ask('aiAssistantRunJoin', this.run)
   }
 
   /** What the model was told of its calls in the last request. */

@@ -190,10 +190,28 @@ test('a tool that takes too long is no longer waited for, and what comes of it i
 
 test('a run that has spent its requests gets one last answer, without tools', async () => {
   const asked = () => talk.server.requests.at(-1)!
-  const again = () => ({ calls: [read('again')] })
+  let asks = 0
+  const again = () => ({ calls: [read(`${asks++}`)] })
   await talk.send('Go', ...Array.from({ length: 60 }, () => again), { text: ['That is all I have.'] })
   expect(await talk.settled()).toBe('completed')
   expect(talk.server.requests).toHaveLength(61)
   expect(asked().body.tools ?? []).toEqual([])
   expect(asked().messages.at(-1)?.content).toContain('its last reply')
+})
+
+test('a model that goes in circles is warned, then its call no longer runs, and in the end it has to answer', async () => {
+  body = (text) => (text === 'sheep' ? { ok: false, code: 'GONE', message: 'No sheep here.' } : { text })
+  const asked = () => JSON.stringify(talk.server.requests.at(-1)!.messages.at(-1))
+  const warned: boolean[] = []
+  const again = () => {
+    warned.push(asked().includes('repeated failure'))
+    return { calls: [read('sheep')] }
+  }
+  await talk.send('Go', ...Array.from({ length: 12 }, () => again), { status: 400 })
+  expect(await talk.settled()).toBe('completed')
+  expect(began).toEqual(['sheep', 'sheep', 'sheep'])
+  expect(warned.slice(0, 4)).toEqual([false, false, true, true])
+  expect(talk.server.requests).toHaveLength(13)
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(JSON.stringify(messages.at(-1))).toContain('no usable wrap-up')
 })

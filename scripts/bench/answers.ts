@@ -98,12 +98,12 @@ async function sendAndWait(baseUrl: string, eventType: string, known?: string): 
 
 /** The model looks something up in each step; its server notes when a request came and when it was answered. */
 async function compareLatePauses(): Promise<number> {
-  const call = { name: 'read_product_guide', args: {} }
   const model = await startModelServer({
-    answers: (messages) =>
-      messages.filter(({ role }) => role === 'tool').length < 52
-        ? { text: ['我再查一处。'], calls: [call] }
-        : { text: ['好了。'] },
+    answers(messages) {
+      const step = messages.filter(({ role }) => role === 'tool').length
+      const calls = [{ name: 'search_product_guide', args: { query: `章节 ${step}` } }]
+      return step < 52 ? { text: ['我再查一处。'], calls } : { text: ['好了。'] }
+    },
   })
   const pauses = { early: [] as number[], late: [] as number[] }
   for (let round = 0; round < 5; round++) {

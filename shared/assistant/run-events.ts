@@ -14,7 +14,6 @@ interface RunEventRow {
 
 const whole = z.number().int()
 const count = whole.min(0)
-const digest = z.string().regex(/^[0-9a-f]{64}$/)
 const record = z.record(z.string(), z.unknown())
 
 const snapshot = z.object({
@@ -39,21 +38,6 @@ export const PROVIDER_RETRY_REASONS = [
 
 /** Everything that a run's journal can hold. Whatever a page shows of a run stands there first. */
 export const RUN_EVENTS = {
-  run_progress_observation: {
-    payload: z.object({
-      version: z.literal(1),
-      revision: whole.min(1),
-      target: digest,
-      toolName: z.string().max(128),
-      outcome: z.enum(['failure', 'success', 'blocked', 'duplicate', 'unknown', 'waiting']),
-      observedAt: count,
-      category: digest.optional(),
-      evidence: digest.optional(),
-      resource: digest.optional(),
-      resourceVersion: digest.optional(),
-    }),
-    write: 'authored',
-  },
   run_budget_policy: {
     payload: z.object({
       maxIterations: whole.min(1),

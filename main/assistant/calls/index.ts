@@ -23,6 +23,7 @@ export { digestOf, mutationIdentity, stableStringify } from './identity.ts'
 export { frozenToolIntent, hasFrozenIntent } from './intents.ts'
 export { AssistantExecutionRevokedError, assertRunExecutionAllowed } from './permission.ts'
 export { callPorts, connectCallPorts } from './ports.ts'
+export { createProgressGuard, type ProgressGuard } from './progress.ts'
 export {
   type DomainOperation,
   readDomainOperationReceipt,

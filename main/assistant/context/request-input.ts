@@ -2,6 +2,7 @@ import type { ModelProvider } from '../../../shared/models/records.ts'
 import { type ModelMessage, resolveModelCapabilities } from '../../models/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
+import type { ProgressGuard } from '../calls/index.ts'
 import { type AssistantRun, compileTranscript, createTranscriptReader } from '../record/index.ts'
 import { buildContextPrompt } from './novel-context.ts'
 import { compileProviderInput, notice } from './provider-input.ts'
@@ -14,6 +15,7 @@ interface RequestScope {
   language: NarrativeLanguage
   /** The run has spent its budget, and this is its last request. */
   isWrapup: boolean
+  progress: ProgressGuard
 }
 
 /**
@@ -21,17 +23,19 @@ interface RequestScope {
  * last what changes from request to request. In this order the provider's cache holds for all but the end.
  */
 export function createRequestInput(database: LocalDatabase, scope: RequestScope): () => ModelMessage[] {
-  const { run, provider, projectId, language, isWrapup } = scope
+  const { run, provider, projectId, language, isWrapup, progress } = scope
   const context = database.read((db) => buildContextPrompt(db, projectId, language))
   const target = { language, model: run, reasoning: resolveModelCapabilities(provider) }
   const readTranscript = createTranscriptReader(run.sessionId)
   return () => {
     const items = compileTranscript(database.read(readTranscript))
-    const news = isWrapup ? assistantRuntimeCopy[language].wrapup : buildWorkState(items, run.id, language)
+    const news = isWrapup
+      ? [assistantRuntimeCopy[language].wrapup]
+      : [buildWorkState(items, run.id, language), progress.warnings()]
     return [
       ...(context ? [notice(context)] : []),
       ...compileProviderInput(items, target),
-      ...(news ? [notice(news)] : []),
+      ...(news.some(Boolean) ? [notice(news.filter(Boolean).join('\n'))] : []),
     ]
   }
 }

@@ -46,6 +46,7 @@ export {
 export {
   isSettled,
   listOpenToolInstances,
+  listSettledCalls,
   listToolCallIds,
   mergeServerFields,
   readToolCall,
@@ -53,6 +54,7 @@ export {
   readToolResult,
   recordToolInstance,
   type ServerFields,
+  type SettledCall,
   settleToolInstance,
   setToolLifecycle,
   type ToolInstance,

@@ -106,6 +106,36 @@ export const listOpenToolInstances = (connection: Connection, runId: string): To
 export const listToolInstances = (connection: Connection, runId: string): ToolInstance[] =>
   select(connection, 'run_id = ?', runId)
 
+export interface SettledCall extends Pick<
+  ToolInstance,
+  'id' | 'toolName' | 'args' | 'effectClass' | 'lifecycleStatus'
+> {
+  /** As JSON. */
+  result: string
+}
+
+/** Calls of these runs that have a result, in their order, without those that are known already. */
+export function listSettledCalls(
+  connection: Connection,
+  runIds: readonly string[],
+  known: { has(id: string): boolean },
+): SettledCall[] {
+  const settled = statement(
+    connection,
+    `SELECT id FROM ai_assistant_message_parts
+     WHERE kind = 'tool' AND run_id IN (SELECT value FROM json_each(?)) AND result_preview IS NOT NULL
+     ORDER BY created_at, ordinal`,
+  )
+  const call = statement(
+    connection,
+    `SELECT id, tool_name AS toolName, effect_class AS effectClass, lifecycle_status AS lifecycleStatus,
+       json_extract(payload_json, '$.args') AS args, payload_json -> '$.result' AS result
+     FROM ai_assistant_message_parts WHERE id = ?`,
+  )
+  const ids = settled.pluck().all(JSON.stringify(runIds)) as string[]
+  return ids.filter((id) => !known.has(id)).map((id) => call.get(id) as SettledCall)
+}
+
 /** Ids that no new call of the conversation may bear, also those of answers that broke off: pages have shown them. */
 export const listToolCallIds = (connection: Connection, sessionId: string): string[] =>
   statement(

@@ -8,7 +8,7 @@ import {
   streamNovelText,
 } from '../../models/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
-import { RunBudgetExhaustedError } from '../calls/index.ts'
+import { createProgressGuard, RunBudgetExhaustedError } from '../calls/index.ts'
 import { createRequestInput } from '../context/request-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
 import {
@@ -22,6 +22,7 @@ import { assistantPorts } from '../ports.ts'
 import { createRunCoordinator } from './coordinator.ts'
 import { createToolGate, RunWaitsForAuthor } from './gate.ts'
 import { AssistantRequestRecovery } from './retries.ts'
+import { endWithReceipts } from './run-receipts.ts'
 
 /**
  * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
@@ -60,6 +61,7 @@ export async function streamAssistantRunTurn(
     const tools = await assistantPorts.createAssistantTools(scope)
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools
+    const progress = createProgressGuard(database, runId)
     const recovery = new AssistantRequestRecovery(database, runId, abortController.signal)
     const { isRepeating, spentOutputTokens } = recovery
     const coordinator = createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name)))
@@ -69,13 +71,19 @@ export async function streamAssistantRunTurn(
       systemPrompts: [buildAssistantSystemPrompt({ scopeType, language, tools: toolNames, hasGlobalMemory })],
       // The run's own budget ends it.
       maxIterations: Number.POSITIVE_INFINITY,
-      ...createToolGate(database, { runId, sessionId, isWrapup, isRepeating }, offered, abortController),
+      ...createToolGate(
+        database,
+        { runId, sessionId, isWrapup, isRepeating, progress },
+        offered,
+        abortController,
+      ),
       messages: createRequestInput(database, {
         run,
         provider: credential.provider,
         projectId,
         language,
         isWrapup,
+        progress,
       }),
       abortController,
       isRepeatedByCaller: true,
@@ -90,7 +98,7 @@ export async function streamAssistantRunTurn(
         if (await recovery.recover(error, coordinator, maxTokens)) continue
         // With its work done, a model may have nothing to add.
         const isSilent = error instanceof ModelRunError && error.code === 'provider_empty_completion'
-        if (!isSilent || !database.read((db) => countStartedCalls(db, runId))) throw error
+        if (!isSilent || isWrapup || !database.read((db) => countStartedCalls(db, runId))) throw error
         return { terminalKind: 'completed' }
       }
     }
@@ -98,6 +106,7 @@ export async function streamAssistantRunTurn(
     if (error instanceof RunWaitsForAuthor) return null
     const isSpent = error instanceof RunBudgetExhaustedError || error instanceof StreamAdmissionError
     if (isSpent && !isWrapup) return streamAssistantRunTurn(database, runId, signal, true)
+    if (error instanceof ModelRunError && isWrapup) return endWithReceipts(database, runId)
     return failureOf(error)
   } finally {
     signal.removeEventListener('abort', abort)

@@ -1,8 +1,19 @@
 import { resolveToolEffectClass } from '../../../shared/assistant/index.ts'
-import type { NovelTextStreamInput } from '../../models/index.ts'
+import type { ModelMessage, NovelTextStreamInput } from '../../models/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
-import { type AssistantTool, claimRunBudget, RunBudgetExhaustedError } from '../calls/index.ts'
-import { listToolCallIds, readToolCall, type ToolInstance, writeRunEvents } from '../record/index.ts'
+import {
+  type AssistantTool,
+  claimRunBudget,
+  type ProgressGuard,
+  RunBudgetExhaustedError,
+} from '../calls/index.ts'
+import {
+  listOpenToolInstances,
+  listToolCallIds,
+  readToolCall,
+  type ToolInstance,
+  writeRunEvents,
+} from '../record/index.ts'
 import { judgeOpenCalls } from './judgement.ts'
 
 /** Ends a turn whose answer needs its author. The run goes on with the last decision. */
@@ -10,7 +21,7 @@ export class RunWaitsForAuthor extends Error {
   override name = 'RunWaitsForAuthor'
 }
 
-type Offer = Required<Pick<NovelTextStreamInput, 'tools' | 'middleware' | 'usedCallIds'>>
+type Offer = Required<Pick<NovelTextStreamInput, 'tools' | 'middleware' | 'usedCallIds' | 'openCalls'>>
 
 interface GateOptions {
   runId: string
@@ -18,6 +29,7 @@ interface GateOptions {
   isWrapup: boolean
   /** The next request was granted already, and has failed. */
   isRepeating: () => boolean
+  progress: ProgressGuard
 }
 
 /**
@@ -26,7 +38,7 @@ interface GateOptions {
  */
 export function createToolGate(
   database: LocalDatabase,
-  { runId, sessionId, isWrapup, isRepeating }: GateOptions,
+  { runId, sessionId, isWrapup, isRepeating, progress }: GateOptions,
   tools: readonly AssistantTool[],
   abort: AbortController,
 ): Offer {
@@ -45,7 +57,7 @@ export function createToolGate(
   }
 
   async function judge(): Promise<void> {
-    const free = await judgeOpenCalls(database, runId, toolNamed)
+    const free = await judgeOpenCalls(database, runId, toolNamed, progress)
     if (!free) throw new RunWaitsForAuthor()
     startReads(free)
   }
@@ -56,7 +68,7 @@ export function createToolGate(
     const isGranted = await writeRunEvents(database, (connection, append) =>
       claimRunBudget(connection, append, runId, { kind }),
     )
-    if (!isGranted) throw new RunBudgetExhaustedError()
+    if (!isGranted || (!isWrapup && progress.isStuck())) throw new RunBudgetExhaustedError()
   }
 
   /** Those before the first write: behind it they must see what it has written. */
@@ -65,7 +77,18 @@ export function createToolGate(
     for (const call of firstWrite < 0 ? open : open.slice(0, firstWrite)) void perform(call)
   }
 
+  function openCalls(): ModelMessage[] | null {
+    const open = database.read((db) => listOpenToolInstances(db, runId))
+    const toolCalls = open.map(({ providerCallId: id, toolName: name, args }) => ({
+      id,
+      type: 'function' as const,
+      function: { name, arguments: args },
+    }))
+    return toolCalls.length ? [{ role: 'assistant', content: null, toolCalls }] : null
+  }
+
   return {
+    openCalls,
     usedCallIds: () => database.read((db) => listToolCallIds(db, sessionId)),
     tools: tools.map(({ name, description, inputSchema }) => ({
       name,

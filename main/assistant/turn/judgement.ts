@@ -6,6 +6,7 @@ import {
   type AssistantTool,
   documentFailure,
   invalidInput,
+  type ProgressGuard,
   type Refusal,
 } from '../calls/index.ts'
 import {
@@ -35,10 +36,11 @@ export async function judgeOpenCalls(
   database: LocalDatabase,
   runId: string,
   toolNamed: ReadonlyMap<string, AssistantTool>,
+  progress: ProgressGuard,
 ): Promise<ToolInstance[] | null> {
   const judged: Judgement[] = []
   for (const call of database.read((db) => listOpenToolInstances(db, runId)))
-    judged.push({ call, ...(await judge(call, toolNamed.get(call.toolName))) })
+    judged.push({ call, ...(await judge(call, toolNamed.get(call.toolName), progress)) })
   const pending = judged.flatMap((judgement) => judgement.pending ?? [])
   if (judged.some(({ refusal, verdict }) => refusal ?? verdict) || pending.length)
     await writeRunEvents(database, (connection, append) => {
@@ -51,13 +53,19 @@ export async function judgeOpenCalls(
   return pending.length ? null : judged.flatMap(({ call, refusal }) => (refusal ? [] : call))
 }
 
-async function judge(call: ToolInstance, tool: AssistantTool | undefined): Promise<Omit<Judgement, 'call'>> {
+async function judge(
+  call: ToolInstance,
+  tool: AssistantTool | undefined,
+  progress: ProgressGuard,
+): Promise<Omit<Judgement, 'call'>> {
   const checked = tool?.check(parseToolArgsJson(call.args).value)
   if (!tool || !checked) return {}
+  if (call.server.approval) return {}
+  const repeated = progress.refusalOf(call)
+  if (repeated) return { refusal: repeated }
   if (!checked.ok) return { refusal: invalidInput(checked.issues) }
   if (call.toolName === 'ask')
     return { pending: { call, kind: 'ask', questions: normalizeAskQuestions(checked.input) } }
-  if (call.server.approval) return {}
   try {
     const verdict = await tool.approvalOf(call)
     if (!verdict) return {}

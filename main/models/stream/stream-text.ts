@@ -74,7 +74,7 @@ async function streamOnce(
   try {
     const loop = chat({
       adapter,
-      messages: messages(), // says which calls are open
+      messages: input.openCalls?.() ?? messages(), // says which calls are open
       systemPrompts: [...systemPrompts],
       tools: tools.map(offered),
       interrupts: [...(input.interrupts ?? [])],

@@ -48,6 +48,8 @@ export interface NovelTextStreamInput {
   credential: ModelProviderCredential & { apiKey: string }
   /** A function is asked anew for each request: what the framework remembers differs from what was stored. */
   messages: ModelMessage[] | (() => ModelMessage[])
+  /** The answer whose calls are still to run. They begin before a long transcript is read; null: there are none. */
+  openCalls?: () => ModelMessage[] | null
   systemPrompts?: readonly string[]
   tools?: readonly OfferedTool[]
   /** Requests at most; the framework alone would stop after five. */

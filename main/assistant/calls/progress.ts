@@ -1,0 +1,131 @@
+import { createHash } from 'node:crypto'
+import { asObject, parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
+import type { Connection, LocalDatabase } from '../../runtime/index.ts'
+import { listSettledCalls, type SettledCall, type ToolInstance } from '../record/index.ts'
+import { resolveRunBudgetLineage } from './budget.ts'
+import { digestOf } from './identity.ts'
+import { type Refusal, refusal } from './refusals.ts'
+
+/** How often a call may fail in the same way, or bring what it brought before. */
+const WARN_AFTER = 2
+const BLOCK_AFTER = 3
+/** Calls in a row that have brought nothing new, whatever they were. */
+const MAX_IDLE_CALLS = 12
+const MAX_WARNINGS = 8
+
+const BLOCKED = refusal(
+  'tool_progress_blocked',
+  '这个目标已反复失败、没有新增信息或超过等待期限，本次调用未执行。请换用其他来源、参数或方法。',
+)
+
+/**
+ * Notices when a model goes in circles. What each call has brought is read from the calls themselves, so the guard knows
+ * as much after a restart, and agents that take up the same task share it.
+ */
+export interface ProgressGuard {
+  /** Why a call that would only repeat itself must not run. Nobody asks this of a call that its author has approved. */
+  refusalOf(call: ToolInstance): Refusal | null
+  /** What the model should hear of calls that are about to be refused. */
+  warnings(): string | null
+  isStuck(): boolean
+}
+
+interface Outcome {
+  toolName: string
+  target: string
+  /** How it failed. */
+  failure?: string
+  /** What it has brought; a write brings something each time. */
+  evidence?: string
+}
+
+export function createProgressGuard(database: LocalDatabase, runId: string): ProgressGuard {
+  const outcomes = new Map<string, Outcome>()
+
+  function standing(): Standing {
+    return database.read((connection) => {
+      for (const call of listNewCalls(connection)) outcomes.set(call.id, outcomeOf(call))
+      return standingAfter([...outcomes.values()])
+    })
+  }
+
+  const listNewCalls = (connection: Connection) =>
+    listSettledCalls(connection, resolveRunBudgetLineage(connection, runId).delegationRunIds, outcomes)
+
+  return {
+    refusalOf({ toolName, args }) {
+      const known = standing().targets.get(targetOf(toolName, args))
+      return known && repeatsOf(known) >= BLOCK_AFTER ? BLOCKED : null
+    },
+    warnings() {
+      const lines = [...standing().targets.values()]
+        .filter((target) => repeatsOf(target) >= WARN_AFTER)
+        .map(
+          ({ toolName }) =>
+            `${toolName}: repeated failure or unchanged evidence for a previous target; inspect its result and choose a different source or approach.`,
+        )
+      return lines.slice(-MAX_WARNINGS).join('\n') || null
+    },
+    isStuck: () => standing().idleCalls >= MAX_IDLE_CALLS,
+  }
+}
+
+interface Target {
+  toolName: string
+  evidence?: string
+  /** By the way in which it failed; calls that brought nothing new count under ''. */
+  repeats: Map<string, number>
+}
+
+interface Standing {
+  targets: Map<string, Target>
+  idleCalls: number
+}
+
+const repeatsOf = ({ repeats }: Target): number => Math.max(0, ...repeats.values())
+
+function standingAfter(outcomes: readonly Outcome[]): Standing {
+  const targets = new Map<string, Target>()
+  let idleCalls = 0
+  for (const { toolName, target: name, failure, evidence } of outcomes) {
+    const target = targets.get(name) ?? { toolName, repeats: new Map<string, number>() }
+    targets.set(name, target)
+    if (failure === undefined && evidence === undefined) {
+      // What was written may make everything else worth another try.
+      targets.clear()
+      idleCalls = 0
+    } else if (failure !== undefined || evidence === target.evidence) {
+      const way = failure ?? ''
+      target.repeats.set(way, (target.repeats.get(way) ?? 0) + 1)
+      idleCalls++
+    } else {
+      target.evidence = evidence
+      target.repeats.clear()
+      idleCalls = 0
+    }
+  }
+  return { targets, idleCalls }
+}
+
+function outcomeOf({ toolName, args, effectClass, lifecycleStatus, result: json }: SettledCall): Outcome {
+  const target = targetOf(toolName, args)
+  const result = asObject(JSON.parse(json))
+  if (result?.ok === false) return { toolName, target, failure: String(result.code) }
+  if (lifecycleStatus !== 'completed') return { toolName, target, failure: shapeOf(String(result?.error)) }
+  if (effectClass === 'local_write') return { toolName, target }
+  return { toolName, target, evidence: createHash('sha256').update(json).digest('hex') }
+}
+
+const targetOf = (toolName: string, argsText: string): string => {
+  const { timeoutMs: _, ...args } = asObject(parseToolArgsJson(argsText).value) ?? {}
+  return digestOf([toolName, args])
+}
+
+/** The same failure reads the same, whichever address or number it names. */
+const shapeOf = (message: string): string =>
+  message
+    .replace(/https?:\/\/\S+/g, '<url>')
+    .replace(/[0-9a-f]{16,}/gi, '<id>')
+    .replace(/\d+/g, '#')
+    .replace(/\s+/g, ' ')
+    .slice(0, 256)
