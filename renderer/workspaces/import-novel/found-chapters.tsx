@@ -6,7 +6,7 @@ import {
   type ProjectLanguage,
 } from '../../../shared/novel/index.ts'
 import { CheckboxInput, useWindowedRows } from '../../kit/index.ts'
-import { useTranslation } from '../../shell/index.ts'
+import { StatusMessage, useTranslation } from '../../shell/index.ts'
 
 interface FoundChaptersProps {
   chapters: readonly ImportPreviewChapter[]
@@ -17,6 +17,8 @@ interface FoundChaptersProps {
 }
 
 const ROW_HEIGHT = 80
+/** From here on the editor follows the keys late. */
+const LONG_CHAPTER_CHARS = 200_000
 
 /** The chapters of the manuscript. Their titles can be written over, and a chapter can join the one before it. */
 export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }: FoundChaptersProps) {
@@ -102,16 +104,27 @@ const FoundChapter = memo(function FoundChapter({
         onChange={({ target }) => onEdit(index, { title: target.value })}
         className="manuscript -ms-2 h-7 min-w-0 truncate rounded-(--radius-element) border border-transparent bg-transparent px-1.75 font-semibold outline-none hover:border-(--color-border-emphasized) focus:border-(--focus-outline-color) focus:bg-(--color-background-surface) focus:outline-1 focus:outline-(--focus-outline-color) aria-invalid:border-(--color-error)"
       />
-      {index > 0 && (
-        <CheckboxInput
-          size="sm"
-          label={t('import.dialog.mergePrevious')}
-          value={edit.mergeWithPrevious}
-          isDisabled={isDisabled}
-          onChange={(mergeWithPrevious) => onEdit(index, { mergeWithPrevious })}
-          className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-checked:opacity-100"
-        />
-      )}
+      <div className="flex items-center gap-3">
+        {chapter.charCount > LONG_CHAPTER_CHARS && (
+          <StatusMessage
+            tone="warning"
+            announce={false}
+            className="text-(length:--text-supporting-size) text-(--color-text-warning)"
+          >
+            {t('import.dialog.longChapter')}
+          </StatusMessage>
+        )}
+        {index > 0 && (
+          <CheckboxInput
+            size="sm"
+            label={t('import.dialog.mergePrevious')}
+            value={edit.mergeWithPrevious}
+            isDisabled={isDisabled}
+            onChange={(mergeWithPrevious) => onEdit(index, { mergeWithPrevious })}
+            className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-checked:opacity-100"
+          />
+        )}
+      </div>
       <p className="manuscript col-start-2 col-end-4 mt-0.5 line-clamp-2 text-[13px] leading-5 text-(--color-text-secondary)">
         {chapter.bodyPreview}
       </p>

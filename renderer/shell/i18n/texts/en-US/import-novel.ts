@@ -15,6 +15,7 @@ export const importNovel = {
   'import.dialog.patternHint': 'Only if yours aren’t like “Chapter 12”.',
   'import.dialog.detected': 'Chapters found: {count}',
   'import.dialog.chapterTitle': 'Title of chapter {index}',
+  'import.dialog.longChapter': 'Very long: typing will be slow',
   'import.dialog.mergePrevious': 'Join to previous',
   'import.dialog.untitledChapter': 'Chapter {index} needs a title.',
   'import.dialog.cancel': 'Cancel',

@@ -15,6 +15,7 @@ export const importNovel = {
   'import.dialog.patternHint': '「第十二章」のような見出しなら空欄のままにします。',
   'import.dialog.detected': '見つかった章：{count}章',
   'import.dialog.chapterTitle': '第{index}章のタイトル',
+  'import.dialog.longChapter': '長すぎて入力が遅くなります',
   'import.dialog.mergePrevious': '前の章につなげる',
   'import.dialog.untitledChapter': '第{index}章のタイトルを入力してください。',
   'import.dialog.cancel': 'キャンセル',

@@ -15,6 +15,7 @@ export const importNovel = {
   'import.dialog.patternHint': '‘제12화’ 같은 제목이면 비워 두세요.',
   'import.dialog.detected': '찾은 회차: {count}화',
   'import.dialog.chapterTitle': '{index}화 제목',
+  'import.dialog.longChapter': '너무 길어 입력이 느려집니다',
   'import.dialog.mergePrevious': '앞 회차에 합치기',
   'import.dialog.untitledChapter': '{index}화의 제목을 입력하세요.',
   'import.dialog.cancel': '취소',

@@ -14,6 +14,7 @@ export const importNovel = {
   'import.dialog.patternHint': 'ใส่เมื่อหัวเรื่องไม่เหมือน “ตอนที่ 12” เท่านั้น',
   'import.dialog.detected': 'พบ {count} ตอน',
   'import.dialog.chapterTitle': 'ชื่อตอนที่ {index}',
+  'import.dialog.longChapter': 'ยาวมาก การพิมพ์จะช้า',
   'import.dialog.mergePrevious': 'รวมกับตอนก่อนหน้า',
   'import.dialog.untitledChapter': 'โปรดป้อนชื่อตอนที่ {index}',
   'import.dialog.cancel': 'ยกเลิก',

@@ -15,6 +15,7 @@ export const importNovel = {
   'import.dialog.patternHint': 'Chỉ cần khi tiêu đề không giống “Chương 12”.',
   'import.dialog.detected': 'Tìm thấy {count} chương',
   'import.dialog.chapterTitle': 'Tên chương {index}',
+  'import.dialog.longChapter': 'Quá dài, gõ chữ sẽ chậm',
   'import.dialog.mergePrevious': 'Gộp vào chương trước',
   'import.dialog.untitledChapter': 'Vui lòng nhập tên chương {index}.',
   'import.dialog.cancel': 'Hủy',

@@ -12,6 +12,7 @@ export const importNovel = {
   'import.dialog.patternHint': '标题不像「第十二章」时才需要填。',
   'import.dialog.detected': '找到 {count} 章',
   'import.dialog.chapterTitle': '第 {index} 章的标题',
+  'import.dialog.longChapter': '太长，写起来会卡',
   'import.dialog.mergePrevious': '并入上一章',
   'import.dialog.untitledChapter': '第 {index} 章还没有标题。',
   'import.dialog.cancel': '取消',
