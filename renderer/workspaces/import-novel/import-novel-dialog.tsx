@@ -173,9 +173,11 @@ function Division({ novel, isDisabled }: { novel: Import; isDisabled: boolean })
               if (language) novel.changeLanguage(language)
             }}
           />
-          <Text type="supporting" as="p" id={`${id}-language`} className="mt-1.5">
-            {t('import.dialog.languageHint')}
-          </Text>
+          {format !== 'docx' && (
+            <Text type="supporting" as="p" id={`${id}-language`} className="mt-1.5">
+              {t('import.dialog.languageHint')}
+            </Text>
+          )}
         </div>
         {format === 'txt' && (
           <div>

@@ -68,6 +68,8 @@ test('an open dialog asks for a preview only after a change', async () => {
   await screen.findByText('as txt')
   for (const purpose of ['电子书', '交稿', '连载']) choose(purpose)
   await waitFor(() => expect(bridge.previewNovelExport).toHaveBeenCalledTimes(2))
+  fireEvent.click(screen.getByRole('button', { name: '导出' }))
+  await screen.findByText(/已导出/)
   await new Promise((resolve) => setTimeout(resolve, 700))
   expect(bridge.previewNovelExport.mock.calls.map(([{ format }]) => format)).toEqual(['txt', 'txt'])
 })

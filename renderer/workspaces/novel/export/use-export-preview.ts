@@ -14,8 +14,9 @@ const NONE: PreviewAnswer = { preview: undefined, hasFailed: false }
 /** How the file would begin with exactly these settings. Asked for once, when they have stood still. */
 export function useExportPreview(settings: ExportNovelInput, isEnabled: boolean): PreviewAnswer {
   const [answer, setAnswer] = useState<PreviewAnswer & { settings?: ExportNovelInput }>(NONE)
+  const isAnswered = answer.settings === settings
   useEffect(() => {
-    if (!isEnabled) return undefined
+    if (!isEnabled || isAnswered) return undefined
     let isWanted = true
     const load = async () => {
       await settleEditors()
@@ -27,6 +28,6 @@ export function useExportPreview(settings: ExportNovelInput, isEnabled: boolean)
       isWanted = false
       clearTimeout(timer)
     }
-  }, [settings, isEnabled])
-  return answer.settings === settings ? answer : NONE
+  }, [settings, isEnabled, isAnswered])
+  return isAnswered ? answer : NONE
 }

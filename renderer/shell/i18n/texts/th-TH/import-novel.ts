@@ -8,7 +8,7 @@ export const importNovel = {
   'import.dialog.titleLabel': 'ชื่อนิยาย',
   'import.dialog.titlePlaceholder': 'ใช้ชื่อชั่วคราวก่อนก็ได้',
   'import.dialog.languageHint': 'ใช้กำหนดวิธีหาตอน',
-  'import.dialog.docxHint': 'ย่อหน้าที่ใช้สไตล์หัวเรื่องจะเริ่มตอนใหม่',
+  'import.dialog.docxHint': 'ย่อหน้าสไตล์ “หัวเรื่อง 1” จะเป็นชื่อตอน',
   'import.dialog.patternLabel': 'รูปแบบหัวเรื่องของคุณ',
   'import.dialog.patternPlaceholder': '^วันที่ \\d+',
   'import.dialog.patternHint': 'ใส่เมื่อหัวเรื่องไม่เหมือน “ตอนที่ 12” เท่านั้น',
