@@ -7,7 +7,7 @@ export const exportNovel = {
   'novel.export.purpose.serial': '연재',
   'novel.export.purpose.editor': '투고',
   'novel.export.purpose.ebook': '전자책',
-  'novel.export.purpose.custom': '직접 설정',
+  'novel.export.purpose.custom': '기타',
   'novel.export.platform': '연재 플랫폼',
   'novel.export.platform.generic': '지정 안 함',
   'novel.export.platform.fanqie': 'Fanqie',
