@@ -109,7 +109,7 @@ export function registerAssetRecordHandlers(getDatabase: DatabaseAccessor): void
 
   answer('assetList', listInput, (input) => read((connection) => listAssets(connection, input)))
   answer('assetGet', z.object({ id, projectId: id.optional() }), ({ id: assetId, projectId }) =>
-    read((connection) => getAsset(connection, assetId, projectId)),
+    read((connection) => getAsset(connection, assetId, projectId || null)),
   )
   answer('assetGraphGet', graphInput, (input) =>
     read((connection) => getAssetRelationshipGraph(connection, input)),
