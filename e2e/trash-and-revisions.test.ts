@@ -38,6 +38,7 @@ test('a deleted chapter can be read, and comes back once its novel has', async (
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
   await program.ask((api, id) => api.deleteProject({ id: id! }), tides)
 
+  await button('Bookshelf').click()
   await goTo('Trash')
   await button('Second Boat').click()
   await page.getByText('Then who paints it').waitFor()
