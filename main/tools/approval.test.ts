@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { z } from 'zod'
 import type { AssistantInteraction } from '../../shared/assistant/turn/index.ts'
 import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
+import { decideApproval, interruptNonTerminalRuns, writeRunEvents } from '../assistant/record/index.ts'
 import { createProject, getProjectInstructions, upsertProjectInstructions } from '../novel/index.ts'
 import { defineTool, registerTools } from './index.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
@@ -128,6 +129,22 @@ test('in auto mode edits pass unasked, and a card that is open stays', async () 
   await decide(card!, true)
   expect(await talk.settled()).toBe('completed')
   expect(rules()).toBe('No sheep.\nNo epilogue.')
+})
+
+test('what was approved when the program died is proposed afresh, and never written unasked', async () => {
+  await talk.send('Go', READ, { calls: [edit('No dreams.', 'No sheep.')] })
+  await talk.settled()
+  const [card] = await cards()
+  await writeRunEvents(talk.database, (connection, append) => {
+    decideApproval(connection, append, { ...which(card!), approved: true })
+    interruptNonTerminalRuns(connection, 'startup_reconciliation')
+  })
+  talk.answers = [{ text: ['Shall I?'] }]
+  const { sessionId, runId: sourceRunId } = talk.run
+  talk.runId = (await talk.ask('aiAssistantRunContinue', { sessionId, sourceRunId })).runId
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers().at(-1)).toContain('The author approved an earlier state.')
+  expect(rules()).toBe(RULES)
 })
 
 test('a question without a choice raises nothing, and the model hears how to ask', async () => {

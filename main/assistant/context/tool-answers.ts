@@ -5,16 +5,24 @@ import { type NeutralToolCall, projectToolResult } from '../record/index.ts'
 
 /** What the model reads as the answer of a call: whether it took effect, what came of it, what was learnt later. */
 export function formatToolAnswerText(call: NeutralToolCall, language: NarrativeLanguage): string {
-  const { instanceId, toolName, verdict, isAuthorAnswer, refusal, correctionNote, hasResult, result } = call
-  const { notes, refusalReason } = assistantRuntimeCopy[language]
+  const { instanceId, toolName, isAuthorAnswer, refusal, correctionNote, hasResult, result } = call
+  const { refusalReason } = assistantRuntimeCopy[language]
   const source = { kind: 'ask_answer', referenceId: instanceId }
   return [
     isAuthorAnswer && `[author_answer ${JSON.stringify(source)}]`,
-    verdict.note && notes[verdict.note],
+    noteOn(call, language),
     hasResult && projectToolResult(result, { budgetBytes: toolRow(toolName)?.resultBytes }),
     refusal && refusalReason + refusal,
     correctionNote,
   ]
     .filter(Boolean)
     .join('\n')
+}
+
+function noteOn({ toolName, verdict, wasApproved, hasResult }: NeutralToolCall, language: NarrativeLanguage) {
+  const { notes, obsoleteApproval, obsoleteDocumentApproval } = assistantRuntimeCopy[language]
+  // The program ended between the author's consent and the call, and much can have changed since.
+  if (wasApproved && !hasResult && verdict.note === 'not_started')
+    return toolRow(toolName)?.approval === 'by-document' ? obsoleteDocumentApproval : obsoleteApproval
+  return verdict.note && notes[verdict.note]
 }

@@ -18,6 +18,8 @@ export interface NeutralToolCall {
   hasResult: boolean
   /** The result is what the author has answered. */
   isAuthorAnswer: boolean
+  /** The author has agreed to it, which holds for this one call. */
+  wasApproved: boolean
   /** Why the author refused. */
   refusal: string | null
   correctionNote: string | null
@@ -73,6 +75,7 @@ export function toNeutralCall(
     hasResult,
     isAuthorAnswer:
       interactionKind === 'ask' && part.lifecycleStatus === 'completed' && 'answer' in interaction,
+    wasApproved: interactionKind === 'approval' && interaction.approved === true,
     refusal: interactionKind === 'approval' && !interaction.approved ? textOf(interaction.reason) : null,
     correctionNote: textOf(correction.note),
     verdict,
