@@ -14,13 +14,12 @@ import {
   observedNamedDocumentPath,
   observeNamedDocument,
   observeObject,
-  rememberDocument,
-  resolveDocument,
   resolveHandle,
 } from './handles.ts'
 import { frozenToolIntent } from './intents.ts'
 import { withDomainOperationReceipt, writeWithReceipt } from './receipts.ts'
 import { DocumentError, documentFailure } from './refusals.ts'
+import { noteShownText, readShownText } from './shown-texts.ts'
 
 let database: LocalDatabase
 let runId: string
@@ -83,18 +82,28 @@ test('an object is changed only in the version that the conversation was shown',
   })
 })
 
-test('listing a document does not take back that it was read, and a name stays with its first bearer', async () => {
+test('a name stays with the document that bore it first', async () => {
   await write((db) => {
-    const ref = rememberDocument(db, scope, 'app://a')
-    expect(refusalOf(() => resolveDocument(db, scope, ref, true))).toBe('READ_REQUIRED')
-    rememberDocument(db, scope, 'app://a', 'r1')
-    rememberDocument(db, scope, 'app://a')
-    expect(resolveDocument(db, scope, ref, true).revision).toBe('r1')
-    observeNamedDocument(db, scope, { key: 'rules', path: 'app://a', revision: 'r1' })
-    observeNamedDocument(db, scope, { key: 'rules', path: 'app://b', revision: 'r1' })
+    observeNamedDocument(db, scope, { key: 'rules', path: 'app://a' })
+    observeNamedDocument(db, scope, { key: 'rules', path: 'app://b' })
     expect(observedNamedDocumentPath(db, child, 'rules')).toBe('app://a')
-    observeNamedDocument(db, scope, { key: 'rules', path: 'app://b', revision: 'r1' }, true)
+    observeNamedDocument(db, scope, { key: 'rules', path: 'app://b' }, true)
     expect(observedNamedDocumentPath(db, child, 'rules')).toBe('app://b')
+  })
+})
+
+test('of a text that was shown page by page, the program knows how far there is no gap', async () => {
+  await write((db) => {
+    const show = (revision: string, start: number, end: number) => {
+      noteShownText(db, { id: `call ${start}`, sessionId: 's' }, { path: 'app://a', revision, start, end })
+      return readShownText(db, 's', 'app://a')
+    }
+    expect(show('r1', 50, 90)).toEqual({ revision: 'r1', until: 0, calls: ['call 50'] })
+    expect(show('r1', 0, 40)).toMatchObject({ until: 40 })
+    expect(show('r1', 50, 90)).toMatchObject({ until: 40 })
+    expect(show('r1', 30, 80)).toEqual({ revision: 'r1', until: 80, calls: ['call 50', 'call 0', 'call 30'] })
+    expect(show('r2', 80, 90)).toEqual({ revision: 'r2', until: 0, calls: ['call 80'] })
+    expect(readShownText(db, 'child', 'app://a')).toBeUndefined()
   })
 })
 

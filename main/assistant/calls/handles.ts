@@ -12,15 +12,6 @@ export interface HandleScope {
   projectId: string | null
 }
 
-export interface DocumentReference {
-  kind: 'document'
-  path: string
-  /** Null when it was only found, never read. */
-  revision: string | null
-  offset: number
-  limit: number
-}
-
 export interface ObjectReference {
   kind: 'object'
   objectKind: string
@@ -32,10 +23,9 @@ export interface NamedDocumentReference {
   kind: 'named-document'
   path: string
   key: string
-  revision: string | null
 }
 
-export type HandleReference = DocumentReference | ObjectReference | NamedDocumentReference
+export type HandleReference = ObjectReference | NamedDocumentReference
 
 interface SessionRow {
   id: string
@@ -101,19 +91,6 @@ export function observeObject(
   return handleOf(Number(lastInsertRowid))
 }
 
-/** Finding or listing a document never takes back that it was read. */
-export function rememberDocument(
-  connection: Connection,
-  scope: HandleScope,
-  path: string,
-  revision: string | null = null,
-): string {
-  const known = revision === null && findObserved(connection, scope, 'document', path)
-  if (known) return known.ref
-  const reference = { kind: 'document', path, revision, offset: 0, limit: 8000 } as const
-  return observeObject(connection, scope, 'document', path, revision, reference)
-}
-
 export function resolveReference(
   connection: Connection,
   scope: HandleScope,
@@ -130,23 +107,8 @@ export function resolveReference(
   if (!row)
     throw new DocumentError('UNKNOWN_HANDLE', 'Find or read the object in this conversation before using it.')
   const { objectKind, key, revision, payload } = row
-  if (objectKind === 'document') return { kind: 'document', path: key, revision, offset: 0, limit: 8000 }
-  if (objectKind === 'document-name')
-    return { ...(JSON.parse(payload) as NamedDocumentReference), key, revision }
+  if (objectKind === 'document-name') return { ...(JSON.parse(payload) as NamedDocumentReference), key }
   return { kind: 'object', objectKind, id: key, revision }
-}
-
-export function resolveDocument(
-  connection: Connection,
-  scope: HandleScope,
-  handle: string,
-  forWrite = false,
-): DocumentReference {
-  const reference = resolveReference(connection, scope, handle)
-  if (reference.kind !== 'document') throw new DocumentError('INVALID_REFERENCE', 'Use a document handle.')
-  if (forWrite && reference.revision === null)
-    throw new DocumentError('READ_REQUIRED', 'Read this document before replacing its content.')
-  return reference
 }
 
 /** What a handle, or an id that the conversation has seen, stands for, in the version that the model knows. */
@@ -164,17 +126,16 @@ export function resolveHandle(
 }
 
 /**
- * Binds a document's name, as the model uses it, to the document that bore it first: it notices when another one does.
- * `key` is the same for equal names.
+ * Binds a document's name, as the model uses it, to the document that bore it first: so it is noticed when another one
+ * does. `key` is the same for equal names.
  */
 export function observeNamedDocument(
   connection: Connection,
   scope: HandleScope,
-  { key, path, revision }: { key: string; path: string; revision: string | null },
+  { key, path }: { key: string; path: string },
   replaceTarget = false,
 ): void {
-  rememberDocument(connection, scope, path, revision)
-  const reference = { kind: 'named-document', path, key, revision } as const
+  const reference = { kind: 'named-document', path, key } as const
   if (replaceTarget)
     connection
       .prepare(
@@ -182,7 +143,7 @@ export function observeNamedDocument(
          WHERE session_id = ? AND object_kind = 'document-name' AND object_key = ?`,
       )
       .run(JSON.stringify(reference), handleScopeId(connection, scope), key)
-  observeObject(connection, scope, 'document-name', key, revision, reference)
+  observeObject(connection, scope, 'document-name', key, null, reference)
 }
 
 export function observedNamedDocumentPath(

@@ -13,9 +13,7 @@ export {
   observedNamedDocumentPath,
   observeNamedDocument,
   observeObject,
-  rememberDocument,
   resolveAgentProjectId,
-  resolveDocument,
   resolveHandle,
   resolveReference,
 } from './handles.ts'
@@ -26,10 +24,25 @@ export { callPorts, connectCallPorts } from './ports.ts'
 export { createProgressGuard, type ProgressGuard } from './progress.ts'
 export {
   type DomainOperation,
+  enqueueToolObservation,
   readDomainOperationReceipt,
   withDomainOperationReceipt,
   writeWithReceipt,
 } from './receipts.ts'
-export { DocumentError, documentFailure, invalidInput, type Refusal, refusal } from './refusals.ts'
+export {
+  DocumentError,
+  documentFailure,
+  documentFeedback,
+  invalidInput,
+  type Refusal,
+  refusal,
+} from './refusals.ts'
+export {
+  carryShownText,
+  forgetShownText,
+  noteShownText,
+  readShownText,
+  type ShownText,
+} from './shown-texts.ts'
 export { executionSupervisor } from './supervisor.ts'
 export type { ApprovalTarget, ApprovalVerdict, AssistantTool, ChangePreview } from './tool.ts'

@@ -29,6 +29,15 @@ export function writeWithReceipt<T>(
   })
 }
 
+/**
+ * Notes what a model was shown. Nothing of the author's changes by it, so no receipt comes of it: a call that was killed
+ * afterwards still has not written anything.
+ */
+export const enqueueToolObservation = <T>(
+  { database }: { database: LocalDatabase },
+  task: (connection: Connection) => T,
+): Promise<T> => database.writeTransaction(task)
+
 export interface DomainOperation {
   sessionId: string
   /** Usually the tool; operation ids of different ones never meet. */

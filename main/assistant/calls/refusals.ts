@@ -54,3 +54,14 @@ export function documentFailure(error: unknown): Refusal | null {
   }
   return null
 }
+
+/** What was asked for, or the refusal instead of it. Faults still throw. */
+export async function documentFeedback<T>(run: () => T | Promise<T>): Promise<T | Refusal> {
+  try {
+    return await run()
+  } catch (error) {
+    const failure = documentFailure(error)
+    if (!failure) throw error
+    return failure
+  }
+}

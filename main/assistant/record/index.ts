@@ -59,7 +59,7 @@ export {
   setToolLifecycle,
   type ToolInstance,
 } from './tool-instances.ts'
-export { projectToolResult } from './tool-results.ts'
+export { projectToolResult, sliceToolResultText } from './tool-results.ts'
 export {
   compileTranscript,
   createTranscriptReader,

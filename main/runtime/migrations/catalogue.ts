@@ -180,8 +180,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   research.REPORT_LANGUAGES_MIGRATION,
   assistant.AGENT_HARNESS_MIGRATION,
   storyWorld.ASSET_NAMES_INDEX_MIGRATION,
+  documents.AGENT_SHOWN_TEXTS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 187
+export const SCHEMA_VERSION = 188

@@ -143,6 +143,15 @@ CREATE TABLE agent_settings (
   always_allow_tools TEXT DEFAULT ''
 );
 
+CREATE TABLE agent_shown_texts (
+  session_id TEXT NOT NULL REFERENCES ai_assistant_sessions(id) ON DELETE CASCADE,
+  path TEXT NOT NULL,
+  revision TEXT NOT NULL,
+  shown_until INTEGER NOT NULL,
+  calls_json TEXT NOT NULL CHECK (json_valid(calls_json)),
+  PRIMARY KEY (session_id, path)
+);
+
 CREATE TABLE agent_skill_references (
   id TEXT PRIMARY KEY,
   skill_id TEXT NOT NULL REFERENCES agent_skills(id) ON DELETE CASCADE,

@@ -1,5 +1,10 @@
 import { asObject } from '../../../shared/assistant/tool-input/index.ts'
-import { type HandleScope, observeObject, resolveHandle } from '../../assistant/calls/index.ts'
+import {
+  enqueueToolObservation,
+  type HandleScope,
+  observeObject,
+  resolveHandle,
+} from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import type { ToolDefinition } from './tool.ts'
@@ -46,8 +51,7 @@ export async function observeToolResult(
 ): Promise<unknown> {
   const fields = asObject(result)
   if (!fields || fields.ok === false || !kind) return result
-  // No receipt comes of it: the tool itself has written nothing.
-  const observed = await scope.database.writeTransaction((connection) => {
+  const observed = await enqueueToolObservation(scope, (connection) => {
     const register = (item: unknown) => registered(connection, scope, kind, item)
     return Array.isArray(fields.items)
       ? { ...fields, items: fields.items.map(register) }

@@ -8,7 +8,7 @@ import {
 import {
   type AssistantTool,
   beginToolExecution,
-  documentFailure,
+  documentFeedback,
   executionSupervisor,
   readRunExecutionDeadline,
   resolveRunBudgetLineage,
@@ -70,13 +70,10 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
   async function finish(call: ToolInstance, deadline: ToolDeadline): Promise<ToolEnd> {
     try {
       deadline.assertActive()
-      return { phase: 'succeeded', result: await execute(call, deadline) }
+      return { phase: 'succeeded', result: await documentFeedback(() => execute(call, deadline)) }
     } catch (error) {
       if (deadline.signal.aborted && error === deadline.signal.reason) return endOf(error)
-      const refused = documentFailure(error)
-      return refused
-        ? { phase: 'succeeded', result: refused }
-        : { phase: 'failed', errorMessage: toolFailureMessage(error) }
+      return { phase: 'failed', errorMessage: toolFailureMessage(error) }
     } finally {
       deadline.end()
     }

@@ -102,3 +102,18 @@ export const AGENT_DOCUMENT_REFERENCES_MIGRATION: Migration = {
     );
   `,
 }
+
+export const AGENT_SHOWN_TEXTS_MIGRATION: Migration = {
+  version: 188,
+  name: 'agent_shown_texts',
+  sql: `
+    CREATE TABLE agent_shown_texts (
+      session_id TEXT NOT NULL REFERENCES ai_assistant_sessions(id) ON DELETE CASCADE,
+      path TEXT NOT NULL,
+      revision TEXT NOT NULL,
+      shown_until INTEGER NOT NULL,
+      calls_json TEXT NOT NULL CHECK (json_valid(calls_json)),
+      PRIMARY KEY (session_id, path)
+    );
+  `,
+}

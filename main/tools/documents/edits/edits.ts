@@ -1,0 +1,89 @@
+import { z } from 'zod'
+import { DocumentError } from '../../../assistant/calls/index.ts'
+import { type AnchorMatch, type AnchorStrategy, AnchorText, findDocumentAnchor } from './anchors.ts'
+import { normalizeEscapedProse } from './escapes.ts'
+
+export const documentEdits = z
+  .array(
+    z.strictObject({
+      oldText: z.string().min(1).describe('Exact text in the original document; must occur once.'),
+      newText: z.string().describe('Replacement text; empty string deletes the match.'),
+    }),
+  )
+  .min(1)
+  .max(20)
+
+export type DocumentEdit = z.infer<typeof documentEdits>[number]
+
+export interface EditedText {
+  text: string
+  /** How each passage was found, in the order of the edits. */
+  matchedBy: AnchorStrategy[]
+  /** What was replaced, by where it stood. */
+  replaced: readonly Replacement[]
+}
+
+export interface Replacement {
+  start: number
+  end: number
+  newText: string
+}
+
+/** Replaces passages of a text, all or none. */
+export function applyDocumentEdits(
+  text: string,
+  edits: readonly DocumentEdit[],
+  maxChars: number,
+): EditedText {
+  const source = new AnchorText(text)
+  const matches = edits.map(({ oldText }, index) => findDocumentAnchor(source, oldText, index))
+  const replaced = matches
+    .map((match, index) => replacementOf(text, match, edits[index]!))
+    .toSorted((one, other) => one.start - other.start)
+  let result = ''
+  let end = 0
+  for (const place of replaced) {
+    if (place.start < end)
+      throw new DocumentError(
+        'OVERLAPPING_EDITS',
+        'Edit anchors overlap in the original document. No edits were saved.',
+      )
+    result += text.slice(end, place.start) + place.newText
+    end = place.end
+  }
+  result += text.slice(end)
+  assertFits(result, maxChars)
+  return { text: result, matchedBy: matches.map(({ matchedBy }) => matchedBy), replaced }
+}
+
+export function assertFits({ length }: string, maxChars: number): void {
+  if (length > maxChars)
+    throw new DocumentError(
+      'DOCUMENT_TOO_LARGE',
+      `Document exceeds its ${maxChars} character limit. No edits were saved.`,
+    )
+}
+
+/**
+ * Whoever copied a passage inexactly wrote its replacement the same way: with the same escapes, and with white space at
+ * its ends that stands for the document's own, which stays. A break that only the replacement brings is meant.
+ */
+function replacementOf(
+  text: string,
+  { start, end, matchedBy }: AnchorMatch,
+  { oldText, newText }: DocumentEdit,
+): Replacement {
+  if (matchedBy === 'exact') return { start, end, newText }
+  const sent = normalizeEscapedProse(oldText)
+  const found = text.slice(start, end)
+  const place = { start, end, newText: normalizeEscapedProse(oldText, newText) }
+  if (/^\s/.test(sent)) {
+    place.start += found.length - found.trimStart().length
+    place.newText = place.newText.trimStart()
+  }
+  if (/\s$/.test(sent)) {
+    place.end -= found.length - found.trimEnd().length
+    place.newText = place.newText.trimEnd()
+  }
+  return place
+}

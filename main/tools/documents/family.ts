@@ -1,0 +1,49 @@
+import type { ToolArtifactRef } from '../../../shared/assistant/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import type { DocumentLocator, DocumentQuery } from './locators.ts'
+
+/** A kind of document that the assistant finds, reads and writes by name. */
+export interface DocumentFamily {
+  kind: string
+  format: DocumentFormat
+  /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
+  find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]
+  read(scope: ToolScope, path: string): DocumentText | Promise<DocumentText>
+  /** Absent: nobody writes these by name. */
+  write?: (scope: ToolScope, path: string, change: DocumentChange) => Promise<WrittenDocument>
+  /** What the card of a write opens. */
+  artifact?: (entry: DocumentEntry) => ToolArtifactRef
+}
+
+export interface DocumentFormat {
+  type: 'markdown' | 'yaml' | 'json'
+  /** What the model must know before it writes one. */
+  hint: string
+  example: string
+  maxChars: number
+}
+
+export interface DocumentEntry {
+  path: string
+  locator: DocumentLocator
+}
+
+export interface DocumentText {
+  text: string
+  /** Another one whenever the text is. */
+  revision: string
+}
+
+export interface DocumentChange {
+  /** Makes the new text out of what is there in the moment of writing, or refuses. */
+  apply(now: DocumentText): string
+  /** Saves in one transaction with the call's receipt. Whoever asks for the same once more gets the first answer. */
+  commit(task: (connection: Connection) => WrittenDocument): Promise<WrittenDocument>
+}
+
+export interface WrittenDocument {
+  revision: string
+  /** With which the author can look at the change and take it back. */
+  details: Record<string, unknown>
+}

@@ -1,0 +1,72 @@
+import { z } from 'zod'
+import type { ToolScope } from '../../assistant/index.ts'
+import { defineTool } from '../catalogue/tool.ts'
+import { locatorFields } from './input.ts'
+import { type NamedDocument, namedDocuments } from './named.ts'
+
+interface Hit {
+  offset: number
+  excerpt: string
+}
+
+const MAX_HITS = 3
+const BEFORE_HIT = 80
+const BEHIND_HIT = 120
+
+/** Finding shows nothing: only what was read can be changed. */
+export const findDocuments = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'Find accessible documents by title or text. Filter by English kind, project, volume or chapter number. Returns original titles and read arguments; page with nextOffset.',
+    input: z.strictObject({
+      ...z.object(locatorFields()).partial().shape,
+      query: z.string().max(1000).optional(),
+      in: z.enum(['title', 'text']).optional(),
+      offset: z.int().min(0).optional(),
+      limit: z.int().min(1).max(50).optional(),
+    }),
+    access: () => ({ mode: 'shared', reads: [['documents']] }),
+    async run({ query = '', in: place = 'title', offset = 0, limit = 20, ...wanted }) {
+      const documents = scope.database.read((connection) => namedDocuments(connection, scope, wanted))
+      const found =
+        query && place === 'text'
+          ? await searchTexts(scope, documents, query)
+          : documents.filter(hasTitleWith(query)).map((document) => ({ ...document, hits: undefined }))
+      const page = found.slice(offset, offset + limit)
+      const end = offset + page.length
+      const hasMore = page.length > 0 && end < found.length
+      const rest = { totalMatches: found.length, nextOffset: hasMore ? end : null, hasMore }
+      return {
+        items: page.map(({ path, locator, hits }) => ({
+          title: locator.name,
+          kind: locator.kind,
+          read: locator,
+          path,
+          hits,
+        })),
+        ...rest,
+        modelView: { items: page.map(({ locator, hits }) => ({ read: locator, hits })), ...rest },
+      }
+    },
+  })
+
+function hasTitleWith(query: string): (document: NamedDocument) => boolean {
+  const wanted = query.trim().toLocaleLowerCase()
+  return ({ locator: { name, section = '' } }) =>
+    name.toLocaleLowerCase().includes(wanted) || section.toLocaleLowerCase().includes(wanted)
+}
+
+async function searchTexts(scope: ToolScope, documents: readonly NamedDocument[], query: string) {
+  const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), 'giu')
+  const found: (NamedDocument & { hits: Hit[] })[] = []
+  for (const document of documents) {
+    const { text } = await document.family.read(scope, document.path)
+    const hits: Hit[] = []
+    for (const { index, 0: match } of text.matchAll(pattern)) {
+      const excerpt = text.slice(Math.max(0, index - BEFORE_HIT), index + match.length + BEHIND_HIT)
+      if (hits.push({ offset: index, excerpt }) === MAX_HITS) break
+    }
+    if (hits.length) found.push({ ...document, hits })
+  }
+  return found
+}

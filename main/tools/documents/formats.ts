@@ -1,0 +1,57 @@
+import { z } from 'zod'
+import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
+import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
+import type { DocumentFamily, DocumentFormat } from './family.ts'
+import { type DocumentLocator, matchesLocator } from './locators.ts'
+import { documentPath, parseDocumentPath } from './paths.ts'
+
+const GUIDE =
+  '直接编辑正文，无 YAML 头。read_document 返回 nextOffset 用于续页、kind/name/filter 用于编辑；replace_document/edit_document 原子保存并返回保存结果。空内容清空文档。'
+
+/** What there is to read about a format. */
+const SECTIONS: Record<string, { file: string; text: (format: DocumentFormat) => string }> = {
+  guide: { file: 'guide.md', text: ({ hint }) => `${hint}\n${GUIDE}\n` },
+  example: { file: 'example.md', text: ({ example }) => `${example}\n` },
+  schema: {
+    file: 'schema.json',
+    text: ({ maxChars }) => JSON.stringify(toolInputSchema(z.string().max(maxChars)), null, 2),
+  },
+}
+
+const KIND = 'format'
+
+const locatorOf = (kind: string, section: string): DocumentLocator => ({ kind: KIND, name: kind, section })
+
+/** Where the model reads more about the format of a document. */
+export const formatLocators = (kind: string): Record<string, DocumentLocator> =>
+  Object.fromEntries(Object.keys(SECTIONS).map((section) => [section, locatorOf(kind, section)]))
+
+/** Nobody looks for these among the author's documents: they are found only when they are asked for. */
+export const formatResources = (families: readonly DocumentFamily[]): DocumentFamily => ({
+  kind: KIND,
+  format: { type: 'markdown', hint: '', example: '', maxChars: 0 },
+  find(_connection, _scope, wanted) {
+    if (wanted.kind !== KIND) return []
+    return families
+      .filter(({ kind }) => kind !== KIND)
+      .flatMap(({ kind }) =>
+        Object.entries(SECTIONS).map(([section, { file }]) => ({
+          path: documentPath('app', ['formats', kind, '1', 'update', file]),
+          locator: locatorOf(kind, section),
+        })),
+      )
+      .filter(({ locator }) => matchesLocator(locator, wanted))
+  },
+  read(_scope, path) {
+    const [, kind, , , file] = parseDocumentPath(path).segments
+    const family = families.find((known) => known.kind === kind)
+    const section = Object.values(SECTIONS).find((known) => known.file === file)
+    if (!family || !section)
+      throw new DocumentError(
+        'DOCUMENT_NOT_FOUND',
+        'Unknown format resource. Use the paths in a document read result.',
+      )
+    const text = section.text(family.format)
+    return { text, revision: digestOf([path, text]) }
+  },
+})

@@ -1,0 +1,30 @@
+import { stableStringify } from '../../assistant/calls/index.ts'
+
+/** The name by which a model knows a document: its kind, its title as the author wrote it, and what tells it from others. */
+export interface DocumentLocator {
+  kind: string
+  name: string
+  /** What documents of the same title differ in, such as the chapter's number. */
+  filter?: Record<string, string | number>
+  /** One part of a document that has several. */
+  section?: string
+}
+
+/** What a model has said of a document so far. */
+export type DocumentQuery = Partial<DocumentLocator>
+
+export function matchesLocator(
+  candidate: DocumentLocator,
+  { kind, name, filter = {}, section }: DocumentQuery,
+): boolean {
+  return (
+    (kind === undefined || candidate.kind === kind) &&
+    (name === undefined || candidate.name === name) &&
+    (section === undefined || candidate.section === section) &&
+    Object.entries(filter).every(([key, value]) => candidate.filter?.[key] === value)
+  )
+}
+
+/** The same for equal names, whatever else was sent with them. */
+export const aliasKey = ({ kind, name, filter, section }: DocumentQuery): string =>
+  stableStringify([kind, name, filter, section])

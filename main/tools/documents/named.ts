@@ -1,0 +1,80 @@
+import {
+  DocumentError,
+  enqueueToolObservation,
+  forgetShownText,
+  observedNamedDocumentPath,
+  observeNamedDocument,
+} from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { DOCUMENT_FAMILIES } from './families.ts'
+import type { DocumentEntry, DocumentFamily } from './family.ts'
+import { aliasKey, type DocumentQuery } from './locators.ts'
+
+export interface NamedDocument extends DocumentEntry {
+  family: DocumentFamily
+}
+
+const MAX_CANDIDATES = 20
+
+/** The documents of a conversation, or those that the model can mean. */
+export const namedDocuments = (
+  connection: Connection,
+  scope: ToolScope,
+  wanted: DocumentQuery = {},
+): NamedDocument[] =>
+  DOCUMENT_FAMILIES.flatMap((family) =>
+    family.find(connection, scope, wanted).map((entry) => ({ ...entry, family })),
+  )
+
+/**
+ * The one document that a model means. A name stays with the document that bore it when it was read: should another one
+ * bear it now, the model hears of it before it reads or writes that one.
+ */
+export async function resolveNamedDocument(scope: ToolScope, wanted: DocumentQuery): Promise<NamedDocument> {
+  const key = aliasKey(wanted)
+  const { bound, matches } = scope.database.read((connection) => ({
+    bound: observedNamedDocumentPath(connection, scope, key),
+    matches: namedDocuments(connection, scope, wanted),
+  }))
+  const [document, ...others] = matches
+  const candidates = matches.slice(0, MAX_CANDIDATES).map(({ locator }) => locator)
+  if (bound !== null && !matches.some(({ path }) => path === bound)) {
+    const current = scope.database
+      .read((connection) => namedDocuments(connection, scope, { kind: wanted.kind }))
+      .find(({ path }) => path === bound)?.locator
+    if (document && !others.length)
+      await enqueueToolObservation(scope, (connection) => {
+        observeNamedDocument(connection, scope, { key, path: document.path }, true)
+        forgetShownText(connection, scope.sessionId, document.path)
+      })
+    throw new DocumentError(
+      'DOCUMENT_RENAMED',
+      'The previously observed target was renamed or removed. Read the current target before editing.',
+      { modelView: { current, candidates } },
+    )
+  }
+  if (!document)
+    throw new DocumentError(
+      'DOCUMENT_NOT_FOUND',
+      'No accessible document has this exact title. Use find_documents.',
+    )
+  if (others.length)
+    throw new DocumentError(
+      'AMBIGUOUS_NAME',
+      'Several documents have this title. Use a candidate’s filter and section.',
+      { modelView: { candidates, totalMatches: matches.length } },
+    )
+  return document
+}
+
+/** From now on these names mean this document. */
+export function bindNames(
+  connection: Connection,
+  scope: ToolScope,
+  { path, locator }: DocumentEntry,
+  wanted: DocumentQuery,
+): void {
+  for (const key of new Set([aliasKey(locator), aliasKey(wanted)]))
+    observeNamedDocument(connection, scope, { key, path })
+}

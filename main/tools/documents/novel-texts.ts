@@ -1,0 +1,90 @@
+import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { broadcastToAllWindows } from '../../ipc/index.ts'
+import {
+  getProject,
+  getProjectInstructions,
+  updateProjectMetadata,
+  upsertProjectInstructions,
+} from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import type { DocumentFamily, DocumentText } from './family.ts'
+import { documentPath, parseDocumentPath } from './paths.ts'
+
+/** A text of which every novel has one. */
+interface NovelText {
+  kind: 'project-rules' | 'project-synopsis'
+  file: string
+  titles: Record<ToolScope['language'], string>
+  hint: string
+  example: string
+  read: (connection: Connection, projectId: string) => string | undefined
+  write: (connection: Connection, projectId: string, content: string) => void
+}
+
+/** As much as a page may send. */
+const MAX_CHARS = 200_000
+
+export const writingRules = novelText({
+  kind: 'project-rules',
+  file: 'rules.md',
+  titles: { 'en-US': 'Writing rules', 'zh-CN': '写作规则' },
+  hint: '作者对整部小说的要求。只改作者点名的几条，其余照原样留着。',
+  example: '角色的选择必须有可见的代价。',
+  read: (connection, projectId) => getProjectInstructions(connection, projectId)?.content,
+  write: (connection, projectId, content) => upsertProjectInstructions(connection, { projectId, content }),
+})
+
+export const novelOverview = novelText({
+  kind: 'project-synopsis',
+  file: 'synopsis.md',
+  titles: { 'en-US': 'Novel overview', 'zh-CN': '小说总纲' },
+  hint: '整本书的故事梗概，从开头写到结局，不分章。',
+  example: '主人公为寻找失踪的姐姐进入封闭城市，最终揭露封锁的真相。',
+  read: (connection, projectId) => getProject(connection, projectId)?.description,
+  write: (connection, id, description) => updateProjectMetadata(connection, { id, description }),
+})
+
+function novelText({ kind, file, titles, hint, example, read, write }: NovelText): DocumentFamily {
+  function readNow(connection: Connection, scope: ToolScope, path: string): DocumentText {
+    const text = read(connection, projectOf(connection, scope, path)) ?? ''
+    const unified = text.replace(/\r\n?/g, '\n')
+    return { text: unified, revision: digestOf([path, unified]) }
+  }
+  return {
+    kind,
+    format: { type: 'markdown', hint, example, maxChars: MAX_CHARS },
+    find(connection, scope, wanted) {
+      // There is one, whatever the model calls it: its title changes with the language of the program.
+      if (wanted.kind !== undefined && wanted.kind !== kind) return []
+      const path = documentPath('app', ['projects', resolveAgentProjectId(connection, scope), file])
+      return [{ path, locator: { kind, name: titles[scope.language] } }]
+    },
+    read: (scope, path) => scope.database.read((connection) => readNow(connection, scope, path)),
+    async write(scope, path, change) {
+      const written = await change.commit((connection) => {
+        const now = readNow(connection, scope, path)
+        const text = change.apply(now)
+        if (text !== now.text) write(connection, projectOf(connection, scope, path), text)
+        return { revision: readNow(connection, scope, path).revision, details: { before: now.text } }
+      })
+      // Open pages read anew.
+      broadcastToAllWindows('syncMetadataApplied')
+      return written
+    },
+    artifact: ({ path, locator }) => {
+      const id = parseDocumentPath(path).segments[1]!
+      const openTarget = kind === 'project-synopsis' ? 'project' : kind
+      return { kind, id, projectId: id, title: locator.name, openTarget }
+    },
+  }
+}
+
+/** Whose text a path means. A conversation reaches no other novel than its own. */
+function projectOf(connection: Connection, scope: ToolScope, path: string): string {
+  const { segments } = parseDocumentPath(path)
+  const projectId = resolveAgentProjectId(connection, scope)
+  if (segments[1] !== projectId)
+    throw new DocumentError('SCOPE_DENIED', 'Document is outside the current session scope.')
+  return projectId
+}

@@ -1,0 +1,232 @@
+import { z } from 'zod'
+import type { ToolInputIssue } from '../../../shared/assistant/tool-input/index.ts'
+import {
+  carryShownText,
+  type ChangePreview,
+  DocumentError,
+  documentFailure,
+  enqueueToolObservation,
+  frozenToolIntent,
+  mutationIdentity,
+  noteShownText,
+  readShownText,
+  withDomainOperationReceipt,
+} from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { ToolInstance } from '../../assistant/record/index.ts'
+import { defineTool, type ToolDefinition, type ToolExecutionContext } from '../catalogue/tool.ts'
+import type { AnchorStrategy } from './edits/anchors.ts'
+import {
+  applyDocumentEdits,
+  assertFits,
+  type DocumentEdit,
+  documentEdits,
+  type Replacement,
+} from './edits/edits.ts'
+import { previewChange } from './edits/preview.ts'
+import { canWriteDocument, DOCUMENT_FAMILIES } from './families.ts'
+import type { DocumentEntry, DocumentText } from './family.ts'
+import { locatorFields, placeOf } from './input.ts'
+import type { DocumentLocator, DocumentQuery } from './locators.ts'
+import { type NamedDocument, resolveNamedDocument } from './named.ts'
+import { MAX_WINDOW, readDocumentWindow } from './window.ts'
+
+/** The whole text anew, or some passages of it. */
+type Change = { content: string } | { edits: DocumentEdit[] }
+type WriteInput = DocumentQuery & Change
+
+/** What the author decides on, and what is written: worked out once, from the text as it was then. */
+interface PreparedWrite extends DocumentEntry {
+  revision: string
+  /** The text had changed since the model read it, and the passages were still there. */
+  rebased: boolean
+  preview: ChangePreview
+}
+
+export const replaceDocument = (scope: ToolScope) =>
+  documentWriter(
+    scope,
+    'Replace all text by the same kind, original title and filter used to read it. Empty content clears text. Saves after approval. Review current text on conflict.',
+    z.strictObject({ ...locatorFields(), content: z.string().max(50_000) }),
+  )
+
+export const editDocument = (scope: ToolScope) =>
+  documentWriter(
+    scope,
+    'Edit unique oldText passages by the same kind, original title and filter used to read. Other text stays intact. Append by replacing the final passage with itself plus new text. Saves after approval.',
+    z.strictObject({ ...locatorFields(), edits: documentEdits }),
+  )
+
+const documentWriter = (
+  scope: ToolScope,
+  description: string,
+  input: z.ZodType<WriteInput>,
+): ToolDefinition =>
+  defineTool({
+    description,
+    input,
+    access: (given) => ({ mode: 'shared', writes: [placeOf(given)] }),
+    async target(given, call) {
+      const { path, locator, preview } = await prepareWrite(scope, given, call)
+      return { path, title: locator.name, preview }
+    },
+    run: (given, context) => writeDocument(scope, given, context),
+    artifacts({ kind, path, locator }) {
+      const family = DOCUMENT_FAMILIES.find((known) => known.kind === kind)
+      return family?.artifact
+        ? [family.artifact({ path: path as string, locator: locator as DocumentLocator })]
+        : []
+    },
+  })
+
+const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): Promise<PreparedWrite> =>
+  frozenToolIntent(scope.database, call, input, async () => {
+    const document = await resolveNamedDocument(scope, input)
+    const { family, path, locator } = document
+    if (!family.write || !canWriteDocument(scope))
+      throw new DocumentError('READ_ONLY', 'Use the owning domain tool to change this document.')
+    const now = await family.read(scope, path)
+    const shown = scope.database.read((connection) => readShownText(connection, scope.sessionId, path))
+    // Of an empty text there is nothing to be seen, and nothing to be lost.
+    if (!shown && now.text) throw new DocumentError('READ_REQUIRED', 'Read this document before editing.')
+    const rebased = shown !== undefined && shown.revision !== now.revision
+    if ('content' in input && now.text) {
+      if (rebased)
+        await refuseAsChanged(scope, call, document, now, {
+          message: 'Document changed. Review the current content before replacing it.',
+        })
+      if (shown && shown.until < now.text.length)
+        throw new DocumentError(
+          'READ_REQUIRED',
+          'You have seen only part of this document. Read on to its end before you replace it, or change passages with edit_document.',
+          { modelView: { locator, nextOffset: shown.until } },
+        )
+    }
+    let text = ''
+    try {
+      text = changed(now.text, input, family.format.maxChars).text
+    } catch (error) {
+      const issues = documentFailure(error)?.issues
+      if (!rebased || !issues) throw error
+      const message = 'The document changed and the edit could not be rebased.'
+      await refuseAsChanged(scope, call, document, now, { message, issues })
+    }
+    return { path, locator, revision: now.revision, rebased, preview: previewChange(now.text, text) }
+  })
+
+interface ChangedText {
+  text: string
+  matchedBy?: AnchorStrategy[]
+  replaced?: readonly Replacement[]
+}
+
+function changed(text: string, change: Change, maxChars: number): ChangedText {
+  if ('edits' in change) return applyDocumentEdits(text, change.edits, maxChars)
+  assertFits(change.content, maxChars)
+  return { text: change.content }
+}
+
+async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolExecutionContext) {
+  const { call } = context
+  const { path, locator, revision: approved, rebased } = await prepareWrite(scope, input, call)
+  const { kind } = locator
+  const family = DOCUMENT_FAMILIES.find((known) => known.kind === kind)!
+  const { runId, sessionId, stepSequence, toolName } = call
+  const operation = {
+    sessionId,
+    toolName,
+    // The same change twice in one answer is meant once.
+    operationId: mutationIdentity([stepSequence, approved, input], runId),
+    request: { path, input },
+  }
+  let done: { before: DocumentText; after: ChangedText } | undefined
+  const { revision, details } = await family.write!(scope, path, {
+    apply(before) {
+      const isAsApproved =
+        before.revision === approved || ('edits' in input && isOfSameAnswer(scope, call, before, approved))
+      if (!isAsApproved) throw new DocumentError('CONFLICT', 'The document changed after review.')
+      done = { before, after: changed(before.text, input, family.format.maxChars) }
+      return done.after.text
+    },
+    commit: (task) =>
+      context.write((connection) =>
+        withDomainOperationReceipt(connection, operation, () => task(connection)),
+      ),
+  }).catch(async (error: unknown) => {
+    const failure = documentFailure(error)
+    const now = failure && (await family.read(scope, path))
+    if (!now || now.revision === approved) throw error
+    const message = 'The document changed after review. Review the current text and retry.'
+    return refuseAsChanged(scope, call, { path, locator, family }, now, { message, issues: failure.issues })
+  })
+  const { matchedBy } = done?.after ?? {}
+  if (done) await carryOn(scope, call, path, revision, done)
+  const title = locator.name
+  return {
+    ok: true,
+    status: 'committed',
+    kind,
+    path,
+    title,
+    locator,
+    revision,
+    changed: done?.before.text !== done?.after.text,
+    details: { ...details, approved },
+    modelView: { saved: true, ...(rebased && { rebased }), matchedBy, locator, title },
+  }
+}
+
+/** All calls of an answer are approved for one state of the text; each that is written changes it for the next. */
+const isOfSameAnswer = (
+  { database }: ToolScope,
+  { runId, stepSequence }: ToolInstance,
+  { revision }: DocumentText,
+  approved: string,
+): boolean =>
+  database.read((connection) =>
+    connection
+      .prepare(
+        `SELECT 1 FROM ai_assistant_message_parts
+         WHERE kind = 'tool' AND run_id = ? AND step_sequence = ?
+           AND json_extract(payload_json, '$.result.revision') = ?
+           AND json_extract(payload_json, '$.result.details.approved') = ?`,
+      )
+      .get(runId, stepSequence, revision, approved),
+  ) !== undefined
+
+/** The model knows what it has written itself, and of the rest as much as before. */
+const carryOn = (
+  scope: ToolScope,
+  call: ToolInstance,
+  path: string,
+  revision: string,
+  { before, after: { text, replaced } }: { before: DocumentText; after: ChangedText },
+): Promise<void> =>
+  enqueueToolObservation(scope, (connection) => {
+    const shown = readShownText(connection, scope.sessionId, path)
+    if (!replaced) return carryShownText(connection, call, path, { revision, until: text.length, calls: [] })
+    const known = shown?.revision === before.revision ? shown : { until: 0, calls: [] }
+    let { until } = known
+    let growth = 0
+    for (const { start, end, newText } of replaced) {
+      if (start > until) break
+      until = Math.max(until, end)
+      growth += newText.length - (end - start)
+    }
+    carryShownText(connection, call, path, { revision, until: until + growth, calls: known.calls })
+  })
+
+/** Shows the model what is there now, so that it can propose its change anew. */
+async function refuseAsChanged(
+  scope: ToolScope,
+  call: ToolInstance,
+  { path, locator }: NamedDocument,
+  { text, revision }: DocumentText,
+  { message, issues }: { message: string; issues?: readonly ToolInputIssue[] },
+): Promise<never> {
+  const page = readDocumentWindow(text, 0, MAX_WINDOW)
+  await enqueueToolObservation(scope, (connection) =>
+    noteShownText(connection, call, { path, revision, start: 0, end: page.content.length }),
+  )
+  throw new DocumentError('CONFLICT', message, { modelView: { locator, ...page, issues } })
+}
