@@ -138,6 +138,30 @@ test('rules that the author changes beside an open card stay, and in auto mode t
   expect(await rules(run)).toBe(theirs.replace('三千字', '五千字'))
 })
 
+test('a whole text is replaced only as the author saw it, and open pages read the new one', async () => {
+  const replace = (content: string) => ({
+    name: 'replace_document',
+    args: { kind: 'project-rules', content },
+  })
+  const run = await send({ calls: [READ] }, { calls: [replace('什么都写。')] })
+  await until(run, 'waiting_user')
+  const [first] = await open(run, other)
+  const mine = { projectId: run.projectId, content: `${RULES}\n不写雨。` }
+  await other.evaluate(`quillVane.upsertProjectInstructions(${JSON.stringify(mine)})`)
+  answers = [{ calls: [replace('不写雨。')] }]
+  await decide(run, first!, { approved: true })
+  await expect.poll(async () => (await open(run)).length).toBe(1)
+  expect(await rules(run)).toBe(mine.content)
+  expect(lastRequest().at(-1)?.content ?? '').toContain('CONFLICT')
+
+  // Open pages hear of the write, and read anew.
+  await other.evaluate('quillVane.onMetadataApplied(() => (document.title = "anew"))')
+  await decide(run, (await open(run))[0]!, { approved: true })
+  await until(run, 'completed')
+  expect(await rules(run)).toBe('不写雨。')
+  await expect.poll(() => other.title()).toBe('anew')
+})
+
 test('killed while a card waits, the question is back once and the edit is proposed afresh', async () => {
   const run = await send({ calls: [READ] }, { calls: [QUESTION, edit('不写梦。', '')] })
   await until(run, 'waiting_user')
