@@ -10,6 +10,7 @@ export {
 } from './providers/repository.ts'
 export { resolveWorkloadCredential } from './providers/selection.ts'
 export { estimateTokensFromText } from './estimate.ts'
+export { MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from './limits.ts'
 export type {
   DeclaredCall,
   ModelMessage,

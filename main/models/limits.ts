@@ -21,3 +21,8 @@ export const DEFAULT_STREAM_ADMISSION: StreamAdmissionPolicy = {
   maxResponseBytes: 2 ** 24,
   maxResponseDurationMs: 15 * 60_000,
 }
+
+/** Of one request. The same picture counts wherever it stands. */
+export const MAX_REQUEST_PICTURES = 32
+export const MAX_REQUEST_PICTURE_BYTES = 2 ** 24
+export const MAX_REQUEST_BODY_BYTES = 24 * 2 ** 20

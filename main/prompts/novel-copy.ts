@@ -34,6 +34,10 @@ export const NOVEL_COPY = {
 {text}
 〔选中的文字到此为止〕`,
     objectReference: '〔作者指的是：{kind}「{name}」，{ref}〕',
+    referencedText: `〔{kind}「{name}」的内容〕
+{text}
+〔内容到此为止〕`,
+    pictureLeftOut: '〔图片「{name}」，这次没有附上〕',
   },
   'en-US': {
     userMemoryHeader: "What the author wants in all novels (this novel's writing rules win):",
@@ -67,6 +71,10 @@ export const NOVEL_COPY = {
 {text}
 [End of the selection]`,
     objectReference: '[The author means: {kind} "{name}", {ref}]',
+    referencedText: `[What the {kind} "{name}" says]
+{text}
+[End of the {kind}]`,
+    pictureLeftOut: '[Picture "{name}", not attached any more]',
   },
 } as const
 

@@ -21,7 +21,10 @@ export interface ModelChoice {
 export interface AuthoredTurn {
   sessionId: string
   userMessageId: string
+  /** May be empty beside pictures. */
   content: string
+  /** Of pictures that `assistantImageImport` has stored. */
+  imageIds?: string[]
   language?: string
   model?: ModelChoice
   references?: AiAgentTaskReference[]

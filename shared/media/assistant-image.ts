@@ -30,6 +30,14 @@ export function assistantImageUrl(id: string): string {
   return mediaUrl('assistant', `${id}.webp`)
 }
 
+/** Undefined for every address that is not one of the above. */
+export function assistantImageIdOf(url: string): string | undefined {
+  const id = url.slice(ADDRESS_START.length, -'.webp'.length)
+  return isAssistantImageId(id) && url === assistantImageUrl(id) ? id : undefined
+}
+
+const ADDRESS_START = mediaUrl('assistant', '')
+
 /**
  * The references in a stored or received list; each invalid entry is dropped by itself. The address is made
  * from the id, so nothing that was stored can lead a page elsewhere.

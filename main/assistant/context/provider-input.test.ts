@@ -14,6 +14,7 @@ import {
   settleToolInstance,
   setToolLifecycle,
   submitAuthoredTurn,
+  type TranscriptItem,
   writeRunEvents,
 } from '../record/index.ts'
 import { compileProviderInput, type ProjectionTarget } from './provider-input.ts'
@@ -126,4 +127,32 @@ test('what a model has thought goes back to it alone', async () => {
   ])
   expect(thoughts({ reasoning: { ...reasoning, chatReasoningReplay: 'forbidden' } })).toEqual([])
   expect(thoughts({ model: { ...model, modelId: 'other' } })).toEqual([])
+})
+
+test('of more pictures than a request can hold the oldest are only named', () => {
+  const asked = (index: number, byteLength: number): TranscriptItem => {
+    const name = `${index}.webp`
+    const image = {
+      id: name,
+      name,
+      url: name,
+      mimeType: 'image/webp' as const,
+      width: 1,
+      height: 1,
+      byteLength,
+    }
+    const said = { text: 'Look', origin: 'author' as const, messageId: null, runId: null, ordinal: index }
+    return { kind: 'text', role: 'user', ...said, images: [image] }
+  }
+  const named = (count: number, byteLength: number) =>
+    compileProviderInput(
+      Array.from({ length: count }, (_, index) => asked(index, byteLength)),
+      { language: 'en-US', model, reasoning },
+    ).filter(({ content }) => typeof content === 'string')
+  expect(named(32, 1)).toEqual([])
+  expect(named(34, 1)).toMatchObject([
+    { content: expect.stringContaining('Picture "0.webp"') },
+    { content: expect.stringContaining('Picture "1.webp"') },
+  ])
+  expect(named(9, 2 ** 21)).toHaveLength(1)
 })

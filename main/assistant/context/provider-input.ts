@@ -1,6 +1,7 @@
+import type { AssistantImageReference } from '../../../shared/media/index.ts'
 import type { ModelCapabilities } from '../../../shared/models/records.ts'
-import type { ModelMessage } from '../../models/index.ts'
-import { assistantRuntimeCopy, runtimeNotice, UNFINISHED_PROSE } from '../../prompts/index.ts'
+import { MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES, type ModelMessage } from '../../models/index.ts'
+import { assistantRuntimeCopy, fillCopy, runtimeNotice, UNFINISHED_PROSE } from '../../prompts/index.ts'
 import type { NarrativeLanguage } from '../../runtime/index.ts'
 import type { AssistantRun, TranscriptItem, TranscriptText, TranscriptToolStep } from '../record/index.ts'
 import { formatToolAnswerText } from './tool-answers.ts'
@@ -24,8 +25,9 @@ export function compileProviderInput(
   const { language } = target
   const goOn = notice(assistantRuntimeCopy[language].recovery)
   const thoughtOf = replayedReasoning(items, target)
+  const pictures = latestPictures(items)
   for (const item of items) {
-    const encoded = encode(item, language, goOn, thoughtOf(item))
+    const encoded = encode(item, { language, goOn, thought: thoughtOf(item), pictures })
     const isSecondAnswer = encoded[0]?.role === 'assistant' && messages.at(-1)?.role === 'assistant'
     messages.push(...(isSecondAnswer ? [goOn] : []), ...encoded)
   }
@@ -36,16 +38,19 @@ export function compileProviderInput(
 
 export const notice = (text: string): ModelMessage => ({ role: 'user', content: runtimeNotice(text) })
 
-function encode(
-  item: TranscriptItem,
-  language: NarrativeLanguage,
-  goOn: ModelMessage,
-  thought: string | undefined,
-): ModelMessage[] {
+interface Encoding {
+  language: NarrativeLanguage
+  goOn: ModelMessage
+  thought: string | undefined
+  /** Those that go along. */
+  pictures: ReadonlySet<AssistantImageReference>
+}
+
+function encode(item: TranscriptItem, { language, goOn, thought, pictures }: Encoding): ModelMessage[] {
   const thinking = thought === undefined ? {} : { thinking: [{ content: thought }] }
   switch (item.kind) {
     case 'text':
-      return [{ role: item.role, content: formatContextText(item), ...thinking }]
+      return [{ role: item.role, content: withPictures(item, language, pictures), ...thinking }]
     case 'tool_step': {
       const [declared, ...answers] = toolStep(item, language)
       return [{ ...declared!, ...thinking }, ...answers]
@@ -90,6 +95,35 @@ function formatContextText(item: TranscriptText): string {
   const said = incompleteTerminalKind ? `${text}\n${UNFINISHED_PROSE}` : text
   if (role === 'assistant' && origin === 'assistant') return said
   return `[message_source ${JSON.stringify({ version: 1, origin })}]\n${said}`
+}
+
+/** As many as one request may hold, the newest first. */
+function latestPictures(items: readonly TranscriptItem[]): ReadonlySet<AssistantImageReference> {
+  const all = items.flatMap((item) => (item.kind === 'text' ? (item.images ?? []) : [])).reverse()
+  let room = MAX_REQUEST_PICTURE_BYTES
+  const firstLeftOut = all.findIndex(
+    ({ byteLength }, index) => index >= MAX_REQUEST_PICTURES || (room -= byteLength) < 0,
+  )
+  return new Set(firstLeftOut < 0 ? all : all.slice(0, firstLeftOut))
+}
+
+function withPictures(
+  item: TranscriptText,
+  language: NarrativeLanguage,
+  pictures: ReadonlySet<AssistantImageReference>,
+): ModelMessage['content'] {
+  const { images = [] } = item
+  const leftOut = images
+    .filter((image) => !pictures.has(image))
+    .map(({ name }) => fillCopy(assistantRuntimeCopy[language].pictureLeftOut, { name }))
+  const text = [formatContextText(item), ...leftOut].join('\n')
+  const parts = images
+    .filter((image) => pictures.has(image))
+    .map(({ url, mimeType }) => ({
+      type: 'image' as const,
+      source: { type: 'url' as const, value: url, mimeType },
+    }))
+  return parts.length > 0 ? [{ type: 'text', content: text }, ...parts] : text
 }
 
 /** One answer with all its calls, then what came of them. A call that is still open has no answer: it runs next. */

@@ -3,7 +3,9 @@ import { cutText } from '../../../shared/text/index.ts'
 import { readChapter } from '../../novel/index.ts'
 import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
+import { findProjectAsset, getAsset, resolveFrontierChapter } from '../../story/index.ts'
 import { type HandleScope, observeObject } from '../calls/index.ts'
+import { buildReferencedProjectContext } from './novel-context.ts'
 
 /** All that the references of one message may take. */
 const MAX_LENGTH = 14_000
@@ -13,7 +15,19 @@ const KINDS = {
   'en-US': { project: 'novel', chapter: 'chapter', asset: 'asset', outline: 'outline' },
 } as const
 
-/** What the author has selected or pointed at, as it stands behind the words of the message; empty without any. */
+/** Something that the author means, by the name that it bears now. */
+interface Referent {
+  type: keyof (typeof KINDS)['en-US']
+  id: string
+  name: string
+  /** What no tool of this conversation could read. */
+  text?: string
+}
+
+/**
+ * What the author has selected or pointed at, as it stands behind the words of the message; empty without any. What the
+ * model can read itself is only named.
+ */
 export function renderReferences(
   connection: Connection,
   scope: HandleScope,
@@ -21,32 +35,71 @@ export function renderReferences(
   language: NarrativeLanguage,
 ): string {
   const copy = assistantRuntimeCopy[language]
-  const objects = references.flatMap((reference) => {
-    const object = objectOf(reference)
-    if (!object) return []
-    const ref = observeObject(connection, scope, object.type, object.id, null)
-    return [
-      fillCopy(copy.objectReference, { kind: KINDS[language][object.type], name: reference.label, ref }),
-    ]
+  const referents = new Map<string, Referent>()
+  for (const reference of references) {
+    const referent = referentOf(connection, scope, reference, language)
+    if (referent) referents.set(`${referent.type} ${referent.id}`, referent)
+  }
+  const named = [...referents.values()].map(({ type, id, name }) => {
+    const ref = observeObject(connection, scope, type, id, null)
+    return fillCopy(copy.objectReference, { kind: KINDS[language][type], name, ref })
   })
-  let room = MAX_LENGTH - objects.join('\n').length
+
+  let room = MAX_LENGTH - named.join('\n').length
+  const fitting = (text: string) => {
+    const shown = cutText(text, Math.max(0, room))
+    room -= shown.length
+    return shown
+  }
   const selections = references.flatMap((reference) => {
     if (reference.type !== 'selection') return []
     const chapter = readChapter(connection, reference.chapterId)
     const place = { index: chapter?.orderIndex ?? '?', title: chapter?.title ?? reference.label }
-    const text = cutText(reference.text, Math.max(0, room))
-    room -= text.length
+    const text = fitting(reference.text)
     return text ? [fillCopy(copy.selectionReference, { ...place, text })] : []
   })
-  return [...selections, ...objects].join('\n')
+  const texts = [...referents.values()].flatMap(({ type, name, text: whole = '' }) => {
+    const text = fitting(whole)
+    return text ? [fillCopy(copy.referencedText, { kind: KINDS[language][type], name, text })] : []
+  })
+  return [...selections, ...named, ...texts].join('\n')
 }
 
 /** The others belong to tools that find them in the run's own record. */
-function objectOf(reference: AiAgentTaskReference) {
-  const { type } = reference
-  if (type === 'project') return { type, id: reference.projectId }
-  if (type === 'chapter') return { type, id: reference.chapterId }
-  if (type === 'asset') return { type, id: reference.assetId }
-  if (type === 'outline') return { type, id: reference.outlineId }
-  return undefined
+function referentOf(
+  connection: Connection,
+  scope: HandleScope,
+  reference: AiAgentTaskReference,
+  language: NarrativeLanguage,
+): Referent | undefined {
+  const { type, label } = reference
+  switch (type) {
+    case 'project':
+    case 'reference_project': {
+      const { projectId: id } = reference
+      const isReadable = id === scope.projectId
+      const text = isReadable ? '' : buildReferencedProjectContext(connection, id, language)
+      return { type: 'project', id, name: label, text }
+    }
+    case 'chapter': {
+      const { chapterId: id } = reference
+      return { type, id, name: readChapter(connection, id)?.title || label }
+    }
+    case 'latest_written_chapter': {
+      const { id } = resolveFrontierChapter(connection, reference.projectId)
+      return id ? { type: 'chapter', id, name: readChapter(connection, id)?.title || label } : undefined
+    }
+    case 'asset': {
+      const { assetId: id } = reference
+      const own = scope.projectId && findProjectAsset(connection, scope.projectId, id)
+      if (own) return { type, id, name: own.name }
+      const asset = getAsset(connection, id)
+      const text = [asset?.coreSetting, asset?.supplementarySettings].filter(Boolean).join('\n')
+      return { type, id, name: asset?.name ?? label, text }
+    }
+    case 'outline':
+      return { type, id: reference.outlineId, name: label }
+    default:
+      return undefined
+  }
 }

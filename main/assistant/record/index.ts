@@ -4,7 +4,13 @@ export { submitAuthoredTurn } from './authored-turn.ts'
 export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
 export { answerAsk, askAgain, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
-export { keepSpokenTexts, listMessages, listRecentMessages, recordStepReasoning } from './messages.ts'
+export {
+  hasPictures,
+  keepSpokenTexts,
+  listMessages,
+  listRecentMessages,
+  recordStepReasoning,
+} from './messages.ts'
 export { createRunPieces, type RunPieces } from './pieces.ts'
 export { connectRecordPorts } from './ports.ts'
 export { countLeftBehind } from './left-behind.ts'

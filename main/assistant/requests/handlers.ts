@@ -33,23 +33,26 @@ const scope = z.discriminatedUnion('scopeType', [
 ])
 const newSession = { id: id.optional(), title: text.min(1).max(200).optional(), language: text.optional() }
 
-const authoredTurn = z.object({
-  sessionId: id,
-  userMessageId: id,
-  content: text.min(1),
-  language: text.optional(),
-  model: z.object({ providerId: id, modelId: text }).optional(),
-  references: z.array(aiAgentTaskReferenceSchema).optional(),
-  enabledSkillNames: z.array(text).optional(),
-  composerSegments: z
-    .array(
-      z.discriminatedUnion('kind', [
-        z.object({ kind: z.literal('text'), text }),
-        z.object({ kind: z.literal('tag'), ref: aiAgentTaskReferenceSchema }),
-      ]),
-    )
-    .optional(),
-})
+const authoredTurn = z
+  .object({
+    sessionId: id,
+    userMessageId: id,
+    content: text,
+    imageIds: z.array(text).optional(),
+    language: text.optional(),
+    model: z.object({ providerId: id, modelId: text }).optional(),
+    references: z.array(aiAgentTaskReferenceSchema).optional(),
+    enabledSkillNames: z.array(text).optional(),
+    composerSegments: z
+      .array(
+        z.discriminatedUnion('kind', [
+          z.object({ kind: z.literal('text'), text }),
+          z.object({ kind: z.literal('tag'), ref: aiAgentTaskReferenceSchema }),
+        ]),
+      )
+      .optional(),
+  })
+  .refine(({ content, imageIds }) => content || imageIds?.length, 'An empty message')
 
 export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void {
   answer(

@@ -1,10 +1,21 @@
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import type { AssistantMessage, PushedEvent } from '../../../shared/assistant/index.ts'
 import type { RequestInput, RequestKey, RequestResult } from '../../../shared/requests/index.ts'
 import { answerRequest, clearAccountIpcHandlers, type Page, setPushTargets } from '../../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../models/index.ts'
-import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
+import {
+  accountRuntime,
+  configureDataProfile,
+  LocalDatabase,
+  selectAccountDataPaths,
+} from '../../runtime/index.ts'
+import { assistantImages } from '../../shell/index.ts'
 import { assistantSubsystem } from '../index.ts'
 
 const ORIGIN = 'https://pages.invalid'
@@ -21,8 +32,13 @@ async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): P
   return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
 }
 
+const folder = mkdtempSync(join(tmpdir(), 'requests-'))
+afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+
 beforeAll(async () => {
+  configureDataProfile(false, folder)
   accountRuntime.select('mei')
+  selectAccountDataPaths('mei')
   sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
   server = await startModelServer({ answers: () => answers.shift() ?? { status: 500 } })
   setPushTargets(() => [
@@ -161,4 +177,39 @@ test('what was interrupted goes on behind the half sentence, with its own model,
   await expect(ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first.runId })).rejects.toThrow(
     '只能继续当前会话中因退出而中断的任务。',
   )
+})
+
+test('a picture reaches a model that sees, also with every later question, and no other', async () => {
+  const picture = sharp({ create: { width: 30, height: 20, channels: 3, background: 'navy' } })
+  const { id } = await assistantImages().import('Tower.png', await picture.png().toBuffer())
+  const bytes = Buffer.from(await assistantImages().read(id))
+  const sendPicture = (imageId: string) =>
+    ask('aiAssistantRunCreate', {
+      sessionId: 's',
+      userMessageId: crypto.randomUUID(),
+      content: '',
+      imageIds: [imageId],
+      model,
+    })
+  await expect(sendPicture(id)).rejects.toThrow('IMAGE_MODEL_REQUIRED')
+  await ask('modelProviderUpdate', { id: model.providerId, supportVisual: true })
+  await expect(sendPicture('0'.repeat(64))).rejects.toThrow()
+
+  const asked = server.requests.length
+  answers = [{ text: ['A tower.'] }, { text: ['Blue.'] }]
+  await sendPicture(id)
+  await until('completed')
+  await send('What colour?')
+  await until('completed')
+  const shown = {
+    type: 'image_url',
+    image_url: { url: `data:image/webp;base64,${bytes.toString('base64')}` },
+  }
+  for (const { messages: heard } of server.requests.slice(asked))
+    expect(heard[1]?.content).toMatchObject([{ type: 'text' }, shown])
+  const [message] = (await ask('aiAssistantChatHydrate', { threadId: 's' })).messages
+  expect(message?.parts).toMatchObject([{ type: 'image', assistantImage: { id, name: 'Tower.png' } }])
+
+  await ask('modelProviderUpdate', { id: model.providerId, supportVisual: false })
+  await expect(send('And the roof?')).rejects.toThrow('IMAGE_MODEL_REQUIRED')
 })

@@ -1,12 +1,14 @@
 import type { AuthoredTurn, CreatedRun } from '../../../shared/assistant/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
 import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
+import { assistantImages } from '../../shell/index.ts'
 import {
   requireUsableCredential,
   resolveModelCapabilities,
   resolveWorkloadCredential,
 } from '../../models/index.ts'
 import { renderReferences } from '../context/references.ts'
-import { requireSession, type RunTurnContext, submitAuthoredTurn } from '../record/index.ts'
+import { hasPictures, requireSession, type RunTurnContext, submitAuthoredTurn } from '../record/index.ts'
 
 /**
  * Makes the run that answers a message of the author's. Run and message are stored before the page hears of them;
@@ -16,7 +18,9 @@ export async function createAuthoredAssistantRun(
   database: LocalDatabase,
   request: AuthoredTurn,
 ): Promise<CreatedRun> {
-  const { sessionId, userMessageId, content, composerSegments, model = null } = request
+  const { sessionId, userMessageId, content, imageIds = [], composerSegments, model = null } = request
+  const pictures = imageIds.length > 0 ? assistantImages() : undefined
+  const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
   const runId = await database.writeTransaction((connection) => {
     const { scopeType, projectId } = requireSession(connection, sessionId)
     const { provider, modelId } = requireUsableCredential(
@@ -30,16 +34,19 @@ export async function createAuthoredAssistantRun(
       commandInvocation: null,
       creationToolMode: 'blank',
     }
-    const { apiMode } = resolveModelCapabilities(provider)
+    const { apiMode, supportVisual } = resolveModelCapabilities(provider)
+    if (!supportVisual && (images.length > 0 || hasPictures(connection, sessionId)))
+      throw new AppIpcError('VALIDATION_FAILED', 'IMAGE_MODEL_REQUIRED')
     const referenceContext = renderReferences(
       connection,
       { sessionId, scopeType, projectId },
       turnContext.references,
       assistantRuntimeLanguage(turnContext.language),
     )
-    const turn = { sessionId, userMessageId, content, composerSegments, referenceContext, turnContext }
+    const turn = { sessionId, userMessageId, content, images, composerSegments, referenceContext }
     return submitAuthoredTurn(connection, {
       ...turn,
+      turnContext,
       origin: 'author',
       providerId: provider.id,
       modelId,

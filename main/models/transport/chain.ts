@@ -1,11 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { AppIpcError } from '../../ipc/index.ts'
 import { canonicalizeProviderBaseUrl, createOutboundFetch } from '../../network/index.ts'
+import { assistantImages } from '../../shell/index.ts'
 import { DEFAULT_STREAM_ADMISSION } from '../limits.ts'
+import { resolveModelCapabilities } from '../providers/capabilities.ts'
 import type { ModelProviderCredential } from '../providers/repository.ts'
 import { exchangeThrough, type RequestWatch } from './exchange.ts'
 import { type ChatBody, type Fitting, fitted, proposeFitting } from './fitting.ts'
 import { openCodeHeaders, type RequestIdentity } from './opencode.ts'
+import { withProviderImageInput } from './pictures.ts'
 import { providerQueue } from './slots.ts'
 
 export interface ProviderRoute {
@@ -28,11 +31,13 @@ export function createProviderRoute(
   const { baseUrl, origin, policy } = canonicalizeProviderBaseUrl(provider.baseUrl)
   const outbound = createOutboundFetch({ policy, boundOrigin: origin })
   const identified = openCodeHeaders(baseUrl, provider.id, identity ?? { operationId: randomUUID() })
-  const send: typeof fetch = (input, init) => {
+  const identifiedFetch: typeof fetch = (input, init) => {
     const headers = new Headers(init?.headers)
     for (const [name, value] of Object.entries(identified)) headers.set(name, value)
     return outbound(input, { ...init, headers })
   }
+  const { supportVisual } = resolveModelCapabilities(provider)
+  const send = withProviderImageInput(identifiedFetch, supportVisual, (id) => assistantImages().read(id))
   const queue = providerQueue(provider.id)
   const isLocal = policy === 'loopback-http'
   const exchange = exchangeThrough({ queue, apiKey, watch, maxDurationMs, isLocal }, send)

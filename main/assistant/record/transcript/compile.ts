@@ -1,5 +1,6 @@
 import type { TerminalRunStatus } from '../../../../shared/assistant/index.ts'
 import { isTerminalRunStatus } from '../../../../shared/assistant/index.ts'
+import { type AssistantImageReference, parseAssistantImages } from '../../../../shared/media/index.ts'
 import type { ContentOrigin } from '../messages.ts'
 import { foldLateCorrections, type NeutralToolCall, toNeutralCall } from './calls.ts'
 import type { SnapshotPart, SnapshotRun, TranscriptSnapshot } from './snapshot.ts'
@@ -11,6 +12,8 @@ export interface TranscriptText extends StepReasoning {
   kind: 'text'
   role: 'user' | 'assistant'
   text: string
+  /** What the author has attached. */
+  images?: AssistantImageReference[]
   origin: ContentOrigin
   messageId: string | null
   runId: string | null
@@ -69,11 +72,12 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
         ),
       )
     const reasoning = reasoningOf(group)
+    const images = texts.flatMap(({ payload }) => parseAssistantImages(payload.images))
     if (calls.length > 0) {
       const isOpen = calls.some(({ verdict }) => verdict.category === 'open')
       const step = { runId, stepSequence, ordinal, isOpen, assistantText: text, calls }
       items.push({ kind: 'tool_step', ...step, ...reasoning })
-    } else if (text) {
+    } else if (text || images.length > 0) {
       const terminalKind = texts.at(-1)?.payload.terminalKind as TerminalRunStatus | undefined
       const isIncomplete = terminalKind !== undefined && terminalKind !== 'completed'
       const origin = role === 'assistant' ? 'assistant' : originOf(texts[0]?.payload.provenance)
@@ -82,6 +86,7 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
         kind: 'text',
         ...said,
         ...reasoning,
+        ...(images.length > 0 && { images }),
         ...(isIncomplete && { incompleteTerminalKind: terminalKind }),
       })
     }
