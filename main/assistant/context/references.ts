@@ -99,7 +99,11 @@ function referentOf(
     }
     case 'outline':
       return { type, id: reference.outlineId, name: label }
-    default:
+    case 'selection':
+    case 'research_source':
+    case 'research_report':
+    case 'template':
+    case 'deconstruction':
       return undefined
   }
 }
