@@ -18,7 +18,8 @@ export function readDocumentWindow(text: string, offset = 0, limit = 8000) {
   for (;;) {
     const bytes = Buffer.byteLength(JSON.stringify(page.text))
     if (bytes <= MAX_BYTES) break
-    page = sliceToolResultText(text, offset, Math.floor((page.text.length * MAX_BYTES) / bytes))
+    // One less, since a slice may be one longer than asked for.
+    page = sliceToolResultText(text, offset, Math.floor((page.text.length * MAX_BYTES) / bytes) - 1)
   }
   const end = page.offset + page.text.length
   return { content: page.text, offset: page.offset, totalChars, nextOffset: end < totalChars ? end : null }
