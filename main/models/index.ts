@@ -11,6 +11,11 @@ export {
 export { resolveWorkloadCredential } from './providers/selection.ts'
 export { estimateTokensFromText } from './estimate.ts'
 export { MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from './limits.ts'
+export {
+  generateStructuredNovelOutput,
+  type StructuredMessage,
+  type StructuredRequest,
+} from './structured/structured-output.ts'
 export type {
   DeclaredCall,
   ModelMessage,

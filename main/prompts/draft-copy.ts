@@ -22,6 +22,30 @@ Note:
 - Write tags as an array, not as one string with commas.`,
 } as const
 
+/** What a model must not draft again. */
+export const EXISTING_ASSETS = {
+  'zh-CN': {
+    list: '\n\n项目已有资产：{assets}。请勿创建与已有资产明显重复的资产。',
+    item: '「{name}」（{type}）',
+    separator: '、',
+  },
+  'en-US': {
+    list: '\n\nThe novel already has: {assets}. Create nothing that clearly repeats one of these.',
+    item: '"{name}" ({type})',
+    separator: ', ',
+  },
+} as const
+
+/** Makes one draft of a passage that the author has selected. */
+export const DRAFT_FROM_PASSAGE = {
+  system:
+    'You help a novel author create local reference assets from selected prose. Reply in the same language as the selected text, regardless of system or UI settings or the language of these instructions. Preserve schema field names and enum values.',
+  task: 'Extract one {type} asset draft from the selected text.',
+  rule: 'Return concise author-editable fields. Do not invent facts beyond the selected text.',
+  instruction: 'Author instruction: {instruction}',
+  passage: 'Selected text:\n{text}',
+} as const
+
 /** For models that know no structured answers. */
 export const JSON_INSTRUCTION = `[CRITICAL INSTRUCTION]
 Answer only with one raw JSON object that matches the requested schema.

@@ -3,6 +3,8 @@ export const RUN_ERRORS = {
   output_limit: 'outputLimit',
   content_filtered: 'contentFiltered',
   provider_empty_completion: 'emptyAnswer',
+  /** It was asked for one object of a certain form, and said something else. */
+  unusable_answer: 'unusableAnswer',
   provider_stream_incomplete: 'answerBrokeOff',
   provider_quota_exhausted: 'quotaExhausted',
   context_budget_exceeded: 'contextTooLong',

@@ -165,6 +165,25 @@ export interface AssetRequests {
     input: { projectId: string; orderBy?: 'chronology' | 'reveal'; limit?: number }
     result: TimelineEvent[]
   }
+  /** What a description speaks of, as drafts. The language is that of the instructions, not of the drafts. */
+  aiAssetGenerate: {
+    input: { prompt: string; projectId?: string; language?: string }
+    result: { assets: AssetDraft[] }
+  }
+  /** One draft of what a passage says. */
+  assetExtractDraft: {
+    input: { projectId: string; text: string; assetType: AssetType; userInstruction?: string }
+    result: AssetDraft
+  }
+}
+
+/** What a model proposes. The author changes and saves it. */
+export interface AssetDraft {
+  type: AssetType
+  name: string
+  coreSetting: string
+  tags: string[]
+  importance: AssetImportance
 }
 
 export interface ListAssetsInput {

@@ -42,7 +42,9 @@ export function resolveWorkloadCredential(
   explicit?: ModelChoice | null,
 ): ModelProviderCredential | null {
   if (explicit) return getModelProviderCredential(connection, explicit)
-  const selection = selectionFor(connection, profile)
+  const chosen = selectionFor(connection, profile)
+  // Without a model of its own, a job is done by the one that does most.
+  const selection = chosen.source === 'none' ? selectionFor(connection, 'daily_driver') : chosen
   return selection.source === 'none' ? null : getModelProviderCredential(connection, selection)
 }
 

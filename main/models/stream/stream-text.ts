@@ -80,7 +80,7 @@ async function streamOnce(
       interrupts: [...(input.interrupts ?? [])],
       middleware: [reader.middleware, ...(input.middleware ?? [])],
       agentLoopStrategy: maxIterations(input.maxIterations ?? 1),
-      modelOptions: modelOptions(credential),
+      modelOptions: { ...modelOptions(credential), ...input.modelOptions },
       abortController,
       debug: false, // it prints arguments that it can't parse
     })

@@ -64,6 +64,8 @@ export interface NovelTextStreamInput {
   spentOutputTokens?: () => number
   /** The caller asks again by itself. Otherwise a call that has said nothing yet is repeated after a passing failure. */
   isRepeatedByCaller?: boolean
+  /** Fields of the request itself; they go before what the author has set. */
+  modelOptions?: Readonly<Record<string, unknown>>
   interrupts?: NonNullable<Parameters<typeof chat>[0]['interrupts']>
   middleware?: readonly ChatMiddleware[]
 

@@ -67,6 +67,16 @@ const RULES: readonly Rule[] = [
     fit: without('reasoning_effort'),
   },
   {
+    name: 'any object',
+    refusal: /response_format|json_schema|structured output/i,
+    fit: (body) => (isHeldToSchema(body) ? anyObject : undefined),
+  },
+  {
+    name: 'no response format',
+    refusal: /response_format|json_object|json mode/i,
+    fit: without('response_format'),
+  },
+  {
     name: 'no earlier reasoning',
     refusal: /reasoning_content/i,
     fit: ({ messages }) =>
@@ -128,6 +138,12 @@ function limitOutput(asked: number, message: string): Fitting['apply'] | undefin
     return typeof limit === 'number' ? { ...body, [field]: Math.min(limit, most) } : body
   }
 }
+
+/** Some servers can promise an object, but none of a given kind. */
+const isHeldToSchema = ({ response_format: format }: ChatBody) =>
+  (format as { type?: string } | undefined)?.type === 'json_schema'
+const anyObject = (body: ChatBody): ChatBody =>
+  isHeldToSchema(body) ? { ...body, response_format: { type: 'json_object' } } : body
 
 const looseTools = (body: ChatBody): ChatBody => ({
   ...body,

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { assistantImageIdOf } from '../../../shared/media/index.ts'
 import { MAX_REQUEST_BODY_BYTES, MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from '../limits.ts'
 
@@ -62,20 +63,26 @@ export function withProviderImageInput(
     })
     if (!places.size) return send(input, init)
 
-    const inlined = new Map<string, string>()
+    // Joined as bytes: twenty megabytes of text would hold up everything else.
+    const mark = randomUUID()
+    const marked = mapImageContent(messages, (url) => `${mark}${url}${mark}`)
+    const pieces = JSON.stringify({ ...body, [member]: marked }).split(mark)
+    const inlined = new Map<string, Buffer>()
     let total = 0
     for (const [url, count] of places) {
       init?.signal?.throwIfAborted()
       const bytes = await read(assistantImageIdOf(url)!)
       total += bytes.length * count
       if (total > MAX_REQUEST_PICTURE_BYTES) throw tooLarge()
-      inlined.set(url, `data:image/webp;base64,${Buffer.from(bytes).toString('base64')}`)
+      inlined.set(
+        url,
+        Buffer.from(`data:image/webp;base64,${Buffer.from(bytes).toString('base64')}`, 'latin1'),
+      )
     }
-    const whole = JSON.stringify({
-      ...body,
-      [member]: mapImageContent(messages, (url) => inlined.get(url) ?? url),
-    })
-    if (Buffer.byteLength(whole) > MAX_REQUEST_BODY_BYTES) throw tooLarge()
+    const whole = Buffer.concat(
+      pieces.map((piece, index) => (index % 2 ? inlined.get(piece)! : Buffer.from(piece))),
+    )
+    if (whole.length > MAX_REQUEST_BODY_BYTES) throw tooLarge()
     const headers = new Headers(init?.headers)
     headers.delete('content-length')
     return send(input, { ...init, headers, body: whole })

@@ -6,6 +6,8 @@ export const runErrors = {
   'ai.assistant.runError.contentFiltered':
     'The model provider held back the rest of the answer. What is written stays.',
   'ai.assistant.runError.emptyAnswer': 'The model gave no answer. Please try again.',
+  'ai.assistant.runError.unusableAnswer':
+    'The model’s answer could not be used. Try again, or pick another model.',
   'ai.assistant.runError.answerBrokeOff':
     'The answer kept breaking off. What is written stays. Please try again.',
   'ai.assistant.runError.quotaExhausted':

@@ -7,6 +7,8 @@ export const runErrors = {
     'モデルプロバイダーが続きを差し止めました。書かれた内容は残っています。',
   'ai.assistant.runError.emptyAnswer':
     'モデルから回答がありませんでした。しばらくしてからもう一度お試しください。',
+  'ai.assistant.runError.unusableAnswer':
+    'モデルの回答は使えない内容でした。もう一度お試しいただくか、別のモデルを選んでください。',
   'ai.assistant.runError.answerBrokeOff':
     '回答が何度も途切れました。書かれた内容は残っています。しばらくしてからもう一度お試しください。',
   'ai.assistant.runError.quotaExhausted':

@@ -6,6 +6,8 @@ export const runErrors = {
   'ai.assistant.runError.contentFiltered':
     '모델 제공업체가 나머지 내용을 막았습니다. 쓴 내용은 남아 있습니다.',
   'ai.assistant.runError.emptyAnswer': '모델이 답하지 않았습니다. 잠시 후 다시 시도하세요.',
+  'ai.assistant.runError.unusableAnswer':
+    '모델의 답변을 사용할 수 없습니다. 다시 시도하거나 다른 모델을 선택하세요.',
   'ai.assistant.runError.answerBrokeOff':
     '답변이 거듭 끊겼습니다. 쓴 내용은 남아 있습니다. 잠시 후 다시 시도하세요.',
   'ai.assistant.runError.quotaExhausted':

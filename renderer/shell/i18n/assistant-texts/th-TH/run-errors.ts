@@ -4,6 +4,7 @@ export const runErrors = {
   'ai.assistant.runError.outputLimit': 'คำตอบยาวถึงขีดจำกัดของโมเดลแล้ว ส่วนที่เขียนไว้ยังอยู่ ส่ง “ต่อ” เพื่อเขียนต่อ',
   'ai.assistant.runError.contentFiltered': 'ผู้ให้บริการโมเดลระงับส่วนที่เหลือ ส่วนที่เขียนไว้ยังอยู่',
   'ai.assistant.runError.emptyAnswer': 'โมเดลไม่ตอบ โปรดลองอีกครั้งในภายหลัง',
+  'ai.assistant.runError.unusableAnswer': 'ใช้คำตอบของโมเดลไม่ได้ โปรดลองอีกครั้งหรือเลือกโมเดลอื่น',
   'ai.assistant.runError.answerBrokeOff': 'คำตอบขาดตอนหลายครั้ง ส่วนที่เขียนไว้ยังอยู่ โปรดลองอีกครั้งในภายหลัง',
   'ai.assistant.runError.quotaExhausted': 'โควตากับผู้ให้บริการโมเดลหมดแล้ว โปรดเติมเงินหรือเลือกโมเดลอื่นในการตั้งค่า',
   'ai.assistant.runError.contextTooLong':

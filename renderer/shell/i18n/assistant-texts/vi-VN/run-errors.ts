@@ -5,6 +5,8 @@ export const runErrors = {
     'Câu trả lời đã đạt giới hạn độ dài của mô hình. Phần đã viết vẫn còn; gửi “Tiếp tục” để viết tiếp.',
   'ai.assistant.runError.contentFiltered': 'Nhà cung cấp mô hình đã giữ lại phần sau. Phần đã viết vẫn còn.',
   'ai.assistant.runError.emptyAnswer': 'Mô hình không trả lời. Vui lòng thử lại sau.',
+  'ai.assistant.runError.unusableAnswer':
+    'Không dùng được câu trả lời của mô hình. Hãy thử lại hoặc chọn mô hình khác.',
   'ai.assistant.runError.answerBrokeOff':
     'Câu trả lời bị ngắt nhiều lần. Phần đã viết vẫn còn. Vui lòng thử lại sau.',
   'ai.assistant.runError.quotaExhausted':

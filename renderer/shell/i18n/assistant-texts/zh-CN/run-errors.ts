@@ -3,6 +3,7 @@ export const runErrors = {
   'ai.assistant.runError.outputLimit': '回答达到了模型的长度上限。已写的内容都在，发送「继续」即可接着写。',
   'ai.assistant.runError.contentFiltered': '模型供应商扣下了后面的内容。已写的内容都在。',
   'ai.assistant.runError.emptyAnswer': '模型没有回答，请稍后重试。',
+  'ai.assistant.runError.unusableAnswer': '模型没有给出可用的内容。请重试，或换一个模型。',
   'ai.assistant.runError.answerBrokeOff': '回答一再中断。已写的内容都在，请稍后重试。',
   'ai.assistant.runError.quotaExhausted': '模型供应商的额度用完了。请充值，或在设置里换一个模型。',
   'ai.assistant.runError.contextTooLong':

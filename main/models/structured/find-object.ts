@@ -1,0 +1,89 @@
+import { jsonrepair } from 'jsonrepair'
+import type { z } from 'zod'
+
+/** Prose may be full of braces. What a model was asked for begins at one of the first. */
+const BEGINNINGS = 50
+
+/**
+ * What a model was asked for, wherever it stands in its answer: the first object that fits. Only when none does is the
+ * answer mended, since mending makes something of any text. Throws what is wrong with the best find.
+ */
+export function extractAndParseJson<Wanted>(answer: string, schema: z.ZodType<Wanted>): Wanted {
+  const text = answer.slice(answer.lastIndexOf('</think>') + 1)
+  const beginnings = [...text.matchAll(/\{/g)].slice(0, BEGINNINGS).map(({ index }) => index)
+  let misfit: z.ZodError | undefined
+  for (const read of [parsedObjectAt, mendedObjectAt]) {
+    for (const beginning of beginnings) {
+      const found = read(text, beginning)
+      if (found === undefined) continue
+      const { data, error } = schema.safeParse(found)
+      if (!error) return data
+      misfit ??= error
+    }
+  }
+  if (!misfit) throw new SyntaxError('The answer holds no object.')
+  const [issue] = misfit.issues
+  throw new SyntaxError(`${issue?.path.join('.')}: ${issue?.message}`)
+}
+
+function parsedObjectAt(text: string, beginning: number): unknown {
+  let depth = 0
+  let isInString = false
+  for (let at = beginning; at < text.length; at++) {
+    const character = text[at]
+    if (isInString) {
+      if (character === '\\') at++
+      else if (character === '"') isInString = false
+    } else if (character === '"') isInString = true
+    else if (character === '{') depth++
+    else if (character === '}' && --depth === 0) return parsed(text.slice(beginning, at + 1))
+  }
+  return undefined
+}
+
+function mendedObjectAt(text: string, beginning: number): unknown {
+  const end = text.lastIndexOf('}') + 1
+  const span = text.slice(beginning, end > beginning ? end : undefined)
+  return repaired(span) ?? repaired(withEscapedQuotes(span))
+}
+
+/** What follows the quote that ends a string. Behind a quote of the author's the sentence goes on. */
+const AFTER_VALUE = /^\s*(?:[}\]]|$|,\s*(?:["{[]|-?\d|true\b|false\b|null\b))/
+const AFTER_KEY = /^\s*:/
+
+/** For texts in which somebody speaks: `"She said "no", and left."` */
+function withEscapedQuotes(json: string): string {
+  let result = ''
+  let end: RegExp | undefined
+  for (let at = 0; at < json.length; at++) {
+    const character = json[at]!
+    if (character === '\\') result += character + (json[++at] ?? '')
+    else if (character !== '"') result += character
+    else if (!end) {
+      const isKey =
+        /[{,]\s*$/.test(json.slice(Math.max(0, at - 20), at)) && /^"[^"]*"\s*:/.test(json.slice(at, at + 80))
+      end = isKey ? AFTER_KEY : AFTER_VALUE
+      result += character
+    } else if (end.test(json.slice(at + 1, at + 40))) {
+      end = undefined
+      result += character
+    } else result += '\\"'
+  }
+  return result
+}
+
+function repaired(text: string): unknown {
+  try {
+    return parsed(jsonrepair(text))
+  } catch {
+    return undefined
+  }
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,56 @@
+import { z } from 'zod'
+import { fillCopy, JSON_INSTRUCTION } from '../../prompts/index.ts'
+import { ModelRunError } from '../transport/failure.ts'
+import type { NovelTextStreamInput } from '../stream/types.ts'
+import { extractAndParseJson } from './find-object.ts'
+
+export interface StructuredMessage {
+  role: 'system' | 'user' | 'assistant'
+  content: string
+}
+
+export interface StructuredRequest<Wanted> extends Pick<
+  NovelTextStreamInput,
+  'credential' | 'gatewayContext' | 'modelOptions' | 'abortController'
+> {
+  messages: readonly StructuredMessage[]
+  /** Every field must have a value in what it answers: some servers know no optional ones. */
+  outputSchema: z.ZodType<Wanted>
+}
+
+/**
+ * One object from a model, as the schema wants it. Servers that can hold their answer to a schema are asked to; the others
+ * read it in their instructions. Fails with a `ModelRunError`: "unusable_answer" when the model has said something else.
+ */
+export async function generateStructuredNovelOutput<Wanted>({
+  messages,
+  outputSchema,
+  modelOptions,
+  ...request
+}: StructuredRequest<Wanted>): Promise<Wanted> {
+  const { $schema: _, ...plainSchema } = z.toJSONSchema(outputSchema, {
+    target: 'draft-7',
+    // Strict servers refuse a schema with defaults. The program itself may do without the field.
+    override: ({ jsonSchema }) => delete jsonSchema.default,
+  })
+  const instruction = fillCopy(JSON_INSTRUCTION, { schema: JSON.stringify(plainSchema, null, 2) })
+  const format = { name: 'answer', strict: true, schema: plainSchema }
+  const { streamNovelText } = await import('../stream/stream-text.ts')
+  const answer = await streamNovelText({
+    ...request,
+    systemPrompts: [
+      ...messages.flatMap(({ role, content }) => (role === 'system' ? [content] : [])),
+      instruction,
+    ],
+    messages: messages.flatMap(({ role, content }) => (role === 'system' ? [] : [{ role, content }])),
+    modelOptions: { response_format: { type: 'json_schema', json_schema: format }, ...modelOptions },
+  })
+  try {
+    return extractAndParseJson(answer, outputSchema)
+  } catch (error) {
+    // In the model's own words: it may have declined, or asked something.
+    const said = answer.trim().slice(0, 300)
+    const reason = error instanceof Error ? error.message : String(error)
+    throw new ModelRunError('unusable_answer', answer.includes('{') ? `${reason} ${said}` : said)
+  }
+}
