@@ -2,7 +2,7 @@ import type { AssistantApiMode } from '../assistant/records.ts'
 import type { RunErrorCode } from '../assistant/run-errors.ts'
 import type { ModelWorkloadProfile } from './workload-profiles.ts'
 
-/** Where an author can have an account of their own. `custom` has no address to start from. */
+/** Where an author can have an account of their own; `presets.ts` says what each starts from. */
 export const MODEL_PROVIDER_TYPES = [
   'openai-compatible',
   'deepseek',

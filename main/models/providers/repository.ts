@@ -1,3 +1,4 @@
+import { MODEL_PROVIDER_PRESETS } from '../../../shared/models/presets.ts'
 import {
   MODEL_PROVIDER_TYPES,
   type ModelCapabilities,
@@ -17,15 +18,6 @@ import {
   resolveCapabilityInput,
 } from './capabilities.ts'
 import { deleteApiKey, hasBoundApiKey, type KeyBinding, readBoundApiKey, storeApiKey } from './keys.ts'
-
-const DEFAULT_BASE_URLS: Record<Exclude<ModelProviderType, 'custom'>, string> = {
-  'openai-compatible': 'https://api.openai.com/v1',
-  deepseek: 'https://api.deepseek.com/v1',
-  openrouter: 'https://openrouter.ai/api/v1',
-  opencode: 'https://opencode.ai/zen/v1',
-  // Runs on the author's own machine.
-  sub2api: 'http://127.0.0.1:8080/v1',
-}
 
 /** Everything that a call of a model needs. */
 export interface ModelProviderCredential {
@@ -294,8 +286,9 @@ const normalizeType = (type: string): ModelProviderType =>
 /** The address to store: the author's in its one form, else where the type is usually found. */
 export function normalizeBaseUrl(type: ModelProviderType, value: string): string {
   if (value.trim()) return canonicalizeProviderBaseUrl(value).baseUrl
-  if (type === 'custom') throw new AppIpcError('VALIDATION_FAILED', 'Base URL is required.')
-  return DEFAULT_BASE_URLS[type]
+  const { baseUrl } = MODEL_PROVIDER_PRESETS[type]
+  if (!baseUrl) throw new AppIpcError('VALIDATION_FAILED', 'Base URL is required.')
+  return baseUrl
 }
 
 function required(value: string, label: string): string {

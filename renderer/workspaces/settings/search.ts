@@ -3,7 +3,7 @@ import type { SettingsSection } from './sections.ts'
 import { SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
 
 /** What the search looks at; the controls are no part of it. */
-export type SettingsSearchUnit = Omit<SettingsSection, 'Controls'>
+export type SettingsSearchUnit = Omit<SettingsSection, 'Controls' | 'Actions'>
 
 export interface SettingsHits<Unit> {
   tab: SettingsTabId

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import type { AppPreferences } from '../../../shared/preferences/index.ts'
-import { lateView, type MessageKey } from '../../shell/index.ts'
+import { lateView, loadAssistantTexts, type MessageKey } from '../../shell/index.ts'
 import { SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
 
 /** One searchable unit of the settings, with the component that draws its controls. */
@@ -9,6 +9,8 @@ export interface SettingsSection {
   tab: SettingsTabId
   labelKey: MessageKey
   Controls: ComponentType
+  /** Beside the heading. */
+  Actions?: ComponentType
   descriptionKey?: MessageKey
   /** Further words under which authors look for it. */
   keywordsKey?: MessageKey
@@ -36,7 +38,20 @@ const SECTIONS: readonly SettingsSection[] = [
     keywordsKey: 'settings.language.keywords',
     Controls: lateView(async () => (await import('./sections/language-section.tsx')).LanguageSection),
   },
+  {
+    id: 'models',
+    tab: 'ai',
+    labelKey: 'settings.models.textModels',
+    keywordsKey: 'settings.models.keywords',
+    Controls: lateView(async () => (await loadModels()).ModelProviderSettings),
+    Actions: lateView(async () => (await loadModels()).AddProvider),
+  },
 ]
+
+async function loadModels() {
+  const [models] = await Promise.all([import('./models/index.ts'), loadAssistantTexts()])
+  return models
+}
 
 /** Tab by tab, in the order in which the sections stand on their tab. */
 export const SETTINGS_SECTIONS: readonly SettingsSection[] = SETTINGS_TABS.flatMap(({ id }) =>

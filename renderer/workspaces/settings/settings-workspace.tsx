@@ -114,13 +114,14 @@ function Sections({ sections }: { sections: readonly SettingsSection[] }) {
   const { t } = useTranslation()
   return (
     <div className="flex flex-col gap-8">
-      {sections.map(({ id, labelKey, descriptionKey, isSelfTitled, preferences, Controls }) => (
+      {sections.map(({ id, labelKey, descriptionKey, isSelfTitled, preferences, Controls, Actions }) => (
         <SettingsGroup
           key={id}
           id={id}
           title={t(labelKey)}
           description={descriptionKey && t(descriptionKey)}
           hideHeading={isSelfTitled}
+          actions={Actions && <Actions />}
         >
           {preferences ? (
             <PreferenceFeedback fields={preferences}>

@@ -78,6 +78,23 @@ export const en: Articles = [
     ],
   },
   {
+    title: 'AI assistant',
+    sections: [
+      {
+        id: 'model-providers',
+        title: 'Choose the model that answers',
+        intro:
+          'The AI assistant answers through a model provider of yours: an account with a provider, or a server on this computer.',
+        steps: [
+          'Press your name at the bottom of the sidebar and choose {nav.settings}, then {nav.aiAssistant}.',
+          'Under {settings.models.textModels} press {settings.models.addTextModel} and fill in {settings.models.baseUrl}, {settings.models.apiKey} and {settings.models.model}.',
+          'Press {settings.models.testConnection}. If something is wrong, the reason stands beside the button. Then press {common.save}.',
+        ],
+        tips: 'A server without keys takes any word as its key. Keys are kept encrypted on this computer.',
+      },
+    ],
+  },
+  {
     title: 'The program',
     sections: [
       {

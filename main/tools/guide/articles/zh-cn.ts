@@ -71,6 +71,22 @@ export const zhCN: Articles = [
     ],
   },
   {
+    title: 'AI 助手',
+    sections: [
+      {
+        id: 'model-providers',
+        title: '选择回答你的模型',
+        intro: 'AI 助手通过你自己的模型供应商回答：可以是供应商那里的账号，也可以是这台电脑上的服务器。',
+        steps: [
+          '点侧栏底部你的名字，选{nav.settings}，再选{nav.aiAssistant}。',
+          '在{settings.models.textModels}里点{settings.models.addTextModel}，填写{settings.models.baseUrl}、{settings.models.apiKey}和{settings.models.model}。',
+          '点{settings.models.testConnection}。有问题时，按钮旁会说明原因。最后点{common.save}。',
+        ],
+        tips: '不需要密钥的服务器，随便填一个词就行。密钥加密保存在这台电脑上。',
+      },
+    ],
+  },
+  {
     title: '程序',
     sections: [
       {

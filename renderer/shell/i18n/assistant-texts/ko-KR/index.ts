@@ -1,7 +1,8 @@
+import { models } from './models.ts'
 import { tools } from './tools.ts'
 import { pane } from './pane.ts'
 import { transcript } from './transcript.ts'
 import { composer } from './composer.ts'
 import { runErrors } from './run-errors.ts'
 
-export default { ...runErrors, ...tools, ...pane, ...transcript, ...composer }
+export default { ...runErrors, ...tools, ...pane, ...transcript, ...composer, ...models }

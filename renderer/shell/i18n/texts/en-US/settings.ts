@@ -23,4 +23,6 @@ export const settings = {
   'settings.languageKorean': '한국어',
   'settings.languageVietnamese': 'Tiếng Việt',
   'settings.languageThai': 'ไทย',
+  'settings.models.textModels': 'Model providers',
+  'settings.models.keywords': 'model provider server API key AI assistant connection llm',
 } satisfies Record<keyof typeof source, string>

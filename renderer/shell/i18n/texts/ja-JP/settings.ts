@@ -22,4 +22,6 @@ export const settings = {
   'settings.languageKorean': '한국어',
   'settings.languageVietnamese': 'Tiếng Việt',
   'settings.languageThai': 'ไทย',
+  'settings.models.textModels': 'モデルプロバイダー',
+  'settings.models.keywords': 'モデル プロバイダー サーバー APIキー AI アシスタント 接続',
 } satisfies Record<keyof typeof source, string>

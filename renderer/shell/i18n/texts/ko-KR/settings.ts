@@ -22,4 +22,6 @@ export const settings = {
   'settings.languageKorean': '한국어',
   'settings.languageVietnamese': 'Tiếng Việt',
   'settings.languageThai': 'ไทย',
+  'settings.models.textModels': '모델 제공업체',
+  'settings.models.keywords': '모델 제공업체 서버 API 키 AI 도우미 연결',
 } satisfies Record<keyof typeof source, string>

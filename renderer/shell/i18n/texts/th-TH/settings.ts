@@ -22,4 +22,6 @@ export const settings = {
   'settings.languageKorean': '한국어',
   'settings.languageVietnamese': 'Tiếng Việt',
   'settings.languageThai': 'ไทย',
+  'settings.models.textModels': 'ผู้ให้บริการโมเดล',
+  'settings.models.keywords': 'โมเดล ผู้ให้บริการ เซิร์ฟเวอร์ คีย์ API AI ผู้ช่วย การเชื่อมต่อ',
 } satisfies Record<keyof typeof source, string>

@@ -23,4 +23,6 @@ export const settings = {
   'settings.languageKorean': '한국어',
   'settings.languageVietnamese': 'Tiếng Việt',
   'settings.languageThai': 'ไทย',
+  'settings.models.textModels': 'Nhà cung cấp mô hình',
+  'settings.models.keywords': 'mô hình nhà cung cấp máy chủ khóa API AI trợ lý kết nối',
 } satisfies Record<keyof typeof source, string>

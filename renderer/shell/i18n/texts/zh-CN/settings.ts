@@ -20,4 +20,6 @@ export const settings = {
   'settings.languageKorean': '한국어',
   'settings.languageVietnamese': 'Tiếng Việt',
   'settings.languageThai': 'ไทย',
+  'settings.models.textModels': '模型供应商',
+  'settings.models.keywords': '模型 供应商 服务器 API Key 密钥 AI 助手 连接 llm provider',
 }

@@ -1,0 +1,71 @@
+import type { models as source } from '../zh-CN/models.ts'
+
+export const models = {
+  'settings.models.addTextModel': 'プロバイダーを追加',
+  'settings.models.noTextModels':
+    'モデルプロバイダーがまだありません。追加すると、AIアシスタントが答えられるようになります。',
+  'settings.models.loadFailed': 'モデルプロバイダーを読み込めませんでした。',
+  'settings.models.apiKeySaved': 'APIキー保存済み',
+  'settings.models.apiKeyNotSaved': 'APIキー未設定',
+  'settings.models.loginPromptTitle': 'ログインしてモデルを設定',
+  'settings.models.loginPromptBody':
+    'モデルプロバイダーとAPIキーはアカウントごとに、このコンピューターだけに保存されます。',
+  'settings.models.loginPromptAction': 'ログイン',
+  'settings.models.dialogTitle': 'モデルプロバイダー',
+  'settings.models.draftTextModel': 'マイモデル',
+  'settings.models.name': '名前',
+  'settings.models.type': '種類',
+  'settings.models.type.openAiCompatible': 'OpenAI互換',
+  'settings.models.type.custom': 'カスタム',
+  'settings.models.baseUrl': 'アドレス',
+  'settings.models.addressRefused':
+    'このアドレスは使えません。httpsのアドレスを入力してください。httpはこのコンピューター上のサーバーだけに使えます。',
+  'settings.models.apiKey': 'APIキー',
+  'settings.models.apiKeyReplace': '保存済み。入力すると置き換わります',
+  'settings.models.apiKeyAnyWord': 'APIキーの要らないサーバーには、何か一語を入力してください。',
+  'settings.models.apiKeyElsewhere': '保存済みのAPIキーは元のアドレス専用です。もう一度入力してください。',
+  'settings.models.model': 'モデル',
+  'settings.models.apiMode': 'リクエスト形式',
+  'settings.models.contextWindow': 'コンテキスト長',
+  'settings.models.contextWindowHelp':
+    'モデルが一度に読めるトークン数です。プロバイダーの説明に書かれています。',
+  'settings.models.contextWindowTokensRequired': 'コンテキスト長を入力してください。',
+  'settings.models.maxTokens': '最長の回答',
+  'settings.models.maxTokensHelp': '1回の回答の最大トークン数です。空欄ならモデルに任せます。',
+  'settings.models.noLimit': '制限なし',
+  'settings.models.reasoningEffort': '推論の強さ',
+  'settings.models.effort.none': 'なし',
+  'settings.models.effort.minimal': '最小',
+  'settings.models.effort.low': '低',
+  'settings.models.effort.medium': '中',
+  'settings.models.effort.high': '高',
+  'settings.models.effort.xhigh': 'とても高い',
+  'settings.models.effort.max': '最大',
+  'settings.models.supportVisual': '画像を見られる',
+  'settings.models.saveFailed': '保存できませんでした。名前、アドレス、モデルを確認してください。',
+  'settings.models.delete': 'プロバイダーを削除',
+  'settings.models.deleteQuestion': 'このプロバイダーを削除しますか？',
+  'settings.models.deleteConsequence':
+    '「{name}」とそのAPIキーがこのコンピューターから削除されます。会話は残ります。',
+  'settings.models.deleteFailed': '削除できませんでした。もう一度お試しください。',
+  'settings.models.testConnection': '接続をテスト',
+  'settings.models.testConnectionFailed': 'テストできませんでした。もう一度お試しください。',
+  'settings.models.test.connected': '接続できました',
+  'settings.models.test.savedSettings': '保存済みの設定でテスト',
+  'settings.models.test.keyRequired': 'APIキーがありません。',
+  'settings.models.test.keyStoreLocked':
+    'システムのキーストアがロックされていて、APIキーを読めません。ロックを解除してからお試しください。',
+  'settings.models.test.incomplete': '名前、アドレス、モデルを入力してください。',
+  'settings.models.test.unreachable':
+    'このアドレスから応答がありません。アドレスとネットワーク、サーバーが動いているかを確認してください。',
+  'settings.models.test.keyRefused': 'サーバーがこのAPIキーを受け付けません。',
+  'settings.models.test.accessDenied': 'そのアカウントではこのモデルを使えません。',
+  'settings.models.test.modelUnknown':
+    'サーバーは応答しましたが、このモデルが見つかりません。モデル名とアドレスを確認してください。',
+  'settings.models.test.quotaExhausted': '接続はできますが、プロバイダーの利用枠を使い切っています。',
+  'settings.models.test.busy': 'サーバーが混み合っています。しばらくしてからお試しください。',
+  'settings.models.test.serverFault': 'サーバーに障害が起きています。しばらくしてからお試しください。',
+  'settings.models.test.notUnderstood':
+    'サーバーがリクエストを理解できません。別のリクエスト形式をお試しください。',
+  'settings.models.test.refused': 'サーバーがリクエストを拒否しました（ステータス {status}）。',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,2 @@
+export { AddProvider } from './add-provider.tsx'
+export { ModelProviderSettings } from './provider-list.tsx'

@@ -1,0 +1,71 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import type { ModelProvider } from '../../../../shared/models/records.ts'
+import { loadAssistantTexts } from '../../../shell/index.ts'
+import { ModelProviderFormDialog } from './provider-dialog.tsx'
+
+const stored = {
+  id: 'home',
+  name: 'Home',
+  type: 'custom',
+  baseUrl: 'http://127.0.0.1:8080/v1',
+  defaultModel: 'gemma',
+  hasApiKey: true,
+  parameters: { contextWindowTokens: 32_000 },
+} as ModelProvider
+
+const api = vi.hoisted(() => ({
+  createModelProvider: vi.fn(),
+  updateModelProvider: vi.fn(),
+  testModelProviderConnection: vi.fn(),
+}))
+vi.mock('../../../shell/quill-vane.ts', () => ({ quillVane: api }))
+beforeAll(loadAssistantTexts)
+afterEach(cleanup)
+
+const fill = (name: string, value: string) => {
+  const field = screen.getByLabelText(name, { selector: 'input' })
+  fireEvent.change(field, { target: { value } })
+  fireEvent.blur(field)
+}
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+
+test('a new provider is stored with the numbers as they were typed, once the window is known', async () => {
+  const onClose = vi.fn()
+  render(<ModelProviderFormDialog onClose={onClose} />)
+  fill('Longest answer', '32,768')
+  fill('Context window', '')
+  press('Save')
+  await screen.findAllByText('Please fill in the context window.')
+  expect(api.createModelProvider).not.toHaveBeenCalled()
+
+  fill('Context window', '128,000')
+  api.createModelProvider.mockRejectedValueOnce(Object.assign(new Error('No'), { code: 'BLOCKED_ADDRESS' }))
+  press('Save')
+  await screen.findAllByText(/This address can’t be used/)
+  expect(onClose).not.toHaveBeenCalled()
+
+  press('Save')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(api.createModelProvider).toHaveBeenLastCalledWith(
+    expect.objectContaining({ maxTokens: 32_768, contextWindowTokens: 128_000, apiKey: undefined }),
+  )
+})
+
+test('a stored provider is tested as it is saved, and says so once the dialog shows something else', async () => {
+  api.testModelProviderConnection.mockResolvedValue({
+    ok: false,
+    reason: 'authentication_required',
+    message: '',
+    testedAt: 0,
+  })
+  render(<ModelProviderFormDialog provider={stored} onClose={() => {}} />)
+  press('Test connection')
+  await screen.findAllByText('The server doesn’t accept this API Key.')
+  expect(api.testModelProviderConnection).toHaveBeenCalledWith({ id: 'home' })
+  expect(screen.queryByText(/as it is saved/)).toBeNull()
+
+  fill('Address', 'https://example.com/v1')
+  expect(screen.getByText(/as it is saved/)).toBeTruthy()
+  expect(screen.getByText(/belongs to the earlier address/)).toBeTruthy()
+})

@@ -1,0 +1,75 @@
+import { MODEL_PROVIDER_PRESETS } from '../../../../shared/models/presets.ts'
+import type { ModelProvider, ModelProviderType, ReasoningEffort } from '../../../../shared/models/records.ts'
+import type { CreateModelProviderInput } from '../../../../shared/models/requests.ts'
+
+/** What the dialog holds while the author fills it in. */
+export interface ProviderForm {
+  name: string
+  type: ModelProviderType
+  baseUrl: string
+  /** Empty for the key that is stored: that one is never shown. */
+  apiKey: string
+  modelName: string
+  apiMode: 'chat_completions' | 'responses'
+  contextWindowTokens: number | null
+  maxTokens: number | null
+  reasoningEffort: ReasoningEffort
+  supportVisual: boolean
+}
+
+export const newProviderForm = (name: string): ProviderForm => ({
+  name,
+  type: 'openai-compatible',
+  baseUrl: MODEL_PROVIDER_PRESETS['openai-compatible'].baseUrl ?? '',
+  apiKey: '',
+  modelName: MODEL_PROVIDER_PRESETS['openai-compatible'].defaultModel ?? '',
+  apiMode: 'chat_completions',
+  contextWindowTokens: 256_000,
+  maxTokens: 65_536,
+  reasoningEffort: 'low',
+  supportVisual: false,
+})
+
+export const formFromProvider = ({ parameters, ...provider }: ModelProvider): ProviderForm => ({
+  name: provider.name,
+  type: provider.type,
+  baseUrl: provider.baseUrl,
+  apiKey: '',
+  modelName: provider.defaultModel,
+  apiMode: provider.apiMode ?? 'chat_completions',
+  contextWindowTokens: parameters.contextWindowTokens ?? null,
+  maxTokens: parameters.maxTokens ?? null,
+  reasoningEffort: parameters.reasoningEffort ?? 'low',
+  supportVisual: provider.supportVisual === true,
+})
+
+/** Another type brings its own address and model. What the author has typed stays where the type knows nothing better. */
+export function withProviderPreset(form: ProviderForm, type: ModelProviderType): ProviderForm {
+  const before = MODEL_PROVIDER_PRESETS[form.type]
+  const next = MODEL_PROVIDER_PRESETS[type]
+  const unlessPreset = (typed: string, preset: string | undefined) => (typed === preset ? '' : typed)
+  return {
+    ...form,
+    type,
+    baseUrl: next.baseUrl ?? unlessPreset(form.baseUrl, before.baseUrl),
+    modelName: next.defaultModel ?? unlessPreset(form.modelName, before.defaultModel),
+  }
+}
+
+export const providerPayload = ({ apiKey, modelName, ...form }: ProviderForm): CreateModelProviderInput => ({
+  ...form,
+  apiKey: apiKey.trim() || undefined,
+  defaultModel: modelName.trim(),
+  supportsStreaming: true,
+  supportsToolCalling: true,
+})
+
+/** A stored key belongs to the server that it was entered for; at another one it is forgotten. */
+export function keepsStoredKey({ hasApiKey, baseUrl }: ModelProvider, form: ProviderForm): boolean {
+  return hasApiKey && originOf(form.baseUrl) === originOf(baseUrl)
+}
+
+const originOf = (address: string) => {
+  const text = address.trim()
+  return URL.canParse(text) ? new URL(text).origin : text
+}
