@@ -66,7 +66,12 @@ export function AiAssistantMessageList({ sessionId, centered }: AiAssistantMessa
             {entry.kind === 'user' ? (
               <UserMessage message={entry.message} />
             ) : (
-              <RunBlock turn={entry.turn} askedAt={entry.askedAt} isLatest={entry === latest} />
+              <RunBlock
+                sessionId={sessionId}
+                turn={entry.turn}
+                askedAt={entry.askedAt}
+                isLatest={entry === latest}
+              />
             )}
           </ErrorBoundary>
         </div>

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { AssistantTurn } from '../../../../shared/assistant/turn/index.ts'
-import { GenericToolRenderer } from '../../cards/index.ts'
+import { ApprovalGroup, AskQuestionGroup, ToolView } from '../../cards/index.ts'
 import { AssistantText } from '../text/assistant-text.tsx'
 import { deriveAssistantActivity } from './activity.ts'
 import { groupTurnItems, type TurnGroup } from './group-turn-items.ts'
@@ -45,11 +45,11 @@ export function AiAssistantTurn({ turn, startedAt = turn.startedAt ?? undefined 
           retryWait={retryWait}
         />
       )
-    if (group.kind === 'ask_group')
-      return group.items.map((item) => <GenericToolRenderer key={item.id} item={item} />)
+    if (group.kind === 'ask_group') return <AskQuestionGroup key={group.key} items={group.items} />
+    if (group.kind === 'approval_group') return <ApprovalGroup key={group.key} items={group.items} />
     const { item } = group
     if (item.kind === 'text') return <AssistantText key={group.key} item={item} />
-    return item.kind === 'tool' && <GenericToolRenderer key={group.key} item={item} />
+    return item.kind === 'tool' && <ToolView key={group.key} item={item} />
   })
 }
 

@@ -6,6 +6,8 @@ export type TurnGroup =
   | { kind: 'item'; key: string; item: AssistantTurnItem }
   /** Questions that are answered together. */
   | { kind: 'ask_group'; key: string; items: readonly ToolItem[] }
+  /** Changes that need the author's word, decided or not, with nothing said between them. */
+  | { kind: 'approval_group'; key: string; items: ToolItem[] }
 
 /** Steps that led to what stands below them, folded behind one line. */
 export interface WorkRecord {
@@ -20,6 +22,9 @@ export interface WorkRecord {
 const isInline = (item: AssistantTurnItem): boolean =>
   item.kind === 'text' || (item.kind === 'tool' && item.interaction !== undefined)
 
+const isApproval = (item: AssistantTurnItem): item is ToolItem & { interaction: { kind: 'approval' } } =>
+  item.kind === 'tool' && item.interaction?.kind === 'approval'
+
 const isOpenQuestion = (item: AssistantTurnItem): item is ToolItem =>
   item.kind === 'tool' && item.interaction?.kind === 'ask' && item.interaction.status !== 'interrupted'
 
@@ -28,6 +33,11 @@ const isBlank = (text: string): boolean => !/[^\s\p{Cf}]/u.test(text)
 
 /** Some servers send a dot or a dash for thoughts that they keep to themselves. */
 export const hasReasoningContent = (text: string): boolean => /[^\s\p{P}\p{Cf}]/u.test(text)
+
+const inTheOpen = (item: AssistantTurnItem): TurnGroup =>
+  isApproval(item)
+    ? { kind: 'approval_group', key: `approvals-${item.id}`, items: [item] }
+    : { kind: 'item', key: item.id, item }
 
 export function groupTurnItems(items: readonly AssistantTurnItem[]): TurnGroup[] {
   const groups: TurnGroup[] = []
@@ -68,7 +78,9 @@ export function groupTurnItems(items: readonly AssistantTurnItem[]): TurnGroup[]
     if (isOpenQuestion(item)) asks.push(item)
     else {
       closeAsks()
-      groups.push({ kind: 'item', key: item.id, item })
+      const before = groups.at(-1)
+      if (before?.kind === 'approval_group' && isApproval(item)) before.items.push(item)
+      else groups.push(inTheOpen(item))
     }
     boundary = item
   }

@@ -2,7 +2,7 @@ import { Info } from 'lucide-react'
 import type { AssistantTurnItem, RetryWait } from '../../../../shared/assistant/turn/index.ts'
 import { Icon, Spinner } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
-import { GenericToolRenderer } from '../../cards/index.ts'
+import { ToolView } from '../../cards/index.ts'
 import { Disclosure } from '../disclosure.tsx'
 import type { AssistantActivity } from './activity.ts'
 import { AssistantActivityLabel } from './activity-label.tsx'
@@ -72,7 +72,7 @@ function TurnSteps({ items }: { items: readonly AssistantTurnItem[] }) {
 function TurnStep({ item }: { item: AssistantTurnItem }) {
   const { t } = useTranslation()
   if (item.kind === 'reasoning') return <AiAssistantReasoning item={item} />
-  if (item.kind === 'tool') return <GenericToolRenderer item={item} />
+  if (item.kind === 'tool') return <ToolView item={item} />
   return (
     <p className="flex items-center gap-1.5 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
       <Icon icon={Info} size="sm" className="shrink-0" />

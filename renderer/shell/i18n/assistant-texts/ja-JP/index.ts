@@ -1,8 +1,9 @@
 import { models } from './models.ts'
+import { cards } from './cards.ts'
 import { tools } from './tools.ts'
 import { pane } from './pane.ts'
 import { transcript } from './transcript.ts'
 import { composer } from './composer.ts'
 import { runErrors } from './run-errors.ts'
 
-export default { ...runErrors, ...tools, ...pane, ...transcript, ...composer, ...models }
+export default { ...runErrors, ...tools, ...pane, ...transcript, ...composer, ...models, ...cards }

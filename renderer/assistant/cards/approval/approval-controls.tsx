@@ -1,0 +1,118 @@
+import { ShieldCheck } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { Button } from '../../../kit/index.ts'
+import { Textarea, useTranslation } from '../../../shell/index.ts'
+import { keepUnsent, readUnsent, useRunIdentity } from '../decisions/index.ts'
+import type { ApprovalInteraction } from './target.ts'
+
+export interface ApprovalDecision {
+  approved: boolean
+  reason?: string
+  alwaysAllow?: true
+}
+
+interface ApprovalControlsProps {
+  interaction: ApprovalInteraction
+  /** The author sees what would change. */
+  canApprove: boolean
+  canAlwaysAllow: boolean
+  isSending: boolean
+  onDecide: (decision: ApprovalDecision) => void
+  /** At the end of the row. */
+  children?: ReactNode
+}
+
+const MAX_REASON_LENGTH = 4000
+
+/** Approve, or reject and say why. To say no needs no look at the change. */
+export function ApprovalControls({
+  interaction,
+  canApprove,
+  canAlwaysAllow,
+  isSending,
+  onDecide,
+  children,
+}: ApprovalControlsProps) {
+  const { t } = useTranslation()
+  const { sessionId } = useRunIdentity()
+  const { interactionId } = interaction
+  const [reason, setReason] = useState(() => readUnsent<string>(sessionId, interactionId) ?? '')
+  const [isRejecting, setRejecting] = useState(reason !== '')
+  const button = { size: 'sm', isDisabled: isSending } as const
+  if (isRejecting)
+    return (
+      <div data-decision className="flex flex-col gap-3">
+        <Textarea
+          label={t('ai.assistant.approval.redirect')}
+          isLabelHidden
+          placeholder={t('ai.assistant.approval.redirect')}
+          rows={2}
+          maxLength={MAX_REASON_LENGTH}
+          value={reason}
+          isDisabled={isSending}
+          // A card that the author comes back to leaves the focus where it is.
+          hasAutoFocus={reason === ''}
+          onChange={(typed) => {
+            setReason(typed)
+            keepUnsent(sessionId, interactionId, typed || undefined)
+          }}
+        />
+        <div className="flex flex-wrap items-center gap-2">
+          <Button
+            {...button}
+            variant="primary"
+            label={t('ai.assistant.approval.rejectWithReason')}
+            isDisabled={isSending || reason.trim() === ''}
+            onClick={() => onDecide({ approved: false, reason })}
+          />
+          <Button
+            {...button}
+            variant="ghost"
+            label={t('ai.assistant.approval.rejectOnly')}
+            onClick={() => onDecide({ approved: false })}
+          />
+          <span className="grow" />
+          <Button
+            {...button}
+            variant="ghost"
+            label={t('ai.assistant.approval.back')}
+            onClick={() => setRejecting(false)}
+          />
+        </div>
+      </div>
+    )
+  return (
+    <div data-decision className="flex flex-wrap items-center gap-2">
+      <Button
+        {...button}
+        variant="primary"
+        label={t('ai.assistant.approval.approve')}
+        isDisabled={isSending || !canApprove}
+        onClick={() => onDecide({ approved: true })}
+      />
+      <Button
+        {...button}
+        variant="ghost"
+        label={t('ai.assistant.approval.reject')}
+        onClick={() => setRejecting(true)}
+      />
+      {canAlwaysAllow && (
+        <Button
+          {...button}
+          variant="ghost"
+          icon={ShieldCheck}
+          label={t('ai.assistant.approval.alwaysAllow')}
+          isDisabled={isSending || !canApprove}
+          onClick={() => onDecide({ approved: true, alwaysAllow: true })}
+        />
+      )}
+      {isSending && (
+        <span role="status" className="text-(--color-text-secondary)">
+          {t('ai.assistant.approval.submitting')}
+        </span>
+      )}
+      <span className="grow" />
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,94 @@
+import { useCallback, useState } from 'react'
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { Button } from '../../../kit/index.ts'
+import { quillVane, useTranslation } from '../../../shell/index.ts'
+import { keepUnsent, useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
+import { toolLabelKey } from '../registry.ts'
+import { ApprovalCard } from './approval-card.tsx'
+import type { ApprovalDecision } from './approval-controls.tsx'
+import { type ApprovalInteraction, targetOf } from './target.ts'
+
+/** The changes that wait for the author, one card at a time. */
+export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
+  const { t } = useTranslation()
+  const run = useRunIdentity()
+  const [selected, setSelected] = useState<string>()
+  const { isSending, hasFailed, send } = useSending()
+  const [ready, setReady] = useState<ReadonlySet<string>>(new Set())
+  const onReady = useCallback((interactionId: string, isReady: boolean) => {
+    setReady((known) => {
+      if (known.has(interactionId) === isReady) return known
+      const next = new Set(known)
+      if (isReady) next.add(interactionId)
+      else next.delete(interactionId)
+      return next
+    })
+  }, [])
+
+  const cards = items.flatMap((item) =>
+    item.interaction?.kind === 'approval' ? { item, interaction: item.interaction } : [],
+  )
+  const active = cards.find(({ item }) => item.id === selected) ?? cards[0]
+  const kept = useKeptFocus(active?.item.id ?? '')
+  if (!active) return null
+
+  async function decide({ interactionId }: ApprovalInteraction, decision: ApprovalDecision) {
+    const hasArrived = await send(interactionId, () =>
+      quillVane.respondToAiAssistantApproval({ ...run, interactionId, ...decision }),
+    )
+    if (hasArrived) keepUnsent(run.sessionId, interactionId, undefined)
+  }
+
+  const canApproveAll = cards.every(
+    ({ interaction: { interactionId } }) => ready.has(interactionId) && !isSending(interactionId),
+  )
+  return (
+    <div {...kept} className="flex flex-col gap-2">
+      {cards.length > 1 && (
+        <div
+          role="group"
+          aria-label={t('ai.assistant.approval.queue')}
+          className="flex flex-wrap items-center gap-1"
+        >
+          {cards.map(({ item, interaction }, index) => (
+            <Button
+              key={item.id}
+              size="sm"
+              variant={item === active.item ? 'secondary' : 'ghost'}
+              aria-pressed={item === active.item}
+              label={`${index + 1}. ${targetOf(interaction).title ?? t(toolLabelKey(item.toolName))}`}
+              onClick={() => setSelected(item.id)}
+            />
+          ))}
+          <span className="ms-auto text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
+            {cards.indexOf(active) + 1} / {cards.length}
+          </span>
+        </div>
+      )}
+      {cards.map(({ item, interaction }) => (
+        <div key={item.id} hidden={item !== active.item}>
+          <ApprovalCard
+            item={item}
+            interaction={interaction}
+            isShown={item === active.item}
+            isSending={isSending(interaction.interactionId)}
+            hasFailed={hasFailed(interaction.interactionId)}
+            onReady={onReady}
+            onDecide={(decision) => void decide(interaction, decision)}
+          >
+            {cards.length > 1 && (
+              <Button
+                size="sm"
+                label={t('ai.assistant.approval.approveRemaining', { count: cards.length })}
+                isDisabled={!canApproveAll}
+                onClick={() => {
+                  for (const card of cards) void decide(card.interaction, { approved: true })
+                }}
+              />
+            )}
+          </ApprovalCard>
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,1 @@
+export { ApprovalGroup } from './approval-group.tsx'

@@ -1,0 +1,21 @@
+import type { AssistantInteraction } from '../../../../shared/assistant/turn/index.ts'
+
+export type ApprovalInteraction = Extract<AssistantInteraction, { kind: 'approval' }>
+
+/** What the author decides on, as the main process has frozen it. */
+export interface ApprovalTarget {
+  path?: string
+  title?: string
+  /** Only where calls like this one can be allowed for good. */
+  capability?: string
+  preview?: { before: string; after: string }
+}
+
+export function targetOf({ inputPreview }: ApprovalInteraction): ApprovalTarget {
+  try {
+    const { target } = JSON.parse(inputPreview) as { target?: ApprovalTarget }
+    return target ?? {}
+  } catch {
+    return {}
+  }
+}

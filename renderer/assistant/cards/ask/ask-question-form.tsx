@@ -1,0 +1,91 @@
+import type { ReactNode } from 'react'
+import type { AskQuestion } from '../../../../shared/assistant/ask.ts'
+import { Button, CheckboxList, CheckboxListItem, RadioList, RadioListItem } from '../../../kit/index.ts'
+import { Textarea, useTranslation } from '../../../shell/index.ts'
+import { InlineMarkdown } from '../../transcript/markdown/index.ts'
+import { answersOf, type QuestionDraft } from './questions.ts'
+
+interface AskQuestionFormProps {
+  question: AskQuestion
+  draft: QuestionDraft
+  isSending: boolean
+  onChange: (draft: QuestionDraft) => void
+  onSubmit: () => void
+  navigation?: ReactNode
+}
+
+/** One question: a choice, the author's own words, or both where several answers can hold. */
+export function AskQuestionForm({
+  question,
+  draft,
+  isSending,
+  onChange,
+  onSubmit,
+  navigation,
+}: AskQuestionFormProps) {
+  const { t } = useTranslation()
+  const { options, variant } = question
+  const isSingle = variant === 'single'
+  const canSubmit = answersOf(question, draft).length > 0 && !isSending
+  const group = {
+    label: (
+      <span className="font-medium wrap-anywhere">
+        <InlineMarkdown content={question.question} />
+      </span>
+    ),
+    isDisabled: isSending,
+  }
+  const choices = options.map(({ label, description }) => ({
+    value: label,
+    label: <InlineMarkdown content={label} />,
+    description: description && <InlineMarkdown content={description} />,
+  }))
+  return (
+    <form
+      data-decision
+      className="flex flex-col gap-3"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (canSubmit) onSubmit()
+      }}
+    >
+      {isSingle ? (
+        <RadioList
+          {...group}
+          value={draft.chosen[0] ?? ''}
+          onChange={(label) => onChange({ ...draft, chosen: [label], own: '' })}
+        >
+          {choices.map((choice) => (
+            <RadioListItem key={choice.value} {...choice} />
+          ))}
+        </RadioList>
+      ) : (
+        <CheckboxList {...group} value={draft.chosen} onChange={(chosen) => onChange({ ...draft, chosen })}>
+          {choices.map((choice) => (
+            <CheckboxListItem key={choice.value} {...choice} />
+          ))}
+        </CheckboxList>
+      )}
+      <Textarea
+        label={t('ai.assistant.ask.customPlaceholder')}
+        isLabelHidden
+        placeholder={t('ai.assistant.ask.customPlaceholder')}
+        rows={2}
+        value={draft.own}
+        isDisabled={isSending}
+        onChange={(own) => onChange({ ...draft, own, ...(isSingle && own.trim() && { chosen: [] }) })}
+      />
+      <div className="flex items-center gap-2">
+        <Button
+          type="submit"
+          variant="primary"
+          size="sm"
+          label={t('ai.assistant.ask.submit')}
+          isDisabled={!canSubmit}
+        />
+        <span className="grow" />
+        {navigation}
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,56 @@
+import type { AskAnswer, AskQuestion } from '../../../../shared/assistant/ask.ts'
+import type { AssistantInteraction, ToolItem } from '../../../../shared/assistant/turn/index.ts'
+
+export type AskInteraction = Extract<AssistantInteraction, { kind: 'ask' }>
+
+/** What the author has entered for one question. */
+export interface QuestionDraft {
+  chosen: readonly string[]
+  own: string
+  /** The author has gone on to the next question. */
+  isGiven: boolean
+}
+
+export const NO_DRAFT: QuestionDraft = { chosen: [], own: '', isGiven: false }
+
+/** One question of one or several calls that are answered together. */
+export interface QuestionSlot {
+  key: string
+  interaction: AskInteraction
+  question: AskQuestion
+  draft: QuestionDraft
+  /** What is sent, or was. */
+  answers: readonly string[]
+  isOpen: boolean
+}
+
+export function flattenQuestions(
+  items: readonly ToolItem[],
+  draftOf: (question: string) => QuestionDraft | undefined,
+): QuestionSlot[] {
+  return items.flatMap(({ interaction }) => {
+    if (interaction?.kind !== 'ask') return []
+    const isOpen = interaction.status === 'pending'
+    return interaction.questions.map((question, index) => {
+      const draft = (isOpen && draftOf(question.question)) || NO_DRAFT
+      const answers = isOpen ? answersOf(question, draft) : recordedAnswers(interaction, question.question)
+      return { key: `${interaction.interactionId}:${index}`, interaction, question, draft, answers, isOpen }
+    })
+  })
+}
+
+export const recordedAnswers = ({ answers = [] }: AskInteraction, question: string): readonly string[] =>
+  answers.find((answer) => answer.question === question)?.answers ?? []
+
+/** Where only one answer can hold, the author's own words take the place of a choice. */
+export function answersOf({ variant }: AskQuestion, { chosen, own }: QuestionDraft): string[] {
+  const written = own.trim()
+  if (!written) return [...chosen]
+  return variant === 'single' ? [written] : [...chosen, written]
+}
+
+/** The answers of one call, in the order of its questions. */
+export const answersOfCall = (slots: readonly QuestionSlot[], interactionId: string): AskAnswer[] =>
+  slots
+    .filter(({ interaction }) => interaction.interactionId === interactionId)
+    .map(({ question, answers }) => ({ question: question.question, answers: [...answers] }))

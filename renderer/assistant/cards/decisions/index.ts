@@ -1,0 +1,5 @@
+// What the cards that ask the author something have in common.
+export { RunContext, useRunIdentity } from './run-context.ts'
+export { keepUnsent, readUnsent } from './unsent.ts'
+export { useKeptFocus } from './use-kept-focus.ts'
+export { type Sending, useSending } from './use-sending.ts'

@@ -1,0 +1,26 @@
+import type { cards as source } from '../zh-CN/cards.ts'
+
+export const cards = {
+  'ai.assistant.approval.approve': 'Approve',
+  'ai.assistant.approval.reject': 'Reject',
+  'ai.assistant.approval.alwaysAllow': 'Always allow in all conversations',
+  'ai.assistant.approval.approveRemaining': 'Approve all {count}',
+  'ai.assistant.approval.queue': 'Changes that wait for you',
+  'ai.assistant.approval.redirect': 'What should be different?',
+  'ai.assistant.approval.back': 'Back',
+  'ai.assistant.approval.rejectOnly': 'Just reject',
+  'ai.assistant.approval.rejectWithReason': 'Reject with this reason',
+  'ai.assistant.approval.submitting': 'Saving your decision…',
+  'ai.assistant.approval.failed': 'Your decision was not saved. Try again.',
+  'ai.assistant.approval.approved': 'approved',
+  'ai.assistant.approval.denied': 'rejected',
+  'ai.assistant.ask.submit': 'Answer',
+  'ai.assistant.ask.customPlaceholder': 'Or in your own words',
+  'ai.assistant.ask.previousQuestion': 'Previous question',
+  'ai.assistant.ask.nextQuestion': 'Next question',
+  'ai.assistant.ask.progress': '{current} of {total}',
+  'ai.assistant.ask.separator': ', ',
+  'ai.assistant.ask.answered': 'Answered',
+  'ai.assistant.ask.resumeFailed': 'Your answer was not saved. Try again.',
+  'ai.assistant.interrupted.ask': 'Question not answered',
+} satisfies Record<keyof typeof source, string>

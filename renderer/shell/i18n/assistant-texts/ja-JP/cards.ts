@@ -1,0 +1,26 @@
+import type { cards as source } from '../zh-CN/cards.ts'
+
+export const cards = {
+  'ai.assistant.approval.approve': '承認',
+  'ai.assistant.approval.reject': '却下',
+  'ai.assistant.approval.alwaysAllow': 'すべての会話で常に許可',
+  'ai.assistant.approval.approveRemaining': '{count}件すべて承認',
+  'ai.assistant.approval.queue': '決定待ちの変更',
+  'ai.assistant.approval.redirect': 'どう変えたいですか？',
+  'ai.assistant.approval.back': '戻る',
+  'ai.assistant.approval.rejectOnly': '却下のみ',
+  'ai.assistant.approval.rejectWithReason': '理由を添えて却下',
+  'ai.assistant.approval.submitting': '決定を保存しています…',
+  'ai.assistant.approval.failed': '決定を保存できませんでした。もう一度お試しください。',
+  'ai.assistant.approval.approved': '承認済み',
+  'ai.assistant.approval.denied': '却下済み',
+  'ai.assistant.ask.submit': '回答',
+  'ai.assistant.ask.customPlaceholder': 'または自分の言葉で',
+  'ai.assistant.ask.previousQuestion': '前の質問',
+  'ai.assistant.ask.nextQuestion': '次の質問',
+  'ai.assistant.ask.progress': '{current} / {total}',
+  'ai.assistant.ask.separator': '、',
+  'ai.assistant.ask.answered': '回答済み',
+  'ai.assistant.ask.resumeFailed': '回答を保存できませんでした。もう一度お試しください。',
+  'ai.assistant.interrupted.ask': '質問は未回答です',
+} satisfies Record<keyof typeof source, string>

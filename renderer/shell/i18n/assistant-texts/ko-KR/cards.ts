@@ -1,0 +1,26 @@
+import type { cards as source } from '../zh-CN/cards.ts'
+
+export const cards = {
+  'ai.assistant.approval.approve': '승인',
+  'ai.assistant.approval.reject': '거절',
+  'ai.assistant.approval.alwaysAllow': '모든 대화에서 항상 허용',
+  'ai.assistant.approval.approveRemaining': '{count}개 모두 승인',
+  'ai.assistant.approval.queue': '결정을 기다리는 변경',
+  'ai.assistant.approval.redirect': '어떻게 바꾸고 싶으신가요?',
+  'ai.assistant.approval.back': '뒤로',
+  'ai.assistant.approval.rejectOnly': '거절만 하기',
+  'ai.assistant.approval.rejectWithReason': '이유와 함께 거절',
+  'ai.assistant.approval.submitting': '결정을 저장하는 중…',
+  'ai.assistant.approval.failed': '결정을 저장하지 못했습니다. 다시 시도해 주세요.',
+  'ai.assistant.approval.approved': '승인됨',
+  'ai.assistant.approval.denied': '거절됨',
+  'ai.assistant.ask.submit': '답변',
+  'ai.assistant.ask.customPlaceholder': '또는 직접 입력',
+  'ai.assistant.ask.previousQuestion': '이전 질문',
+  'ai.assistant.ask.nextQuestion': '다음 질문',
+  'ai.assistant.ask.progress': '{current} / {total}',
+  'ai.assistant.ask.separator': ', ',
+  'ai.assistant.ask.answered': '답변함',
+  'ai.assistant.ask.resumeFailed': '답변을 저장하지 못했습니다. 다시 시도해 주세요.',
+  'ai.assistant.interrupted.ask': '답변하지 않은 질문',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,26 @@
+import type { cards as source } from '../zh-CN/cards.ts'
+
+export const cards = {
+  'ai.assistant.approval.approve': 'อนุมัติ',
+  'ai.assistant.approval.reject': 'ปฏิเสธ',
+  'ai.assistant.approval.alwaysAllow': 'อนุญาตเสมอในทุกการสนทนา',
+  'ai.assistant.approval.approveRemaining': 'อนุมัติทั้งหมด ({count})',
+  'ai.assistant.approval.queue': 'การเปลี่ยนแปลงที่รอคุณตัดสินใจ',
+  'ai.assistant.approval.redirect': 'อยากให้เปลี่ยนเป็นแบบไหน',
+  'ai.assistant.approval.back': 'ย้อนกลับ',
+  'ai.assistant.approval.rejectOnly': 'ปฏิเสธเท่านั้น',
+  'ai.assistant.approval.rejectWithReason': 'ปฏิเสธพร้อมเหตุผล',
+  'ai.assistant.approval.submitting': 'กำลังบันทึกการตัดสินใจ…',
+  'ai.assistant.approval.failed': 'บันทึกการตัดสินใจไม่สำเร็จ โปรดลองอีกครั้ง',
+  'ai.assistant.approval.approved': 'อนุมัติแล้ว',
+  'ai.assistant.approval.denied': 'ปฏิเสธแล้ว',
+  'ai.assistant.ask.submit': 'ตอบ',
+  'ai.assistant.ask.customPlaceholder': 'หรือตอบด้วยคำของคุณเอง',
+  'ai.assistant.ask.previousQuestion': 'คำถามก่อนหน้า',
+  'ai.assistant.ask.nextQuestion': 'คำถามถัดไป',
+  'ai.assistant.ask.progress': '{current} / {total}',
+  'ai.assistant.ask.separator': ', ',
+  'ai.assistant.ask.answered': 'ตอบแล้ว',
+  'ai.assistant.ask.resumeFailed': 'บันทึกคำตอบไม่สำเร็จ โปรดลองอีกครั้ง',
+  'ai.assistant.interrupted.ask': 'คำถามยังไม่ได้ตอบ',
+} satisfies Record<keyof typeof source, string>

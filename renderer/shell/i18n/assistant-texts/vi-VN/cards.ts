@@ -1,0 +1,26 @@
+import type { cards as source } from '../zh-CN/cards.ts'
+
+export const cards = {
+  'ai.assistant.approval.approve': 'Duyệt',
+  'ai.assistant.approval.reject': 'Từ chối',
+  'ai.assistant.approval.alwaysAllow': 'Luôn cho phép trong mọi cuộc trò chuyện',
+  'ai.assistant.approval.approveRemaining': 'Duyệt tất cả ({count})',
+  'ai.assistant.approval.queue': 'Các thay đổi đang chờ bạn',
+  'ai.assistant.approval.redirect': 'Bạn muốn khác đi thế nào?',
+  'ai.assistant.approval.back': 'Quay lại',
+  'ai.assistant.approval.rejectOnly': 'Chỉ từ chối',
+  'ai.assistant.approval.rejectWithReason': 'Từ chối kèm lý do',
+  'ai.assistant.approval.submitting': 'Đang lưu quyết định…',
+  'ai.assistant.approval.failed': 'Chưa lưu được quyết định. Hãy thử lại.',
+  'ai.assistant.approval.approved': 'đã duyệt',
+  'ai.assistant.approval.denied': 'đã từ chối',
+  'ai.assistant.ask.submit': 'Trả lời',
+  'ai.assistant.ask.customPlaceholder': 'Hoặc bằng lời của bạn',
+  'ai.assistant.ask.previousQuestion': 'Câu hỏi trước',
+  'ai.assistant.ask.nextQuestion': 'Câu hỏi tiếp theo',
+  'ai.assistant.ask.progress': '{current} / {total}',
+  'ai.assistant.ask.separator': ', ',
+  'ai.assistant.ask.answered': 'Đã trả lời',
+  'ai.assistant.ask.resumeFailed': 'Chưa lưu được câu trả lời. Hãy thử lại.',
+  'ai.assistant.interrupted.ask': 'Câu hỏi chưa được trả lời',
+} satisfies Record<keyof typeof source, string>
