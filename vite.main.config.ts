@@ -3,7 +3,7 @@ import { defineConfig } from 'vite'
 // The main process and the local backend: ES modules side by side. Packages are built in, because finding and
 // reading their hundreds of files took a fifth of a second at every start; those with an addon stay outside.
 export default defineConfig({
-  ssr: { noExternal: true, external: ['better-sqlite3', 'sharp', '@napi-rs/keyring'] },
+  ssr: { noExternal: true, external: ['better-sqlite3', 'sharp', '@napi-rs/keyring', '@vscode/ripgrep'] },
   build: {
     outDir: 'dist/main',
     ssr: true,
