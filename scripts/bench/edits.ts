@@ -25,7 +25,7 @@ const inexact = (index: number) => ({
 
 function timeOf(edits: Parameters<typeof applyDocumentEdits>[1]): number {
   const started = performance.now()
-  applyDocumentEdits(text, edits, 200_000)
+  applyDocumentEdits(text, edits, { maxChars: 200_000 })
   return performance.now() - started
 }
 

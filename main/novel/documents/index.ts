@@ -1,5 +1,7 @@
 // Chapter bodies: one document per chapter, one way to write it, and nothing acknowledged is ever lost.
 export { base64ToBytes, bytesToBase64, bytesToU8, sha256 } from './body/bytes.ts'
+export { withoutLayout } from './body/layout.ts'
+export { proseOf } from './body/prose.ts'
 export {
   calculateChapterWordCount,
   createLexicalContentFromPlainText,
@@ -48,5 +50,11 @@ export {
 export { buildChapterSyncStatus } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
-export type { ChapterDocuments, LiveChapterBody, ProseCommitter, ProseEditInput } from './live/contract.ts'
+export type {
+  ChapterDocuments,
+  ChapterProse,
+  LiveChapterBody,
+  ProseCommitter,
+  ProseEditInput,
+} from './live/contract.ts'
 export { chapterDocumentSteps } from './steps.ts'

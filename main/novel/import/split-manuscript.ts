@@ -8,6 +8,7 @@ import {
   type ManuscriptSource,
   type ProjectLanguage,
 } from '../../../shared/novel/index.ts'
+import { withoutLayout } from '../documents/body/layout.ts'
 import {
   type ParsedChapter,
   parseDocxManuscript,
@@ -84,19 +85,6 @@ function splitText(
     ...chapter,
     body: withoutLayout(chapter.body),
   }))
-}
-
-/**
- * Plain text shows by blank lines or by wide spaces where a paragraph begins. The editor shows it by itself, so
- * where a chapter does either throughout, that is taken away; what goes beyond it, such as a second blank line
- * between two scenes, stays.
- */
-function withoutLayout(body: string): string {
-  const isSpaced = body.includes('\n') && !/\S[^\S\n]*\n[^\S\n]*\S/.test(body)
-  const joined = isSpaced ? body.replace(/\n[^\S\n]*(\n(?:[^\S\n]*\n)*)/g, '$1') : body
-  // The first line has lost its spaces already.
-  const isIndented = /\n\u3000/.test(joined) && !/\n[^\u3000\n]/.test(joined)
-  return isIndented ? joined.replace(/\n\u3000+/g, '\n') : joined
 }
 
 function applyEdits(

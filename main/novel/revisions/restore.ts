@@ -3,16 +3,14 @@ import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type LocalDatabase, LocalDataWriteError } from '../../runtime/index.ts'
 import { readChapter, updateChapter } from '../chapters/index.ts'
-import { type ChapterDocuments, findProseBaselineConflict } from '../documents/index.ts'
+import type { ChapterDocuments } from '../documents/index.ts'
+import { writeOverLatestText } from './latest-text.ts'
 import {
   prepareRevisionRestore,
   readRevision,
   RevisionNotFoundError,
   RevisionRestoreConflictError,
 } from './revisions.ts'
-
-/** So often an author may press a key between the copy and the write. */
-const MAX_ATTEMPTS = 20
 
 export interface RestoreRevisionInput {
   revisionId: string
@@ -28,7 +26,7 @@ export async function restoreChapterRevision(
 ): Promise<ChapterDetail> {
   const revision = database.read((connection) => readRevision(connection, revisionId))
   const { chapterId, content } = revision
-  const replaceText = (expectedBodyRevision: number) =>
+  await writeOverLatestText(documents, chapterId, (expectedBodyRevision) =>
     documents.applyProseEditInTransaction(
       chapterId,
       { mode: 'replace', content, writer: 'author', expectedBodyRevision },
@@ -38,18 +36,8 @@ export async function restoreChapterRevision(
           commit(connection)
           updateChapter(connection, { id: chapterId, ...plan })
         }),
-    )
-  for (let attempt = 1; ; attempt++) {
-    const expected = await documents.storeLiveBody(chapterId)
-    try {
-      await replaceText(expected)
-      break
-    } catch (error) {
-      // Somebody wrote since the row was brought up to date: the copy would lack those words.
-      if (!findProseBaselineConflict(error) || attempt === MAX_ATTEMPTS) throw error
-    }
-  }
-  await documents.storeLiveBody(chapterId)
+    ),
+  )
   const chapter = database.read((connection) => readChapter(connection, chapterId))
   if (!chapter) throw new Error(`Chapter does not exist: ${chapterId}`)
   return chapter

@@ -10,6 +10,11 @@ export interface DocumentFamily {
   /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
   find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]
   read(scope: ToolScope, path: string): DocumentText | Promise<DocumentText>
+  /**
+   * Takes back how a model sets a text where the author's own does without. `replaced` is what goes for it, `whole` the
+   * text that this stands in.
+   */
+  mend?: (written: string, replaced: string, whole: string) => string
   /** Absent: nobody writes these by name. */
   write?: (scope: ToolScope, path: string, change: DocumentChange) => Promise<WrittenDocument>
   /** What the card of a write opens. */
@@ -46,4 +51,6 @@ export interface WrittenDocument {
   revision: string
   /** With which the author can look at the change and take it back. */
   details: Record<string, unknown>
+  /** Of texts that have a length in mind; 0 when the author has planned none. */
+  length?: { wordCount: number; targetWordCount: number }
 }

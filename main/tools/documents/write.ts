@@ -9,6 +9,7 @@ import {
   frozenToolIntent,
   mutationIdentity,
   noteShownText,
+  readDomainOperationReceipt,
   readShownText,
   withDomainOperationReceipt,
 } from '../../assistant/calls/index.ts'
@@ -25,7 +26,7 @@ import {
 } from './edits/edits.ts'
 import { previewChange } from './edits/preview.ts'
 import { canWriteDocument, DOCUMENT_FAMILIES } from './families.ts'
-import type { DocumentEntry, DocumentText } from './family.ts'
+import type { DocumentEntry, DocumentFamily, DocumentText, WrittenDocument } from './family.ts'
 import { locatorFields, placeOf } from './input.ts'
 import type { DocumentLocator, DocumentQuery } from './locators.ts'
 import { type NamedDocument, resolveNamedDocument } from './named.ts'
@@ -104,7 +105,7 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
     }
     let text = ''
     try {
-      text = changed(now.text, input, family.format.maxChars).text
+      text = changed(now.text, input, family).text
     } catch (error) {
       const issues = documentFailure(error)?.issues
       if (!rebased || !issues) throw error
@@ -120,10 +121,10 @@ interface ChangedText {
   replaced?: readonly Replacement[]
 }
 
-function changed(text: string, change: Change, maxChars: number): ChangedText {
-  if ('edits' in change) return applyDocumentEdits(text, change.edits, maxChars)
+function changed(text: string, change: Change, { format: { maxChars }, mend }: DocumentFamily): ChangedText {
+  if ('edits' in change) return applyDocumentEdits(text, change.edits, { maxChars, mend })
   assertFits(change.content, maxChars)
-  return { text: change.content }
+  return { text: mend?.(change.content, text, text) ?? change.content }
 }
 
 async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolExecutionContext) {
@@ -140,25 +141,28 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
     request: { path, input },
   }
   let done: { before: DocumentText; after: ChangedText } | undefined
-  const { revision, details } = await family.write!(scope, path, {
-    apply(before) {
-      const isAsApproved =
-        before.revision === approved || ('edits' in input && isOfSameAnswer(scope, call, before, approved))
-      if (!isAsApproved) throw new DocumentError('CONFLICT', 'The document changed after review.')
-      done = { before, after: changed(before.text, input, family.format.maxChars) }
-      return done.after.text
-    },
-    commit: (task) =>
-      context.write((connection) =>
-        withDomainOperationReceipt(connection, operation, () => task(connection)),
-      ),
-  }).catch(async (error: unknown) => {
-    const failure = documentFailure(error)
-    const now = failure && (await family.read(scope, path))
-    if (!now || now.revision === approved) throw error
-    const message = 'The document changed after review. Review the current text and retry.'
-    return refuseAsChanged(scope, call, { path, locator, family }, now, { message, issues: failure.issues })
-  })
+  const known = scope.database.read((db) => readDomainOperationReceipt<WrittenDocument>(db, operation))
+  const { revision, details, length } =
+    known ??
+    (await family.write!(scope, path, {
+      apply(before) {
+        const isAsApproved =
+          before.revision === approved || ('edits' in input && isOfSameAnswer(scope, call, before, approved))
+        if (!isAsApproved) throw new DocumentError('CONFLICT', 'The document changed after review.')
+        done = { before, after: changed(before.text, input, family) }
+        return done.after.text
+      },
+      commit: (task) =>
+        context.write((connection) =>
+          withDomainOperationReceipt(connection, operation, () => task(connection)),
+        ),
+    }).catch(async (error: unknown) => {
+      const failure = documentFailure(error)
+      const now = failure && (await family.read(scope, path))
+      if (!now || now.revision === approved) throw error
+      const message = 'The document changed after review. Review the current text and retry.'
+      return refuseAsChanged(scope, call, { path, locator, family }, now, { message, issues: failure.issues })
+    }))
   const { matchedBy } = done?.after ?? {}
   if (done) await carryOn(scope, call, path, revision, done)
   const title = locator.name
@@ -172,9 +176,26 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
     revision,
     changed: done?.before.text !== done?.after.text,
     details: { ...details, approved },
-    modelView: { saved: true, ...(rebased && { rebased }), matchedBy, locator, title },
+    wordCount: length?.wordCount,
+    modelView: {
+      saved: true,
+      ...(rebased && { rebased }),
+      matchedBy,
+      locator,
+      title,
+      ...(length && wordsOf(length)),
+    },
   }
 }
+
+/** A text that ends well before its planned length may not be finished. */
+const wordsOf = ({
+  wordCount: words,
+  targetWordCount: targetWords,
+}: Required<WrittenDocument>['length']) => ({
+  words,
+  ...(words < Math.round(targetWords * 0.9) && { targetWords, belowTarget: true }),
+})
 
 /** All calls of an answer are approved for one state of the text; each that is written changes it for the next. */
 const isOfSameAnswer = (

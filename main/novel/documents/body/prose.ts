@@ -39,6 +39,9 @@ export function appendProse(body: Y.XmlText, text: string): void {
   insertNodes(body, body.length, lines.map(paragraphOf))
 }
 
+/** The plain text of a body as `replaceProse` takes it: with a line for each paragraph. */
+export const proseOf = (plainText: string): string => plainText.replaceAll('\n\n', '\n')
+
 /**
  * Makes the body say `text`, a paragraph per line, and touches only the blocks whose text changes: headings,
  * lists and formats stay where they were.
@@ -103,7 +106,7 @@ function writableBlocks(parent: Y.XmlText, top?: Y.XmlText): WritableBlock[] {
     const inner = nodesOf(block)
     const holdsOnlyBlocks = inner.length > 0 && inner.every(({ kind }) => kind === 'block')
     if (holdsOnlyBlocks) return writableBlocks(block, top ?? block)
-    return [{ block, parent, top: top ?? block, text: textOfBlock(block).replaceAll('\n\n', '\n') }]
+    return [{ block, parent, top: top ?? block, text: proseOf(textOfBlock(block)) }]
   })
 }
 

@@ -1,4 +1,4 @@
-import type { ChapterCommitAck } from '../../../../shared/document/index.ts'
+import type { ChapterCommitAck, ChapterProjection } from '../../../../shared/document/index.ts'
 import type { Connection, Env } from '../../../runtime/index.ts'
 import type { CheckpointTags } from './checkpoint-scheduler.ts'
 import type { ChapterCommitRow, ChapterUpdateSource } from './commit.ts'
@@ -10,6 +10,8 @@ import type { ChapterCommitRow, ChapterUpdateSource } from './commit.ts'
 export interface ChapterDocuments {
   /** The text as it is now, with everything that was acknowledged before. Fails when it cannot be loaded. */
   getLiveBody(chapterId: string): Promise<LiveChapterBody>
+  /** The same text as the assistant reads it. A chapter whose row has the latest word stays closed for it. */
+  readProse(chapterId: string): Promise<ChapterProse>
   /**
    * Writes prose; open editors show it at once. Resolves when the edit is on the disk. With an
    * `expectedBodyRevision` that is no longer the chapter's nothing is written: `findProseBaselineConflict` finds
@@ -41,6 +43,13 @@ export interface LiveChapterBody {
   readonly stateVector: Uint8Array
 }
 
+/** A chapter's text with a line for each paragraph, and the revision to expect when it is written over. */
+export interface ChapterProse {
+  text: string
+  wordCount: number
+  bodyRevision: number
+}
+
 /** What a prose edit writes: a paragraph per line, or a whole body in the editor's own form. */
 export type ProseChange = { mode: 'append' | 'replace'; text: string } | { mode: 'replace'; content: string }
 
@@ -55,6 +64,8 @@ export type ProseEditInput = ProseChange & {
 /** Journals a prepared prose edit inside a transaction of the caller's, who calls it exactly once. */
 export interface ProseCommitter {
   commit: (connection: Connection) => ChapterCommitRow
+  /** What the chapter says once that is done. */
+  written: Pick<ChapterProjection, 'plainText' | 'wordCount'>
 }
 
 // What the service takes from editors and the cloud, and asks of others.

@@ -1,11 +1,17 @@
 import type * as Y from 'yjs'
 import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
-import { type ChapterCommitAck, mendBody } from '../../../../shared/document/index.ts'
+import {
+  type ChapterCommitAck,
+  type ChapterProjection,
+  mendBody,
+  readBody,
+} from '../../../../shared/document/index.ts'
 import { sha256 } from '../body/bytes.ts'
-import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
+import { appendProse, applyProseDelta, proseOf, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
 import { isJournaled, isLiveChapter, listJournalAfter } from '../journal/journal.ts'
 import { getBodyRevision } from '../journal/revision.ts'
+import { readStoredText } from '../journal/stored-text.ts'
 import { CheckpointedDocuments, type CheckpointedDocumentsOptions } from './checkpoints.ts'
 import {
   assertBodyRevision,
@@ -18,6 +24,7 @@ import {
 import {
   type ChapterDocuments,
   type ChapterMutation,
+  type ChapterProse,
   EarlierUpdateMissingError,
   type LiveChapterBody,
   type OpenEditors,
@@ -163,6 +170,13 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     )
   }
 
+  async readProse(chapterId: string): Promise<ChapterProse> {
+    const { plainText, wordCount, bodyRevision } =
+      this.db.read((connection) => readStoredText(connection, chapterId)) ??
+      (await this.getLiveBody(chapterId))
+    return { text: proseOf(plainText), wordCount, bodyRevision }
+  }
+
   /** The revision of the text that the document holds. A commit whose update is still on its way does not count. */
   #revisionOf(live: LiveChapterDocument): number {
     return this.db.read((connection) => {
@@ -179,35 +193,43 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     })
   }
 
-  /** The update that a prose edit would be. Writes nothing. */
-  prepareProseDelta(chapterId: string, input: ProseChange, guardRevision?: number): Promise<Uint8Array> {
+  /** The update that a prose edit would be, and what the chapter says with it. Writes nothing. */
+  prepareProseDelta(
+    chapterId: string,
+    input: ProseChange,
+    guardRevision?: number,
+  ): Promise<{ updateBytes: Uint8Array; written: ChapterProjection }> {
     return this.runOnQueue(chapterId, (live) => {
       if (guardRevision !== undefined) assertBodyRevision(chapterId, guardRevision, this.#revisionOf(live))
+      let written: ChapterProjection | undefined
       const delta = applyProseDelta(live.encodeState(), (body) => {
         if ('content' in input) replaceContent(body, input.content)
         else if (input.mode === 'append') appendProse(body, input.text)
         else replaceProse(body, input.text)
+        written = readBody(body)
       })
-      return delta.length > 0 ? delta : EMPTY_UPDATE
+      return { updateBytes: delta.length > 0 ? delta : EMPTY_UPDATE, written: written! }
     })
   }
 
   applyProseEdit(chapterId: string, input: ProseEditInput): Promise<ChapterCommitAck> {
     return this.withLease(chapterId, async () =>
-      this.mutateChapter(chapterId, await this.#prepareProseEdit(chapterId, input)),
+      this.mutateChapter(chapterId, (await this.#prepareProseEdit(chapterId, input)).edit),
     )
   }
 
-  async #prepareProseEdit(chapterId: string, input: ProseEditInput): Promise<OwnMutation> {
+  async #prepareProseEdit(chapterId: string, input: ProseEditInput) {
     const { writer = 'assistant', expectedBodyRevision, deviceId: editingSessionId } = input
-    return {
+    const { updateBytes, written } = await this.prepareProseDelta(chapterId, input, expectedBodyRevision)
+    const edit: OwnMutation = {
       source: writer === 'assistant' ? 'ai' : 'local',
       isForEveryone: true,
       clientUpdateId: this.env.uuid(),
-      updateBytes: await this.prepareProseDelta(chapterId, input, expectedBodyRevision),
+      updateBytes,
       editingSessionId,
       expectedBodyRevision,
     }
+    return { edit, written }
   }
 
   applyProseEditInTransaction<T>(
@@ -216,7 +238,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     run: (committer: ProseCommitter) => Promise<T>,
   ): Promise<T> {
     return this.withLease(chapterId, async () => {
-      const edit = await this.#prepareProseEdit(chapterId, input)
+      const { edit, written: after } = await this.#prepareProseEdit(chapterId, input)
       let journaled: JournaledMutation[] | undefined
       const commit = (connection: Connection) => {
         if (journaled)
@@ -230,7 +252,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
         if (!written) throw new Error('A commit answers every update.')
         return written.row
       }
-      const outcome = await run({ commit }).then(
+      const outcome = await run({ commit, written: after }).then(
         (result) => ({ result }),
         (error: unknown) => ({ error }),
       )

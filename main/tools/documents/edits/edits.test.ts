@@ -3,7 +3,8 @@ import { closestAnchor } from './closest.ts'
 import { applyDocumentEdits } from './edits.ts'
 
 const edit = (oldText: string, newText: string) => ({ oldText, newText })
-const apply = (text: string, ...edits: ReturnType<typeof edit>[]) => applyDocumentEdits(text, edits, 1000)
+const apply = (text: string, ...edits: ReturnType<typeof edit>[]) =>
+  applyDocumentEdits(text, edits, { maxChars: 1000 })
 
 test('passages are replaced where they stand, whatever the order of the edits', () => {
   const edits = [edit('Rain is', 'Fog is'), edit('No dreams.\n', ''), edit('No prologue.', 'No map.')]

@@ -29,16 +29,24 @@ export interface Replacement {
   newText: string
 }
 
+export interface TextRules {
+  maxChars: number
+  mend?: ((written: string, replaced: string, whole: string) => string) | undefined
+}
+
 /** Replaces passages of a text, all or none. */
 export function applyDocumentEdits(
   text: string,
   edits: readonly DocumentEdit[],
-  maxChars: number,
+  { maxChars, mend = (written) => written }: TextRules,
 ): EditedText {
   const source = new AnchorText(text)
   const matches = edits.map(({ oldText }, index) => findDocumentAnchor(source, oldText, index))
   const replaced = matches
-    .map((match, index) => replacementOf(text, match, edits[index]!))
+    .map((match, index) => {
+      const { start, end, newText } = replacementOf(text, match, edits[index]!)
+      return { start, end, newText: mend(newText, text.slice(start, end), text) }
+    })
     .toSorted((one, other) => one.start - other.start)
   let result = ''
   let end = 0

@@ -1,0 +1,150 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import {
+  createChapter,
+  createProject,
+  disposeChapterDocumentServices,
+  listChapterRevisions,
+  novelSubsystem,
+  refuseRevisionRestore,
+  requireChapterDocumentService,
+  restoreChapterRevision,
+  updateChapter,
+} from '../../novel/index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
+import { chapterProse } from './chapters.ts'
+
+const RAIN = 'It rained.\nMei waited.'
+
+let talk: ScriptedConversation
+let chapterIds: string[]
+
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    novelSubsystem.installChapterTombstoneClosure!(database)
+    const projectId = await database.writeTransaction((db) => {
+      const { id } = createProject(db, { title: 'Tides' })
+      chapterIds = ['Rain', 'Harbour', 'Rain'].map((title) => createChapter(db, { projectId: id, title }).id)
+      return id
+    })
+    return { scopeType: 'project', projectId }
+  })
+  await authorWrites(0, RAIN)
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+})
+afterEach(async () => {
+  await talk.end()
+  disposeChapterDocumentServices()
+})
+
+const documents = requireChapterDocumentService
+const authorWrites = (index: number, text: string) =>
+  documents().applyProseEdit(chapterIds[index]!, { mode: 'append', text, writer: 'author' })
+const proseOf = async (index: number) => (await documents().readProse(chapterIds[index]!)).text
+const copiesOf = (index: number) => talk.database.read((db) => listChapterRevisions(db, chapterIds[index]!))
+
+const rain = { kind: 'chapter', name: 'Rain', filter: { number: 1 } }
+const harbour = { kind: 'chapter', name: 'Harbour' }
+const read = (document: object) => ({ name: 'read_document', args: document })
+const replace = (document: object, content: string) => ({
+  name: 'replace_document',
+  args: { ...document, content },
+})
+const edit = (document: object, oldText: string, newText: string) => ({
+  name: 'edit_document',
+  args: { ...document, edits: [{ oldText, newText }] },
+})
+
+const say = (...answers: Answer['calls'][]) =>
+  talk.send('Go', ...answers.map((calls) => ({ calls })), { text: ['Done.'] })
+
+/** What the model has heard of its calls since `from`. */
+const heard = (from = 0) =>
+  talk
+    .toolAnswers()
+    .slice(from)
+    .map((answer) => JSON.parse(answer.slice(answer.indexOf('{'))) as Record<string, unknown>)
+
+test('a chapter is found by its title or by words that are not stored yet, and told from one of the same name', async () => {
+  await authorWrites(1, 'ÉTÉ, she wrote.')
+  await say(
+    [
+      { name: 'find_documents', args: { kind: 'chapter', query: 'rain' } },
+      { name: 'find_documents', args: { query: 'été', in: 'text' } },
+      read({ kind: 'chapter', name: 'Rain' }),
+    ],
+    [read(rain)],
+  )
+  expect(await talk.settled()).toBe('completed')
+  const [titles, words, several, text] = heard()
+  expect(titles).toMatchObject({
+    totalMatches: 2,
+    items: [{ read: rain }, { read: { filter: { number: 3 } } }],
+  })
+  expect(words).toMatchObject({ items: [{ read: harbour, hits: [{ offset: 0 }] }], totalMatches: 1 })
+  expect(several).toMatchObject({ code: 'AMBIGUOUS_NAME', totalMatches: 2 })
+  expect(text).toMatchObject({ content: RAIN, editable: true })
+})
+
+test('a chapter is written twice in a run, and each text can be taken back until the author goes on writing', async () => {
+  await talk.database.writeTransaction((db) =>
+    updateChapter(db, { id: chapterIds[0]!, estimatedWordCount: 1000 }),
+  )
+  await say([read(rain)], [replace(rain, 'Snow fell.\n\nMei left.\n')], [edit(rain, 'Mei', 'Old Mei')])
+  expect(await talk.settled()).toBe('completed')
+  expect(heard()[1]).toMatchObject({ saved: true, words: 4, targetWords: 1000, belowTarget: true })
+  expect(await proseOf(0)).toBe('Snow fell.\nOld Mei left.')
+  expect(copiesOf(0).map(({ source }) => source)).toEqual(['agent_write', 'agent_run'])
+  const writes = (await talk.events())
+    .filter(({ eventType }) => eventType === 'tool_call_result')
+    .map(({ payload }) => payload.result as { details?: { revisionId: string; contentHash: string } })
+    .flatMap(({ details }) => details ?? [])
+  const undo = (at: number) =>
+    restoreChapterRevision(talk.database, documents(), writes[at]!).catch(refuseRevisionRestore)
+  await undo(1)
+  expect(await proseOf(0)).toBe('Snow fell.\nMei left.')
+  await authorWrites(0, 'x')
+  await expect(undo(0)).rejects.toMatchObject({ code: 'CONFLICT' })
+  expect(await proseOf(0)).toBe('Snow fell.\nMei left.\nx')
+})
+
+test('a chapter in which the author types while the card is open is not written over', async () => {
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  await say([read(rain)], [replace(rain, 'Snow fell.')])
+  expect(await talk.settled()).toBe('waiting_user')
+  await authorWrites(0, 'She sang.')
+  const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'approval_requested')!
+  const decision = { interactionId: payload.interactionId as string, approved: true }
+  await talk.ask('aiAssistantApprovalRespond', { ...talk.run, ...decision })
+  expect(await talk.settled()).toBe('completed')
+  expect(heard()[1]).toMatchObject({ code: 'CONFLICT', content: `${RAIN}\nShe sang.` })
+  expect(await proseOf(0)).toBe(`${RAIN}\nShe sang.`)
+  expect(copiesOf(0)).toEqual([])
+})
+
+test('a change that is sent twice in one answer is written once', async () => {
+  const more = edit(rain, 'waited.', 'waited.\nShe waited.')
+  await say([read(rain)], [more, more])
+  expect(await talk.settled()).toBe('completed')
+  expect(heard()[2]).toMatchObject({ saved: true })
+  expect(await proseOf(0)).toBe(`${RAIN}\nShe waited.`)
+  expect(copiesOf(0)).toHaveLength(1)
+})
+
+test.each([
+  { case: 'blank lines between all paragraphs', written: '\nA\n\nB\n\n\nC\n', text: 'A\nB\n\nC' },
+  { case: 'some blank lines', written: 'A\nB\n\nC', text: 'A\nB\n\nC' },
+  { case: 'blank lines, as the chapter has them', written: 'A\n\nB', whole: 'x\n\ny', text: 'A\n\nB' },
+  {
+    case: 'a passage over the end of a scene',
+    written: 'A\n\nB',
+    passage: 'x\n\ny',
+    whole: 'w\nx\n\ny',
+    text: 'A\n\nB',
+  },
+  { case: 'a passage that grows', written: 'x\n\nB', passage: 'x', whole: 'w\nx', text: 'x\nB' },
+  { case: 'wide spaces before paragraphs', written: '　　甲\n　　乙', text: '甲\n乙' },
+  { case: 'breaks that were escaped', written: '\\"A\\"\\nB', text: '"A"\nB' },
+])('$case', ({ written, whole = '', passage = whole, text }) => {
+  expect(chapterProse.mend!(written, passage, whole)).toBe(text)
+})

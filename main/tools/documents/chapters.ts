@@ -1,0 +1,137 @@
+import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { broadcastToAllWindows } from '../../ipc/index.ts'
+import {
+  type ChapterProse,
+  hashChapterContent,
+  proseOf,
+  requireChapterDocumentService,
+  snapshotChapterRevision,
+  withoutLayout,
+  writeOverLatestText,
+} from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { normalizeEscapedProse } from './edits/escapes.ts'
+import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
+import { type DocumentQuery, matchesLocator } from './locators.ts'
+import { documentPath, parseDocumentPath } from './paths.ts'
+
+const KIND = 'chapter'
+
+/** The prose of a novel's chapters, a line for each paragraph. */
+export const chapterProse: DocumentFamily = {
+  kind: KIND,
+  format: {
+    type: 'markdown',
+    hint: '章节正文是当前章节的规范化纯文本：一行一段，段间不空行，不写章节标题，不用 Markdown。',
+    example: '雨停的时候，船已经走了。\n她把信折好，放回灯下。',
+    maxChars: 1_000_000,
+  },
+  find: findChapters,
+  async read(scope, path) {
+    return documentOf(path, await requireChapterDocumentService().readProse(chapterOf(scope, path)))
+  },
+  mend(written, replaced, whole) {
+    // A new text often begins or ends with breaks that would become empty paragraphs.
+    const text =
+      replaced === whole ? normalizeEscapedProse(written).replace(/^(?:[^\S\n]*\n)+|\s+$/g, '') : written
+    return withoutLayout(text, replaced, whole)
+  },
+  async write(scope, path, change) {
+    const chapterId = chapterOf(scope, path)
+    const source = hasWrittenBefore(scope, path) ? 'agent_write' : 'agent_run'
+    const documents = requireChapterDocumentService()
+    const result = await writeOverLatestText(documents, chapterId, async (expectedBodyRevision) => {
+      const now = documentOf(path, await documents.readProse(chapterId))
+      const text = change.apply(now)
+      if (text === now.text) return change.commit(() => ({ revision: now.revision, details: { chapterId } }))
+      const edit = { mode: 'replace', text, expectedBodyRevision, deviceId: scope.sessionId } as const
+      return documents.applyProseEditInTransaction(chapterId, edit, ({ commit, written }) =>
+        change.commit((connection) => {
+          const { id: revisionId } = snapshotChapterRevision(connection, chapterId, source)
+          commit(connection)
+          const { plainText, wordCount } = written
+          return {
+            revision: documentOf(path, { text: proseOf(plainText) }).revision,
+            details: { chapterId, revisionId, contentHash: hashChapterContent(plainText) },
+            length: { wordCount, targetWordCount: plannedWords(connection, chapterId) },
+          }
+        }),
+      )
+    })
+    // The tree and the shelf show how long chapters are, also in windows that follow no conversation.
+    broadcastToAllWindows('syncMetadataApplied')
+    return result
+  },
+  artifact: ({ path, locator }) => {
+    const [, projectId, , id] = parseDocumentPath(path).segments
+    return { kind: KIND, id: id!, projectId: projectId!, title: locator.name }
+  },
+}
+
+/** Looks a title up instead of walking through the novel: there may be thousands of chapters. */
+function findChapters(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[] {
+  if (wanted.kind !== undefined && wanted.kind !== KIND) return []
+  const projectId = resolveAgentProjectId(connection, scope)
+  const rows = connection
+    .prepare(
+      `SELECT chapters.id, chapters.title AS name, chapters.order_index AS number, volumes.title AS volume
+       FROM chapters LEFT JOIN outline_nodes AS volumes
+         ON volumes.id = chapters.volume_id AND volumes.deleted_at IS NULL
+       WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
+         AND (@name IS NULL OR chapters.title = @name)
+       ORDER BY chapters.order_index, chapters.created_at`,
+    )
+    .all({ projectId, name: wanted.name ?? null }) as {
+    id: string
+    name: string
+    number: number
+    volume: string | null
+  }[]
+  return rows
+    .map(({ id, name, number, volume }) => ({
+      path: documentPath('app', ['projects', projectId, 'chapters', id, 'body.md']),
+      locator: { kind: KIND, name, filter: { number, ...(volume !== null && { volume }) } },
+    }))
+    .filter(({ locator }) => matchesLocator(locator, wanted))
+}
+
+/** Whose text a path means. A conversation reaches no other novel than its own. */
+function chapterOf(scope: ToolScope, path: string): string {
+  const [, projectId, , chapterId] = parseDocumentPath(path).segments
+  const isLive = scope.database.read((connection) => {
+    if (projectId !== resolveAgentProjectId(connection, scope))
+      throw new DocumentError('SCOPE_DENIED', 'Document is outside the current session scope.')
+    return connection
+      .prepare('SELECT 1 FROM chapters WHERE id = ? AND project_id = ? AND deleted_at IS NULL')
+      .get(chapterId, projectId)
+  })
+  if (!isLive || !chapterId)
+    throw new DocumentError('DOCUMENT_NOT_FOUND', 'Chapter is unavailable in this novel.')
+  return chapterId
+}
+
+/** Goes by the text: neither a new format nor a letter that was typed and deleted makes it another one. */
+const documentOf = (path: string, { text }: Pick<ChapterProse, 'text'>): DocumentText => ({
+  text,
+  revision: digestOf([path, text]),
+})
+
+/** The copy before a run's first text holds what the author had, and is kept longest. */
+const hasWrittenBefore = ({ database, runId }: ToolScope, path: string): boolean =>
+  database.read((connection) =>
+    connection
+      .prepare(
+        `SELECT 1 FROM ai_assistant_message_parts
+         WHERE run_id = ? AND tool_name IN ('replace_document', 'edit_document')
+           AND json_extract(payload_json, '$.result.path') = ?
+           AND json_extract(payload_json, '$.result.details.revisionId') IS NOT NULL`,
+      )
+      .get(runId, path),
+  ) !== undefined
+
+const plannedWords = (connection: Connection, chapterId: string): number =>
+  connection
+    .prepare('SELECT estimated_word_count FROM chapters WHERE id = ?')
+    .pluck()
+    .get(chapterId) as number
