@@ -10,6 +10,7 @@ import type {
   TerminalRunStatus,
 } from './records.ts'
 import type { AiAgentTaskReference, ComposerSegment } from './references.ts'
+import type { ToolName } from './tools.ts'
 import type { AssistantTurn } from './turn/index.ts'
 
 export interface ModelChoice {
@@ -100,6 +101,8 @@ export interface AssistantRequests {
     input: { sessionId: string; approvalMode?: AgentSettings['approvalMode']; askAgain?: string }
     result: AgentSettings
   }
+  /** What the assistant can do in such a conversation. */
+  aiAssistantListTools: { input: AssistantScope; result: ToolName[] }
   aiAssistantRunSummariesList: { input: void; result: AssistantRunSummary[] }
   aiAssistantListMessages: { input: { sessionId: string }; result: AssistantMessage[] }
   aiAssistantChatHydrate: { input: { threadId: string; before?: string }; result: HydratedChat }

@@ -213,6 +213,7 @@ export const REQUESTS = {
   aiAssistantSessionCompact: { member: 'runAiAssistantSessionCompact' },
   aiAssistantListSessions: { member: 'listAiAssistantSessions', signedOut: true },
   aiAssistantListSessionGroups: { member: 'listAiAssistantSessionGroups', signedOut: true },
+  aiAssistantListTools: { member: 'listAiAssistantTools', signedOut: true },
   aiAssistantListMessages: { member: 'listAiAssistantMessages', signedOut: true },
   aiAssistantChatHydrate: { member: 'hydrateAiAssistantChat' },
   aiAssistantApprovalRespond: { member: 'respondToAiAssistantApproval' },

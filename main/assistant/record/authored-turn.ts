@@ -4,7 +4,7 @@ import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { appendAuthoredTurn, type ContentOrigin } from './messages.ts'
 import { createRun, type NewRun } from './runs.ts'
-import { touchSession } from './sessions.ts'
+import { nameAfterFirstMessage, touchSession } from './sessions.ts'
 import type { RunTurnContext } from './turn-context.ts'
 
 export interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMessageId'> {
@@ -57,5 +57,6 @@ export function submitAuthoredTurn(
     env,
   )
   touchSession(connection, sessionId, input, env.now())
+  nameAfterFirstMessage(connection, sessionId, content)
   return { runId }
 }

@@ -32,6 +32,7 @@ export const authorSessionClause = (alias: string): string =>
   `${alias}.parent_session_id IS NULL AND ${alias}.revoked_at IS NULL
    AND ${alias}.hosted_batch_id IS NULL AND ${alias}.deconstruction_task_id IS NULL`
 
+const TITLE_MAX_CODE_POINTS = 40
 const TITLES = { 'zh-CN': '新对话', 'en-US': 'New conversation' }
 
 export interface SessionOptions {
@@ -162,6 +163,22 @@ export function touchSession(
       'UPDATE ai_assistant_sessions SET updated_at = ?, model_provider_id = ?, model_id = ? WHERE id = ?',
     )
     .run(now, model.providerId, model.modelId, sessionId)
+}
+
+/** Until it has a title, a conversation is called by what the author said first. */
+export function nameAfterFirstMessage(connection: Connection, sessionId: string, content: string): void {
+  const words = Array.from(content.trim().replaceAll(/\s+/g, ' '))
+  if (words.length === 0) return
+  const title =
+    words.length > TITLE_MAX_CODE_POINTS
+      ? `${words.slice(0, TITLE_MAX_CODE_POINTS - 1).join('')}…`
+      : words.join('')
+  connection
+    .prepare(
+      `UPDATE ai_assistant_sessions SET title = ?
+       WHERE id = ? AND title_provenance = 'provisional' AND title IN (?, ?)`,
+    )
+    .run(title, sessionId, TITLES['zh-CN'], TITLES['en-US'])
 }
 
 interface SessionRow {

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { aiAgentTaskReferenceSchema } from '../../../shared/assistant/index.ts'
+import { aiAgentTaskReferenceSchema, type ToolName } from '../../../shared/assistant/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
-import { answer, noInput } from '../../ipc/index.ts'
+import { answer, broadcastToAllWindows, noInput } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
 import {
   countLeftBehind,
@@ -17,6 +17,7 @@ import {
   requireSession,
   setAiAssistantSessionPinned,
 } from '../record/index.ts'
+import { assistantPorts } from '../ports.ts'
 import { requestRunContinuation, stopSessionRun } from '../turn/continuation.ts'
 import { createAuthoredAssistantRun } from '../turn/create-run.ts'
 import { deleteSession, enforceRetention } from '../turn/end-session.ts'
@@ -82,8 +83,13 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
   answer(
     'aiAssistantSetSessionPinned',
     z.object({ sessionId: id, pinned: z.boolean() }),
-    ({ sessionId, pinned }) =>
-      getDatabase().writeTransaction((db) => setAiAssistantSessionPinned(db, sessionId, pinned)),
+    async ({ sessionId, pinned }) => {
+      const session = await getDatabase().writeTransaction((db) =>
+        setAiAssistantSessionPinned(db, sessionId, pinned),
+      )
+      broadcastToAllWindows('aiAssistantSessionUpdated', { session })
+      return session
+    },
   )
   answer('aiAssistantSessionMarkSeen', run, async ({ sessionId, runId }) => {
     await getDatabase().writeTransaction((db) => markSessionSeen(db, sessionId, runId))
@@ -133,6 +139,20 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
       }),
   )
   answerDecisions(getDatabase)
+  answer('aiAssistantListTools', scope, async (where) => {
+    const isInNovel = where.scopeType === 'project'
+    const tools = await assistantPorts.createAssistantTools({
+      database: getDatabase(),
+      sessionId: '',
+      scopeType: where.scopeType,
+      projectId: isInNovel ? where.projectId : null,
+      agent: isInNovel ? 'writing' : 'general',
+      language: 'en-US',
+      interfaceLanguage: '',
+      runId: null,
+    })
+    return tools.map(({ name }) => name as ToolName)
+  })
   answer('aiAssistantRunSummariesList', noInput, () => getDatabase().read(listRunSummaries))
   answer('aiAssistantListMessages', z.object({ sessionId: id }), ({ sessionId }) =>
     getDatabase().read((db) => listMessages(db, sessionId)),

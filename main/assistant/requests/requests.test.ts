@@ -93,6 +93,7 @@ test('the model knows what was said before, and a message sent twice is asked on
     .map(({ messages }) => messages.slice(1, -1).map(({ content }) => content))
   expect(heard).toEqual([[`${source}Hi`], [`${source}Hi`, 'Hello, Mei.', `${source}What did I say?`]])
   expect(await messages()).toEqual(['Hi', 'Hello, Mei.', 'What did I say?', 'You said hi.'])
+  expect(await ask('aiAssistantListSessions', { scopeType: 'global' })).toMatchObject([{ title: 'Hi' }])
   const journal = await ask('aiAssistantRunJoin', { sessionId: 's', runId })
   const live = pushed.flatMap((event) => (event.type === 'journal' ? [event.event] : []))
   expect(live).toEqual(expect.arrayContaining(journal))
