@@ -4,6 +4,9 @@ import { type FieldPath, formatIssuePath, type JsonSchema, normalizeToolInput } 
 export interface ToolInputIssue {
   /** `items.0.summary`; empty for the input as a whole. */
   field: string
+  /** Where in a text the fault begins, both counted from 1. */
+  line?: number
+  column?: number
   code: string
   message: string
 }
