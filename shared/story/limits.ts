@@ -11,6 +11,9 @@ export const MAX_PLOTLINE_STATE_CHARS = 120
 export const MAX_PLOTLINE_PROMISE_CHARS = 120
 export const MAX_PLOTLINE_SUPPORTING_QUOTE_CHARS = MAX_SUPPORTING_QUOTE_CHARS
 export const MAX_EFFECT_EVENT_REFS = 12
+export const MAX_PROMISES_PER_EFFECT = 6
+/** Assets that one event ties together. */
+export const MAX_EVENT_LINKS = 12
 
 /** States that one save of the asset form takes. */
 export const MAX_AUTHOR_STATE_ROWS = 30

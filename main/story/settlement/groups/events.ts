@@ -1,0 +1,108 @@
+import { ASSET_TYPE_LABELS, type AssetType } from '../../../../shared/story/index.ts'
+import { createAsset, deleteAsset, updateAsset } from '../../assets/index.ts'
+import { findProjectAsset } from '../../membership.ts'
+import type { ChangesetItem } from '../changeset.ts'
+import { type ChapterEvent, findEventPlace } from '../chapter-events.ts'
+import { type EventLink, writeEventLinks } from '../event-links.ts'
+import { syncRefusal } from '../refusals.ts'
+import { assetName, given, ofOtherChapter, type RecordGroup, type Settling } from './group.ts'
+
+/** An event that is to be made has its id already, so that plotlines can speak of it. */
+export type EventItem = ChangesetItem<'events'> & { eventRef: string }
+
+export const eventGroup: RecordGroup<EventItem, ChapterEvent> = {
+  section: 'events',
+  keyOf: ({ eventRef }) => [eventRef],
+  keyOfItem: (_settling, { eventRef }) => [eventRef],
+  recordAfter: (settling, item, before, label) => ({
+    eventRef: item.eventRef,
+    name: item.name ?? before!.name,
+    summary: item.summary ?? before!.summary,
+    canonicalDetail: given(item.canonicalDetail, before?.canonicalDetail),
+    storyTimeText: given(item.storyTimeText, before?.storyTimeText),
+    storyTimeSort: given(item.storyTimeSort, before?.storyTimeSort),
+    importance: item.importance ?? before?.importance ?? 3,
+    links: item.links ? resolveLinks(settling, item.links, label) : before!.links,
+  }),
+  save({ connection, projectId, chapter: { chapterId }, env }, event, before) {
+    const { eventRef: id, name, importance, links } = event
+    const detail = {
+      occurredAtText: event.storyTimeText,
+      occurredAtSort: event.storyTimeSort,
+      summary: event.summary,
+      canonicalDetail: event.canonicalDetail,
+    }
+    if (before) updateAsset(connection, { id, name, importance, typedDetail: { type: 'event', detail } }, env)
+    else {
+      const typedDetail = { type: 'event', detail: { ...detail, sourceChapterId: chapterId } } as const
+      createAsset(connection, { projectId, type: 'event', name, importance, typedDetail }, { id }, env)
+    }
+    writeEventLinks(connection, projectId, { eventId: id, chapterId, links }, env)
+  },
+  retract({ connection, projectId, chapter: { chapterId }, env }, { eventRef }) {
+    writeEventLinks(connection, projectId, { eventId: eventRef, chapterId, links: [] }, env)
+    deleteAsset(connection, eventRef, env)
+  },
+  labelOf: ({ nameOf }, { eventRef, name }) => nameOf('event', eventRef, name),
+  words: {
+    noun: '事件',
+    code: 'event',
+    retractHint: '不再发生',
+    twice: (settling, [eventRef]) =>
+      `事件 ${called(settling, eventRef!)} 在本次 changeset 里出现了多次。每个旧事件只能有一个 keep/revise/retract。`,
+    exists: (settling, { eventRef }) => `事件 ${called(settling, eventRef)} 已经存在。`,
+  },
+  missing(settling, [eventRef], label) {
+    const { connection, projectId } = settling
+    const event = called(settling, eventRef!)
+    const place = findEventPlace(connection, projectId, eventRef!)
+    if (!place)
+      return syncRefusal(
+        'unknown_event_ref',
+        `${label}：事件 ${event} 在本作品中不存在（或已被撤回）。请用 find_story_events 确认后再表态；不要凭空引用 id。`,
+      )
+    if (place.orderIndex === null)
+      return syncRefusal(
+        'orphaned_event_owner_deleted',
+        `${label}：事件 ${event} 所属的章节已被删除，它成了孤儿事件，任何章节都无法再修改或撤回它。请从本次表态中移除这条引用；若它在后文仍然重要，请在本章新建一条事件接替它（孤儿事件由作者在资料库清理）。`,
+      )
+    return syncRefusal(
+      'cross_chapter_event_ref',
+      `${label}：事件 ${event} ${ofOtherChapter(settling, `第 ${place.orderIndex} 章`)}`,
+    )
+  },
+}
+
+export const called = (settling: Settling, eventRef: string): string =>
+  settling.nameOf('event', eventRef, assetName(settling, eventRef))
+
+type GivenLink = NonNullable<Extract<EventItem, { disposition: 'revise' }>['links']>[number]
+
+function resolveLinks(settling: Settling, links: readonly GivenLink[], label: string): EventLink[] {
+  const { connection, projectId, nameOf } = settling
+  if (!links.some(({ role }) => role === 'involved'))
+    throw syncRefusal(
+      'event_link_required',
+      `${label}：links 里至少要有一条 role="involved"；只有 aware（知情）不构成一次发生。`,
+    )
+  const refuse = (message: string) => syncRefusal('invalid_event_link', `${label}：${message}`)
+  const seen = new Set<string>()
+  return links.map(({ assetId, role, description = null }) => {
+    const asset = findProjectAsset(connection, projectId, assetId)
+    const name = nameOf('asset', assetId, asset?.name ?? assetName(settling, assetId))
+    if (seen.has(role + assetId))
+      throw refuse(`同一个资产不能重复出现在同一 role 的 links 中（${name}，${role}）。`)
+    seen.add(role + assetId)
+    if (!asset)
+      throw refuse(`links 里的资产不在本作品中或已删除（${name}）。先用 manage_assets 建档，再落账。`)
+    if (asset.type === 'event')
+      throw refuse(
+        `links 只能指向人物/地点/道具/势力/规则，不能指向另一个事件（${name}）。事件之间的先后由章节顺序表达。`,
+      )
+    if (role === 'aware' && asset.type !== 'character')
+      throw refuse(
+        `role="aware"（知情）只能给人物，${name} 是${ASSET_TYPE_LABELS[asset.type as AssetType]}。`,
+      )
+    return { assetId, assetName: asset.name, role, description }
+  })
+}

@@ -1,0 +1,26 @@
+// How a written chapter is settled: what it says of the story is written into the ledger, all at once.
+export {
+  CHANGESET_ITEMS,
+  CHANGESET_SECTIONS,
+  type ChangesetSection,
+  type ChapterStoryChangeset,
+  chapterStoryChangeset,
+} from './changeset.ts'
+export { type ChapterEvent, findEventPlace, listEarlierEvents } from './chapter-events.ts'
+export type { RecordChange } from './groups/group.ts'
+export {
+  type ChapterAwareness,
+  type ChapterKnowledge,
+  type ChapterPlotlineEffect,
+  type ChapterState,
+  type ChapterStoryPreparation,
+  prepareChapterStorySync,
+} from './preparation.ts'
+export { ChapterStorySyncError, type NameOf, type StoryObjectKind } from './refusals.ts'
+export {
+  applyChapterStorySync,
+  type ChapterSettlement,
+  resolveChapterStorySync,
+  type SettlementReceipt,
+  type SettlementWarning,
+} from './settle.ts'

@@ -1,0 +1,258 @@
+import type { ClaimStance, EventAwareness, LedgerAction } from '../../../shared/story/index.ts'
+import { hashChapterContent } from '../../novel/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import {
+  listChapterAwarenessRecords,
+  listChapterClaimStances,
+  listChapterStateDeltaRows,
+  readProjectFacetVocabulary,
+  readVisibleClaimsAtOrder,
+} from '../ledger/index.ts'
+import {
+  listChapterPlotlineEffects,
+  listOpenPromisesAtAnchor,
+  listPlotlines,
+  listPromisesOpenedBy,
+  listPromisesPaidBy,
+  readEffectEvents,
+} from '../plotlines/index.ts'
+import { type ChapterEvent, listChapterEvents } from './chapter-events.ts'
+import { type DanglingRecordReference, listDanglingRecordReferences } from './dangling.ts'
+import { listRecordsRemovedSince, type RemovedRecord } from './removed-records.ts'
+import { syncRefusal } from './refusals.ts'
+
+export interface ChapterState {
+  assetRef: string
+  assetName: string
+  facet: string
+  action: LedgerAction
+  value: string | null
+  supportingQuote: string | null
+}
+
+export interface ChapterKnowledge {
+  characterRef: string
+  characterName: string
+  claimRef: string
+  claimText: string
+  stance: ClaimStance
+  supportingQuote: string | null
+}
+
+/** Who learned or forgot what another chapter tells. Who saw an event of this one is among its links. */
+export interface ChapterAwareness {
+  characterRef: string
+  characterName: string
+  eventRef: string
+  eventName: string
+  awareness: EventAwareness
+  supportingQuote: string | null
+}
+
+export interface ChapterPromise {
+  /** Null until it is made. */
+  promiseRef: string | null
+  description: string
+  dueChapterOrder: number | null
+  paid: boolean
+}
+
+export interface ChapterPlotlineEffect {
+  plotlineRef: string
+  plotlineName: string
+  meaning: string
+  newCurrentState: string | null
+  lifecycleAction: 'resolve' | 'reopen' | null
+  opensPromises: ChapterPromise[]
+  paysOffPromiseRefs: string[]
+  eventRefs: string[]
+  /** It names events that were deleted; any revision lets go of them. */
+  citesMissingEvents?: true
+  supportingQuote: string | null
+}
+
+/** A record that somebody has changed since the chapter was settled last: the author, as a rule. */
+export type Told<Fields> = Fields & { changedByAuthor?: true }
+
+/**
+ * What the ledger holds of a chapter, and what a settlement of it may speak of. The settlement answers every record of the
+ * first five lists.
+ */
+export interface ChapterStoryPreparation {
+  chapterId: string
+  orderIndex: number
+  title: string
+  bodyHash: string
+  /** 0 also for a text of blanks. */
+  bodyChars: number
+  events: Told<ChapterEvent>[]
+  states: Told<ChapterState>[]
+  knowledge: Told<ChapterKnowledge>[]
+  awareness: Told<ChapterAwareness>[]
+  plotlines: Told<ChapterPlotlineEffect>[]
+  appearingAssets: { assetRef: string; assetName: string }[]
+  /** What the author has taken back since the chapter was settled last. */
+  removedByAuthor: RemovedRecord[]
+  openPromises: {
+    promiseRef: string
+    plotlineRef: string
+    plotlineName: string
+    description: string
+    plantedChapterOrder: number
+    dueChapterOrder: number | null
+    /** A later chapter pays it, so this one can't. */
+    paidByChapterOrder?: number
+  }[]
+  visibleClaims: { claimRef: string; claimText: string }[]
+  facetVocabulary: { facet: string; usageCount: number }[]
+  danglingReferences: DanglingRecordReference[]
+}
+
+interface ChapterRow {
+  chapterId: string
+  orderIndex: number
+  title: string | null
+  plainText: string | null
+  settledAt: number | null
+}
+
+export function prepareChapterStorySync(
+  connection: Connection,
+  projectId: string,
+  chapterId: string,
+): ChapterStoryPreparation {
+  const chapter = statement(
+    connection,
+    `SELECT id AS chapterId, order_index AS orderIndex, title, plain_text AS plainText,
+       continuity_synced_at AS settledAt
+     FROM chapters WHERE id = ? AND project_id = ? AND deleted_at IS NULL`,
+  ).get(chapterId, projectId) as ChapterRow | undefined
+  if (!chapter) throw syncRefusal('chapter_not_found', `章节不存在或已删除：${chapterId}`)
+  const { orderIndex, plainText, settledAt } = chapter
+  const marked = <Fields extends object>(updatedAt: number, fields: Fields): Told<Fields> =>
+    updatedAt > (settledAt ?? 0) ? { ...fields, changedByAuthor: true } : fields
+  return {
+    chapterId,
+    orderIndex,
+    title: chapter.title ?? '',
+    bodyHash: hashChapterContent(plainText),
+    bodyChars: plainText?.trim() ? plainText.length : 0,
+    events: listChapterEvents(connection, projectId, chapterId).map(({ updatedAt, ...event }) =>
+      marked(updatedAt, event),
+    ),
+    states: readStates(connection, projectId, chapterId, marked),
+    knowledge: listChapterClaimStances(connection, projectId, chapterId).map((row) =>
+      marked(row.updatedAt, {
+        characterRef: row.characterAssetId,
+        characterName: row.characterName,
+        claimRef: row.claimId,
+        claimText: row.claimText,
+        stance: row.stance,
+        supportingQuote: row.supportingQuote,
+      }),
+    ),
+    awareness: listChapterAwarenessRecords(connection, projectId, chapterId).map((row) =>
+      marked(row.updatedAt, {
+        characterRef: row.characterAssetId,
+        characterName: row.characterName,
+        eventRef: row.eventAssetId,
+        eventName: row.eventName,
+        awareness: row.awareness,
+        supportingQuote: row.supportingQuote,
+      }),
+    ),
+    plotlines: readEffects(connection, projectId, chapterId, marked),
+    appearingAssets: statement(
+      connection,
+      `SELECT DISTINCT assets.id AS assetRef, assets.name AS assetName
+       FROM asset_mentions mentions
+       JOIN assets ON assets.id = mentions.asset_id AND assets.deleted_at IS NULL
+       WHERE mentions.project_id = ? AND mentions.chapter_id = ? AND mentions.deleted_at IS NULL
+         AND mentions.source = 'continuity_agent'
+       ORDER BY assets.name, assets.id`,
+    ).all(projectId, chapterId) as ChapterStoryPreparation['appearingAssets'],
+    removedByAuthor:
+      settledAt === null ? [] : listRecordsRemovedSince(connection, projectId, chapterId, settledAt),
+    openPromises: readOpenPromises(connection, projectId, { chapterId, orderIndex }),
+    visibleClaims: readVisibleClaimsAtOrder(connection, projectId, orderIndex),
+    facetVocabulary: readProjectFacetVocabulary(connection, projectId, undefined, orderIndex),
+    danglingReferences: listDanglingRecordReferences(connection, projectId, chapterId),
+  }
+}
+
+type Mark = <Fields extends object>(updatedAt: number, fields: Fields) => Told<Fields>
+
+function readStates(connection: Connection, projectId: string, chapterId: string, marked: Mark) {
+  const nameOf = statement(connection, 'SELECT name FROM assets WHERE id = ?').pluck()
+  return listChapterStateDeltaRows(connection, projectId, chapterId).map((row) =>
+    marked(row.updatedAt, {
+      assetRef: row.assetId,
+      assetName: (nameOf.get(row.assetId) as string | undefined) ?? '',
+      facet: row.facet,
+      action: row.action,
+      value: row.value,
+      supportingQuote: row.supportingQuote,
+    }),
+  )
+}
+
+function readEffects(connection: Connection, projectId: string, chapterId: string, marked: Mark) {
+  const names = new Map(listPlotlines(connection, projectId).map(({ id, name }) => [id, name]))
+  return listChapterPlotlineEffects(connection, projectId, chapterId)
+    .map((effect): Told<ChapterPlotlineEffect> => {
+      const events = readEffectEvents(connection, projectId, effect.eventRefs)
+      return marked(effect.updatedAt, {
+        plotlineRef: effect.plotlineId,
+        plotlineName: names.get(effect.plotlineId) ?? '',
+        meaning: effect.meaning,
+        newCurrentState: effect.newCurrentState,
+        lifecycleAction: effect.lifecycleAction,
+        opensPromises: listPromisesOpenedBy(connection, projectId, effect.id).map((promise) => ({
+          promiseRef: promise.id,
+          description: promise.description,
+          dueChapterOrder: promise.dueChapterOrder,
+          paid: promise.paidOffEffectId !== null,
+        })),
+        paysOffPromiseRefs: listPromisesPaidBy(connection, projectId, effect.id).map(({ id }) => id),
+        eventRefs: events.map(({ eventRef }) => eventRef),
+        ...(events.length < effect.eventRefs.length && { citesMissingEvents: true as const }),
+        supportingQuote: effect.supportingQuote,
+      })
+    })
+    .toSorted(
+      (one, other) =>
+        one.plotlineName.localeCompare(other.plotlineName) || (one.plotlineRef < other.plotlineRef ? -1 : 1),
+    )
+}
+
+/** Those of earlier chapters, but for what this one pays off itself. */
+function readOpenPromises(
+  connection: Connection,
+  projectId: string,
+  { chapterId, orderIndex }: { chapterId: string; orderIndex: number },
+): ChapterStoryPreparation['openPromises'] {
+  return listOpenPromisesAtAnchor(connection, projectId, orderIndex, {
+    excludePaidByChapterId: chapterId,
+  }).map(({ plotlineId, paid: _, ...promise }) => {
+    const payment = findPayment(connection, promise.promiseRef)
+    return {
+      ...promise,
+      plotlineRef: plotlineId,
+      ...(payment && { paidByChapterOrder: payment.orderIndex }),
+    }
+  })
+}
+
+/** The chapter that pays a promise off. */
+export const findPayment = (
+  connection: Connection,
+  promiseId: string,
+): { chapterId: string; orderIndex: number } | undefined =>
+  statement(
+    connection,
+    `SELECT chapters.id AS chapterId, chapters.order_index AS orderIndex
+     FROM visible_plotline_promises promises
+     JOIN visible_plotline_effects paying ON paying.id = promises.paid_off_effect_id AND paying.deleted_at IS NULL
+     JOIN chapters ON chapters.id = paying.source_chapter_id AND chapters.deleted_at IS NULL
+     WHERE promises.id = ?`,
+  ).get(promiseId) as { chapterId: string; orderIndex: number } | undefined

@@ -1,0 +1,243 @@
+import { markChapterSynced } from '../../novel/index.ts'
+import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
+import { reconcileChapterAssetMentions, resolveMentionableAssets } from '../mentions/index.ts'
+import { readPlotlinePromise } from '../plotlines/index.ts'
+import type { ChangesetSection, ChapterStoryChangeset } from './changeset.ts'
+import type { ChapterEvent } from './chapter-events.ts'
+import { listDanglingRecordReferences, listEventDependentsByChapter } from './dangling.ts'
+import { awarenessGroup } from './groups/awareness.ts'
+import { eventGroup, type EventItem } from './groups/events.ts'
+import { type RecordChange, resolveGroup, type Settling, writeGroup } from './groups/group.ts'
+import { knowledgeGroup } from './groups/knowledge.ts'
+import { droppedPromises, plotlineGroup } from './groups/plotlines.ts'
+import { stateGroup } from './groups/states.ts'
+import type {
+  ChapterAwareness,
+  ChapterKnowledge,
+  ChapterPlotlineEffect,
+  ChapterState,
+  ChapterStoryPreparation,
+} from './preparation.ts'
+import { type NameOf, syncRefusal } from './refusals.ts'
+
+/** What a settlement does to each record of its chapter. */
+export interface ChapterSettlement {
+  events: RecordChange<ChapterEvent>[]
+  states: RecordChange<ChapterState>[]
+  knowledge: RecordChange<ChapterKnowledge>[]
+  awareness: RecordChange<ChapterAwareness>[]
+  plotlines: RecordChange<ChapterPlotlineEffect>[]
+  /** All that appear in the chapter; undefined leaves them as they are. */
+  appearing: { id: string; name: string }[] | undefined
+  unknownAppearing: string[]
+  /** Claims that the novel had already, in other words. */
+  reusedClaims: { requestedText: string; claimText: string }[]
+  /** It takes back something, or touches what the author has set right: nobody but the author decides on that. */
+  needsAuthor: boolean
+}
+
+interface Settled {
+  projectId: string
+  chapter: ChapterStoryPreparation
+}
+
+/**
+ * What becomes of the chapter when a changeset is carried out, or why it can't be. Writes nothing. Everything is judged
+ * here, so that nobody is asked for a settlement that would then fail.
+ */
+export function resolveChapterStorySync(
+  connection: Connection,
+  { projectId, chapter }: Settled,
+  changeset: ChapterStoryChangeset,
+  nameOf: NameOf,
+  env: Env = systemEnv,
+): ChapterSettlement {
+  if (!chapter.bodyChars) requireRetractions(chapter, changeset)
+  const { events, newEvents } = withIds(changeset.events, env)
+  const retractedEvents = new Set(
+    events.flatMap(({ disposition, eventRef }) => (disposition === 'retract' ? eventRef : [])),
+  )
+  const settling: Settling = { connection, projectId, chapter, nameOf, newEvents, retractedEvents, env }
+  const { appearingAssetRefs: appearing } = changeset
+  const { known, unknownIds } = resolveMentionableAssets(connection, projectId, appearing ?? [])
+  const changes = {
+    events: resolveGroup(settling, eventGroup, chapter.events, events),
+    states: resolveGroup(settling, stateGroup, chapter.states, changeset.states),
+    knowledge: resolveGroup(settling, knowledgeGroup, chapter.knowledge, changeset.knowledge),
+    awareness: resolveGroup(settling, awarenessGroup, chapter.awareness, changeset.awareness),
+    plotlines: resolveGroup(settling, plotlineGroup, chapter.plotlines, changeset.plotlines).map((change) =>
+      withoutEvents(change, retractedEvents),
+    ),
+  }
+  return {
+    ...changes,
+    appearing: appearing && known,
+    unknownAppearing: unknownIds,
+    reusedClaims: changes.knowledge.flatMap((change, index) => {
+      const item = changeset.knowledge[index]
+      const requestedText = item?.disposition === 'create' ? item.newClaim : undefined
+      const claimText = change.disposition === 'create' ? change.after.claimText : undefined
+      return requestedText && claimText && claimText !== requestedText ? [{ requestedText, claimText }] : []
+    }),
+    needsAuthor: needsAuthor(chapter, changes),
+  }
+}
+
+/** An effect that is kept lets go of the events that are retracted beside it. */
+function withoutEvents(
+  change: RecordChange<ChapterPlotlineEffect>,
+  retracted: ReadonlySet<string>,
+): RecordChange<ChapterPlotlineEffect> {
+  if (change.disposition !== 'keep') return change
+  const { before } = change
+  const eventRefs = before.eventRefs.filter((eventRef) => !retracted.has(eventRef))
+  if (eventRefs.length === before.eventRefs.length) return change
+  return { disposition: 'revise', before, after: { ...before, eventRefs } }
+}
+
+/** Of a chapter without text nothing can be told any longer. */
+function requireRetractions(
+  { orderIndex }: ChapterStoryPreparation,
+  { appearingAssetRefs = [], ...lists }: ChapterStoryChangeset,
+): void {
+  const items = Object.values(lists).flat()
+  if (appearingAssetRefs.length || items.some(({ disposition }) => disposition !== 'retract'))
+    throw syncRefusal(
+      'chapter_body_required',
+      `第 ${orderIndex} 章没有正文：只能撤回（retract）它的旧记录，不能保留、修正或新增。`,
+    )
+}
+
+function withIds(items: ChapterStoryChangeset['events'], env: Env) {
+  const newEvents = new Map<string, string>()
+  const events = items.map((item, index): EventItem => {
+    if (item.disposition !== 'create') return item
+    const eventRef = env.uuid()
+    const { tempRef } = item
+    if (tempRef && newEvents.has(tempRef))
+      throw syncRefusal(
+        'duplicate_event_temp_ref',
+        `events[${index}]：tempRef=${tempRef} 在本次 changeset 里被声明了两次。一个 tempRef 只能指一个新建事件；给第二个换一个名字。`,
+      )
+    if (tempRef) newEvents.set(tempRef, eventRef)
+    return { ...item, eventRef }
+  })
+  return { events, newEvents }
+}
+
+type Changes = Pick<ChapterSettlement, ChangesetSection>
+
+function needsAuthor({ removedByAuthor }: ChapterStoryPreparation, changes: Changes): boolean {
+  const removed = new Set(removedByAuthor.map(({ section, key }) => JSON.stringify([section, ...key])))
+  const revives = (section: ChangesetSection, ...key: string[]) =>
+    removed.has(JSON.stringify([section, ...key]))
+  const isDelicate = (change: RecordChange<object>) =>
+    change.disposition === 'retract' ||
+    (change.disposition === 'revise' && 'changedByAuthor' in change.before)
+  const created = <Fields>(list: readonly RecordChange<Fields>[]) =>
+    list.flatMap((change) => (change.disposition === 'create' ? change.after : []))
+  return (
+    Object.values(changes).some((list: readonly RecordChange<object>[]) => list.some(isDelicate)) ||
+    changes.plotlines.some(
+      (change) => change.disposition === 'revise' && droppedPromises(change.before, change.after).length > 0,
+    ) ||
+    created(changes.events).some(({ name }) => revives('events', name)) ||
+    created(changes.states).some((record) => revives('states', ...stateGroup.keyOf(record))) ||
+    created(changes.knowledge).some((record) => revives('knowledge', ...knowledgeGroup.keyOf(record))) ||
+    created(changes.awareness).some((record) => revives('awareness', ...awarenessGroup.keyOf(record))) ||
+    created(changes.plotlines).some((record) => revives('plotlines', ...plotlineGroup.keyOf(record)))
+  )
+}
+
+/** Something that went otherwise than the changeset may have meant. */
+export type SettlementWarning =
+  | { kind: 'retracted_event_dependents'; name: string; chapters: { orderIndex: number; records: number }[] }
+  | { kind: 'reused_claim'; requestedText: string; claimText: string }
+  | { kind: 'reopened_promise'; description: string }
+  | { kind: 'dangling_reference'; count: number }
+  | { kind: 'unknown_appearing_asset'; ids: string[] }
+
+export interface SettlementReceipt {
+  chapterId: string
+  chapterOrderIndex: number
+  chapterTitle: string
+  syncedAt: number
+  changes: Record<ChangesetSection, { created: number; revised: number; kept: number; retracted: number }>
+  mentions: { declared: number; unlinked: number; unknownRefs: string[] }
+  warnings: SettlementWarning[]
+}
+
+/** Carries out what was resolved in the same transaction: all of it, or nothing. */
+export function applyChapterStorySync(
+  connection: Connection,
+  { projectId, chapter }: Settled,
+  settlement: ChapterSettlement,
+  env: Env = systemEnv,
+): SettlementReceipt {
+  return runInTransaction(connection, () => {
+    const { chapterId, orderIndex, title } = chapter
+    const settling: Settling = {
+      connection,
+      projectId,
+      chapter,
+      nameOf: (_kind, _id, name) => name,
+      newEvents: new Map(),
+      retractedEvents: new Set(),
+      env,
+    }
+    const { events, states, knowledge, awareness, plotlines, appearing, unknownAppearing } = settlement
+    const dependents = events.flatMap((change): SettlementWarning[] => {
+      if (change.disposition !== 'retract') return []
+      const { eventRef, name } = change.before
+      const chapters = listEventDependentsByChapter(connection, projectId, eventRef, chapterId)
+      return chapters.length ? [{ kind: 'retracted_event_dependents', name, chapters }] : []
+    })
+    writeGroup(settling, eventGroup, events)
+    writeGroup(settling, stateGroup, states)
+    writeGroup(settling, knowledgeGroup, knowledge)
+    writeGroup(settling, awarenessGroup, awareness)
+    writeGroup(settling, plotlineGroup, plotlines)
+    const { declared, unlinked } = appearing
+      ? reconcileChapterAssetMentions(
+          connection,
+          { projectId, chapterId, assetIds: appearing.map(({ id }) => id) },
+          env,
+        )
+      : { declared: 0, unlinked: 0 }
+    const { syncedAt } = markChapterSynced(connection, projectId, chapterId, env)
+    const reopened = chapter.plotlines
+      .flatMap(({ paysOffPromiseRefs }) => paysOffPromiseRefs)
+      .map((id) => readPlotlinePromise(connection, projectId, id))
+      .filter((promise) => promise?.paidOffEffectId === null)
+      .map((promise): SettlementWarning => ({ kind: 'reopened_promise', description: promise!.description }))
+    const dangling = listDanglingRecordReferences(connection, projectId, chapterId).length
+    return {
+      chapterId,
+      chapterOrderIndex: orderIndex,
+      chapterTitle: title,
+      syncedAt,
+      changes: {
+        events: count(events),
+        states: count(states),
+        knowledge: count(knowledge),
+        awareness: count(awareness),
+        plotlines: count(plotlines),
+      },
+      mentions: { declared, unlinked, unknownRefs: unknownAppearing },
+      warnings: [
+        ...dependents,
+        ...settlement.reusedClaims.map((claim) => ({ kind: 'reused_claim', ...claim }) as const),
+        ...reopened,
+        ...(dangling ? [{ kind: 'dangling_reference', count: dangling } as const] : []),
+        ...(unknownAppearing.length
+          ? [{ kind: 'unknown_appearing_asset', ids: unknownAppearing } as const]
+          : []),
+      ],
+    }
+  })
+}
+
+function count(changes: readonly RecordChange<unknown>[]) {
+  const of = (disposition: string) => changes.filter((change) => change.disposition === disposition).length
+  return { created: of('create'), revised: of('revise'), kept: of('keep'), retracted: of('retract') }
+}
