@@ -231,13 +231,16 @@ function readOpenPromises(
   projectId: string,
   { chapterId, orderIndex }: { chapterId: string; orderIndex: number },
 ): ChapterStoryPreparation['openPromises'] {
-  return listOpenPromisesAtAnchor(connection, projectId, orderIndex, {
-    excludePaidByChapterId: chapterId,
-  }).map(({ plotlineId, paid: _, ...promise }) => {
+  const options = { excludePaidByChapterId: chapterId }
+  return listOpenPromisesAtAnchor(connection, projectId, orderIndex, options).map((promise) => {
     const payment = findPayment(connection, promise.promiseRef)
     return {
-      ...promise,
-      plotlineRef: plotlineId,
+      promiseRef: promise.promiseRef,
+      plotlineRef: promise.plotlineId,
+      plotlineName: promise.plotlineName,
+      description: promise.description,
+      plantedChapterOrder: promise.plantedChapterOrder,
+      dueChapterOrder: promise.dueChapterOrder,
       ...(payment && { paidByChapterOrder: payment.orderIndex }),
     }
   })

@@ -102,15 +102,16 @@ export function resolveGroup<Item extends Disposed, Fields extends object>(
   return [...changes, ...going!.map((before) => ({ disposition: 'retract' as const, before }))]
 }
 
-function isSame<Fields extends object>(
-  { changedByAuthor: _, ...before }: Told<Fields>,
-  after: Fields,
-): boolean {
-  return textOfFields(before) === textOfFields(after)
-}
+/** Who has changed the record before says nothing of the record. */
+const isSame = <Fields extends object>(before: Told<Fields>, after: Fields): boolean =>
+  textOfFields({ ...before, changedByAuthor: undefined }) === textOfFields(after)
 
 const textOfFields = (fields: object): string =>
-  JSON.stringify(Object.entries(fields).toSorted(([one], [other]) => (one < other ? -1 : 1)))
+  JSON.stringify(
+    Object.entries(fields)
+      .filter(([, value]) => value !== undefined)
+      .toSorted(([one], [other]) => (one < other ? -1 : 1)),
+  )
 
 function forgotten<Item extends Disposed, Fields>(
   settling: Settling,
