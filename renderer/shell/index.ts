@@ -46,6 +46,18 @@ export {
 export { useGlobalShortcuts } from './shortcuts/shortcuts-store.ts'
 export { useCommandHandler, useRegisteredCommand } from './shortcuts/use-command-handler.ts'
 export { OnboardingFlow } from './tours/onboarding-flow.tsx'
+export {
+  ASSET_TYPE_ORDER,
+  assetTypeCatColors,
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  assetTypeTint,
+} from './story/asset-kinds.ts'
+export {
+  assetRelationTypeLabelKeys,
+  relationLabel,
+  type StandardRelationType,
+} from './story/relation-label.ts'
 export { genreOptions } from './novel/genre-options.ts'
 export { displayNetWordCount } from './novel/net-word-count.ts'
 export { type MentionJumpHint, notePlace, takePlaceNote } from './novel/place-note.ts'

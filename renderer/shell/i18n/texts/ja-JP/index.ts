@@ -10,6 +10,7 @@ import { importNovel } from './import-novel.ts'
 import { exportNovel } from './export-novel.ts'
 import { editor } from './editor.ts'
 import { revisions } from './revisions.ts'
+import { assets } from './assets.ts'
 import { trash } from './trash.ts'
 import { media } from './media.ts'
 import { auth } from './auth.ts'
@@ -29,6 +30,7 @@ export default {
   ...exportNovel,
   ...editor,
   ...revisions,
+  ...assets,
   ...trash,
   ...media,
   ...auth,
