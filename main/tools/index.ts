@@ -3,6 +3,7 @@ import { connectAssistantPorts } from '../assistant/index.ts'
 import { executionSupervisor } from '../assistant/calls/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { createAssistantTools, registerTools } from './catalogue/registry.ts'
+import { answerReviews } from './reviews/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
 export { defineTool, type ToolExecutionContext, type ToolFactories } from './catalogue/tool.ts'
@@ -14,6 +15,7 @@ registerTools(async () => (await import('./questions/tools.ts')).questionTools)
 registerTools(async () => (await import('./novels/tools.ts')).novelTools)
 
 export const toolsSubsystem: Subsystem = {
+  registerAiAssistantHandlers: answerReviews,
   async drainToolExecutions(timeoutMs) {
     await executionSupervisor.drainAll(timeoutMs)
   },

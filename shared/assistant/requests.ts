@@ -62,6 +62,21 @@ export type RunDecisionOutcome =
   | { outcome: 'recorded_waiting'; pendingInteractions: number }
   | { outcome: 'run_terminal'; runStatus: TerminalRunStatus }
 
+/** A text of the author's before and after a call that writes it. */
+export type ToolReview =
+  | {
+      status: 'ready'
+      before: string
+      after: string
+      /** Of the novel. */
+      language?: string
+      /** The text is still as the call has left it. */
+      canUndo: boolean
+    }
+  /** The author has changed the text since the assistant proposed its change. */
+  | { status: 'conflict' }
+  | { status: 'unavailable' }
+
 export interface HydratedChat {
   messages: AssistantMessage[]
   /** Ask again with the first of these messages as `before`. */
@@ -95,6 +110,9 @@ export interface AssistantRequests {
     result: RunDecisionOutcome
   }
   aiAssistantAskRespond: { input: Decision & { answers: AskAnswer[] }; result: RunDecisionOutcome }
+  aiAssistantGetChapterToolPreview: { input: RunIdentity & { toolInstanceId: string }; result: ToolReview }
+  /** Puts back what a call has overwritten. "CONFLICT": somebody has changed the text since. */
+  aiAssistantUndoToolWrite: { input: RunIdentity & { toolInstanceId: string }; result: void }
   agentGetSettings: { input: { sessionId: string }; result: AgentSettings }
   /** `askAgain` takes back one capability: a list that a page sends back would lose what another window has added. */
   agentSetSettings: {

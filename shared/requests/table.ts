@@ -221,6 +221,7 @@ export const REQUESTS = {
   aiAssistantGetActivePlan: { member: 'getActivePlan', signedOut: true },
   aiAssistantGetCommittedPlan: { member: 'getCommittedPlanArtifact' },
   aiAssistantGetChapterToolPreview: { member: 'getChapterToolPreview' },
+  aiAssistantUndoToolWrite: { member: 'undoToolWrite' },
   aiAssistantGetDocumentCommitReview: { member: 'getDocumentCommitReview' },
   aiAssistantSubagentsList: { member: 'listSubagents', signedOut: true },
   aiAssistantSubagentConversation: { member: 'getSubagentConversation', signedOut: true },

@@ -66,6 +66,16 @@ function readIntent<T>(
   return JSON.parse(row.resolved) as FrozenToolIntent<T>
 }
 
+/** What a call was found to mean, if anybody has asked; a refusal means nothing. */
+export function storedToolIntent<T>(connection: Connection, { id, runId }: ToolInstance): T | undefined {
+  const resolved = connection
+    .prepare('SELECT resolved_json FROM agent_tool_intents WHERE run_id = ? AND call_id = ?')
+    .pluck()
+    .get(runId, id) as string | undefined
+  const intent = resolved === undefined ? undefined : (JSON.parse(resolved) as FrozenToolIntent<T>)
+  return intent && 'value' in intent ? intent.value : undefined
+}
+
 /** Whether an approval of the call was given for something that is still known. */
 export const hasFrozenIntent = (connection: Connection, { id, runId }: ToolInstance): boolean =>
   connection.prepare('SELECT 1 FROM agent_tool_intents WHERE run_id = ? AND call_id = ?').get(runId, id) !==

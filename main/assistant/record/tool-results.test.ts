@@ -37,3 +37,21 @@ test('a view is cut further only when the model can read on in the whole result'
   expect(shrinkToolResultProjection(shrunk)).toBeNull()
   expect(shrinkToolResultProjection(view())).toBeNull()
 })
+
+test('of a long result a card still learns what became of the call, and where it leads', () => {
+  const receipt = {
+    ok: true,
+    status: 'committed',
+    title: 'How the lamp is kept when nothing has sailed for seven years',
+    artifactRefs: Array.from({ length: 12 }, (_, id) => ({
+      kind: 'chapter',
+      id: `chapter-${id}`,
+      title: 'Ebb',
+    })),
+  }
+  const changes = Array.from({ length: 400 }, () => ({ before: novel, after: novel }))
+  expect(toolResultPreview({ changes, wordCount: 1208, ...receipt })).toMatchObject({
+    ...receipt,
+    wordCount: 1208,
+  })
+})

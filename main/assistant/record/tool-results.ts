@@ -152,16 +152,23 @@ const PREVIEW_ITEMS = 100
 /** A card needs most members of a record to show anything at all. */
 const MIN_MEMBERS = 30
 const TRUNCATION_MARKER = '…'
+/** By these a card knows what became of the call, and where it leads. */
+const KEPT_WHOLE = new Set(['ok', 'code', 'status', 'kind', 'path', 'title', 'artifactRefs'])
+const MAX_KEPT_BYTES = 4 * 1024
 
 /** A result in its own form for the cards of pages, with long texts and lists cut short. */
 export function toolResultPreview(result: unknown): unknown {
-  const fits = (value: unknown) => Buffer.byteLength(JSON.stringify(value ?? null)) <= PREVIEW_BYTES
+  const fits = (value: unknown, bytes = PREVIEW_BYTES) =>
+    Buffer.byteLength(JSON.stringify(value ?? null)) <= bytes
   if (fits(result)) return result
+  const members = isFields(result) ? Object.entries(result).filter(([key]) => KEPT_WHOLE.has(key)) : []
+  const kept = fits(members, MAX_KEPT_BYTES) ? Object.fromEntries(members) : {}
   for (let maxLength = 4000; maxLength >= 30; maxLength = Math.floor(maxLength / 2)) {
-    const preview = clipped(result, maxLength, Math.min(PREVIEW_ITEMS, Math.ceil(maxLength / 20)))
+    const cut = clipped(result, maxLength, Math.min(PREVIEW_ITEMS, Math.ceil(maxLength / 20)))
+    const preview = isFields(cut) ? { ...cut, ...kept } : cut
     if (fits(preview)) return preview
   }
-  return { truncated: true }
+  return { ...kept, truncated: true }
 }
 
 function clipped(value: unknown, maxLength: number, maxItems: number): unknown {

@@ -4,6 +4,7 @@ export { writeOverLatestText } from './latest-text.ts'
 export { refuseRevisionRestore, restoreChapterRevision } from './restore.ts'
 export {
   listChapterRevisions,
+  readRevision,
   type RevisionSource,
   RevisionNotFoundError,
   RevisionRestoreConflictError,

@@ -108,6 +108,7 @@ export interface RevisionBody {
   chapterId: string
   /** In the editor's own form: the plain text knows no headings and has a blank line after each paragraph. */
   content: string
+  plainText: string
   title: string
   outlineSummary: string
 }
@@ -119,10 +120,9 @@ export function readRevision(connection: Connection, revisionId: string): Revisi
          coalesce(outline_summary, '') AS outlineSummary
        FROM chapter_revisions WHERE id = ?`,
     )
-    .get(revisionId) as (RevisionBody & { plainText: string }) | undefined
+    .get(revisionId) as RevisionBody | undefined
   if (!revision) throw new RevisionNotFoundError(revisionId)
-  const { plainText, ...body } = revision
-  return { ...body, content: body.content || createLexicalContentFromPlainText(plainText) }
+  return { ...revision, content: revision.content || createLexicalContentFromPlainText(revision.plainText) }
 }
 
 /**

@@ -1,7 +1,6 @@
 import { TOOLS, type ToolName } from '../../../shared/assistant/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import type { AssistantTool } from '../../assistant/calls/index.ts'
-import { bindTool } from '../execution/bind.ts'
+import { bindTool, type BoundTool } from '../execution/bind.ts'
 import type { ToolFactories } from './tool.ts'
 
 const loaders: (() => Promise<ToolFactories>)[] = []
@@ -12,7 +11,7 @@ export function registerTools(load: () => Promise<ToolFactories>): void {
 }
 
 /** The tools of one turn, in the order of the table. A row that nobody has registered is not offered. */
-export async function createAssistantTools(scope: ToolScope): Promise<AssistantTool[]> {
+export async function createAssistantTools(scope: ToolScope): Promise<BoundTool[]> {
   const loaded = await Promise.all(loaders.map((load) => load()))
   const factories: ToolFactories = Object.assign({}, ...loaded)
   return (Object.keys(TOOLS) as ToolName[]).flatMap((name) => {

@@ -1,5 +1,5 @@
 import type { z } from 'zod'
-import type { ToolArtifactRef, ToolName } from '../../../shared/assistant/index.ts'
+import type { ToolArtifactRef, ToolName, ToolReview } from '../../../shared/assistant/index.ts'
 import type { ApprovalTarget } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { ToolInstance } from '../../assistant/record/index.ts'
@@ -44,6 +44,10 @@ export interface ToolDefinition<Input = unknown> {
   /** What a committed write has touched. */
   artifacts?: (receipt: Record<string, unknown>, call: ToolInstance) => ToolArtifactRef[]
   run(input: Input, context: ToolExecutionContext): unknown
+  /** What a call would change, or has changed, for the author's eyes. */
+  review?: (input: Input, call: ToolInstance) => Promise<ToolReview>
+  /** Puts back what a committed call has overwritten, unless somebody has changed it since. */
+  undo?: (call: ToolInstance) => Promise<void>
 }
 
 /** Infers the input's type from its schema. */

@@ -6,12 +6,11 @@ import {
   disposeChapterDocumentServices,
   listChapterRevisions,
   novelSubsystem,
-  refuseRevisionRestore,
   requireChapterDocumentService,
-  restoreChapterRevision,
   updateChapter,
 } from '../../novel/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
+import { toolsSubsystem } from '../index.ts'
 import { chapterProse } from './chapters.ts'
 
 const RAIN = 'It rained.\nMei waited.'
@@ -29,6 +28,7 @@ beforeEach(async () => {
     })
     return { scopeType: 'project', projectId }
   })
+  toolsSubsystem.registerAiAssistantHandlers!(() => talk.database)
   await authorWrites(0, RAIN)
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
 })
@@ -97,14 +97,18 @@ test('a chapter is written twice in a run, and each text can be taken back until
   expect(copiesOf(0).map(({ source }) => source)).toEqual(['agent_write', 'agent_run'])
   const writes = (await talk.events())
     .filter(({ eventType }) => eventType === 'tool_call_result')
-    .map(({ payload }) => payload.result as { details?: { revisionId: string; contentHash: string } })
-    .flatMap(({ details }) => details ?? [])
-  const undo = (at: number) =>
-    restoreChapterRevision(talk.database, documents(), writes[at]!).catch(refuseRevisionRestore)
+    .map(({ payload }) => (payload.result as { toolInstanceId?: string }).toolInstanceId)
+    .flatMap((toolInstanceId) => (toolInstanceId ? { ...talk.run, toolInstanceId } : []))
+  const undo = (at: number) => talk.ask('aiAssistantUndoToolWrite', writes[at]!)
+  expect(await talk.ask('aiAssistantGetChapterToolPreview', writes[1]!)).toMatchObject({
+    before: 'Snow fell.\nMei left.',
+    after: 'Snow fell.\nOld Mei left.',
+    canUndo: true,
+  })
   await undo(1)
   expect(await proseOf(0)).toBe('Snow fell.\nMei left.')
   await authorWrites(0, 'x')
-  await expect(undo(0)).rejects.toMatchObject({ code: 'CONFLICT' })
+  await expect(undo(0)).rejects.toThrow('CONFLICT')
   expect(await proseOf(0)).toBe('Snow fell.\nMei left.\nx')
 })
 

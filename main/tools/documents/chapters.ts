@@ -5,7 +5,11 @@ import {
   type ChapterProse,
   hashChapterContent,
   proseOf,
+  readRevision,
+  refuseRevisionRestore,
   requireChapterDocumentService,
+  restoreChapterRevision,
+  RevisionNotFoundError,
   snapshotChapterRevision,
   withoutLayout,
   writeOverLatestText,
@@ -62,6 +66,23 @@ export const chapterProse: DocumentFamily = {
     // The tree and the shelf show how long chapters are, also in windows that follow no conversation.
     broadcastToAllWindows('syncMetadataApplied')
     return result
+  },
+  overwritten({ database }, { details }) {
+    try {
+      const { plainText } = database.read((db) => readRevision(db, details.revisionId as string))
+      return proseOf(plainText)
+    } catch (error) {
+      if (error instanceof RevisionNotFoundError) return undefined
+      throw error
+    }
+  },
+  async undo({ database }, _path, { details }) {
+    const { revisionId, contentHash } = details as { revisionId: string; contentHash: string }
+    await restoreChapterRevision(database, requireChapterDocumentService(), {
+      revisionId,
+      contentHash,
+    }).catch(refuseRevisionRestore)
+    broadcastToAllWindows('syncMetadataApplied')
   },
   artifact: ({ path, locator }) => {
     const [, projectId, , id] = parseDocumentPath(path).segments

@@ -17,6 +17,10 @@ export interface DocumentFamily {
   mend?: (written: string, replaced: string, whole: string) => string
   /** Absent: nobody writes these by name. */
   write?: (scope: ToolScope, path: string, change: DocumentChange) => Promise<WrittenDocument>
+  /** What was there before a write; undefined when it is kept no longer. */
+  overwritten?: (scope: ToolScope, written: WrittenDocument) => string | undefined
+  /** Puts that back. Refuses when somebody has changed the text since. */
+  undo?: (scope: ToolScope, path: string, written: WrittenDocument) => Promise<void>
   /** What the card of a write opens. */
   artifact?: (entry: DocumentEntry) => ToolArtifactRef
 }

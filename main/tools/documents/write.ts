@@ -2,7 +2,6 @@ import { z } from 'zod'
 import type { ToolInputIssue } from '../../../shared/assistant/tool-input/index.ts'
 import {
   carryShownText,
-  type ChangePreview,
   DocumentError,
   documentFailure,
   enqueueToolObservation,
@@ -16,33 +15,16 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import type { ToolInstance } from '../../assistant/record/index.ts'
 import { defineTool, type ToolDefinition, type ToolExecutionContext } from '../catalogue/tool.ts'
-import type { AnchorStrategy } from './edits/anchors.ts'
-import {
-  applyDocumentEdits,
-  assertFits,
-  type DocumentEdit,
-  documentEdits,
-  type Replacement,
-} from './edits/edits.ts'
+import { type ChangedText, changed, type PreparedWrite, type WriteInput } from './change.ts'
+import { documentEdits } from './edits/edits.ts'
 import { previewChange } from './edits/preview.ts'
 import { canWriteDocument, DOCUMENT_FAMILIES } from './families.ts'
-import type { DocumentEntry, DocumentFamily, DocumentText, WrittenDocument } from './family.ts'
+import type { DocumentText, WrittenDocument } from './family.ts'
 import { locatorFields, placeOf } from './input.ts'
-import type { DocumentLocator, DocumentQuery } from './locators.ts'
+import type { DocumentLocator } from './locators.ts'
 import { type NamedDocument, resolveNamedDocument } from './named.ts'
+import { reviewWrite, undoWrite } from './review.ts'
 import { MAX_WINDOW, readDocumentWindow } from './window.ts'
-
-/** The whole text anew, or some passages of it. */
-type Change = { content: string } | { edits: DocumentEdit[] }
-type WriteInput = DocumentQuery & Change
-
-/** What the author decides on, and what is written: worked out once, from the text as it was then. */
-interface PreparedWrite extends DocumentEntry {
-  revision: string
-  /** The text had changed since the model read it, and the passages were still there. */
-  rebased: boolean
-  preview: ChangePreview
-}
 
 export const replaceDocument = (scope: ToolScope) =>
   documentWriter(
@@ -72,6 +54,8 @@ const documentWriter = (
       return { path, title: locator.name, preview }
     },
     run: (given, context) => writeDocument(scope, given, context),
+    review: (given, call) => reviewWrite(scope, given, call),
+    undo: (call) => undoWrite(scope, call),
     artifacts({ kind, path, locator }) {
       const family = DOCUMENT_FAMILIES.find((known) => known.kind === kind)
       return family?.artifact
@@ -114,18 +98,6 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
     }
     return { path, locator, revision: now.revision, rebased, preview: previewChange(now.text, text) }
   })
-
-interface ChangedText {
-  text: string
-  matchedBy?: AnchorStrategy[]
-  replaced?: readonly Replacement[]
-}
-
-function changed(text: string, change: Change, { format: { maxChars }, mend }: DocumentFamily): ChangedText {
-  if ('edits' in change) return applyDocumentEdits(text, change.edits, { maxChars, mend })
-  assertFits(change.content, maxChars)
-  return { text: mend?.(change.content, text, text) ?? change.content }
-}
 
 async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolExecutionContext) {
   const { call } = context

@@ -1,4 +1,10 @@
-import { TOOLS, type ToolArtifactRef, type ToolName, type ToolRow } from '../../../shared/assistant/index.ts'
+import {
+  TOOLS,
+  type ToolArtifactRef,
+  type ToolName,
+  type ToolReview,
+  type ToolRow,
+} from '../../../shared/assistant/index.ts'
 import {
   asObject,
   checkToolInput,
@@ -37,8 +43,14 @@ import {
 } from './deadline.ts'
 import { toolExecutionScheduler } from './slots.ts'
 
+/** A tool as pages know it, too: they ask what a call of it changes, and have that undone. */
+export interface BoundTool extends AssistantTool {
+  review(call: ToolInstance): Promise<ToolReview>
+  undo(call: ToolInstance): Promise<void>
+}
+
 /** Ties a tool to the run of its turn: a call gets a place, is begun, runs for a while, and is settled. */
-export function bindTool(name: ToolName, definition: ToolDefinition, scope: ToolScope): AssistantTool {
+export function bindTool(name: ToolName, definition: ToolDefinition, scope: ToolScope): BoundTool {
   const { description, input: schema, prepare } = definition
   const { database } = scope
   const row: ToolRow = TOOLS[name]
@@ -90,6 +102,12 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
       const target = await definition.target?.(input, call)
       const settings = database.read((db) => getAgentSettings(db, call.sessionId))
       return judgeApproval(settings, row, input, target)
+    },
+    review: async (call) =>
+      (await definition.review?.(inputOf(call).input, call)) ?? { status: 'unavailable' },
+    async undo(call) {
+      if (!definition.undo) throw new Error('A call of this tool leaves nothing to undo.')
+      await definition.undo(call)
     },
     async run(call, signal) {
       const rootRunId = database.read((db) => resolveRunBudgetLineage(db, call.runId).rootRunId)

@@ -1,4 +1,5 @@
 // What the cards that ask the author something have in common.
+export { errorCodeOf } from './error-code.ts'
 export { RunContext, useRunIdentity } from './run-context.ts'
 export { keepUnsent, readUnsent } from './unsent.ts'
 export { useKeptFocus } from './use-kept-focus.ts'

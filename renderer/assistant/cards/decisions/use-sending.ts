@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import type { RunDecisionOutcome } from '../../../../shared/assistant/index.ts'
-import { describeIpcError } from '../../../shell/index.ts'
+import { errorCodeOf } from './error-code.ts'
 
 export interface Sending {
   /** From the author's click until the run's journal says what became of it. */
@@ -25,7 +25,7 @@ export function useSending(): Sending {
       return true
     } catch (error) {
       // Another window was first; the card is about to show what was decided there.
-      if (describeIpcError(error).kind === 'conflict') return true
+      if (errorCodeOf(error) === 'CONFLICT') return true
       underway.current.delete(interactionId)
       mark('failed')
       return false

@@ -1,0 +1,66 @@
+import type { ToolReview } from '../../../shared/assistant/index.ts'
+import { asObject } from '../../../shared/assistant/tool-input/index.ts'
+import { DocumentError, storedToolIntent } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { readToolResult, type ToolInstance } from '../../assistant/record/index.ts'
+import { getProject } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { changed, type PreparedWrite, type WriteInput } from './change.ts'
+import { DOCUMENT_FAMILIES } from './families.ts'
+import type { WrittenDocument } from './family.ts'
+
+/** What stays with a call that has changed a text. */
+interface Receipt extends WrittenDocument {
+  kind: string
+  path: string
+}
+
+/**
+ * What the author sees of a write: the whole text while it waits for a decision, and once it is written; of a change that
+ * came to nothing the place that it was about.
+ */
+export async function reviewWrite(
+  scope: ToolScope,
+  input: WriteInput,
+  call: ToolInstance,
+): Promise<ToolReview> {
+  const { database, projectId } = scope
+  const { receipt, prepared, language } = database.read((connection) => ({
+    receipt: readReceipt(connection, call),
+    prepared: storedToolIntent<PreparedWrite>(connection, call),
+    language: projectId === null ? undefined : getProject(connection, projectId)?.language,
+  }))
+  if (receipt) {
+    const family = familyOf(receipt.kind)
+    const before = family.overwritten?.(scope, receipt)
+    if (before === undefined) return { status: 'unavailable' }
+    const now = await family.read(scope, receipt.path)
+    const after = changed(before, input, family).text
+    return { status: 'ready', before, after, language, canUndo: now.revision === receipt.revision }
+  }
+  if (!prepared) return { status: 'unavailable' }
+  const { path, revision, locator, preview } = prepared
+  const { before, after } = preview
+  const excerpt = { status: 'ready', before, after, language, canUndo: false } as const
+  if (call.lifecycleStatus !== 'approval_required') return excerpt
+  const family = familyOf(locator.kind)
+  const now = await family.read(scope, path)
+  if (now.revision !== revision) return { status: 'conflict' }
+  return { ...excerpt, before: now.text, after: changed(now.text, input, family).text }
+}
+
+export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<void> {
+  const receipt = scope.database.read((connection) => readReceipt(connection, call))
+  const family = receipt && familyOf(receipt.kind)
+  if (!receipt || !family?.undo)
+    throw new DocumentError('NOT_FOUND', 'There is nothing to undo of this call.')
+  await family.undo(scope, receipt.path, receipt)
+}
+
+const familyOf = (kind: string) => DOCUMENT_FAMILIES.find((known) => known.kind === kind)!
+
+/** Null as well for a call that has left everything as it was. */
+function readReceipt(connection: Connection, { id }: ToolInstance): Receipt | null {
+  const result = asObject(readToolResult(connection, id))
+  return result?.status === 'committed' && result.changed === true ? (result as unknown as Receipt) : null
+}

@@ -1,0 +1,63 @@
+import { z } from 'zod'
+import type { ToolReview } from '../../../shared/assistant/index.ts'
+import { documentFailure } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import {
+  readRunTurnContext,
+  readToolInstance,
+  requireSession,
+  type ToolInstance,
+} from '../../assistant/record/index.ts'
+import { answer, AppIpcError } from '../../ipc/index.ts'
+import { assistantRuntimeLanguage, type DatabaseAccessor, type LocalDatabase } from '../../runtime/index.ts'
+import { createAssistantTools } from '../catalogue/registry.ts'
+import type { BoundTool } from '../execution/bind.ts'
+
+const id = z.string().min(1).max(128)
+const storedCall = z.object({ sessionId: id, runId: id, toolInstanceId: id })
+type StoredCall = z.infer<typeof storedCall>
+
+/** What a card asks of the tool whose call it shows. */
+export function answerReviews(getDatabase: DatabaseAccessor): void {
+  answer('aiAssistantGetChapterToolPreview', storedCall, async (which): Promise<ToolReview> => {
+    const { tool, call } = await toolOf(getDatabase(), which)
+    try {
+      return (await tool?.review(call)) ?? { status: 'unavailable' }
+    } catch (error) {
+      // What can't be done any longer can't be shown either.
+      if (documentFailure(error)) return { status: 'unavailable' }
+      throw error
+    }
+  })
+  answer('aiAssistantUndoToolWrite', storedCall, async (which) => {
+    const { tool, call } = await toolOf(getDatabase(), which)
+    try {
+      await tool?.undo(call)
+    } catch (error) {
+      const refused = documentFailure(error)
+      throw refused ? new AppIpcError(refused.code, refused.message) : error
+    }
+  })
+}
+
+async function toolOf(
+  database: LocalDatabase,
+  { sessionId, runId, toolInstanceId }: StoredCall,
+): Promise<{ tool: BoundTool | undefined; call: ToolInstance }> {
+  const { call, scope } = database.read((connection) => {
+    const stored = readToolInstance(connection, toolInstanceId)
+    if (stored?.runId !== runId || stored.sessionId !== sessionId)
+      throw new AppIpcError('NOT_FOUND', 'This run has no such call.')
+    const { scopeType, projectId } = requireSession(connection, sessionId)
+    const interfaceLanguage = readRunTurnContext(connection, runId)?.language ?? ''
+    const agent = scopeType === 'project' ? ('writing' as const) : ('general' as const)
+    const language = assistantRuntimeLanguage(interfaceLanguage)
+    const conversation = { database, sessionId, runId, scopeType, projectId }
+    return {
+      call: stored,
+      scope: { ...conversation, agent, language, interfaceLanguage } satisfies ToolScope,
+    }
+  })
+  const tools = await createAssistantTools(scope)
+  return { tool: tools.find(({ name }) => name === call.toolName), call }
+}
