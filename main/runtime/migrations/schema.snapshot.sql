@@ -921,6 +921,8 @@ CREATE INDEX idx_chapters_listing ON chapters(
 CREATE INDEX idx_chapters_pending_yjs_purge ON chapters(id)
   WHERE deleted_at IS NOT NULL AND yjs_purged_at IS NULL;
 
+CREATE INDEX idx_chapters_titles ON chapters(project_id, title) WHERE deleted_at IS NULL;
+
 CREATE INDEX idx_chapters_volume ON chapters(volume_id);
 
 CREATE TABLE claim_stance_changes (

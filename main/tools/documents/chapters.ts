@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { broadcastToAllWindows } from '../../ipc/index.ts'
@@ -14,13 +15,14 @@ import {
   withoutLayout,
   writeOverLatestText,
 } from '../../novel/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
 import { normalizeEscapedProse } from './edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
 import { type DocumentQuery, matchesLocator } from './locators.ts'
 import { documentPath, parseDocumentPath } from './paths.ts'
 
 const KIND = 'chapter'
+const SEARCHED_AT_ONCE = 200
 
 /** The prose of a novel's chapters, a line for each paragraph. */
 export const chapterProse: DocumentFamily = {
@@ -34,6 +36,17 @@ export const chapterProse: DocumentFamily = {
   find: findChapters,
   async read(scope, path) {
     return documentOf(path, await requireChapterDocumentService().readProse(chapterOf(scope, path)))
+  },
+  async narrow(scope, documents, pattern) {
+    // Stored texts have two breaks where the assistant reads one.
+    if (pattern.source.includes('\\n')) return [...documents]
+    const left: DocumentEntry[] = []
+    for (let from = 0; from < documents.length; from += SEARCHED_AT_ONCE) {
+      await nextTurn()
+      const own = documents.slice(from, from + SEARCHED_AT_ONCE)
+      left.push(...scope.database.read((connection) => chaptersWith(connection, own, pattern)))
+    }
+    return left
   },
   mend(written, replaced, whole) {
     // A new text often begins or ends with breaks that would become empty paragraphs.
@@ -90,20 +103,22 @@ export const chapterProse: DocumentFamily = {
   },
 }
 
-/** Looks a title up instead of walking through the novel: there may be thousands of chapters. */
 function findChapters(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[] {
   if (wanted.kind !== undefined && wanted.kind !== KIND) return []
   const projectId = resolveAgentProjectId(connection, scope)
+  const { name } = wanted
+  // Left to itself, the database walks through the whole novel to spare itself the sorting.
+  const byTitle = name === undefined ? '' : 'INDEXED BY idx_chapters_titles'
   const rows = connection
     .prepare(
       `SELECT chapters.id, chapters.title AS name, chapters.order_index AS number, volumes.title AS volume
-       FROM chapters LEFT JOIN outline_nodes AS volumes
+       FROM chapters ${byTitle} LEFT JOIN outline_nodes AS volumes
          ON volumes.id = chapters.volume_id AND volumes.deleted_at IS NULL
        WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
-         AND (@name IS NULL OR chapters.title = @name)
+         ${byTitle && 'AND chapters.title = @name'}
        ORDER BY chapters.order_index, chapters.created_at`,
     )
-    .all({ projectId, name: wanted.name ?? null }) as {
+    .all({ projectId, name }) as {
     id: string
     name: string
     number: number
@@ -116,6 +131,25 @@ function findChapters(connection: Connection, scope: ToolScope, wanted: Document
     }))
     .filter(({ locator }) => matchesLocator(locator, wanted))
 }
+
+/** Goes by the stored texts, and counts a chapter in whose text is newer than that. */
+function chaptersWith(
+  connection: Connection,
+  documents: readonly DocumentEntry[],
+  pattern: RegExp,
+): DocumentEntry[] {
+  const read = statement(
+    connection,
+    `SELECT plain_text AS text, coalesce(next_local_seq > checkpoint_seq + 1, 0) AS lags
+     FROM chapters LEFT JOIN chapter_yjs_sync_state ON chapter_id = id WHERE id = ?`,
+  )
+  return documents.filter(({ path }) => {
+    const { text, lags } = read.get(chapterIdOf(path)) as { text: string | null; lags: number }
+    return lags || (text ?? '').search(pattern) >= 0
+  })
+}
+
+const chapterIdOf = (path: string): string => parseDocumentPath(path).segments[3]!
 
 /** Whose text a path means. A conversation reaches no other novel than its own. */
 function chapterOf(scope: ToolScope, path: string): string {

@@ -10,6 +10,12 @@ export interface DocumentFamily {
   /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
   find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]
   read(scope: ToolScope, path: string): DocumentText | Promise<DocumentText>
+  /** Leaves out documents in which a search finds nothing. Absent: reading all of them is no effort. */
+  narrow?: (
+    scope: ToolScope,
+    documents: readonly DocumentEntry[],
+    pattern: RegExp,
+  ) => Promise<DocumentEntry[]>
   /**
    * Takes back how a model sets a text where the author's own does without. `replaced` is what goes for it, `whole` the
    * text that this stands in.

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { z } from 'zod'
 import type { ToolScope } from '../../assistant/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
@@ -12,6 +13,8 @@ interface Hit {
 const MAX_HITS = 3
 const BEFORE_HIT = 80
 const BEHIND_HIT = 120
+/** So many texts are read before whoever else waits has a turn. */
+const READ_AT_ONCE = 50
 
 /** Finding shows nothing: only what was read can be changed. */
 export const findDocuments = (scope: ToolScope) =>
@@ -59,7 +62,8 @@ function hasTitleWith(query: string): (document: NamedDocument) => boolean {
 async function searchTexts(scope: ToolScope, documents: readonly NamedDocument[], query: string) {
   const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), 'giu')
   const found: (NamedDocument & { hits: Hit[] })[] = []
-  for (const document of documents) {
+  for (const [index, document] of (await narrowed(scope, documents, pattern)).entries()) {
+    if (index % READ_AT_ONCE === 0) await nextTurn()
     const { text } = await document.family.read(scope, document.path)
     const hits: Hit[] = []
     for (const { index, 0: match } of text.matchAll(pattern)) {
@@ -69,4 +73,18 @@ async function searchTexts(scope: ToolScope, documents: readonly NamedDocument[]
     if (hits.length) found.push({ ...document, hits })
   }
   return found
+}
+
+async function narrowed(
+  scope: ToolScope,
+  documents: readonly NamedDocument[],
+  pattern: RegExp,
+): Promise<NamedDocument[]> {
+  const left: NamedDocument[] = []
+  for (const family of new Set(documents.map((document) => document.family))) {
+    const own = documents.filter((document) => document.family === family)
+    const entries = (await family.narrow?.(scope, own, pattern)) ?? own
+    left.push(...entries.map((entry) => ({ ...entry, family })))
+  }
+  return left
 }

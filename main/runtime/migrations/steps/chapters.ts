@@ -344,3 +344,9 @@ export const WRITING_RESUME_NOTE_MIGRATION: Migration = {
   name: 'writing_resume_note',
   sql: `ALTER TABLE project_open_state ADD COLUMN writing_resume_note TEXT DEFAULT ''`,
 }
+
+export const CHAPTER_TITLES_INDEX_MIGRATION: Migration = {
+  version: 189,
+  name: 'chapter_titles_index',
+  sql: `CREATE INDEX idx_chapters_titles ON chapters(project_id, title) WHERE deleted_at IS NULL;`,
+}
