@@ -117,6 +117,6 @@ await build({
   ...quickly,
   root,
   plugins: [judge({ what: 'the first window', packages: MAIN_PACKAGES, files: [/./] })],
-  ssr: { noExternal: true, external: ['better-sqlite3', 'sharp', '@napi-rs/keyring'] },
+  ssr: { noExternal: true, external: ['better-sqlite3', 'sharp', '@napi-rs/keyring', '@vscode/ripgrep'] },
   build: { write: false, ssr: 'main/index.ts', target: 'node20' },
 })

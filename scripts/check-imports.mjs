@@ -42,7 +42,11 @@ const SUBJECTS = {
 }
 
 /** Where the tests of other subjects start from; no program code may. */
-const TEST_SCENES = ['main/novel/documents/novel-on-disk.ts', 'main/tools/scripted-conversation.ts']
+const TEST_SCENES = [
+  'main/novel/documents/novel-on-disk.ts',
+  'main/novel/manuscripts/archive-of.ts',
+  'main/tools/scripted-conversation.ts',
+]
 const isTest = (file) => file.endsWith('.test.ts') || TEST_SCENES.includes(file.split(sep).join('/'))
 
 const IMPORT =

@@ -6,10 +6,13 @@ import type { PageNews, PageSettings, WindowSettings } from './messages.ts'
 export const ISOLATED_WORLD = 'host'
 export const HOST_PATH = '/.host/'
 export const LARGE = 16_384
+/** Of what a page collects. */
 export const PART = 2 << 20
+/** Of what a page sends: the browser copies each part on the page's own thread, and larger ones stall it. */
+const SENT_PART = 128 << 10
 
 export function isolatedScript(window: WindowSettings): string {
-  const settings: PageSettings = { ...window, path: HOST_PATH, large: LARGE, part: PART }
+  const settings: PageSettings = { ...window, path: HOST_PATH, large: LARGE, part: SENT_PART }
   const packing = `{ pack: ${String(pack)}, join: ${String(join)} }`
   return `if (window === window.top && location.origin === ${JSON.stringify(settings.origin)}) {
     const settings = ${JSON.stringify(settings)}

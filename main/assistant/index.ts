@@ -8,18 +8,37 @@ import {
   interruptNonTerminalRuns,
   listProjectSessionRoots,
 } from './record/index.ts'
+import {
+  forgetAttachments,
+  registerSessionAttachmentHandlers,
+  removeStrayAttachments,
+} from './attachments/index.ts'
 import { registerAiAssistantHandlers } from './requests/handlers.ts'
 import { publishRunEvent, setAssistantRunStateChangeListener } from './requests/push.ts'
 import { countDrivenRuns, drivenRunsSettled, interruptDrivenRuns } from './turn/continuation.ts'
 import { revokeAndDrainSessionTree } from './turn/end-session.ts'
 
+export {
+  getSessionAttachmentDir,
+  listSessionAttachments,
+  openAttachment,
+  type OpenAttachment,
+  saveSessionAttachment,
+} from './attachments/index.ts'
 export { connectAssistantPorts, type ToolScope } from './ports.ts'
 
 connectRecordPorts({ publishRunEvent })
-connectNovelPorts({ listProjectSessionRoots, revokeAndDrainSessionTree, deleteRevokedProjectSessions })
+connectNovelPorts({
+  listProjectSessionRoots,
+  revokeAndDrainSessionTree,
+  deleteRevokedProjectSessions,
+  forgetAttachments,
+})
 
 export const assistantSubsystem: Subsystem = {
   registerAiAssistantHandlers,
+  registerSessionAttachmentHandlers,
+  removeStrayAttachments,
   setAssistantRunStateChangeListener,
   countActiveAiAssistantTasks: countDrivenRuns,
   countActiveRuns,

@@ -40,6 +40,8 @@ export interface NovelPorts {
   revokeAndDrainSessionTree(database: LocalDatabase, sessionId: string): Promise<unknown>
   /** In the transaction that deletes the novel; throws when one of its conversations was not ended before. */
   deleteRevokedProjectSessions(connection: Connection, projectId: string): void
+  /** After that transaction: what its conversations had on the disk. */
+  forgetAttachments(database: LocalDatabase): Promise<void>
   purgePitchBriefsForProject(connection: Connection, projectId: string): void
   /** Keeps what a review of one chapter has found, unless the same review was recorded before. */
   recordChapterFindings(connection: Connection, review: ChapterReview): void
@@ -80,6 +82,7 @@ export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<Nov
   listProjectSessionRoots: () => [],
   revokeAndDrainSessionTree: async () => {},
   deleteRevokedProjectSessions: () => {},
+  forgetAttachments: async () => {},
   purgePitchBriefsForProject: () => {},
   recordChapterFindings: () => {},
 })

@@ -29,7 +29,10 @@ export const NOVEL_COPY = {
     nextOutlineLabel: '下一章，只有大纲：第 {index} 章《{title}》',
     futureOutlineLabel: '还没写的章节：{count} 章',
     currentTimeLabel: '现在：{time}',
-    attachmentNew: '（随最新这条消息而来）',
+    attachmentsHeader:
+      '## 当前会话附件文件 (Session Attachments)\n当前会话附件如下，从旧到新。用 `read_file` 读，`search_file_content` 搜索：',
+    attachment: '- {name} ({size})',
+    attachmentNew: '（随这条消息而来）',
     selectionReference: `〔作者选中的文字，出自第 {index} 章《{title}》〕
 {text}
 〔选中的文字到此为止〕`,
@@ -66,7 +69,10 @@ export const NOVEL_COPY = {
     nextOutlineLabel: 'Next chapter, outline only: {index}, "{title}"',
     futureOutlineLabel: 'Chapters not written yet: {count}',
     currentTimeLabel: 'Now: {time}',
-    attachmentNew: '(came with the latest message)',
+    attachmentsHeader:
+      '## Session attachments\nThe files of this conversation, oldest first. Read them with `read_file`, search them with `search_file_content`:',
+    attachment: '- {name} ({size})',
+    attachmentNew: '(came with this message)',
     selectionReference: `[Selected by the author in chapter {index}, "{title}"]
 {text}
 [End of the selection]`,

@@ -69,6 +69,8 @@ export interface Slots extends Registrars {
   pruneResolvedConflicts: (connection: Connection, maxAgeMs: number, now: number) => void
   sweepStaleStagedMedia: (paths: LocalDataPaths) => Promise<void>
   collectAssistantImages: (database: LocalDatabase, paths: LocalDataPaths) => Promise<void>
+  /** Files that were given to conversations which are gone. */
+  removeStrayAttachments: (database: LocalDatabase, paths: LocalDataPaths) => Promise<void>
   pruneProviderDiagnostics: (paths: LocalDataPaths) => Promise<void>
   replayChapterSpool: (database: LocalDatabase, paths: LocalDataPaths) => Promise<SpoolReplay>
   startStorageMaintenance: (database: LocalDatabase, paths: LocalDataPaths) => void
@@ -146,6 +148,7 @@ const NEUTRAL: Slots = {
   pruneResolvedConflicts: nothing,
   sweepStaleStagedMedia: settled,
   collectAssistantImages: settled,
+  removeStrayAttachments: settled,
   pruneProviderDiagnostics: settled,
   replayChapterSpool: async () => ({ replayed: 0, corrupt: 0, failed: 0 }),
   startStorageMaintenance: nothing,

@@ -176,6 +176,11 @@ function startBackgroundWork(database: LocalDatabase, paths: LocalDataPaths, slo
   slots
     .collectAssistantImages(database, paths)
     .catch((error: unknown) => warnErrorMetadata('[assistant-images] Collection deferred', error))
+  slots
+    .removeStrayAttachments(database, paths)
+    .catch((error: unknown) =>
+      warnErrorMetadata('[attachments] Stray files stay until the next start', error),
+    )
   slots.pruneProviderDiagnostics(paths).catch(ignored)
   slots.replayChapterSpool(database, paths).then(({ replayed, corrupt, failed }) => {
     if (replayed + corrupt === 0) return

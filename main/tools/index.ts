@@ -11,6 +11,7 @@ export { defineTool, type ToolExecutionContext, type ToolFactories } from './cat
 connectAssistantPorts({ createAssistantTools })
 registerTools(async () => (await import('./guide/tools.ts')).guideTools)
 registerTools(async () => (await import('./documents/tools.ts')).documentTools)
+registerTools(async () => (await import('./files/tools.ts')).fileTools)
 registerTools(async () => (await import('./questions/tools.ts')).questionTools)
 registerTools(async () => (await import('./novels/tools.ts')).novelTools)
 

@@ -1,3 +1,6 @@
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
 import type { AssistantRunEvent, AssistantScope, RunIdentity } from '../../shared/assistant/index.ts'
@@ -5,12 +8,14 @@ import type { RequestInput, RequestKey, RequestResult } from '../../shared/reque
 import { assistantSubsystem } from '../assistant/index.ts'
 import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../models/index.ts'
-import { accountRuntime, LocalDatabase } from '../runtime/index.ts'
+import { accountRuntime, configureDataProfile, LocalDatabase } from '../runtime/index.ts'
 import './index.ts'
 
 const ORIGIN = 'https://pages.invalid'
 const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
 
+const folder = join(tmpdir(), `conversation-${process.pid}`)
+configureDataProfile(false, folder)
 accountRuntime.select('mei')
 sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
 
@@ -103,5 +108,6 @@ export class ScriptedConversation {
     clearAccountIpcHandlers()
     this.database.close()
     await this.server.close()
+    await rm(folder, { recursive: true, force: true })
   }
 }

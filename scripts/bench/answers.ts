@@ -6,7 +6,7 @@ import { startModelServer } from '../../backend/models/index.ts'
 import { assistantSubsystem } from '../../main/assistant/index.ts'
 import { answerRequest, setPushTargets } from '../../main/ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../main/models/index.ts'
-import { accountRuntime, LocalDatabase } from '../../main/runtime/index.ts'
+import { accountRuntime, configureDataProfile, LocalDatabase } from '../../main/runtime/index.ts'
 import '../../main/tools/index.ts'
 import type { PushedEvent } from '../../shared/assistant/index.ts'
 import type { RequestInput, RequestKey, RequestResult } from '../../shared/requests/index.ts'
@@ -29,6 +29,7 @@ async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): P
 
 /** Each figure is the program's time divided by that of the bare framework or request, in turns. */
 export async function measureAnswers({ folder, startModel }: Surroundings) {
+  configureDataProfile(false, folder)
   accountRuntime.select('author')
   sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
   setPushTargets(() => [

@@ -1,4 +1,5 @@
 import type { AskAnswer } from './ask.ts'
+import type { SavedAttachment, SessionAttachment } from './attachments.ts'
 import type {
   AiAssistantSession,
   AiAssistantSessionGroup,
@@ -121,6 +122,14 @@ export interface AssistantRequests {
   }
   /** What the assistant can do in such a conversation. */
   aiAssistantListTools: { input: AssistantScope; result: ToolName[] }
+  /** Nothing for a conversation that is not stored yet. */
+  sessionAttachmentList: { input: { sessionId: string }; result: SessionAttachment[] }
+  /** The name says what kind of file it is. */
+  sessionAttachmentSave: {
+    input: { sessionId: string; name: string; bytes: Uint8Array }
+    result: SavedAttachment
+  }
+  sessionAttachmentDelete: { input: { sessionId: string; filename: string }; result: { success: true } }
   aiAssistantRunSummariesList: { input: void; result: AssistantRunSummary[] }
   aiAssistantListMessages: { input: { sessionId: string }; result: AssistantMessage[] }
   aiAssistantChatHydrate: { input: { threadId: string; before?: string }; result: HydratedChat }

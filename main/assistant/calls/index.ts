@@ -10,6 +10,7 @@ export {
 export { toolFailureMessage } from './failures.ts'
 export {
   type HandleScope,
+  handleScopeId,
   observedNamedDocumentPath,
   observeNamedDocument,
   observeObject,

@@ -26,6 +26,7 @@ export {
   requireRun,
 } from './runs.ts'
 export {
+  authorSessionClause,
   createAiAssistantSession,
   listAiAssistantSessionGroups,
   listAiAssistantSessions,

@@ -7,6 +7,7 @@ import {
   resolveModelCapabilities,
   resolveWorkloadCredential,
 } from '../../models/index.ts'
+import { buildSessionAttachmentsPromptContext, listSessionAttachments } from '../attachments/index.ts'
 import { renderReferences } from '../context/references.ts'
 import { hasPictures, requireSession, type RunTurnContext, submitAuthoredTurn } from '../record/index.ts'
 
@@ -21,6 +22,7 @@ export async function createAuthoredAssistantRun(
   const { sessionId, userMessageId, content, imageIds = [], composerSegments, model = null } = request
   const pictures = imageIds.length > 0 ? assistantImages() : undefined
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
+  const files = await listSessionAttachments(database, sessionId)
   const runId = await database.writeTransaction((connection) => {
     const { scopeType, projectId } = requireSession(connection, sessionId)
     const { provider, modelId } = requireUsableCredential(
@@ -37,12 +39,14 @@ export async function createAuthoredAssistantRun(
     const { apiMode, supportVisual } = resolveModelCapabilities(provider)
     if (!supportVisual && (images.length > 0 || hasPictures(connection, sessionId)))
       throw new AppIpcError('VALIDATION_FAILED', 'IMAGE_MODEL_REQUIRED')
-    const referenceContext = renderReferences(
-      connection,
-      { sessionId, scopeType, projectId },
-      turnContext.references,
-      assistantRuntimeLanguage(turnContext.language),
-    )
+    const language = assistantRuntimeLanguage(turnContext.language)
+    const scope = { sessionId, scopeType, projectId }
+    const referenceContext = [
+      renderReferences(connection, scope, turnContext.references, language),
+      buildSessionAttachmentsPromptContext(files, language),
+    ]
+      .filter(Boolean)
+      .join('\n')
     const turn = { sessionId, userMessageId, content, images, composerSegments, referenceContext }
     return submitAuthoredTurn(connection, {
       ...turn,

@@ -1,5 +1,6 @@
 import { type LocalDatabase, logErrorMetadata, systemEnv } from '../../runtime/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
+import { forgetAttachments } from '../attachments/folder.ts'
 import { executionSupervisor } from '../calls/index.ts'
 import {
   closeRunRows,
@@ -37,6 +38,7 @@ export async function deleteSession(
 ): Promise<{ deletedSessions: number; drained: boolean }> {
   const drained = await revokeAndDrainSessionTree(database, sessionId)
   const deletedSessions = await database.writeTransaction((db) => deleteSessionTree(db, sessionId))
+  await forgetAttachments(database)
   return { deletedSessions, drained }
 }
 
@@ -46,5 +48,6 @@ export async function enforceRetention(database: LocalDatabase): Promise<void> {
     .writeTransaction((db) =>
       enforceAiSessionLimit(db, getAppPreferences(db).aiSessionLimit, systemEnv.now()),
     )
+    .then((deleted) => (deleted > 0 ? forgetAttachments(database) : undefined))
     .catch((error: unknown) => logErrorMetadata('assistant session retention failed', error))
 }

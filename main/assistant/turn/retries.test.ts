@@ -1,10 +1,14 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import type { RequestInput, RequestKey, RequestResult } from '../../../shared/requests/index.ts'
 import { answerRequest, clearAccountIpcHandlers, type Page } from '../../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../models/index.ts'
-import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
+import { accountRuntime, configureDataProfile, LocalDatabase } from '../../runtime/index.ts'
 import { assistantSubsystem } from '../index.ts'
 
 const ORIGIN = 'https://pages.invalid'
@@ -22,7 +26,11 @@ async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): P
   return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
 }
 
+const folder = mkdtempSync(join(tmpdir(), 'retries-'))
+afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+
 beforeAll(() => {
+  configureDataProfile(false, folder)
   accountRuntime.select('mei')
   sealKeysWith({
     encrypt: (text) => Buffer.from(text).reverse(),

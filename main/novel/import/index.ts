@@ -1,1 +1,2 @@
 export { registerImportHandlers } from './handlers.ts'
+export { parseReferenceInWorker } from './parse-reference.ts'

@@ -54,7 +54,7 @@ export function readReferenceArchive(bytes: Uint8Array, limits: DocumentLimits):
   return files
 }
 
-const bufferOf = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+export const bufferOf = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 function findDirectory(archive: Buffer): Directory {
   const first = Math.max(0, archive.length - END_RECORD_BYTES - MAX_COMMENT_BYTES)

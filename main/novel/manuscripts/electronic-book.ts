@@ -8,17 +8,31 @@ type Entries = ReadonlyMap<string, Uint8Array>
 
 /** The pages of an EPUB in reading order. */
 export function epubChapters(entries: Entries): ParsedChapter[] {
-  const isPlainBook =
-    requireEntry(entries, 'mimetype').trim() === 'application/epub+zip' &&
-    !entries.has('META-INF/encryption.xml')
-  if (!isPlainBook) refuse('invalid_document')
+  if (requireEntry(entries, 'mimetype').trim() !== 'application/epub+zip') refuse('invalid_document')
+  const locked = readLockedEntries(entries)
   const packagePath = readPackagePath(requireEntry(entries, 'META-INF/container.xml'))
   const chapters: ParsedChapter[] = []
   for (const href of readSpine(requireEntry(entries, packagePath))) {
-    const page = requireEntry(entries, resolveEntry(packagePath, href))
+    const path = resolveEntry(packagePath, href)
+    if (locked.has(path)) refuse('encrypted_document')
+    const page = requireEntry(entries, path)
     chapters.push(readPage(page, `Section ${chapters.length + 1}`))
   }
   return chapters
+}
+
+const ENCRYPTION = 'META-INF/encryption.xml'
+
+/** Many books hide nothing but their fonts. */
+function readLockedEntries(entries: Entries): ReadonlySet<string> {
+  const locked = new Set<string>()
+  if (!entries.has(ENCRYPTION)) return locked
+  readXml(requireEntry(entries, ENCRYPTION), {
+    open(name, attribute) {
+      if (name === 'CipherReference') locked.add(resolveEntry('', attribute('URI') ?? ''))
+    },
+  })
+  return locked
 }
 
 function readPackagePath(container: string): string {

@@ -11,6 +11,8 @@ export {
   ReferenceImportError,
   type ReferenceImportErrorCode,
 } from './limits.ts'
+export type { PlainTextIndex, TextPlace, TextSection } from './plain-text.ts'
+export { type PlainTextAnswer, type PlainTextJob, runPlainTextJob } from './plain-text-job.ts'
 export {
   type ParsedReferenceDocument,
   parseReferenceDocument,

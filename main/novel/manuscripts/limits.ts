@@ -50,6 +50,7 @@ export type ReferenceImportErrorCode =
   | 'unsafe_archive'
   | 'document_too_large'
   | 'invalid_document'
+  | 'encrypted_document'
   | 'unsupported_format'
   | 'empty_document'
   | 'cancelled'

@@ -115,7 +115,10 @@ test.each([
 const page = (body: string) =>
   `<?xml version="1.0"?><!DOCTYPE html><html><head><title/></head><body>${body}</body></html>`
 
-function bookOf(pages: string[], { items = '', spine = '', packagePath = 'OEBPS/book.opf' } = {}) {
+function bookOf(
+  pages: string[],
+  { items = '', spine = '', packagePath = 'OEBPS/book.opf', locked = '' } = {},
+) {
   const pageItems = pages.map(
     (_, at) => `<item id="p${at}" href="text/p%20${at}.xhtml#a" media-type="application/xhtml+xml"/>`,
   )
@@ -130,6 +133,14 @@ function bookOf(pages: string[], { items = '', spine = '', packagePath = 'OEBPS/
       name: 'OEBPS/book.opf',
       content: `<package><manifest>${items}${pageItems.join('')}</manifest><spine>${spine}${pageRefs.join('')}</spine></package>`,
     },
+    ...(locked
+      ? [
+          {
+            name: 'META-INF/encryption.xml',
+            content: `<encryption><CipherReference URI="${locked}"/></encryption>`,
+          },
+        ]
+      : []),
     ...pages.map((body, at) => ({ name: `OEBPS/text/p ${at}.xhtml`, content: page(body) })),
   ])
 }
@@ -153,6 +164,13 @@ test('an EPUB is read in the order of its spine, without what is no text', async
     { title: 'Section 2', body: 'No heading.' },
   ])
   expect(rest).toMatchObject({ format: 'epub', parserVersion: '1', structure: 'chapters' })
+})
+
+test('a book with locked fonts is read, and one with a locked page is not', async () => {
+  const read = (locked: string) =>
+    parseReferenceDocument({ name: 'a.epub', bytes: bookOf(['<p>Rain.</p>'], { locked }) })
+  expect(await read('OEBPS/fonts/serif.otf')).toMatchObject({ chapters: [{ body: 'Rain.' }] })
+  await expect(read('OEBPS/text/p%200.xhtml')).rejects.toThrow('encrypted_document')
 })
 
 const utf16 = Buffer.from('\ufeff第一章\r\n潮。', 'utf16le')

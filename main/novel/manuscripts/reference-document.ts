@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isArchive, readReferenceArchive } from './archive.ts'
+import { bufferOf, isArchive, readReferenceArchive } from './archive.ts'
 import { type DocumentLimits, REFERENCE_LIMITS, REFERENCE_PARSER_VERSION, refuse } from './limits.ts'
 import { type ParsedChapter, splitIntoChapters } from './split-text.ts'
 import { decodeText } from './texts.ts'
@@ -62,8 +62,10 @@ const OLD_OFFICE_FILE = 'd0cf11e0a1b11ae1'
 function formatOf({ name, bytes }: ReferenceJob): ReferenceFormat {
   const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
   const head = Buffer.from(bytes.subarray(0, 1024))
-  const isForeign =
-    /^\s*%PDF-/.test(head.toString('latin1')) || head.toString('hex', 0, 8) === OLD_OFFICE_FILE
+  const isOldFile = head.toString('hex', 0, 8) === OLD_OFFICE_FILE
+  // Word puts a document with a password into a file of the old form.
+  if (isOldFile && bufferOf(bytes).includes('EncryptedPackage', 0, 'utf16le')) refuse('encrypted_document')
+  const isForeign = /^\s*%PDF-/.test(head.toString('latin1')) || isOldFile
   return (isForeign ? undefined : FORMATS.find((format) => format === ending)) ?? refuse('unsupported_format')
 }
 

@@ -42,6 +42,7 @@ export async function purgeProject(
     return deleteEverything(connection, projectId, recycled.version, env)
   })
   if (!pictures) return { purged: false }
+  await novelPorts.forgetAttachments(database)
   for (const url of pictures) await reclaimLocalMediaIfUnreferenced(database, url)
   await getChapterDurability(database, localDataPaths().accountDataRoot).forgetProject(projectId)
   return { purged: true }

@@ -18,6 +18,8 @@ export interface LocalDataPaths {
   projectsPath: string
   assetsPath: string
   assistantImagesPath: string
+  /** The files that the author has given to the assistant, by conversation. */
+  attachmentsPath: string
   stagedMediaPath: string
   mediaCachePath: string
   logsPath: string
@@ -48,6 +50,7 @@ export function resolveLocalDataPaths(userDataPath: string, userId: string | nul
     projectsPath: join(accountDataRoot, 'projects'),
     assetsPath: join(accountDataRoot, 'assets'),
     assistantImagesPath: join(accountDataRoot, 'assistant-images'),
+    attachmentsPath: join(accountDataRoot, 'attachments'),
     stagedMediaPath: join(accountDataRoot, 'staged-media'),
     mediaCachePath: join(accountDataRoot, 'media-cache'),
     logsPath: join(accountDataRoot, 'logs'),

@@ -1,0 +1,135 @@
+import { existsSync, mkdtempSync, readdirSync } from 'node:fs'
+import { mkdir, rm, utimes } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { runPlainTextJob } from '../../novel/manuscripts/index.ts'
+import { accountRuntime, configureDataProfile, LocalDatabase } from '../../runtime/index.ts'
+import { createAiAssistantSession, submitAuthoredTurn } from '../record/index.ts'
+import { deleteSession } from '../turn/end-session.ts'
+import { deleteSessionAttachment, listSessionAttachments, saveSessionAttachment } from './attachments.ts'
+import { getSessionAttachmentDir, removeStrayAttachments } from './folder.ts'
+import { readStoredName, storedNameOf } from './names.ts'
+import { buildSessionAttachmentsPromptContext, readableSize } from './prompt-context.ts'
+import { openAttachment } from './read-text.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'attachments-'))
+afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+configureDataProfile(false, folder)
+accountRuntime.select('mei')
+
+let database: LocalDatabase
+beforeEach(() => {
+  database = new LocalDatabase(':memory:')
+  database.read((db) => createAiAssistantSession(db, { scopeType: 'global' }, 's'))
+  return () => database.close()
+})
+
+const bytesOf = (content: string | Uint8Array) =>
+  typeof content === 'string' ? new TextEncoder().encode(content) : content
+const save = (name: string, content: string | Uint8Array, sessionId = 's') =>
+  saveSessionAttachment(database, { sessionId, name, bytes: bytesOf(content) }, runPlainTextJob)
+const list = () => listSessionAttachments(database, 's')
+
+test.each([
+  ['C:\\notes\\a:b?.txt', 'a_b__01234567.txt', 'a_b_.txt'],
+  ['../../.bashrc', 'bashrc_01234567', 'bashrc'],
+  ['notes', 'notes_01234567', 'notes'],
+  ['...', '_01234567', ''],
+  [`${'字'.repeat(90)}.docx`, `${'字'.repeat(62)}_01234567.docx`, `${'字'.repeat(62)}.docx`],
+])('%s is kept as %s', (name, stored, shown) => {
+  expect(storedNameOf(name, '01234567')).toBe(stored)
+  expect(Buffer.byteLength(stored)).toBeLessThanOrEqual(200)
+  expect(readStoredName(stored)).toEqual({ id: '01234567', name: shown })
+})
+
+test('files are listed by age, told to the model with the message that brings them, and go with their conversation', async () => {
+  const [old] = await save('old.txt', 'Rain.').then((saved) => (saved.status === 'saved' ? saved.items : []))
+  await utimes(join(getSessionAttachmentDir('s'), old!.path), 1, 1)
+  await database.writeTransaction((db) => {
+    const context = { model: null, language: 'en-US', enabledSkillNames: [], references: [] }
+    const turn = { sessionId: 's', userMessageId: 'm', content: 'Hi', origin: 'author' } as const
+    const model = { providerId: 'p', modelId: 'm', apiMode: 'chat_completions' } as const
+    submitAuthoredTurn(db, { ...turn, ...model, turnContext: { ...context, creationToolMode: 'blank' } })
+  })
+  expect(buildSessionAttachmentsPromptContext(await list(), 'en-US')).toBe('')
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  await save('new.txt', 'Sea.')
+  const files = await list()
+  expect(files).toMatchObject([
+    { name: 'old.txt', size: 5, isNew: false },
+    { name: 'new.txt', isNew: true },
+  ])
+  expect(buildSessionAttachmentsPromptContext(files, 'en-US').split('\n').slice(2)).toEqual([
+    `- ${files[0]!.path} (5 B)`,
+    `- ${files[1]!.path} (4 B) (came with this message)`,
+  ])
+
+  await deleteSessionAttachment(database, 's', '../s/old.txt')
+  await deleteSessionAttachment(database, 's', files[0]!.path)
+  expect(await list()).toHaveLength(1)
+  const place = getSessionAttachmentDir('s')
+  await deleteSession(database, 's')
+  expect(existsSync(place)).toBe(false)
+})
+
+test.each([
+  ['a PDF', 'a.txt', '%PDF-1.7 x', 'unsupported'],
+  ['a film', 'a.mp4', new Uint8Array([0, 0, 0, 24, 102, 116, 121, 112, 200]), 'unsupported'],
+  ['a document with a password', 'a.docx', lockedDocument(), 'locked'],
+  ['half a document', 'a.docx', 'PK\u0003\u0004 and then nothing at all', 'damaged'],
+  ['blanks', 'a.txt', ' \n ', 'empty'],
+  ['too much', 'a.txt', new Uint8Array(32 * 1024 * 1024 + 1), 'too_large'],
+])('%s is refused, and nothing of it is kept', async (_what, name, content, reason) => {
+  expect(await save(name, content)).toEqual({ status: 'unreadable', reason })
+  expect(await list()).toEqual([])
+})
+
+function lockedDocument(): Uint8Array {
+  const head = Buffer.from('d0cf11e0a1b11ae1', 'hex')
+  return Buffer.concat([head, Buffer.alloc(600), Buffer.from('EncryptedPackage', 'utf16le')])
+}
+
+test('only a stored conversation of the author has files', async () => {
+  for (const sessionId of ['unknown', '../s']) {
+    await expect(save('a.txt', 'Rain.', sessionId)).rejects.toThrow('does not exist')
+    expect(await listSessionAttachments(database, sessionId)).toEqual([])
+  }
+  database.read((db) => {
+    createAiAssistantSession(db, { scopeType: 'global' }, 'child', { parentSessionId: 's' })
+    db.prepare("UPDATE ai_assistant_sessions SET active_command = 'deconstruct' WHERE id = 's'").run()
+  })
+  await expect(save('a.txt', 'Rain.', 'child')).rejects.toThrow('does not exist')
+  expect(await save('a.txt', 'Rain.')).toEqual({ status: 'research_required' })
+})
+
+test('each start removes the files of conversations that are gone', async () => {
+  await save('a.txt', 'Rain.')
+  await mkdir(getSessionAttachmentDir('gone'))
+  await removeStrayAttachments(database)
+  expect(readdirSync(join(getSessionAttachmentDir('s'), '..'))).toEqual(['s'])
+})
+
+test('a text is read from anywhere, also when it has to be made anew', async () => {
+  const lines = Array.from({ length: 9000 }, (_, index) => `${index + 1}: 𠮷 潮。`)
+  const text = lines.join('\n')
+  const saved = await save('book.txt', text.replaceAll('\n', '\r\n'))
+  const { path } = saved.status === 'saved' ? saved.items[0]! : { path: '' }
+  const place = getSessionAttachmentDir('s')
+  await rm(join(place, '.text-1'), { recursive: true })
+  const open = await openAttachment(place, path, runPlainTextJob)
+  expect(open.index).toMatchObject({ characters: text.length, lines: 9000 })
+  for (const line of [1, 2, 1399, 1400, 1401, 5000, 9000]) {
+    const offset = await open.offsetOfLine(line)
+    expect(await open.read(offset, lines[line - 1]!.length)).toBe(lines[line - 1])
+  }
+  for (const offset of [0, 16_383, 16_384, 40_000, text.length - 3])
+    expect(await open.read(offset, 20_000)).toBe(text.slice(offset, offset + 20_000))
+  expect(await open.offsetOfLine(9999)).toBe(text.length)
+})
+
+test.each([
+  [1023, '1023 B'],
+  [1024, '1.0 KB'],
+  [1024 * 1024, '1.0 MB'],
+])('%i bytes read as %s', (bytes, shown) => expect(readableSize(bytes)).toBe(shown))
