@@ -64,7 +64,7 @@ async function send(text: string, ...script: Answer[]): Promise<void> {
   await program.page.keyboard.press('Enter')
 }
 
-test('a change is refused with a reason, and the next one approved, by keyboard alone', async () => {
+test('a change is refused with a reason, the next one approved and undone, by keyboard alone', async () => {
   const { page } = program
   await send('Quote letters otherwise', READ, { calls: [edit('italics', 'plain type')] })
   await button(page, 'Approve').waitFor()
@@ -80,6 +80,13 @@ test('a change is refused with a reason, and the next one approved, by keyboard 
   await page.keyboard.press('Enter')
   await log(page).getByText('Fine.').waitFor()
   expect(await rules()).toBe(RULES.replace('italics', 'bold type'))
+
+  await log(page).getByRole('button', { name: 'Writing rules changed' }).focus()
+  await page.keyboard.press('Enter')
+  await button(page, 'Undo').focus()
+  await page.keyboard.press('Enter')
+  await log(page).getByText('The earlier text is back.').waitFor()
+  expect(await rules()).toBe(RULES)
 })
 
 test('questions are answered one after the other, and all changes approved at once', async () => {
@@ -95,6 +102,6 @@ test('questions are answered one after the other, and all changes approved at on
   await button(page, 'Answer').click()
   await button(page, 'Approve all 2').click()
   await log(page).getByText('Fine.').nth(1).waitFor()
-  expect(await rules()).toBe('No sheep.\nNo epilogue.\nLetters are quoted in bold type.')
+  expect(await rules()).toBe('No sheep.\nNo epilogue.\nLetters are quoted in italics.')
   expect(JSON.stringify(server.requests.at(-1)!.messages)).toContain('The seal is new')
 })

@@ -17,6 +17,7 @@ export { flushEditorsForUpdate, registerEditorSave, settleEditors } from './acco
 export { LinkedLoginMethods } from './account/linked-login-methods.tsx'
 export { SignInRequired } from './account/sign-in-required.tsx'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
+export { NOVEL_CHANGES } from './data/novel-changes.ts'
 export { useAction } from './data/use-action.ts'
 export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
 export { actionErrorKey, authorFacingText, describeIpcError } from './errors/describe-error.ts'
@@ -68,7 +69,13 @@ export {
   type UnreadableManuscript,
   UnreadableManuscriptError,
 } from './novel/read-manuscript.ts'
-export { PROSE_PARAGRAPH, ProseDiff, ProseParagraph, useProseRows } from './prose-diff/index.ts'
+export {
+  PROSE_PARAGRAPH,
+  ProseDiff,
+  type ProseDiffPlace,
+  ProseParagraph,
+  useProseRows,
+} from './prose-diff/index.ts'
 export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
 export { indexRow } from './shared-ui/index-row.ts'
 export { manuscriptCountsWords } from '../../shared/novel/index.ts'

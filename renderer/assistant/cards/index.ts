@@ -1,5 +1,4 @@
-export { ApprovalGroup } from './approval/index.ts'
 export { AskQuestionGroup } from './ask/index.ts'
 export { RunContext } from './decisions/index.ts'
 export { toolLabelKey } from './registry.ts'
-export { ToolView } from './tool-view.tsx'
+export { ApprovalGroup, ToolView } from './tool-view.tsx'

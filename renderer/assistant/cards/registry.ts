@@ -26,10 +26,13 @@ type LabelName = MessageKey extends infer Key
     : never
   : never
 
-/** How every tool is called where the author sees it, and its sign. */
-const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon]> = {
-  list_projects: ['projects', LibraryBig],
-  get_writing_overview: ['overview', LibraryBig],
+/** Cards that show more than the name of their tool. */
+export type CardName = 'documentSearch' | 'documentRead' | 'documentWrite' | 'novels' | 'overview'
+
+/** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
+const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
+  list_projects: ['projects', LibraryBig, 'novels'],
+  get_writing_overview: ['overview', LibraryBig, 'overview'],
   list_templates: ['templates', LibraryBig],
   list_research: ['research', Search],
   list_rankings: ['rankings', Trophy],
@@ -64,10 +67,10 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon]
   message_subagent: ['delegate', MessageCircle],
   spawn_subagent: ['delegate', Bot],
   wait_for_subagents: ['delegate', Bot],
-  find_documents: ['search', Search],
-  read_document: ['read', FileText],
-  replace_document: ['edit', FilePen],
-  edit_document: ['edit', FilePen],
+  find_documents: ['search', Search, 'documentSearch'],
+  read_document: ['read', FileText, 'documentRead'],
+  replace_document: ['edit', FilePen, 'documentWrite'],
+  edit_document: ['edit', FilePen, 'documentWrite'],
   manage_skill: ['writeSkills', FilePen],
   write_deconstruction_report: ['report', BookOpenCheck],
   authorize_research_template: ['writeTemplates', Compass],
@@ -89,9 +92,11 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon]
 }
 
 /** Stored answers may name a tool that this version doesn't have. */
-const cardOf = (toolName: string) =>
-  Object.hasOwn(TOOL_CARDS, toolName) ? TOOL_CARDS[toolName as ToolName] : (['other', Wrench] as const)
+const cardOf = (toolName: string): (typeof TOOL_CARDS)[ToolName] =>
+  Object.hasOwn(TOOL_CARDS, toolName) ? TOOL_CARDS[toolName as ToolName] : ['other', Wrench]
 
 export const toolLabelKey = (toolName: string): MessageKey => `ai.assistant.tool.label.${cardOf(toolName)[0]}`
 
 export const toolIcon = (toolName: string): LucideIcon => cardOf(toolName)[1]
+
+export const toolCard = (toolName: string): CardName | undefined => cardOf(toolName)[2]

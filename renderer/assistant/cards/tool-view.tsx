@@ -1,12 +1,43 @@
+import { type ComponentType, createElement } from 'react'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
-import { ApprovalGroup } from './approval/index.ts'
+import { ApprovalQueue, DecidedApproval } from './approval/index.ts'
 import { AskToolRenderer } from './ask/index.ts'
+import { DocumentReadRenderer, DocumentSearchRenderer, DocumentWriteRenderer } from './documents/index.ts'
 import { GenericToolRenderer } from './generic-tool.tsx'
+import { ProjectListToolRenderer, WritingOverviewToolRenderer } from './novels/index.ts'
+import { type CardName, toolCard } from './registry.ts'
+
+const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
+  documentSearch: DocumentSearchRenderer,
+  documentRead: DocumentReadRenderer,
+  documentWrite: DocumentWriteRenderer,
+  novels: ProjectListToolRenderer,
+  overview: WritingOverviewToolRenderer,
+}
 
 /** One call as the author sees it. */
 export function ToolView({ item }: { item: ToolItem }) {
-  const { interaction } = item
-  if (interaction?.kind === 'ask') return <AskToolRenderer item={item} />
-  if (interaction) return <ApprovalGroup items={[item]} />
-  return <GenericToolRenderer item={item} />
+  return createElement(getToolRenderer(item), { item })
+}
+
+/** What asks the author something goes before what the tool itself has to show. */
+function getToolRenderer({ interaction, toolName }: ToolItem): ComponentType<{ item: ToolItem }> {
+  if (interaction?.kind === 'ask') return AskToolRenderer
+  if (interaction?.status === 'pending') return SingleApproval
+  const card = toolCard(toolName)
+  if (card) return CARDS[card]
+  return interaction ? DecidedApproval : GenericToolRenderer
+}
+
+const SingleApproval = ({ item }: { item: ToolItem }) => <ApprovalQueue items={[item]} />
+
+/** Changes of one answer: what became of the decided ones, and below them those that wait. */
+export function ApprovalGroup({ items }: { items: readonly ToolItem[] }) {
+  const waiting = items.filter(({ interaction }) => interaction?.status === 'pending')
+  return (
+    <>
+      {items.map((item) => !waiting.includes(item) && <ToolView key={item.id} item={item} />)}
+      {waiting.length > 0 && <ApprovalQueue items={waiting} />}
+    </>
+  )
 }

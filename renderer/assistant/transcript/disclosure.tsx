@@ -14,6 +14,7 @@ interface DisclosureProps {
   /** Behind the label. */
   trailing?: ReactNode
   defaultOpen?: boolean
+  onToggle?: (isOpen: boolean) => void
   /** Without any the line can't be pressed. */
   children?: ReactNode
   className?: string
@@ -25,6 +26,7 @@ export function Disclosure({
   icon,
   trailing,
   defaultOpen = false,
+  onToggle,
   children,
   className,
 }: DisclosureProps) {
@@ -51,6 +53,7 @@ export function Disclosure({
             onClick={() => {
               beforeChange()
               setOpen(!isOpen)
+              onToggle?.(!isOpen)
             }}
           >
             {icon ?? chevron}

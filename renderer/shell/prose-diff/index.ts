@@ -1,4 +1,4 @@
 // Two texts laid over each other: what was struck out, and what was written since.
-export { ProseDiff } from './prose-diff.tsx'
+export { ProseDiff, type ProseDiffPlace } from './prose-diff.tsx'
 export { PROSE_PARAGRAPH, ProseParagraph } from './prose-paragraph.tsx'
 export { useProseRows } from './use-prose-rows.ts'

@@ -6,6 +6,13 @@ import { proseContextRows } from './compute-prose-diff.ts'
 import { ProseParagraph } from './prose-paragraph.tsx'
 import { useProseRows } from './use-prose-rows.ts'
 
+export interface ProseDiffPlace {
+  /** The whole text is shown, not only the changes. */
+  isWhole?: boolean
+  /** How far it is scrolled. */
+  top?: number
+}
+
 interface ProseDiffProps {
   before: string
   after: string
@@ -14,6 +21,9 @@ interface ProseDiffProps {
   /** The language of the manuscript. */
   lang?: string
   className?: string
+  /** Where the reader is at first, for a comparison that was shown before. */
+  place?: ProseDiffPlace
+  onPlaceChange?: (change: ProseDiffPlace) => void
 }
 
 /** Where a paragraph stood before the view changed. */
@@ -23,11 +33,19 @@ interface Anchor {
 }
 
 /** A change of prose, paragraph by paragraph. Long stretches that stay as they are fold into one line. */
-export function ProseDiff({ before, after, contextOnly = true, lang, className }: ProseDiffProps) {
+export function ProseDiff({
+  before,
+  after,
+  contextOnly = true,
+  lang,
+  className,
+  place,
+  onPlaceChange,
+}: ProseDiffProps) {
   const { t } = useTranslation()
   const rows = useProseRows(before, after)
   const nearby = useMemo(() => proseContextRows(rows ?? []), [rows])
-  const [isExpanded, setExpanded] = useState(false)
+  const [isExpanded, setExpanded] = useState(place?.isWhole ?? false)
   const region = useRef<HTMLDivElement>(null)
   const anchor = useRef<Anchor>(undefined)
 
@@ -38,6 +56,7 @@ export function ProseDiff({ before, after, contextOnly = true, lang, className }
   const switchView = () => {
     anchor.current = region.current ? findAnchor(region.current, nearby) : undefined
     setExpanded(!isExpanded)
+    onPlaceChange?.({ isWhole: !isExpanded })
   }
   useLayoutEffect(() => {
     const { current: scroller } = region
@@ -46,9 +65,18 @@ export function ProseDiff({ before, after, contextOnly = true, lang, className }
     if (row && scroller) scroller.scrollTop += distance(row, scroller) - kept.offset
     anchor.current = undefined
   }, [isWhole])
+  const [startsAt] = useState(place?.top)
+  const isReady = rows !== undefined
+  useLayoutEffect(() => {
+    if (isReady && startsAt && region.current) region.current.scrollTop = startsAt
+  }, [isReady, startsAt])
 
   return (
-    <section aria-label={t('editor.proseDiff.title')} className={cn('flex min-h-0 flex-col', className)}>
+    <div
+      role="group"
+      aria-label={t('editor.proseDiff.title')}
+      className={cn('flex min-h-0 flex-col', className)}
+    >
       {isFoldable && (
         <Button
           variant="ghost"
@@ -61,12 +89,13 @@ export function ProseDiff({ before, after, contextOnly = true, lang, className }
       )}
       <div
         ref={region}
-        role="region"
+        role="group"
         aria-label={t('editor.proseDiff.prose')}
         aria-busy={rows === undefined || undefined}
+        onScroll={({ currentTarget }) => onPlaceChange?.({ top: currentTarget.scrollTop })}
         tabIndex={0}
         lang={lang}
-        className="manuscript min-h-0 overflow-y-auto"
+        className="manuscript min-h-0 overflow-y-auto pb-1"
       >
         {rows?.map((row) => {
           const isHidden = !isWhole && !nearby.has(row.id)
@@ -92,7 +121,7 @@ export function ProseDiff({ before, after, contextOnly = true, lang, className }
           )
         })}
       </div>
-    </section>
+    </div>
   )
 }
 

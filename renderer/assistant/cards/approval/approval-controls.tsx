@@ -18,6 +18,8 @@ interface ApprovalControlsProps {
   canAlwaysAllow: boolean
   isSending: boolean
   onDecide: (decision: ApprovalDecision) => void
+  /** In place of the first button, where there is nothing left to approve. */
+  instead?: ReactNode
   /** At the end of the row. */
   children?: ReactNode
 }
@@ -31,6 +33,7 @@ export function ApprovalControls({
   canAlwaysAllow,
   isSending,
   onDecide,
+  instead,
   children,
 }: ApprovalControlsProps) {
   const { t } = useTranslation()
@@ -83,13 +86,15 @@ export function ApprovalControls({
     )
   return (
     <div data-decision className="flex flex-wrap items-center gap-2">
-      <Button
-        {...button}
-        variant="primary"
-        label={t('ai.assistant.approval.approve')}
-        isDisabled={isSending || !canApprove}
-        onClick={() => onDecide({ approved: true })}
-      />
+      {instead || (
+        <Button
+          {...button}
+          variant="primary"
+          label={t('ai.assistant.approval.approve')}
+          isDisabled={isSending || !canApprove}
+          onClick={() => onDecide({ approved: true })}
+        />
+      )}
       <Button
         {...button}
         variant="ghost"

@@ -3,6 +3,7 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { keepUnsent, useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
+import { documentOf, documentKindKey } from '../documents/index.ts'
 import { toolLabelKey } from '../registry.ts'
 import { ApprovalCard } from './approval-card.tsx'
 import type { ApprovalDecision } from './approval-controls.tsx'
@@ -39,6 +40,15 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
     if (hasArrived) keepUnsent(run.sessionId, interactionId, undefined)
   }
 
+  /** What the card is about: a title of the author's, or the kind of text of which every novel has one. */
+  function nameOf(item: ToolItem, interaction: ApprovalInteraction): string {
+    const { kind, title } = documentOf(item)
+    return (
+      title ??
+      (kind ? t(documentKindKey(kind)) : (targetOf(interaction).title ?? t(toolLabelKey(item.toolName))))
+    )
+  }
+
   const canApproveAll = cards.every(
     ({ interaction: { interactionId } }) => ready.has(interactionId) && !isSending(interactionId),
   )
@@ -56,7 +66,7 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
               size="sm"
               variant={item === active.item ? 'secondary' : 'ghost'}
               aria-pressed={item === active.item}
-              label={`${index + 1}. ${targetOf(interaction).title ?? t(toolLabelKey(item.toolName))}`}
+              label={`${index + 1}. ${nameOf(item, interaction)}`}
               onClick={() => setSelected(item.id)}
             />
           ))}

@@ -1,1 +1,2 @@
-export { ApprovalGroup } from './approval-group.tsx'
+export { ApprovalQueue } from './approval-queue.tsx'
+export { DecidedApproval } from './decided-approval.tsx'

@@ -1,14 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
-import { type ChangeSignal, quillVane, useAppStore, useRead } from '../../../shell/index.ts'
+import { NOVEL_CHANGES, quillVane, useAppStore, useRead } from '../../../shell/index.ts'
 import { arrangeChapters, type ChapterArrangement, chaptersInOrder } from './tree/arrange-chapters.ts'
-
-/** Another window tells nobody what it has changed; the author sees it when they come back to this one. */
-const whenSeenAgain: ChangeSignal = (listener) => {
-  window.addEventListener('focus', listener)
-  return () => window.removeEventListener('focus', listener)
-}
-const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener), whenSeenAgain]
 
 export interface WorkspaceSnapshot {
   arrangement: ChapterArrangement
@@ -27,7 +20,7 @@ export interface WorkspaceSnapshot {
 /** What stands around the chapter that is written. */
 export function useWorkspaceSnapshot(projectId: string): WorkspaceSnapshot {
   const read = useRead(`writing:${projectId}`, () => quillVane.getWritingWorkspaceSnapshot({ projectId }), {
-    refetchOn: CHANGES,
+    refetchOn: NOVEL_CHANGES,
   })
   const { value, isLoading, error, refresh } = read
   const closedAt = useAppStore(({ remoteChapterClosure }) => remoteChapterClosure?.at)

@@ -1,0 +1,66 @@
+import { type ReactNode, useEffect } from 'react'
+import { Icon } from '../../../kit/index.ts'
+import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { toolIcon, toolLabelKey } from '../registry.ts'
+import { ToolCard } from '../tool-card.tsx'
+import type { ApprovalCardProps } from './approval-card.tsx'
+import { ApprovalControls } from './approval-controls.tsx'
+import { targetOf } from './target.ts'
+
+interface ApprovalFrameProps extends Omit<ApprovalCardProps, 'children'> {
+  title: ReactNode
+  /** The author sees what would change. */
+  canApprove: boolean
+  /** In place of approval, where there is nothing left to approve. */
+  instead?: ReactNode
+  change: ReactNode
+  controls: ReactNode
+}
+
+/** The card of a proposal: what it is about, the change, and the buttons. */
+export function ApprovalFrame({
+  item,
+  interaction,
+  isShown,
+  isSending,
+  hasFailed,
+  onReady,
+  onDecide,
+  title,
+  canApprove,
+  instead,
+  change,
+  controls,
+}: ApprovalFrameProps) {
+  const { t } = useTranslation()
+  const { interactionId } = interaction
+  const { title: name, capability } = targetOf(interaction)
+  useEffect(() => {
+    onReady(interactionId, canApprove)
+    return () => onReady(interactionId, false)
+  }, [interactionId, canApprove, onReady])
+  if (!isShown) return null
+  return (
+    <ToolCard
+      isWaiting
+      label={`${t('ai.assistant.activity.waitingApproval')}: ${name ?? t(toolLabelKey(item.toolName))}`}
+    >
+      <div className="flex items-start gap-2 font-medium">
+        <Icon icon={toolIcon(item.toolName)} size="sm" className="mt-0.5 shrink-0" />
+        <span className="min-w-0 wrap-anywhere">{title}</span>
+      </div>
+      {change}
+      {hasFailed && <StatusMessage tone="error">{t('ai.assistant.approval.failed')}</StatusMessage>}
+      <ApprovalControls
+        interaction={interaction}
+        canApprove={canApprove}
+        canAlwaysAllow={capability !== undefined}
+        isSending={isSending}
+        onDecide={onDecide}
+        instead={instead}
+      >
+        {controls}
+      </ApprovalControls>
+    </ToolCard>
+  )
+}

@@ -1,0 +1,55 @@
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { type MessageKey, quillVane, useRead } from '../../../shell/index.ts'
+import { recordOf, textOf } from '../result.ts'
+
+/** The text that a call is about. */
+export interface CalledDocument {
+  kind: string | undefined
+  /** As the author has called it; what every novel has one of goes by its kind. */
+  title: string | undefined
+  projectId: string | undefined
+}
+
+const KINDS: Record<string, MessageKey> = {
+  'project-rules': 'ai.assistant.document.kind.rules',
+  'project-synopsis': 'ai.assistant.document.kind.overview',
+  chapter: 'ai.assistant.document.kind.chapter',
+  format: 'ai.assistant.document.kind.format',
+}
+
+export const documentKindKey = (kind: unknown): MessageKey =>
+  (typeof kind === 'string' && KINDS[kind]) || 'ai.assistant.document.kind.other'
+
+/** The program itself has named these, in the language of the conversation. */
+const UNTITLED = new Set<unknown>(['project-rules', 'project-synopsis', 'format'])
+
+/** A model names what it writes before it writes, so that much is known from the first piece on. */
+const HEAD_LENGTH = 2000
+
+export function documentOf({ argsText, resultPreview, interaction }: ToolItem): CalledDocument {
+  const head = argsText.slice(0, HEAD_LENGTH)
+  const kind = memberOf(head, 'kind')
+  const { target } = interaction?.kind === 'approval' ? recordOf(interaction.inputPreview) : {}
+  const path = recordOf(resultPreview).path ?? (target as { path?: unknown } | undefined)?.path
+  return {
+    kind,
+    title: UNTITLED.has(kind) ? undefined : memberOf(head, 'name'),
+    projectId: typeof path === 'string' ? /^app:\/\/projects\/([^/]+)/.exec(path)?.[1] : undefined,
+  }
+}
+
+/** A text member of arguments that may still grow; undefined until it is whole. */
+function memberOf(json: string, name: string): string | undefined {
+  const literal = new RegExp(`"${name}"\\s*:\\s*("(?:[^"\\\\]|\\\\.)*")`).exec(json)?.[1]
+  return literal && textOf(JSON.parse(literal))
+}
+
+/** Of the author's words, for those who read them aloud and for the right letters. */
+export function useNovelLanguage(projectId: string | undefined): string | undefined {
+  const { value } = useRead(
+    `novel-language:${projectId}`,
+    async () => (await quillVane.getProject({ id: projectId! }))?.language ?? null,
+    { isEnabled: projectId !== undefined },
+  )
+  return value ?? undefined
+}

@@ -1,0 +1,58 @@
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { GenericToolRenderer } from '../generic-tool.tsx'
+import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { ToolDisclosure } from '../tool-disclosure.tsx'
+import { documentKindKey } from './called-document.ts'
+
+const MAX_ROWS = 12
+
+/** The texts that the assistant has found. */
+export function DocumentSearchRenderer({ item }: { item: ToolItem }) {
+  const { t } = useTranslation()
+  if (hasFailed(item)) return <GenericToolRenderer item={item} />
+  const result = recordOf(item.resultPreview)
+  const found = recordsOf(result.items)
+  const query = textOf(recordOf(item.argsText).query)
+  const hasMore = found.length > MAX_ROWS || result.hasMore === true
+  const count = typeof result.totalMatches === 'number' ? result.totalMatches : found.length
+  return (
+    <ToolDisclosure
+      item={item}
+      label={query && t('ai.assistant.document.search', { query })}
+      trailing={
+        item.state === 'completed' && (
+          <span className="shrink-0">{t('ai.assistant.document.results', { count })}</span>
+        )
+      }
+    >
+      {found.length > 0 && (
+        <ul className="mt-2 flex flex-col gap-2 ps-5">
+          {found.slice(0, MAX_ROWS).map(({ path, title, kind, read, hits }) => {
+            const { number, volume } = filterOf(read)
+            const facts = [t(documentKindKey(kind)), number && `#${number}`, volume].filter(Boolean)
+            return (
+              <li key={String(path)}>
+                <p className="manuscript">{textOf(title) ?? t(documentKindKey(kind))}</p>
+                <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                  {facts.join(' · ')}
+                </p>
+                {recordsOf(hits).map(({ offset, excerpt }) => (
+                  <p key={String(offset)} className="manuscript line-clamp-2">
+                    {textOf(excerpt)}
+                  </p>
+                ))}
+              </li>
+            )
+          })}
+          {hasMore && (
+            <li className="text-(--color-text-secondary)">{t('ai.assistant.read.moreAvailable')}</li>
+          )}
+        </ul>
+      )}
+    </ToolDisclosure>
+  )
+}
+
+const filterOf = (locator: unknown) =>
+  (locator as { filter?: { number?: number; volume?: string } } | undefined)?.filter ?? {}

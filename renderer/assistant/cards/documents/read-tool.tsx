@@ -1,0 +1,38 @@
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { GenericToolRenderer } from '../generic-tool.tsx'
+import { hasFailed, recordOf, textOf } from '../result.ts'
+import { ToolDisclosure } from '../tool-disclosure.tsx'
+import { documentOf, useNovelLanguage } from './called-document.ts'
+import { Titled } from './titled.tsx'
+
+/** What the assistant has read of a text. */
+export function DocumentReadRenderer({ item }: { item: ToolItem }) {
+  const { t } = useTranslation()
+  const document = documentOf(item)
+  const lang = useNovelLanguage(document.projectId)
+  if (hasFailed(item)) return <GenericToolRenderer item={item} />
+  const { content, offset, totalChars, nextOffset } = recordOf(item.resultPreview)
+  const text = textOf(content)
+  const isPart = Boolean(offset) || typeof nextOffset === 'number'
+  return (
+    <ToolDisclosure
+      item={item}
+      label={<Titled textKey="ai.assistant.document.read" document={document} />}
+      trailing={isPart && <span className="shrink-0">{t('ai.assistant.document.excerpt')}</span>}
+    >
+      {text && (
+        <div
+          // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls with the arrow keys
+          tabIndex={0}
+          role="group"
+          aria-label={t('ai.assistant.document.text', { count: Number(totalChars) || text.length })}
+          lang={lang}
+          className="manuscript slim-scrollbar mt-2 max-h-[30vh] overflow-y-auto ps-5 whitespace-pre-wrap"
+        >
+          {text}
+        </div>
+      )}
+    </ToolDisclosure>
+  )
+}

@@ -1,0 +1,25 @@
+import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { type CalledDocument, documentKindKey, useNovelLanguage } from './called-document.ts'
+
+interface TitledProps {
+  /** A text with a place for the {title}. */
+  textKey: MessageKey
+  document: CalledDocument
+}
+
+/** A sentence about one of the author's texts. The title stands in the manuscript's face, as all their words do. */
+export function Titled({ textKey, document: { kind, title, projectId } }: TitledProps) {
+  const { t } = useTranslation()
+  const lang = useNovelLanguage(title === undefined ? undefined : projectId)
+  if (title === undefined) return t(textKey, { title: t(documentKindKey(kind)) })
+  const [before, after] = t(textKey).split('{title}')
+  return (
+    <>
+      {before}
+      <span lang={lang} className="manuscript">
+        {title}
+      </span>
+      {after}
+    </>
+  )
+}

@@ -1,0 +1,30 @@
+import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
+import type { MessageKey } from '../../shell/index.ts'
+import { recordOf } from './result.ts'
+
+type Reason = MessageKey extends infer Key
+  ? Key extends `ai.assistant.toolFailure.${infer Name}`
+    ? Name
+    : never
+  : never
+
+const CODES: Partial<Record<Reason, readonly string[]>> = {
+  passage: ['ANCHOR_NOT_FOUND', 'ANCHOR_AMBIGUOUS', 'OVERLAPPING_EDITS'],
+  contentChanged: ['CONFLICT', 'STALE_PAGE', 'ENTITY_CHANGED', 'REVISION_CONFLICT'],
+  readRequired: ['READ_REQUIRED'],
+  ambiguousName: ['AMBIGUOUS_NAME'],
+  renamed: ['DOCUMENT_RENAMED'],
+  notFound: ['DOCUMENT_NOT_FOUND', 'NOT_FOUND', 'GONE', 'PROJECT_UNAVAILABLE', 'GUIDE_PAGE_NOT_FOUND'],
+  validation: ['VALIDATION_FAILED', 'DOCUMENT_TOO_LARGE', 'INVALID_RANGE', 'INVALID_WINDOW', 'INVALID_PATH'],
+  scopeDenied: ['SCOPE_DENIED', 'READ_ONLY', 'PROJECT_REQUIRED'],
+}
+
+const REASONS = new Map(
+  Object.entries(CODES).flatMap(([reason, codes]) => codes.map((code) => [code, reason as Reason] as const)),
+)
+
+/** Why a call did not work, in the author's words. What the tool itself has said may hold paths and ids. */
+export function toolFailureKey({ resultPreview }: ToolItem): MessageKey {
+  const { code } = recordOf(resultPreview)
+  return `ai.assistant.toolFailure.${(typeof code === 'string' && REASONS.get(code)) || 'generic'}`
+}

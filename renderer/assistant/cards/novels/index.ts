@@ -1,0 +1,2 @@
+export { ProjectListToolRenderer } from './project-list.tsx'
+export { WritingOverviewToolRenderer } from './writing-overview.tsx'

@@ -1,0 +1,27 @@
+import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
+
+/** Arguments or a result as a card reads them. Whatever was cut in the middle has no members. */
+export function recordOf(json: string | null): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(json ?? '')
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {}
+  } catch {
+    return {}
+  }
+}
+
+export const recordsOf = (value: unknown): Record<string, unknown>[] =>
+  Array.isArray(value)
+    ? value.filter((entry): entry is Record<string, unknown> => typeof entry === 'object' && entry !== null)
+    : []
+
+export const textOf = (value: unknown): string | undefined =>
+  typeof value === 'string' && value.trim() ? value : undefined
+
+const FAILED_STATUS = new Set<unknown>(['error', 'not_found', 'chapter_not_found', 'chapter_ambiguous'])
+
+export function hasFailed({ state, resultPreview }: ToolItem): boolean {
+  if (state === 'error') return true
+  const { ok, error, status } = recordOf(resultPreview)
+  return ok === false || Boolean(error) || FAILED_STATUS.has(status)
+}

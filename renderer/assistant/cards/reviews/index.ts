@@ -1,0 +1,4 @@
+// What a call changes in the author's texts.
+export { ChangeView } from './change-view.tsx'
+export { ChapterToolReview } from './tool-review.tsx'
+export { useReview } from './use-review.ts'
