@@ -17,6 +17,7 @@ export {
   findProjectCharacter,
   isAssetVisibleInProject,
   type ProjectAsset,
+  selectInProject,
 } from './membership.ts'
 export * from './memories/index.ts'
 export * from './mentions/index.ts'

@@ -14,6 +14,7 @@ registerTools(async () => (await import('./documents/tools.ts')).documentTools)
 registerTools(async () => (await import('./files/tools.ts')).fileTools)
 registerTools(async () => (await import('./questions/tools.ts')).questionTools)
 registerTools(async () => (await import('./novels/tools.ts')).novelTools)
+registerTools(async () => (await import('./story/tools.ts')).storyTools)
 
 export const toolsSubsystem: Subsystem = {
   registerAiAssistantHandlers: answerReviews,

@@ -126,6 +126,32 @@ export function resolveHandle(
 }
 
 /**
+ * The handle of something that a result only speaks of, such as who took part in an event. What the model knows of it stays
+ * as it was: only reading it allows a change.
+ */
+export const mentionObject = (connection: Connection, scope: HandleScope, kind: string, id: string): string =>
+  findMentioned(connection, scope, kind, id) ?? observeObject(connection, scope, kind, id, null)
+
+export const findMentioned = (
+  connection: Connection,
+  scope: HandleScope,
+  kind: string,
+  id: string,
+): string | undefined => findObserved(connection, scope, kind, id)?.ref
+
+/** What a model speaks of, whether or not it has read that. */
+export function resolveMention(
+  connection: Connection,
+  scope: HandleScope,
+  value: string,
+  kind: string,
+): string {
+  const known = findObserved(connection, scope, kind, value)
+  if (!known) throw new DocumentError('UNKNOWN_HANDLE', `Use a read/list tool to find this ${kind} first.`)
+  return known.id
+}
+
+/**
  * Binds a document's name, as the model uses it, to the document that bore it first: so it is noticed when another one
  * does. `key` is the same for equal names.
  */

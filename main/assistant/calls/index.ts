@@ -9,13 +9,16 @@ export {
 } from './budget.ts'
 export { toolFailureMessage } from './failures.ts'
 export {
+  findMentioned,
   type HandleScope,
   handleScopeId,
+  mentionObject,
   observedNamedDocumentPath,
   observeNamedDocument,
   observeObject,
   resolveAgentProjectId,
   resolveHandle,
+  resolveMention,
   resolveReference,
 } from './handles.ts'
 export { digestOf, mutationIdentity, stableStringify } from './identity.ts'

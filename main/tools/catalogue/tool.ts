@@ -21,6 +21,11 @@ export interface ToolExecutionContext {
   write<T>(task: (connection: Connection) => T): Promise<T>
 }
 
+export interface ProposedChange extends Omit<ApprovalTarget, 'capability'> {
+  /** What the author's settings don't decide: a change that takes something back asks in every mode. */
+  asks?: 'always' | 'never'
+}
+
 /** A tool as its subject writes it. Whatever it can't do it refuses with a `DocumentError`. */
 export interface ToolDefinition<Input = unknown> {
   /** For the model. It holds no dates, ids or counts, or the provider's cache would miss. */
@@ -38,7 +43,7 @@ export interface ToolDefinition<Input = unknown> {
    * What the author is to decide on. Asked before the call runs and before its author is; what can't be done is refused
    * here, so that nobody decides on it.
    */
-  target?: (input: Input, call: ToolInstance) => MaybeAsync<Omit<ApprovalTarget, 'capability'>>
+  target?: (input: Input, call: ToolInstance) => MaybeAsync<ProposedChange>
   /** Where the time that the tool's row gives depends on the input. */
   timeoutMs?: (input: unknown) => number
   /** What a committed write has touched. */

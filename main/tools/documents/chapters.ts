@@ -18,7 +18,7 @@ import {
 import { type Connection, statement } from '../../runtime/index.ts'
 import { normalizeEscapedProse } from './edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
-import { type DocumentQuery, matchesLocator } from './locators.ts'
+import { type DocumentLocator, type DocumentQuery, matchesLocator } from './locators.ts'
 import { documentPath, parseDocumentPath } from './paths.ts'
 
 const KIND = 'chapter'
@@ -103,6 +103,17 @@ export const chapterProse: DocumentFamily = {
   },
 }
 
+/** How a model names the text of a chapter. */
+export const chapterLocator = ({
+  name,
+  number,
+  volume,
+}: {
+  name: string
+  number: number
+  volume: string | null
+}): DocumentLocator => ({ kind: KIND, name, filter: { number, ...(volume !== null && { volume }) } })
+
 function findChapters(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[] {
   if (wanted.kind !== undefined && wanted.kind !== KIND) return []
   const projectId = resolveAgentProjectId(connection, scope)
@@ -125,9 +136,9 @@ function findChapters(connection: Connection, scope: ToolScope, wanted: Document
     volume: string | null
   }[]
   return rows
-    .map(({ id, name, number, volume }) => ({
+    .map(({ id, ...chapter }) => ({
       path: documentPath('app', ['projects', projectId, 'chapters', id, 'body.md']),
-      locator: { kind: KIND, name, filter: { number, ...(volume !== null && { volume }) } },
+      locator: chapterLocator(chapter),
     }))
     .filter(({ locator }) => matchesLocator(locator, wanted))
 }

@@ -37,6 +37,9 @@ export interface DocumentFormat {
   hint: string
   example: string
   maxChars: number
+  /** Where a document is more than a text: what the model must know of its fields, and their JSON schema. */
+  guide?: string
+  schema?: () => object
 }
 
 export interface DocumentEntry {

@@ -9,14 +9,15 @@ const GUIDE =
   '直接编辑正文，无 YAML 头。read_document 返回 nextOffset 用于续页、kind/name/filter 用于编辑；replace_document/edit_document 原子保存并返回保存结果。空内容清空文档。'
 
 /** What there is to read about a format. */
-const SECTIONS: Record<string, { file: string; text: (format: DocumentFormat) => string }> = {
-  guide: { file: 'guide.md', text: ({ hint }) => `${hint}\n${GUIDE}\n` },
-  example: { file: 'example.md', text: ({ example }) => `${example}\n` },
-  schema: {
-    file: 'schema.json',
-    text: ({ maxChars }) => JSON.stringify(toolInputSchema(z.string().max(maxChars)), null, 2),
-  },
+const SECTIONS: Record<string, (format: DocumentFormat) => string> = {
+  guide: ({ hint, guide }) => `${guide ?? `${hint}\n${GUIDE}`}\n`,
+  example: ({ example }) => `${example}\n`,
+  schema: ({ maxChars, schema }) =>
+    JSON.stringify(schema?.() ?? toolInputSchema(z.string().max(maxChars)), null, 2),
 }
+
+const fileOf = (section: string, { type }: DocumentFormat): string =>
+  ({ guide: 'guide.md', schema: 'schema.json' })[section] ?? (type === 'yaml' ? 'example.yaml' : 'example.md')
 
 const KIND = 'format'
 
@@ -34,9 +35,9 @@ export const formatResources = (families: readonly DocumentFamily[]): DocumentFa
     if (wanted.kind !== KIND) return []
     return families
       .filter(({ kind }) => kind !== KIND)
-      .flatMap(({ kind }) =>
-        Object.entries(SECTIONS).map(([section, { file }]) => ({
-          path: documentPath('app', ['formats', kind, '1', 'update', file]),
+      .flatMap(({ kind, format }) =>
+        Object.keys(SECTIONS).map((section) => ({
+          path: documentPath('app', ['formats', kind, '1', 'update', fileOf(section, format)]),
           locator: locatorOf(kind, section),
         })),
       )
@@ -45,13 +46,13 @@ export const formatResources = (families: readonly DocumentFamily[]): DocumentFa
   read(_scope, path) {
     const [, kind, , , file] = parseDocumentPath(path).segments
     const family = families.find((known) => known.kind === kind)
-    const section = Object.values(SECTIONS).find((known) => known.file === file)
+    const section = SECTIONS[file?.split('.')[0] ?? '']
     if (!family || !section)
       throw new DocumentError(
         'DOCUMENT_NOT_FOUND',
         'Unknown format resource. Use the paths in a document read result.',
       )
-    const text = section.text(family.format)
+    const text = section(family.format)
     return { text, revision: digestOf([path, text]) }
   },
 })

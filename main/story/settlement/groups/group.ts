@@ -18,7 +18,8 @@ export interface Settling {
 export type RecordChange<Fields> =
   | { disposition: 'create'; after: Fields }
   | { disposition: 'revise'; before: Told<Fields>; after: Fields }
-  | { disposition: 'keep' | 'retract'; before: Told<Fields> }
+  | { disposition: 'keep'; before: Told<Fields> }
+  | { disposition: 'retract'; before: Told<Fields> }
 
 interface Disposed {
   disposition: 'create' | 'keep' | 'revise' | 'retract'

@@ -1,0 +1,28 @@
+import { asObject } from '../../../shared/assistant/tool-input/index.ts'
+import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
+
+/** Where the next page of a list begins. It holds only for the question that it was an answer to. */
+export const encodeCursor = (question: unknown, place: Record<string, unknown>): string =>
+  Buffer.from(JSON.stringify({ fingerprint: fingerprintOf(question), ...place })).toString('base64url')
+
+export function decodeCursor(
+  cursor: string | null | undefined,
+  question: unknown,
+): Record<string, unknown> | undefined {
+  if (!cursor) return undefined
+  const place = placeIn(cursor)
+  if (place?.fingerprint !== fingerprintOf(question))
+    throw new DocumentError('INVALID_CURSOR', 'List filters changed. Restart without cursor.')
+  return place
+}
+
+function placeIn(cursor: string): Record<string, unknown> | null {
+  try {
+    return asObject(JSON.parse(Buffer.from(cursor, 'base64url').toString()))
+  } catch {
+    // Made up by a model.
+    return null
+  }
+}
+
+const fingerprintOf = (question: unknown): string => digestOf(question).slice(0, 20)

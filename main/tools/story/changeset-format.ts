@@ -1,0 +1,80 @@
+import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
+import { chapterStoryChangeset } from '../../story/index.ts'
+import type { DocumentFormat } from '../documents/family.ts'
+import { serializeDocumentYaml } from '../yaml/parse.ts'
+import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS } from './changeset-text.ts'
+
+// What a model is told of a settlement's records. The short hint and the examples come with every preparation, the rest when
+// it asks.
+
+const HINT =
+  '整章结算 YAML：events/states/knowledge/awareness/plotlines 五数组；旧记录逐条把 REVIEW_REQUIRED 改为 keep/revise/retract，新记录 create。程序绑定正文基线，不修改 ID/hash。stage_chapter_story_change(ref, ops, keep) 批量暂存，最后 sync_chapter_story(ref) 一次提交。'
+
+const GUIDE = `先 prepare_chapter_sync，读取返回的只读 baseline 和需要的正文，再用 stage_chapter_story_change 批量暂存 ops 和显式 keep 索引；草稿句柄不变，版本由 runtime 绑定。五个数组必需，无变更也保留空数组；runtime 绑定章节/正文 hash/依赖，YAML 中不能填 chapterId、expectedBodyHash 或派生状态。旧记录必须按数组 index 逐条明确 keep/revise/retract，不能保留 REVIEW_REQUIRED，不能遗漏或重复；新记录用 append/create。字段细节按需读 schema.json。
+事件 events.links 的 involved 是参与关系，至少一个参与者；aware 是角色现场知情记录，参与不自动等于知情。其他章事件的本章知情变化写 awareness。state.action=set 需要 value，clear 清空该侧面；这与 retract 撤销本章记录不同。
+plotlines 是本章对已接受剧情线的效果，不是正式线定义。create/revise/retract 增加/修正/撤回效果；opensPromises 的完整集合表示本章埋设的承诺，paysOffPromiseRefs 回收前章未兑现承诺。省略这些可选集合保留，空数组清空；null 与省略相同。引用存在依赖时撤回可能失败，不能绕过 compiler。不存在独立 plot_foreshadowing 写表。
+events.create.tempRef 可被同份 changeset 的 eventTempRefs 使用；不得把临时 ref 当跨提交持久 ID。新剧情线先通过提案让作者接受，未接受的 proposalId 不能用作 plotlineRef。不能引用跨项目或未来不可见记录。
+appearingAssetRefs 是本章资产关联的完整集合；null/省略保留，[] 清空声明关联。支持引文仅用于定位，不要求虚构逐字证据；缺失或未匹配不单独阻止结算。
+仅 sync_chapter_story 提交此草稿，不允许部分落账。完整事务包括五结构、出场关联、同步标记和 receipt，正文不会改变。正文或依赖变动后重新 prepare，保留旧草稿用于对比，不自动重基。每份文档最多${CHAPTER_SYNC_DOCUMENT_MAX_CHARS}字符。`
+
+/** A new record of each list, with what else its fields may hold. */
+const RECORDS = {
+  events: {
+    disposition: 'create',
+    tempRef: 'harbor-discovery',
+    name: '发现旧信',
+    summary: '林安在码头找到父亲留下的旧信。',
+    links: [{ assetId: 'REF', role: 'involved|aware' }],
+  },
+  states: { disposition: 'create', assetRef: 'REF', facet: '位置', action: 'set|clear', value: '码头' },
+  knowledge: {
+    disposition: 'create',
+    characterRef: 'REF',
+    'claimRef|newClaim': '父亲还活着。',
+    stance: 'believes|suspects|rejects|unknown',
+  },
+  awareness: {
+    disposition: 'create',
+    characterRef: 'REF',
+    eventRef: 'REF of an earlier event',
+    awareness: 'aware|unknown',
+  },
+  plotlines: {
+    disposition: 'create',
+    plotlineRef: 'REF',
+    meaning: '旧信使失踪调查出现新方向。',
+    newCurrentState: '林安决定寻找寄信人。',
+    eventTempRefs: ['harbor-discovery'],
+    opensPromises: [{ description: '寄信人的身份尚待揭晓。', dueChapterOrder: 8 }],
+    paysOffPromiseRefs: ['REF of an open promise'],
+  },
+}
+
+export const FORMAT_NOTES = { format: HINT, records: RECORDS }
+
+const EXAMPLE = {
+  events: [{ ...RECORDS.events, links: [{ assetId: 'COPY_CHARACTER_ID', role: 'involved' }] }],
+  states: [],
+  knowledge: [],
+  awareness: [],
+  plotlines: [
+    {
+      disposition: 'create',
+      plotlineRef: 'COPY_ACCEPTED_PLOTLINE_ID',
+      meaning: RECORDS.plotlines.meaning,
+      newCurrentState: RECORDS.plotlines.newCurrentState,
+      eventTempRefs: ['harbor-discovery'],
+      opensPromises: [{ tempRef: 'letter-sender', ...RECORDS.plotlines.opensPromises[0] }],
+    },
+  ],
+  appearingAssetRefs: ['COPY_CHARACTER_ID'],
+}
+
+export const changesetFormat: DocumentFormat = {
+  type: 'yaml',
+  hint: HINT,
+  guide: GUIDE,
+  example: serializeDocumentYaml(EXAMPLE),
+  schema: () => toolInputSchema(chapterStoryChangeset),
+  maxChars: CHAPTER_SYNC_DOCUMENT_MAX_CHARS,
+}

@@ -1,0 +1,77 @@
+import { z } from 'zod'
+import { resolveAgentProjectId } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { hashChapterContent, storeLatestWords } from '../../novel/index.ts'
+import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
+import { defineTool } from '../catalogue/tool.ts'
+import { chapterLocator } from '../documents/chapters.ts'
+
+const PAGE_LENGTH = 50
+
+interface ChapterRow {
+  id: string
+  number: number
+  title: string
+  volume: string | null
+  words: number
+  plainText: string | null
+  settledHash: string | null
+  version: number
+}
+
+export const listChaptersTool = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'List chapters in order: ref, read arguments, number, title, words, settled in the story record or not. Filter by volume, fromOrder and toOrder; follow nextCursor with the same filters.',
+    input: z.strictObject({
+      volume: z.string().min(1).max(500).nullish().describe('Exact title of the volume.'),
+      fromOrder: z.int().min(1).nullish(),
+      toOrder: z.int().min(1).nullish(),
+      cursor: z.string().nullish(),
+      limit: z.int().min(1).max(PAGE_LENGTH).nullish(),
+    }),
+    observes: 'chapter',
+    async run({ volume = null, fromOrder, toOrder, cursor, limit }) {
+      await storeLatestWords()
+      return scope.database.read((connection) => {
+        const projectId = resolveAgentProjectId(connection, scope)
+        const question = { projectId, volume, fromOrder: fromOrder ?? 1, toOrder: toOrder ?? null }
+        const after = decodeCursor(cursor, question)?.number ?? question.fromOrder - 1
+        const length = limit ?? PAGE_LENGTH
+        const rows = connection
+          .prepare(
+            `SELECT chapters.id, chapters.order_index AS number, chapters.title, volumes.title AS volume,
+               chapters.word_count AS words, chapters.plain_text AS plainText,
+               chapters.continuity_content_hash AS settledHash, chapters.version
+             FROM chapters LEFT JOIN outline_nodes AS volumes
+               ON volumes.id = chapters.volume_id AND volumes.deleted_at IS NULL
+             WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
+               AND chapters.order_index > @after AND (@toOrder IS NULL OR chapters.order_index <= @toOrder)
+               AND (@volume IS NULL OR volumes.title = @volume)
+             ORDER BY chapters.order_index LIMIT @wanted`,
+          )
+          .all({ ...question, after, wanted: length + 1 }) as ChapterRow[]
+        const page = rows.slice(0, length)
+        const hasMore = rows.length > length
+        return {
+          items: page.map(({ id, number, title, volume: volumeTitle, words, version, ...text }) => ({
+            id,
+            version,
+            number,
+            title,
+            words,
+            settled: settlementOf(text),
+            read: chapterLocator({ name: title, number, volume: volumeTitle }),
+          })),
+          hasMore,
+          nextCursor: hasMore ? encodeCursor(question, { number: page.at(-1)!.number }) : null,
+        }
+      })
+    },
+  })
+
+/** Whether the story record knows what the chapter tells. */
+function settlementOf({ plainText, settledHash }: Pick<ChapterRow, 'plainText' | 'settledHash'>) {
+  if (!settledHash) return 'no'
+  return settledHash === hashChapterContent(plainText) ? 'yes' : 'text changed since'
+}

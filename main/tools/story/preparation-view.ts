@@ -1,0 +1,57 @@
+import type { HandleScope } from '../../assistant/calls/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { type ChapterStoryPreparation, listEarlierEvents, listPlotlines } from '../../story/index.ts'
+import { storyContextHandles } from './references.ts'
+
+const MAX_PLOTLINES = 20
+const MAX_EARLIER_EVENTS = 20
+
+/** As much of a result as a model gets: what is longer is read as a document. */
+const MAX_INLINE_BYTES = 56 * 1024
+
+/** What the ledger has of a chapter, for a model: with handles, and without what is empty. */
+export function describePreparation(
+  connection: Connection,
+  scope: HandleScope,
+  projectId: string,
+  chapter: ChapterStoryPreparation,
+): Record<string, unknown> {
+  const { orderIndex: number, title, bodyChars, removedByAuthor, danglingReferences } = chapter
+  const view = {
+    number,
+    title,
+    ...(!bodyChars && { withoutText: true }),
+    events: chapter.events,
+    states: chapter.states,
+    knowledge: chapter.knowledge,
+    awareness: chapter.awareness,
+    plotlines: chapter.plotlines,
+    appearingAssets: chapter.appearingAssets,
+    openPromises: chapter.openPromises,
+    visibleClaims: chapter.visibleClaims,
+    facetVocabulary: chapter.facetVocabulary.map(({ facet }) => facet),
+    removedByAuthor: removedByAuthor.map(({ section, was }) => ({ section, was })),
+    danglingReferences: danglingReferences.map(({ kind, missingAssetId, note }) => ({
+      [kind === 'plotline_effect' || kind === 'awareness_change' ? 'eventRef' : 'assetRef']: missingAssetId,
+      note,
+    })),
+    plotlineChoices: listPlotlines(connection, projectId)
+      .filter(({ abandoned }) => !abandoned)
+      .slice(0, MAX_PLOTLINES)
+      .map(({ id, name }) => ({ plotlineRef: id, name })),
+    earlierEvents: listEarlierEvents(connection, projectId, number, MAX_EARLIER_EVENTS),
+  }
+  return withoutEmpty(storyContextHandles(connection, scope, view)) as Record<string, unknown>
+}
+
+export const fitsInline = (view: unknown): boolean =>
+  Buffer.byteLength(JSON.stringify(view)) <= MAX_INLINE_BYTES
+
+function withoutEmpty(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutEmpty)
+  if (typeof value !== 'object' || value === null) return value
+  const members = Object.entries(value).filter(
+    ([, member]) => member !== null && member !== '' && !(Array.isArray(member) && !member.length),
+  )
+  return Object.fromEntries(members.map(([name, member]) => [name, withoutEmpty(member)]))
+}

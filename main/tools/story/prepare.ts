@@ -1,0 +1,76 @@
+import { z } from 'zod'
+import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { requireChapterDocumentService } from '../../novel/index.ts'
+import { type ChapterStoryPreparation, prepareChapterStorySync } from '../../story/index.ts'
+import { defineTool } from '../catalogue/tool.ts'
+import { formatLocators } from '../documents/formats.ts'
+import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS, chapterSyncSkeleton } from './changeset-text.ts'
+import { createDraft, draftPath } from './drafts.ts'
+import { FORMAT_NOTES } from './changeset-format.ts'
+import { describePreparation, fitsInline } from './preparation-view.ts'
+import { storyLocator } from './story-document.ts'
+
+/** What a draft is bound to: the chapter's text, its records, and what they may speak of. */
+export const revisionOfPreparation = (chapter: ChapterStoryPreparation): string => digestOf([chapter])
+
+const NEXT = 'Stage ops and explicit keep indexes, then sync_chapter_story with this ref.'
+
+export const prepareChapterSync = (scope: ToolScope) =>
+  scope.scopeType === 'global'
+    ? null
+    : defineTool({
+        description:
+          'Prepare settlement of written chapter prose. Returns an editable changeset draft, immutable baseline and format guidance; no ledger writes. Review the inline baseline (read its handle only when too large), choose keep/revise/retract for every old record, then submit with sync_chapter_story. Re-prepare after prose changes.',
+        input: z.strictObject({ chapter: z.string().min(1).max(200).describe('ref of list_chapters.') }),
+        handles: { chapter: 'chapter' },
+        async run({ chapter: chapterId }, context) {
+          // The words that were just typed count, for the settlement as for the day's goal.
+          await requireChapterDocumentService().storeLiveBody(chapterId)
+          return context.write((connection) => {
+            const projectId = resolveAgentProjectId(connection, scope)
+            const chapter = prepareChapterStorySync(connection, projectId, chapterId)
+            const hasRecords = [
+              chapter.events,
+              chapter.states,
+              chapter.knowledge,
+              chapter.awareness,
+              chapter.plotlines,
+            ].some(({ length }) => length)
+            if (!chapter.bodyChars && !hasRecords)
+              throw new DocumentError(
+                'CHAPTER_BODY_REQUIRED',
+                'Write the chapter prose before preparing its Story Ledger settlement.',
+              )
+            const content = chapterSyncSkeleton(chapter)
+            if (content.length > CHAPTER_SYNC_DOCUMENT_MAX_CHARS)
+              throw new DocumentError(
+                'DOCUMENT_TOO_LARGE',
+                'The complete chapter baseline exceeds the document limit; it cannot be truncated safely.',
+              )
+            const baseRevision = revisionOfPreparation(chapter)
+            const { draft, ref } = createDraft(connection, scope, {
+              projectId,
+              chapterId,
+              baseRevision,
+              content,
+            })
+            const baseline = describePreparation(connection, scope, projectId, chapter)
+            const { orderIndex, title } = chapter
+            return {
+              ok: true,
+              status: 'editing',
+              kind: 'chapter-sync',
+              draftPath: draftPath(draft.id),
+              ...chapter,
+              modelView: {
+                ref,
+                baseline: fitsInline(baseline) ? baseline : storyLocator({ title, number: orderIndex }),
+                ...FORMAT_NOTES,
+                schema: formatLocators('chapter-sync').schema,
+                next: NEXT,
+              },
+            }
+          })
+        },
+      })

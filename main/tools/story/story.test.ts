@@ -1,0 +1,310 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
+import {
+  createChapter,
+  createProject,
+  disposeChapterDocumentServices,
+  novelSubsystem,
+  requireChapterDocumentService,
+} from '../../novel/index.ts'
+import {
+  applyAuthorAssetStateEdits,
+  createAsset,
+  createPlotline,
+  deleteAsset,
+  prepareChapterStorySync,
+  updateAsset,
+} from '../../story/index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
+
+let talk: ScriptedConversation
+let projectId: string
+let chapterIds: string[]
+const ids: Record<string, string> = {}
+
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    novelSubsystem.installChapterTombstoneClosure!(database)
+    await database.writeTransaction((db) => {
+      projectId = createProject(db, { title: 'Tides' }).id
+      chapterIds = ['Rain', 'Harbour', 'Fire'].map((title) => createChapter(db, { projectId, title }).id)
+      for (const name of ['Mei', 'Wren'])
+        ids[name] = createAsset(db, { projectId, type: 'character', name }).id
+      ids.line = createPlotline(db, { projectId, name: 'The letter' }).id
+    })
+    return { scopeType: 'project', projectId }
+  })
+  for (const index of [0, 1, 2]) await authorWrites(index, 'It rained. Mei found a letter.')
+})
+afterEach(async () => {
+  await talk.end()
+  disposeChapterDocumentServices()
+})
+
+const authorWrites = (index: number, text: string) =>
+  requireChapterDocumentService().applyProseEdit(chapterIds[index]!, {
+    mode: 'append',
+    text,
+    writer: 'author',
+  })
+const told = (index: number) =>
+  talk.database.read((db) => prepareChapterStorySync(db, projectId, chapterIds[index]!))
+const automatic = () => talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+
+type Call = NonNullable<Answer['calls']>[number]
+type Heard = Record<string, unknown> & { modelView?: unknown }
+
+/** What the model has heard of its calls, the latest last. */
+const heard = (messages: readonly { role: string; content?: unknown }[]): Heard[] =>
+  messages
+    .filter(({ role }) => role === 'tool')
+    .map(({ content }) => String(content))
+    .map((content) => JSON.parse(/^\{.*/ms.exec(content)?.[0] ?? '{}') as Heard)
+
+/** An answer that is made of what the model has heard last. */
+const then =
+  (next: (last: any, all: any[]) => Call[]) =>
+  (messages: Parameters<Exclude<ScriptedConversation['answers'][number], Answer>>[0]): Answer => {
+    const all = heard(messages)
+    return { calls: next(all.at(-1), all) }
+  }
+
+const call = (name: string, args: object): Call => ({ name, args })
+const LOOK = { calls: [call('list_chapters', {}), call('list_assets', { type: 'character' })] }
+const DONE = { text: ['Done.'] }
+
+const refOf = (list: { items: { ref: string; name?: string; number?: number }[] }, wanted: string | number) =>
+  list.items.find(({ name, number }) => name === wanted || number === wanted)!.ref
+
+/** The steps of a settlement; `ops` gets what the preparation has shown, and the refs of the characters. */
+const settling = (chapter: number, ops: (baseline: any, people: (name: string) => string) => object) => [
+  LOOK,
+  then((_last, all) => [call('prepare_chapter_sync', { chapter: refOf(all.at(-2), chapter) })]),
+  then((prepared, all) => {
+    const people = (name: string) => refOf(all.at(-2), name)
+    return [call('stage_chapter_story_change', { ref: prepared.ref, ...ops(prepared.baseline, people) })]
+  }),
+  then((_staged, all) => [call('sync_chapter_story', { ref: all.at(-2).ref })]),
+]
+
+const append = (section: string, change: object) => ({ section, action: 'append', change })
+const finding = (people: (name: string) => string) =>
+  append('events', {
+    disposition: 'create',
+    tempRef: 'found',
+    name: 'The letter is found',
+    summary: 'Mei finds it.',
+    links: [
+      { assetId: people('Mei'), role: 'involved' },
+      { assetId: people('Wren'), role: 'aware' },
+    ],
+  })
+
+async function card() {
+  const { items } = projectAssistantJournal(talk.runId, await talk.events())
+  return items.flatMap((item) =>
+    item.kind === 'tool' && item.interaction?.status === 'pending' ? item.interaction : [],
+  )[0]!
+}
+async function decide(approved: boolean, ...answers: ScriptedConversation['answers']) {
+  talk.answers = answers
+  const { interactionId } = await card()
+  await talk.ask('aiAssistantApprovalRespond', { ...talk.run, interactionId, approved })
+  return talk.settled()
+}
+const last = () => heard(talk.server.requests.at(-1)!.messages).at(-1)!
+
+const submit = () => then((_last, all) => [call('sync_chapter_story', { ref: all[2].ref })])
+
+test('an event with two people is settled once, after its author has read who they are', async () => {
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })))
+  expect(await talk.settled()).toBe('waiting_user')
+  const { target } = JSON.parse(((await card()) as { inputPreview: string }).inputPreview)
+  expect(target).toMatchObject({
+    title: 'Rain',
+    preview: { before: '', after: 'Event: The letter is found · Mei finds it. · Mei, Wren (saw it)' },
+  })
+  expect(told(0).events).toEqual([])
+  expect(await decide(true, submit(), { calls: [call('list_chapters', { toOrder: 2 })] }, DONE)).toBe(
+    'completed',
+  )
+  const [first, again, chapters] = heard(talk.server.requests.at(-1)!.messages).slice(-3)
+  expect(first).toMatchObject({ saved: true, changes: { events: { created: 1 } } })
+  expect(again).toEqual(first)
+  expect(chapters).toMatchObject({ items: [{ settled: 'yes', words: 6 }, { settled: 'no' }] })
+  expect(told(0).events).toHaveLength(1)
+})
+
+test('a settlement that is changed, forgets something or names who is gone writes nothing and says which', async () => {
+  await automatic()
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })), DONE)
+  expect(await talk.settled()).toBe('completed')
+
+  const [look, prepare, stage, sync] = settling(1, (_baseline, people) => ({
+    ops: [
+      { section: 'events', action: 'remove', index: 0 },
+      append('knowledge', {
+        disposition: 'create',
+        characterRef: people('Wren'),
+        newClaim: 'He lives.',
+        stance: 'believes',
+      }),
+    ],
+  }))
+  const stageAndSubmit = then((prepared) => [
+    call('stage_chapter_story_change', { ref: prepared.ref, keep: { events: [0] } }),
+    call('sync_chapter_story', { ref: prepared.ref }),
+  ])
+  await talk.send('Again', look!, prepare!, stageAndSubmit, DONE)
+  await talk.settled()
+  expect(last()).toMatchObject({ code: 'SUBMIT_IN_NEXT_STEP' })
+
+  await talk.send('Again', look!, prepare!, stage!, sync!, DONE)
+  await talk.settled()
+  expect(last()).toMatchObject({ code: 'missing_event_dispositions', issues: [{ field: 'events' }] })
+  expect(last().message).toMatch(/The letter is found（d\w+）/)
+
+  const wounded = { disposition: 'create', facet: 'Wound', action: 'set', value: 'deep' }
+  for (const chapter of [1, 2]) {
+    const [first, second, third, fourth] = settling(chapter, (_baseline, people) => ({
+      keep: chapter === 1 ? { events: [0] } : {},
+      ops: [append('states', { ...wounded, assetRef: people('Wren') })],
+    }))
+    const afterItsDeletion = (messages: Parameters<ReturnType<typeof then>>[0]) => {
+      talk.database.read((db) => deleteAsset(db, ids.Wren!))
+      return (fourth as ReturnType<typeof then>)(messages)
+    }
+    await talk.send('Go on', first!, second!, third!, afterItsDeletion, DONE)
+    await talk.settled()
+    expect(last().code).toBe(chapter === 2 ? 'unknown_state_asset_ref' : 'BASE_REVISION_CONFLICT')
+    expect(last().message).toMatch(/Wren（d\w+）/)
+    await talk.database.writeTransaction((db) => {
+      ids.Wren = createAsset(db, { projectId, type: 'character', name: 'Wren' }).id
+    })
+  }
+  expect([...told(0).states, ...told(1).states]).toEqual([])
+})
+
+test('whatever changes while the card is open voids it: a name, or the text', async () => {
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })))
+  await talk.settled()
+  await talk.database.writeTransaction((db) => updateAsset(db, { id: ids.Wren!, name: 'Old Wren' }))
+  expect(await decide(true, submit())).toBe('waiting_user')
+  expect(last()).toMatchObject({ code: 'CONFLICT' })
+  expect(((await card()) as { inputPreview: string }).inputPreview).toContain('Old Wren')
+  await authorWrites(0, 'x')
+  expect(await decide(true, DONE)).toBe('completed')
+  expect(last()).toMatchObject({ code: 'BASE_REVISION_CONFLICT' })
+  expect(told(0).events).toEqual([])
+})
+
+test('an author who leaves auto mode is asked after all', async () => {
+  await automatic()
+  const [look, prepare, stage] = settling(1, (_baseline, people) => ({ ops: [finding(people)] }))
+  const question = { question: 'Who?', options: [{ label: 'Mei' }, { label: 'Wren' }] }
+  const both = then((_staged, all) => [
+    call('ask', { questions: [question] }),
+    call('sync_chapter_story', { ref: all.at(-2).ref }),
+  ])
+  await talk.send('Settle', look!, prepare!, stage!, both)
+  expect(await talk.settled()).toBe('waiting_user')
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  talk.answers = [submit()]
+  const { interactionId } = await card()
+  const answers = [{ question: 'Who?', answers: ['Mei'] }]
+  await talk.ask('aiAssistantAskRespond', { ...talk.run, interactionId, answers })
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(last()).toMatchObject({ code: 'APPROVAL_REQUIRED' })
+  expect(told(0).events).toEqual([])
+  expect(await decide(true, DONE)).toBe('completed')
+  expect(told(0).events).toHaveLength(1)
+})
+
+test('three chapters are settled in all groups, and the author is asked before their correction is touched', async () => {
+  await automatic()
+  const place = (characterRef: string, value: string) =>
+    append('states', { disposition: 'create', assetRef: characterRef, facet: 'Place', action: 'set', value })
+  await talk.send(
+    'Settle all',
+    ...settling(1, ({ plotlineChoices }, people) => ({
+      ops: [
+        finding(people),
+        place(people('Mei'), 'quay'),
+        append('knowledge', {
+          disposition: 'create',
+          characterRef: people('Mei'),
+          newClaim: 'He lives.',
+          stance: 'suspects',
+        }),
+        append('plotlines', {
+          disposition: 'create',
+          plotlineRef: plotlineChoices[0].plotlineRef,
+          meaning: 'A trace.',
+          eventTempRefs: ['found'],
+          opensPromises: [{ description: 'Who wrote it?', dueChapterOrder: 3 }],
+        }),
+        { section: 'appearingAssetRefs', action: 'set', appearingAssetRefs: [people('Mei')] },
+      ],
+    })),
+    ...settling(2, ({ earlierEvents, visibleClaims }, people) => ({
+      ops: [
+        append('awareness', {
+          disposition: 'create',
+          characterRef: people('Mei'),
+          eventRef: earlierEvents[0].eventRef,
+          awareness: 'unknown',
+        }),
+        append('knowledge', {
+          disposition: 'create',
+          characterRef: people('Wren'),
+          claimRef: visibleClaims[0].claimRef,
+          stance: 'rejects',
+        }),
+        place(people('Mei'), 'ship'),
+      ],
+    })),
+    ...settling(3, ({ openPromises: [promise] }) => ({
+      ops: [
+        append('plotlines', {
+          disposition: 'create',
+          plotlineRef: promise.plotlineRef,
+          meaning: 'Wren wrote it.',
+          lifecycleAction: 'resolve',
+          paysOffPromiseRefs: [promise.promiseRef],
+        }),
+      ],
+    })),
+    DONE,
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(last()).toMatchObject({ saved: true, changes: { plotlines: { created: 1 } } })
+  expect(told(1)).toMatchObject({
+    awareness: [{ characterName: 'Mei', eventName: 'The letter is found', awareness: 'unknown' }],
+    knowledge: [{ characterName: 'Wren', claimText: 'He lives.', stance: 'rejects' }],
+    openPromises: [{ description: 'Who wrote it?', paidByChapterOrder: 3 }],
+  })
+
+  const edit = { facet: 'Place', value: 'pier', verb: 'revise' as const }
+  await new Promise((resolve) => setTimeout(resolve, 2))
+  await talk.database.writeTransaction((db) =>
+    applyAuthorAssetStateEdits(db, { projectId, assetId: ids.Mei!, entries: [edit] }),
+  )
+  const keep = { awareness: [0], knowledge: [0] }
+  const again = (state: object) => settling(2, () => ({ keep: { ...keep, ...state } }))
+  await talk.send('Settle 2 again', ...again({ states: [0] }), DONE)
+  expect(await talk.settled()).toBe('completed')
+  expect(last()).toMatchObject({ changes: { states: { kept: 1 }, awareness: { kept: 1 } } })
+  await talk.database.writeTransaction((db) =>
+    applyAuthorAssetStateEdits(db, { projectId, assetId: ids.Mei!, entries: [{ ...edit, value: 'mole' }] }),
+  )
+  const change = { disposition: 'revise', value: 'ship' }
+  await talk.send(
+    'And correct it',
+    ...settling(2, () => ({ keep, ops: [{ section: 'states', action: 'set', index: 0, change }] })),
+  )
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(((await card()) as { inputPreview: string }).inputPreview).toContain('mole (as you corrected it)')
+  expect(await decide(false, DONE)).toBe('completed')
+  expect(told(1).states).toMatchObject([{ value: 'mole' }])
+})

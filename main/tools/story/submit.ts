@@ -1,0 +1,201 @@
+import { z } from 'zod'
+import { asObject, parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
+import {
+  digestOf,
+  DocumentError,
+  frozenToolIntent,
+  resolveAgentProjectId,
+} from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { getAgentSettings, listOpenToolInstances, type ToolInstance } from '../../assistant/record/index.ts'
+import { broadcastToAllWindows } from '../../ipc/index.ts'
+import { getBodyRevision, requireChapterDocumentService } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import {
+  applyChapterStorySync,
+  ChapterStorySyncError,
+  prepareChapterStorySync,
+  readPlotlinePromise,
+  resolveChapterStorySync,
+} from '../../story/index.ts'
+import { defineTool, type ToolExecutionContext } from '../catalogue/tool.ts'
+import { parseChapterSyncDocument, readStaged } from './changeset-text.ts'
+import { commitDraft, draftPath, readDraft, storyPath } from './drafts.ts'
+import { revisionOfPreparation } from './prepare.ts'
+import { namesFor, readNamedObjects } from './references.ts'
+import { describeWarning, settlementLines } from './settlement-lines.ts'
+
+/** What the author decides on. `basis` changes with anything that a settlement rests on. */
+interface PreparedSettlement {
+  title: string
+  path: string
+  basis: string
+  needsAuthor: boolean
+  preview: { before: string; after: string }
+}
+
+export const syncChapterStory = (scope: ToolScope) =>
+  scope.scopeType === 'global'
+    ? null
+    : defineTool({
+        description:
+          'Validate and atomically submit the chapter changeset from prepare_chapter_sync. Covers events, states, knowledge, awareness, plotline effects and promises, appearances and sync marker. Reuse the same changeset ref after staging; invalid or stale drafts write nothing.',
+        input: z.strictObject({ ref: z.string().min(2).max(32) }),
+        async target(input, call) {
+          refuseWhatIsStagedBeside(scope, call, input.ref)
+          const prepared = await prepare(scope, call, input)
+          if (!prepared) return { asks: 'never' }
+          const { title, path, needsAuthor, preview } = prepared
+          const whole = { offset: 0, totalChars: preview.after.length, truncated: false }
+          return { title, path, preview: { ...preview, ...whole }, ...(needsAuthor && { asks: 'always' }) }
+        },
+        run: (input, context) => submit(scope, input, context),
+        artifacts: ({ details, title }) => {
+          const { chapterId, projectId } = details as { chapterId: string; projectId: string }
+          return [{ kind: 'chapter', id: chapterId, projectId, title: title as string }]
+        },
+      })
+
+/** The author would approve the draft as it was before, and it would then fail. */
+function refuseWhatIsStagedBeside({ database }: ToolScope, call: ToolInstance, ref: string): void {
+  const beside = database
+    .read((db) => listOpenToolInstances(db, call.runId))
+    .filter(
+      ({ toolName, stepSequence }) =>
+        toolName === 'stage_chapter_story_change' && stepSequence === call.stepSequence,
+    )
+  if (beside.some(({ args }) => asObject(parseToolArgsJson(args).value)?.ref === ref))
+    throw new DocumentError(
+      'SUBMIT_IN_NEXT_STEP',
+      'The draft is being changed in this same answer. Submit it in your next step.',
+    )
+}
+
+/** Null when the draft was submitted already. */
+const prepare = (
+  scope: ToolScope,
+  call: ToolInstance,
+  input: { ref: string },
+): Promise<PreparedSettlement | null> =>
+  frozenToolIntent(scope.database, call, input, async () => {
+    const { chapterId, result } = scope.database.read((db) => readDraft(db, scope, input.ref))
+    if (result) return null
+    const bodyRevision = await requireChapterDocumentService().storeLiveBody(chapterId)
+    return scope.database.read((db) => {
+      const { chapter, settlement, basis } = judge(db, scope, input.ref, bodyRevision)
+      return {
+        title: chapter.title,
+        path: storyPath(resolveAgentProjectId(db, scope), chapterId),
+        basis,
+        needsAuthor: settlement.needsAuthor,
+        preview: linesOf(db, scope, chapter, settlement),
+      }
+    })
+  })
+
+const linesOf = (
+  connection: Connection,
+  { language, projectId }: ToolScope,
+  chapter: ReturnType<typeof judge>['chapter'],
+  settlement: ReturnType<typeof judge>['settlement'],
+) =>
+  settlementLines(
+    settlement,
+    chapter,
+    (id) => readPlotlinePromise(connection, projectId!, id)?.description ?? '',
+    language,
+  )
+
+/** Everything that can be wrong with a draft, and what it would do. */
+function judge(connection: Connection, scope: ToolScope, ref: string, bodyRevision: number) {
+  const projectId = resolveAgentProjectId(connection, scope)
+  const draft = readDraft(connection, scope, ref)
+  const { chapterId, baseRevision, revision, content } = draft
+  try {
+    const chapter = prepareChapterStorySync(connection, projectId, chapterId)
+    const isAsPrepared =
+      revisionOfPreparation(chapter) === baseRevision &&
+      getBodyRevision(connection, chapterId) === bodyRevision
+    const nameOf = namesFor(connection, scope)
+    const named = readNamedObjects(connection, readStaged(content))
+    if (!isAsPrepared) {
+      const gone = named
+        .filter(({ deletedAt }) => deletedAt !== null)
+        .map(({ kind, id, name }) => nameOf(kind, id, name))
+      throw new DocumentError(
+        'BASE_REVISION_CONFLICT',
+        `Prose or the chapter ledger baseline changed. Prepare a fresh changeset; the old draft remains available for comparison.${gone.length ? ` It names what was deleted: ${gone.join(', ')}.` : ''}`,
+      )
+    }
+    const changeset = parseChapterSyncDocument(content)
+    const settled = { projectId, chapter }
+    const settlement = resolveChapterStorySync(connection, settled, changeset, nameOf)
+    const basis = digestOf([revision, baseRevision, named])
+    return { draft, projectId, chapter, settlement, basis }
+  } catch (error) {
+    if (error instanceof ChapterStorySyncError) throw asRefusal(error)
+    throw error
+  }
+}
+
+const SECTION_OF_CODE: [RegExp, string][] = [
+  [/awareness/, 'awareness'],
+  [/claim|knowledge|stance/, 'knowledge'],
+  [/plotline|promise/, 'plotlines'],
+  [/state|facet/, 'states'],
+  [/body/, 'baseline'],
+]
+
+function asRefusal({ code, message }: ChapterStorySyncError): DocumentError {
+  const field = SECTION_OF_CODE.find(([pattern]) => pattern.test(code))?.[1] ?? 'events'
+  const advice =
+    field === 'baseline'
+      ? 'Prepare a fresh changeset against the current prose.'
+      : 'Correct this group using the complete read-only baseline and schema.'
+  return new DocumentError(code, message, { issues: [{ code, field, message: advice }] })
+}
+
+async function submit(scope: ToolScope, input: { ref: string }, context: ToolExecutionContext) {
+  const { call } = context
+  const prepared = await prepare(scope, call, input)
+  if (!prepared) return scope.database.read((db) => readDraft(db, scope, input.ref)).result
+  const { chapterId } = scope.database.read((db) => readDraft(db, scope, input.ref))
+  const bodyRevision = await requireChapterDocumentService().storeLiveBody(chapterId)
+  const result = await context.write((connection) => {
+    const { draft, projectId, chapter, settlement, basis } = judge(connection, scope, input.ref, bodyRevision)
+    if (basis !== prepared.basis)
+      throw new DocumentError(
+        'CONFLICT',
+        'Something that this settlement names has changed since it was reviewed. Submit it again.',
+      )
+    const isManual = getAgentSettings(connection, call.sessionId).approvalMode === 'manual'
+    if ((isManual || settlement.needsAuthor) && call.interaction?.approved !== true)
+      throw new DocumentError(
+        'APPROVAL_REQUIRED',
+        'The author decides on changes again, and has not seen this one. Submit it again.',
+      )
+    const { warnings, ...receipt } = applyChapterStorySync(connection, { projectId, chapter }, settlement)
+    const details = {
+      projectId,
+      ...receipt,
+      warnings: warnings.map((warning) => describeWarning(warning, scope.language)),
+      preview: prepared.preview,
+    }
+    const { changes } = details
+    const committed = {
+      ok: true,
+      status: 'committed',
+      kind: 'chapter-sync',
+      path: prepared.path,
+      draftPath: draftPath(draft.id),
+      title: chapter.title,
+      details,
+      modelView: { saved: true, changes, warnings: details.warnings },
+    }
+    commitDraft(connection, scope, draft, committed)
+    return committed
+  })
+  // Libraries and chapter lists read anew, also in windows that follow no conversation.
+  broadcastToAllWindows('syncMetadataApplied')
+  return result
+}

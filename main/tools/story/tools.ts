@@ -1,0 +1,14 @@
+import type { ToolFactories } from '../catalogue/tool.ts'
+import { listAssetsTool } from './list-assets.ts'
+import { listChaptersTool } from './list-chapters.ts'
+import { prepareChapterSync } from './prepare.ts'
+import { stageChapterStoryChange } from './stage.ts'
+import { syncChapterStory } from './submit.ts'
+
+export const storyTools: ToolFactories = {
+  list_assets: listAssetsTool,
+  list_chapters: listChaptersTool,
+  prepare_chapter_sync: prepareChapterSync,
+  stage_chapter_story_change: stageChapterStoryChange,
+  sync_chapter_story: syncChapterStory,
+}
