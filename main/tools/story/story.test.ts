@@ -16,6 +16,7 @@ import {
   prepareChapterStorySync,
   updateAsset,
 } from '../../story/index.ts'
+import { answerReviews } from '../reviews/requests.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 
 let talk: ScriptedConversation
@@ -35,6 +36,7 @@ beforeEach(async () => {
     })
     return { scopeType: 'project', projectId }
   })
+  answerReviews(() => talk.database)
   for (const index of [0, 1, 2]) await authorWrites(index, 'It rained. Mei found a letter.')
 })
 afterEach(async () => {
@@ -53,7 +55,22 @@ const told = (index: number) =>
 const automatic = () => talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
 
 type Call = NonNullable<Answer['calls']>[number]
-type Heard = Record<string, unknown> & { modelView?: unknown }
+
+/** As much of the tools' answers as these tests go on with. */
+interface Heard {
+  ref: string
+  items: { ref: string; name?: string; number?: number }[]
+  baseline: Baseline
+  code?: string
+  message?: string
+}
+interface Baseline {
+  plotlineChoices: { plotlineRef: string }[]
+  earlierEvents: { eventRef: string }[]
+  visibleClaims: { claimRef: string }[]
+  openPromises: { plotlineRef: string; promiseRef: string }[]
+}
+type People = (name: string) => string
 
 /** What the model has heard of its calls, the latest last. */
 const heard = (messages: readonly { role: string; content?: unknown }[]): Heard[] =>
@@ -64,32 +81,32 @@ const heard = (messages: readonly { role: string; content?: unknown }[]): Heard[
 
 /** An answer that is made of what the model has heard last. */
 const then =
-  (next: (last: any, all: any[]) => Call[]) =>
+  (next: (last: Heard, all: Heard[]) => Call[]) =>
   (messages: Parameters<Exclude<ScriptedConversation['answers'][number], Answer>>[0]): Answer => {
     const all = heard(messages)
-    return { calls: next(all.at(-1), all) }
+    return { calls: next(all.at(-1)!, all) }
   }
 
 const call = (name: string, args: object): Call => ({ name, args })
 const LOOK = { calls: [call('list_chapters', {}), call('list_assets', { type: 'character' })] }
 const DONE = { text: ['Done.'] }
 
-const refOf = (list: { items: { ref: string; name?: string; number?: number }[] }, wanted: string | number) =>
+const refOf = (list: Heard, wanted: string | number) =>
   list.items.find(({ name, number }) => name === wanted || number === wanted)!.ref
 
 /** The steps of a settlement; `ops` gets what the preparation has shown, and the refs of the characters. */
-const settling = (chapter: number, ops: (baseline: any, people: (name: string) => string) => object) => [
+const settling = (chapter: number, ops: (baseline: Baseline, people: People) => object) => [
   LOOK,
-  then((_last, all) => [call('prepare_chapter_sync', { chapter: refOf(all.at(-2), chapter) })]),
+  then((_last, all) => [call('prepare_chapter_sync', { chapter: refOf(all.at(-2)!, chapter) })]),
   then((prepared, all) => {
-    const people = (name: string) => refOf(all.at(-2), name)
+    const people = (name: string) => refOf(all.at(-2)!, name)
     return [call('stage_chapter_story_change', { ref: prepared.ref, ...ops(prepared.baseline, people) })]
   }),
-  then((_staged, all) => [call('sync_chapter_story', { ref: all.at(-2).ref })]),
+  then((_staged, all) => [call('sync_chapter_story', { ref: all.at(-2)!.ref })]),
 ]
 
 const append = (section: string, change: object) => ({ section, action: 'append', change })
-const finding = (people: (name: string) => string) =>
+const finding = (people: People) =>
   append('events', {
     disposition: 'create',
     tempRef: 'found',
@@ -115,16 +132,17 @@ async function decide(approved: boolean, ...answers: ScriptedConversation['answe
 }
 const last = () => heard(talk.server.requests.at(-1)!.messages).at(-1)!
 
-const submit = () => then((_last, all) => [call('sync_chapter_story', { ref: all[2].ref })])
+const submit = () => then((_last, all) => [call('sync_chapter_story', { ref: all[2]!.ref })])
 
 test('an event with two people is settled once, after its author has read who they are', async () => {
   await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })))
   expect(await talk.settled()).toBe('waiting_user')
-  const { target } = JSON.parse(((await card()) as { inputPreview: string }).inputPreview)
-  expect(target).toMatchObject({
-    title: 'Rain',
-    preview: { before: '', after: 'Event: The letter is found · Mei finds it. · Mei, Wren (saw it)' },
-  })
+  const change = { before: '', after: 'Event: The letter is found · Mei finds it. · Mei, Wren (saw it)' }
+  const { inputPreview, interactionId } = (await card()) as { inputPreview: string; interactionId: string }
+  expect(JSON.parse(inputPreview)).toMatchObject({ target: { title: 'Rain', preview: change } })
+  const review = () =>
+    talk.ask('aiAssistantGetChapterToolPreview', { ...talk.run, toolInstanceId: interactionId })
+  expect(await review()).toMatchObject({ status: 'ready', ...change, canUndo: false })
   expect(told(0).events).toEqual([])
   expect(await decide(true, submit(), { calls: [call('list_chapters', { toOrder: 2 })] }, DONE)).toBe(
     'completed',
@@ -134,6 +152,7 @@ test('an event with two people is settled once, after its author has read who th
   expect(again).toEqual(first)
   expect(chapters).toMatchObject({ items: [{ settled: 'yes', words: 6 }, { settled: 'no' }] })
   expect(told(0).events).toHaveLength(1)
+  expect(await review()).toMatchObject({ status: 'ready', ...change })
 })
 
 test('a settlement that is changed, forgets something or names who is gone writes nothing and says which', async () => {
@@ -205,7 +224,7 @@ test('an author who leaves auto mode is asked after all', async () => {
   const question = { question: 'Who?', options: [{ label: 'Mei' }, { label: 'Wren' }] }
   const both = then((_staged, all) => [
     call('ask', { questions: [question] }),
-    call('sync_chapter_story', { ref: all.at(-2).ref }),
+    call('sync_chapter_story', { ref: all.at(-2)!.ref }),
   ])
   await talk.send('Settle', look!, prepare!, stage!, both)
   expect(await talk.settled()).toBe('waiting_user')
@@ -239,7 +258,7 @@ test('three chapters are settled in all groups, and the author is asked before t
         }),
         append('plotlines', {
           disposition: 'create',
-          plotlineRef: plotlineChoices[0].plotlineRef,
+          plotlineRef: plotlineChoices[0]!.plotlineRef,
           meaning: 'A trace.',
           eventTempRefs: ['found'],
           opensPromises: [{ description: 'Who wrote it?', dueChapterOrder: 3 }],
@@ -252,26 +271,26 @@ test('three chapters are settled in all groups, and the author is asked before t
         append('awareness', {
           disposition: 'create',
           characterRef: people('Mei'),
-          eventRef: earlierEvents[0].eventRef,
+          eventRef: earlierEvents[0]!.eventRef,
           awareness: 'unknown',
         }),
         append('knowledge', {
           disposition: 'create',
           characterRef: people('Wren'),
-          claimRef: visibleClaims[0].claimRef,
+          claimRef: visibleClaims[0]!.claimRef,
           stance: 'rejects',
         }),
         place(people('Mei'), 'ship'),
       ],
     })),
-    ...settling(3, ({ openPromises: [promise] }) => ({
+    ...settling(3, ({ openPromises }) => ({
       ops: [
         append('plotlines', {
           disposition: 'create',
-          plotlineRef: promise.plotlineRef,
+          plotlineRef: openPromises[0]!.plotlineRef,
           meaning: 'Wren wrote it.',
           lifecycleAction: 'resolve',
-          paysOffPromiseRefs: [promise.promiseRef],
+          paysOffPromiseRefs: [openPromises[0]!.promiseRef],
         }),
       ],
     })),

@@ -5,6 +5,7 @@ import {
   DocumentError,
   frozenToolIntent,
   resolveAgentProjectId,
+  storedToolIntent,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { getAgentSettings, listOpenToolInstances, type ToolInstance } from '../../assistant/record/index.ts'
@@ -50,6 +51,12 @@ export const syncChapterStory = (scope: ToolScope) =>
           return { title, path, preview: { ...preview, ...whole }, ...(needsAuthor && { asks: 'always' }) }
         },
         run: (input, context) => submit(scope, input, context),
+        async review(_input, call) {
+          const prepared = scope.database.read((db) => storedToolIntent<PreparedSettlement | null>(db, call))
+          return prepared
+            ? { status: 'ready', ...prepared.preview, canUndo: false }
+            : { status: 'unavailable' }
+        },
         artifacts: ({ details, title }) => {
           const { chapterId, projectId } = details as { chapterId: string; projectId: string }
           return [{ kind: 'chapter', id: chapterId, projectId, title: title as string }]
