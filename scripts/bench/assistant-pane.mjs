@@ -40,7 +40,7 @@ export async function run() {
       streaming.push(sum(coming))
       tasks.push(...coming.filter((time) => time >= 1))
       for (const turns of round % 2 ? [200, 10] : [10, 200])
-        first[turns].push(await page.evaluate((count) => window.page.open(count), turns))
+        first[turns].push(sum(await tasksOf(page, (count) => window.page.open(count), turns)))
       await page.close()
     }
     const page = await openPage()

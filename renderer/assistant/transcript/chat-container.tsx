@@ -4,11 +4,12 @@ import { useStickToBottom } from 'use-stick-to-bottom'
 import { Button } from '../../kit/index.ts'
 import { cn, useTranslation } from '../../shell/index.ts'
 import { DisclosureInteractionContext } from './disclosure.tsx'
-import { useReducedMotion } from './text/reveal.ts'
 
-/** Follows the end of the conversation, until the author looks at something else. */
-export const useChatScroll = () =>
-  useStickToBottom({ resize: useReducedMotion() ? 'instant' : 'smooth', initial: 'instant' })
+/**
+ * Follows the end of the conversation, until the author looks at something else. Line by line, without a movement between
+ * them: somebody may be writing beside it, and every frame of a movement is drawn for the whole window.
+ */
+export const useChatScroll = () => useStickToBottom({ resize: 'instant', initial: 'instant' })
 
 interface ChatContainerProps {
   scroll: ReturnType<typeof useChatScroll>
@@ -50,7 +51,7 @@ export function ChatContainer({ scroll, isBusy, centered, aside, children }: Cha
         isIconOnly
         icon={ArrowDown}
         label={t('ai.assistant.scrollToBottom')}
-        onClick={() => void scrollToBottom()}
+        onClick={() => void scrollToBottom('instant')}
         className={cn(
           'absolute start-1/2 bottom-2 -translate-x-1/2 rounded-full bg-(--color-background-popover) shadow-(--shadow-med) transition-opacity duration-(--duration-fast)',
           isAtBottom && 'invisible opacity-0',

@@ -34,13 +34,14 @@ const container = document.querySelector('#root')!
 function draw(sessionId: string, withChapter: boolean): void {
   root = createRoot(container)
   root.render(
-    <div className="flex h-full">
+    // Styles, since no utility classes are made for this file.
+    <div style={{ display: 'flex', height: '100%' }}>
       {withChapter && (
-        <div className="h-full grow overflow-y-auto">
+        <div style={{ flexGrow: 1, overflowY: 'auto' }}>
           <ChapterEditor chapterId="c" manuscriptLanguage="zh-CN" />
         </div>
       )}
-      <div className="flex h-full w-[400px] flex-col">
+      <div style={{ display: 'flex', flexDirection: 'column', width: 400 }}>
         <AgentRunRegistryContext value={agentRunRegistry}>
           <AiAssistantMessageList key={sessionId} sessionId={sessionId} centered={false} />
         </AgentRunRegistryContext>
@@ -51,19 +52,17 @@ function draw(sessionId: string, withChapter: boolean): void {
 
 let sessions = 0
 const page = {
-  /** Opens a conversation; answers the milliseconds until its last words are on the screen. */
-  async open(turns: number, characters = 600, withChapter = false): Promise<number> {
+  /** Opens a conversation, until its last words are on the screen. */
+  async open(turns: number, characters = 600, withChapter = false): Promise<void> {
     root?.unmount()
     container.textContent = ''
     talk(turns, answerOf(characters))
     await loadAssistantTexts()
     await painted()
-    const start = performance.now()
     draw(`session ${++sessions}`, withChapter)
     while (!container.querySelector('[data-assistant-reading] p'))
       await new Promise((next) => setTimeout(next))
     await painted()
-    return performance.now() - start
   },
   /** Lets an answer come as a model says it. */
   async answer(characters: number): Promise<void> {

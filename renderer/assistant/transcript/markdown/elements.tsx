@@ -97,7 +97,7 @@ export const markdownComponents: Components = {
   h2: styled('h2', 'mt-4 mb-1 text-[1.05em] font-semibold first:mt-0'),
   h3: styled('h3', 'mt-3 mb-1 font-semibold text-(--color-text-secondary) first:mt-0'),
   h4: styled('h4', 'mt-3 mb-1 font-semibold first:mt-0'),
-  p: styled('p', 'mb-2 wrap-anywhere last:mb-0'),
+  p: styled('p', 'mb-2 leading-[inherit] wrap-anywhere last:mb-0'),
   strong: styled('strong', 'font-semibold text-(--color-text-primary)'),
   ul: styled('ul', 'my-2 list-disc ps-5 marker:text-(--color-text-secondary) last:mb-0'),
   ol: OrderedList,

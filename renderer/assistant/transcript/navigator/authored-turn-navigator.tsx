@@ -10,6 +10,7 @@ const FIRST_USEFUL = 3
 const MOST = 24
 /** How far down in the pane somebody reads, as a part of its height. */
 const READING_LINE = 0.3
+const LOOK_INTERVAL_MS = 150
 
 interface AuthoredTurnNavigatorProps {
   anchors: readonly AuthoredTurnAnchor[]
@@ -82,9 +83,9 @@ function useActiveTurn(
   useEffect(() => {
     const element = scroller.current
     if (!element || anchors.length < FIRST_USEFUL) return undefined
-    let frame: number | undefined
+    let timer: ReturnType<typeof setTimeout> | undefined
     const look = () => {
-      frame = undefined
+      timer = undefined
       const { top, height } = element.getBoundingClientRect()
       // What is not drawn yet stands above the rest.
       const tops = anchors.map(
@@ -92,12 +93,13 @@ function useActiveTurn(
       )
       setActive(chooseActiveAuthoredTurnIndex(tops, top + height * READING_LINE))
     }
-    const lookSoon = () => (frame ??= requestAnimationFrame(look))
+    // An answer that is followed scrolls with every line.
+    const lookSoon = () => (timer ??= setTimeout(look, LOOK_INTERVAL_MS))
     lookSoon()
     element.addEventListener('scroll', lookSoon, { passive: true })
     return () => {
       element.removeEventListener('scroll', lookSoon)
-      if (frame !== undefined) cancelAnimationFrame(frame)
+      clearTimeout(timer)
     }
   }, [anchors, scroller])
   return Math.min(active, anchors.length - 1)
