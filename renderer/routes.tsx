@@ -43,6 +43,12 @@ const trash = createRoute({
   component: lazyRouteComponent(() => import('./workspaces/trash/index.ts'), 'TrashWorkspace'),
 })
 
+const assets = createRoute({
+  getParentRoute: () => root,
+  path: '/assets',
+  component: lazyRouteComponent(() => import('./workspaces/assets/index.ts'), 'GlobalAssetLibrary'),
+})
+
 const novel = createRoute({
   getParentRoute: () => root,
   path: '/projects/$projectId',
@@ -59,7 +65,7 @@ const assistant = createRoute({
 
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */
 export const router = createRouter({
-  routeTree: root.addChildren([home, settings, notifications, trash, novel, assistant]),
+  routeTree: root.addChildren([home, settings, notifications, trash, assets, novel, assistant]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
   // An address of an older or newer program.

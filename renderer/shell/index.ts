@@ -19,6 +19,7 @@ export { SignInRequired } from './account/sign-in-required.tsx'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
 export { NOVEL_CHANGES } from './data/novel-changes.ts'
 export { useAction } from './data/use-action.ts'
+export { useSettled } from './data/use-settled.ts'
 export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
 export { actionErrorKey, authorFacingText, describeIpcError } from './errors/describe-error.ts'
 export { useModelProviders } from './models/use-model-providers.ts'
@@ -59,9 +60,19 @@ export {
   relationLabel,
   type StandardRelationType,
 } from './story/relation-label.ts'
+export { AssetAvatar } from './story/asset-avatar.tsx'
+export {
+  AssetDetailView,
+  assetImportanceKeys,
+  DetailSection,
+  DetailTags,
+  renderTypedDetail,
+} from './story/asset-detail-view.tsx'
+export { calendarParts, formatFriendlyDate, twoDigits } from './novel/dates.ts'
+export { useClock } from './novel/use-clock.ts'
 export { genreOptions } from './novel/genre-options.ts'
 export { displayNetWordCount } from './novel/net-word-count.ts'
-export { type MentionJumpHint, notePlace, takePlaceNote } from './novel/place-note.ts'
+export { type MentionJumpHint, noteMention, notePlace, takePlaceNote } from './novel/place-note.ts'
 export { PROJECT_LANGUAGE_OPTIONS } from './novel/project-language-options.ts'
 export {
   readManuscript,

@@ -52,4 +52,8 @@ export function toPlainTextOffset(plainText: string, textOffset: number): number
   return plainText.length
 }
 
+/** The other way round. A place between two lines becomes the start of the second. */
+export const toTextOffset = (plainText: string, plainTextOffset: number): number =>
+  withoutBreaks(plainText.slice(0, plainTextOffset)).length
+
 const withoutBreaks = (text: string) => text.replaceAll(/[\r\n]/g, '')

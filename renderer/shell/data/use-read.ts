@@ -10,6 +10,8 @@ export interface Read<Value> {
   error: unknown
   isLoading: boolean
   refresh: () => Promise<void>
+  /** Puts what a write has answered into the last answer, so that not all of it has to be read again. */
+  patch: (change: (value: Value) => Value) => void
 }
 
 interface Entry {
@@ -95,6 +97,17 @@ export function useRead<Value>(
   // eslint-disable-next-line react-hooks/exhaustive-deps
   const refresh = useCallback(() => loadRead(key, fetchValue), [key])
 
+  const patch = useCallback(
+    (patchValue: (value: Value) => Value) => {
+      const entry = entryOf(key)
+      const { value, isLoading } = entry.state
+      if (value !== undefined) change(entry, { value: patchValue(value as Value) })
+      // What is on its way may have been read before the write.
+      if (isLoading) void refresh()
+    },
+    [key, refresh],
+  )
+
   // Before the first picture: the answer is on its way while the browser still draws.
   useLayoutEffect(() => {
     if (!isEnabled) return
@@ -105,7 +118,7 @@ export function useRead<Value>(
     }
   }, [refresh, refetchOn, isEnabled])
 
-  return { ...(state as Omit<Read<Value>, 'refresh'>), refresh }
+  return { ...(state as Omit<Read<Value>, 'refresh' | 'patch'>), refresh, patch }
 }
 
 const NO_SIGNALS: readonly ChangeSignal[] = []

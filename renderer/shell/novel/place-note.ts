@@ -5,7 +5,7 @@ import { accountStorage } from '../account/account-storage.ts'
 const PARAGRAPH = 'quillVane_scroll_to_paragraph_'
 const MENTION = 'quillVane_highlight_mention_'
 
-/** Words to be shown in a chapter, and the text offset at which they should stand. */
+/** Words to be shown in a chapter, and where in its plain text they should stand. */
 export interface MentionJumpHint {
   text: string
   start: number
@@ -16,6 +16,20 @@ export function notePlace(chapterId: string, paragraphIndex: number): void {
   accountStorage.setItem(PARAGRAPH + chapterId, String(paragraphIndex))
   // With a mention to highlight, the number would mean a place in the text.
   accountStorage.removeItem(MENTION + chapterId)
+}
+
+/** Where the chapter's plain text names something. */
+interface MentionPlace {
+  chapterId: string
+  mentionText: string | null
+  textRangeStart: number | null
+  textRangeEnd: number | null
+}
+
+export function noteMention({ chapterId, ...mention }: MentionPlace): void {
+  const { mentionText, textRangeStart, textRangeEnd } = mention
+  accountStorage.setItem(PARAGRAPH + chapterId, String(textRangeStart ?? 0))
+  accountStorage.setItem(MENTION + chapterId, JSON.stringify({ textRangeStart, textRangeEnd, mentionText }))
 }
 
 /** The paragraph that was noted or, together with its words, the place of a mention. */

@@ -75,6 +75,9 @@ export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
   'writing.toggleFocusParagraph',
   'editor.openRevisionDiff',
   'project.exportNovel',
+  'project.openReferenceLibrary',
+  'project.searchLibrary',
+  'project.goToWriting',
 ])
 
 export const COMMAND_DEFAULTS: Readonly<Record<string, KeyChord | null>> = Object.fromEntries(

@@ -1,12 +1,11 @@
 import type { HomeDashboardSnapshot } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
-import { ErrorState, type Read, useTranslation } from '../../shell/index.ts'
+import { ErrorState, type Read, useClock, useTranslation } from '../../shell/index.ts'
 import { ContinueCard } from './continue/continue-card.tsx'
 import { WritingProgress } from './goal/writing-progress.tsx'
 import { HomeSkeleton } from './home-skeleton.tsx'
 import { Invitation } from './invitation/invitation.tsx'
 import { Bookshelf } from './shelf/bookshelf.tsx'
-import { useClock } from './use-clock.ts'
 
 interface HomeDashboardProps {
   home: Read<HomeDashboardSnapshot>

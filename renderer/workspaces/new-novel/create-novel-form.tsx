@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react'
 import { PROJECT_LANGUAGES, usualNovelLength } from '../../../shared/novel/index.ts'
 import { NumberInput, TextInput } from '../../kit/index.ts'
 import {
@@ -7,6 +6,7 @@ import {
   Selector,
   StatusMessage,
   Textarea,
+  useSettled,
   useTranslation,
 } from '../../shell/index.ts'
 import { ImagePickerPreview } from './cover-picker/image-picker-preview.tsx'
@@ -108,14 +108,4 @@ export function CreateNovelForm({ form, setForm, cover, hasIdea, isDisabled }: C
       </div>
     </div>
   )
-}
-
-/** The value once it has stood still, so that the drawing on the cover does not follow every key. */
-function useSettled(value: string, delay: number): string {
-  const [settled, setSettled] = useState(value)
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(value), delay)
-    return () => clearTimeout(timer)
-  }, [value, delay])
-  return settled
 }

@@ -1,4 +1,4 @@
-import { type LucideIcon, PenLine } from 'lucide-react'
+import { type LucideIcon, PenLine, Shapes } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../shared/novel/index.ts'
 import { type LateView, lateView, type MessageKey } from '../../shell/index.ts'
 
@@ -19,5 +19,12 @@ export const DESTINATIONS: readonly [Destination, ...Destination[]] = [
     descriptionKey: 'novel.destination.writingDescription',
     icon: PenLine,
     view: lateView(async () => (await import('./writing/index.ts')).ChapterEditorWorkspace),
+  },
+  {
+    id: 'reference_library',
+    labelKey: 'novel.destination.referenceLibrary',
+    descriptionKey: 'novel.destination.referenceLibraryDescription',
+    icon: Shapes,
+    view: lateView(async () => (await import('../assets/index.ts')).ReferenceLibraryWorkspace),
   },
 ]

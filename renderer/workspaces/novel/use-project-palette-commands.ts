@@ -1,3 +1,4 @@
+import type { WorkspaceDestination } from '../../../shared/novel/index.ts'
 import { useAppStore, useCommandHandler, useProjectNavigation } from '../../shell/index.ts'
 
 /** What the author can ask of an open novel from anywhere in it. */
@@ -12,4 +13,11 @@ export function useProjectPaletteCommands(projectId: string, openExport: () => v
   useCommandHandler('writing.newChapter', () => create('chapter'))
   useCommandHandler('writing.newVolume', () => create('volume'))
   useCommandHandler('project.exportNovel', openExport)
+  const go = (destination: WorkspaceDestination) => selectProjectDestination({ projectId, destination })
+  useCommandHandler('project.goToWriting', () => go('writing'))
+  useCommandHandler('project.openReferenceLibrary', () => go('reference_library'))
+  useCommandHandler('project.searchLibrary', () => {
+    useAppStore.getState().requestLibrarySearch({ projectId })
+    go('reference_library')
+  })
 }

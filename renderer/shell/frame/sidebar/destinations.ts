@@ -1,4 +1,4 @@
-import { House, type LucideIcon, Sparkles, Trash2 } from 'lucide-react'
+import { House, type LucideIcon, Shapes, Sparkles, Trash2 } from 'lucide-react'
 import type { MessageKey } from '../../i18n/translate.ts'
 
 interface Destination {
@@ -11,5 +11,6 @@ interface Destination {
 export const DESTINATIONS: readonly Destination[] = [
   { to: '/', labelKey: 'nav.home', icon: House },
   { to: '/ai-assistant', labelKey: 'nav.aiAssistant', icon: Sparkles },
+  { to: '/assets', labelKey: 'assets.globalLibrary.title', icon: Shapes },
   { to: '/trash', labelKey: 'nav.trash', icon: Trash2 },
 ]

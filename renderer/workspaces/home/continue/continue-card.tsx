@@ -1,8 +1,13 @@
 import { PenLine } from 'lucide-react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
-import { BookCover, cn, useProjectNavigation, useTranslation } from '../../../shell/index.ts'
-import { formatFriendlyDate } from '../dates.ts'
+import {
+  BookCover,
+  cn,
+  formatFriendlyDate,
+  useProjectNavigation,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { rememberParagraph } from './resume.ts'
 import { type Resume, useResume } from './use-resume.ts'
 

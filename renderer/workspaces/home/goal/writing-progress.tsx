@@ -1,14 +1,15 @@
 import type { WritingMonth, WritingStatsOverview } from '../../../../shared/novel/index.ts'
 import { Button, Text } from '../../../kit/index.ts'
 import {
+  calendarParts,
   displayNetWordCount,
   ErrorState,
   quillVane,
   settleEditors,
+  twoDigits,
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
-import { calendarParts, twoDigits } from '../dates.ts'
 import { formatEstimatedFinishTime, minutesToFinish } from './finish-time.ts'
 import { GoalSheet } from './goal-sheet.tsx'
 import { HeatmapLegend, WritingHeatmap } from './writing-heatmap.tsx'

@@ -4,12 +4,12 @@ import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import {
   BookCover,
+  formatFriendlyDate,
   quillVane,
   useAction,
   useProjectNavigation,
   useTranslation,
 } from '../../../shell/index.ts'
-import { formatFriendlyDate } from '../dates.ts'
 import { useIsPainted } from '../use-is-painted.ts'
 import { ProjectActions } from './project-actions.tsx'
 import { ProjectDeleteDialog } from './project-delete-dialog.tsx'

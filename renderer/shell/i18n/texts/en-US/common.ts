@@ -27,4 +27,6 @@ export const common = {
   'common.unsaved.question': 'Discard what you wrote?',
   'common.unsaved.discard': 'Discard',
   'common.unsaved.keep': 'Keep writing',
+  'common.edit': 'Edit',
+  'common.delete': 'Delete',
 } satisfies Record<keyof typeof source, string>

@@ -95,4 +95,6 @@ export const novel = {
   'editor.kept.message': 'A chapter was deleted before it was saved. Its text is still here: “{text}…”',
   'editor.kept.copy': 'Copy text',
   'editor.kept.discard': 'Discard',
+  'novel.destination.referenceLibrary': 'Assets',
+  'novel.destination.referenceLibraryDescription': 'People, places and what holds them together',
 } satisfies Record<keyof typeof source, string>

@@ -27,4 +27,6 @@ export const common = {
   'common.unsaved.question': '書いた内容を破棄しますか？',
   'common.unsaved.discard': '破棄',
   'common.unsaved.keep': '書き続ける',
+  'common.edit': '編集',
+  'common.delete': '削除',
 } satisfies Record<keyof typeof source, string>

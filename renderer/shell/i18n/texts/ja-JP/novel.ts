@@ -97,4 +97,6 @@ export const novel = {
   'editor.kept.message': '保存する前に章が削除されました。本文は残っています：「{text}…」',
   'editor.kept.copy': '本文をコピー',
   'editor.kept.discard': '破棄',
+  'novel.destination.referenceLibrary': '資料',
+  'novel.destination.referenceLibraryDescription': '人物、場所とその関係',
 } satisfies Record<keyof typeof source, string>

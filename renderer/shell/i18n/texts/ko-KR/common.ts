@@ -27,4 +27,6 @@ export const common = {
   'common.unsaved.question': '작성한 내용을 버릴까요?',
   'common.unsaved.discard': '버리기',
   'common.unsaved.keep': '계속 쓰기',
+  'common.edit': '편집',
+  'common.delete': '삭제',
 } satisfies Record<keyof typeof source, string>

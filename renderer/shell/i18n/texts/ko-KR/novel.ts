@@ -95,4 +95,6 @@ export const novel = {
   'editor.kept.message': '저장하기 전에 회차가 삭제되었습니다. 본문은 남아 있습니다: ‘{text}…’',
   'editor.kept.copy': '본문 복사',
   'editor.kept.discard': '버리기',
+  'novel.destination.referenceLibrary': '자료',
+  'novel.destination.referenceLibraryDescription': '인물, 장소, 그리고 그 관계',
 } satisfies Record<keyof typeof source, string>

@@ -27,4 +27,6 @@ export const common = {
   'common.unsaved.question': 'ต้องการทิ้งสิ่งที่เขียนไว้หรือไม่',
   'common.unsaved.discard': 'ทิ้ง',
   'common.unsaved.keep': 'เขียนต่อ',
+  'common.edit': 'แก้ไข',
+  'common.delete': 'ลบ',
 } satisfies Record<keyof typeof source, string>

@@ -95,4 +95,6 @@ export const novel = {
   'editor.kept.message': 'มีตอนหนึ่งถูกลบก่อนบันทึก เนื้อหายังอยู่: “{text}…”',
   'editor.kept.copy': 'คัดลอก',
   'editor.kept.discard': 'ทิ้ง',
+  'novel.destination.referenceLibrary': 'ข้อมูลเรื่อง',
+  'novel.destination.referenceLibraryDescription': 'ตัวละคร สถานที่ และความสัมพันธ์',
 } satisfies Record<keyof typeof source, string>

@@ -27,4 +27,6 @@ export const common = {
   'common.unsaved.question': 'Bỏ nội dung đã viết?',
   'common.unsaved.discard': 'Bỏ',
   'common.unsaved.keep': 'Viết tiếp',
+  'common.edit': 'Chỉnh sửa',
+  'common.delete': 'Xóa',
 } satisfies Record<keyof typeof source, string>

@@ -95,4 +95,6 @@ export const novel = {
   'editor.kept.message': 'Một chương đã bị xóa trước khi được lưu. Nội dung vẫn còn: “{text}…”',
   'editor.kept.copy': 'Sao chép',
   'editor.kept.discard': 'Bỏ',
+  'novel.destination.referenceLibrary': 'Tư liệu',
+  'novel.destination.referenceLibraryDescription': 'Nhân vật, địa điểm và quan hệ',
 } satisfies Record<keyof typeof source, string>

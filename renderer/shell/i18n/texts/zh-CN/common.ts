@@ -25,4 +25,6 @@ export const common = {
   'common.unsaved.question': '丢弃已写的内容？',
   'common.unsaved.discard': '丢弃',
   'common.unsaved.keep': '继续编写',
+  'common.edit': '编辑',
+  'common.delete': '删除',
 }

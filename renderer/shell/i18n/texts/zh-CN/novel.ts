@@ -93,4 +93,6 @@ export const novel = {
   'editor.kept.message': '有一章在保存前被删除，它的文字还留着：「{text}…」',
   'editor.kept.copy': '复制文字',
   'editor.kept.discard': '丢弃',
+  'novel.destination.referenceLibrary': '资产',
+  'novel.destination.referenceLibraryDescription': '角色、地点和他们的关系',
 }

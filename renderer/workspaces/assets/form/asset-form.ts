@@ -6,7 +6,7 @@ import type {
   AssetTypedDetail,
   ClaimStance,
   KnowledgeEntry,
-} from '../../../shared/story/index.ts'
+} from '../../../../shared/story/index.ts'
 import { createEmptyTypedDetail } from './typed-detail.ts'
 
 // What the author fills in to make or change an asset. A save compares it with what it was when it opened and sends

@@ -1,4 +1,4 @@
-import type { Translate } from '../../shell/index.ts'
+import type { Translate } from '../i18n/use-translation.ts'
 
 /**
  * By the author's own calendar and clock. Not through the platform's formatters: the first of them takes 25 ms,

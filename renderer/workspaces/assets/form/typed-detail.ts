@@ -1,4 +1,4 @@
-import type { AssetType, AssetTypedDetail } from '../../../shared/story/index.ts'
+import type { AssetType, AssetTypedDetail } from '../../../../shared/story/index.ts'
 
 /** Kinds whose state the story changes. Rules hold, and events are the change. */
 const ASSET_STATE_EDITABLE_TYPES: ReadonlySet<AssetType> = new Set([

@@ -1,5 +1,5 @@
-import type { AssetType } from '../../../shared/story/index.ts'
-import type { Language, StandardRelationType } from '../../shell/index.ts'
+import type { AssetType } from '../../../../shared/story/index.ts'
+import type { Language, StandardRelationType } from '../../../shell/index.ts'
 
 export interface RelationPreset {
   /** Stored as the author's own words, so it speaks the novel's language. */

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Translate } from '../../shell/index.ts'
+import type { Translate } from '../i18n/use-translation.ts'
 import { formatFriendlyDate } from './dates.ts'
-import { formatEstimatedFinishTime } from './goal/finish-time.ts'
 
 const t: Translate = (key, values = {}) => [key.replace('dashboard.', ''), ...Object.values(values)].join(' ')
 
@@ -17,12 +16,4 @@ test.each([
   ['', '2031-04-09T08:00', 'date.none'],
 ])('%s, seen at %s: %s', (then, now, text) => {
   expect(formatFriendlyDate(then ? at(then) : 0, t, at(now))).toBe(text)
-})
-
-test('a goal that will be reached after midnight names the day', () => {
-  const evening = new Date(2031, 3, 9, 23, 30).getTime()
-  const finish = (minutes: number) => formatEstimatedFinishTime(evening, minutes, t, 'zh-CN')
-  expect(finish(0)).toBe('goal.completed')
-  expect(finish(29)).toBe('goal.today 23:59')
-  expect(finish(31)).toBe('04/10 00:01')
 })

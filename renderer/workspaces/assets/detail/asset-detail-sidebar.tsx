@@ -1,0 +1,177 @@
+import { Pencil, Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { AssetDetail, AssetMention, RelationSummary } from '../../../../shared/story/index.ts'
+import { Button } from '../../../kit/index.ts'
+import {
+  AssetDetailView,
+  cn,
+  DetailSection,
+  ErrorState,
+  relationLabel,
+  renderTypedDetail,
+  StatusMessage,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { AssetRelations } from './asset-relations.tsx'
+import {
+  AssetCurrentState,
+  AssetStateChanges,
+  KnowledgeLedger,
+  PlotlineBindings,
+} from './ledger-sections.tsx'
+import { RelatedChapters } from './related-chapters.tsx'
+import type { AssetRecord } from './use-asset-record.ts'
+
+interface AssetDetailSidebarProps {
+  /** Absent while it is read. */
+  record: AssetRecord | undefined
+  hasFailed: boolean
+  onRetry: () => void
+  name: string
+  /** The language of the manuscript, for the words of its author. */
+  language: string | undefined
+  novelTitle?: string
+  selectedEdge: RelationSummary | undefined
+  onSelectNode: (assetId: string) => void
+  onSelectEdge: (relationId: string | undefined) => void
+  /** These two only where a novel is open, whose story the relation belongs to. */
+  onCreateRelation?: () => void
+  onEditRelation?: (edge: RelationSummary) => void
+  /** What came of the last change of a relation, where that does not show. */
+  relationNotice?: ReactNode
+  onEdit?: () => void
+  onOpenMention: (mention: AssetMention) => void
+  /** Why a mention can't be opened. */
+  closedMentionReason: (mention: AssetMention) => string | undefined
+  /** Given when it lies over the list. */
+  onClose?: () => void
+}
+
+/** Everything that the story says of the chosen asset. */
+export function AssetDetailSidebar({
+  record,
+  hasFailed,
+  onRetry,
+  name,
+  language,
+  onClose,
+  ...shown
+}: AssetDetailSidebarProps) {
+  const { t } = useTranslation()
+  return (
+    <aside
+      aria-label={name}
+      aria-busy={!record && !hasFailed}
+      className={cn(
+        'slim-scrollbar flex w-100 max-w-full shrink-0 flex-col gap-5 overflow-y-auto border-s border-(--color-border) bg-(--color-background-surface) px-6 pb-8',
+        onClose ? 'absolute inset-y-0 end-0 z-5 pt-3 shadow-(--shadow-med)' : 'pt-(--assets-padding-top)',
+      )}
+    >
+      {onClose && (
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon="close"
+          label={t('common.close')}
+          onClick={onClose}
+          className="-me-2 self-end"
+        />
+      )}
+      {hasFailed && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={onRetry} />}>
+          {t('assets.detail.loadFailed')}
+        </ErrorState>
+      )}
+      {record && !record.asset && <p>{t('assets.detail.isGone')}</p>}
+      {record?.asset && (
+        <div lang={language} className="contents">
+          <ShownAsset key={record.asset.id} asset={record.asset} record={record} {...shown} />
+        </div>
+      )}
+    </aside>
+  )
+}
+
+type ShownAssetProps = Omit<
+  AssetDetailSidebarProps,
+  'record' | 'hasFailed' | 'onRetry' | 'name' | 'language' | 'onClose'
+> & { asset: AssetDetail; record: AssetRecord }
+
+function ShownAsset({
+  asset,
+  record,
+  novelTitle,
+  selectedEdge,
+  onSelectNode,
+  onSelectEdge,
+  onCreateRelation,
+  onEditRelation,
+  relationNotice,
+  onEdit,
+  onOpenMention,
+  closedMentionReason,
+}: ShownAssetProps) {
+  const { t } = useTranslation()
+  return (
+    <>
+      <AssetDetailView
+        asset={asset}
+        novelTitle={novelTitle}
+        onEdit={onEdit}
+        stateContent={<AssetCurrentState state={record.state} />}
+      >
+        {renderTypedDetail(asset, t)}
+        <KnowledgeLedger knowledge={record.knowledge} />
+        <PlotlineBindings plotlines={record.plotlines} />
+        <AssetStateChanges changes={asset.stateChanges} />
+        <DetailSection
+          title={t('assets.detail.relationshipGraph')}
+          end={
+            onCreateRelation && (
+              <Button
+                variant="ghost"
+                size="sm"
+                icon={Plus}
+                label={t('assets.form.createRelation')}
+                onClick={onCreateRelation}
+              />
+            )
+          }
+        >
+          <AssetRelations
+            assetId={asset.id}
+            graph={record.graph}
+            selectedEdge={selectedEdge}
+            onSelectNode={onSelectNode}
+            onSelectEdge={onSelectEdge}
+          />
+          {selectedEdge && (
+            <p className="mt-2 flex items-center gap-2">
+              <span className="min-w-0 grow truncate">
+                <span className="manuscript">{selectedEdge.sourceAssetName}</span>
+                {` — ${relationLabel(selectedEdge, t)} → `}
+                <span className="manuscript">{selectedEdge.targetAssetName}</span>
+              </span>
+              {onEditRelation && (
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  icon={Pencil}
+                  label={t('assets.form.editRelation')}
+                  onClick={() => onEditRelation(selectedEdge)}
+                />
+              )}
+            </p>
+          )}
+          {relationNotice && <StatusMessage className="mt-2">{relationNotice}</StatusMessage>}
+        </DetailSection>
+        <RelatedChapters
+          mentions={asset.mentions}
+          closedReason={closedMentionReason}
+          onOpenMention={onOpenMention}
+        />
+      </AssetDetailView>
+    </>
+  )
+}

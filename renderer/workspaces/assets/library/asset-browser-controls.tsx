@@ -1,0 +1,176 @@
+import { ArrowDownNarrowWide, ArrowDownWideNarrow, List, Plus, Table2 } from 'lucide-react'
+import type { Ref } from 'react'
+import type { AssetType } from '../../../../shared/story/index.ts'
+import {
+  Button,
+  CheckboxInput,
+  DropdownMenu,
+  SegmentedControl,
+  SegmentedControlItem,
+} from '../../../kit/index.ts'
+import {
+  ASSET_TYPE_ORDER,
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  SearchInput,
+  Selector,
+  useTranslation,
+} from '../../../shell/index.ts'
+import {
+  type AssetFilter,
+  type AssetSort,
+  type ScopeFilter,
+  SORT_KEYS,
+  type SortKey,
+} from './asset-filter.ts'
+
+export type ViewMode = 'list' | 'table'
+
+interface AssetToolbarProps {
+  query: string
+  onQueryChange: (query: string) => void
+  searchRef: Ref<HTMLInputElement>
+  sort: AssetSort
+  onSortChange: (sort: AssetSort) => void
+  viewMode: ViewMode
+  onViewModeChange: (viewMode: ViewMode) => void
+  /** Absent, the author says it for each new asset. */
+  kind: AssetType | undefined
+  onCreate?: (kind: AssetType) => void
+}
+
+export function AssetToolbar({
+  query,
+  onQueryChange,
+  searchRef,
+  sort,
+  onSortChange,
+  viewMode,
+  onViewModeChange,
+  kind,
+  onCreate,
+}: AssetToolbarProps) {
+  const { t } = useTranslation()
+  const isAscending = sort.order === 'asc'
+  const create = { variant: 'primary', icon: Plus, label: t('assets.toolbar.create') } as const
+  return (
+    <div className="flex flex-wrap items-center gap-2">
+      <SearchInput
+        inputRef={searchRef}
+        label={t('assets.toolbar.search')}
+        placeholder={t('assets.toolbar.search')}
+        value={query}
+        clearLabel={t('assets.toolbar.clearSearch')}
+        onChange={onQueryChange}
+        onClear={() => onQueryChange('')}
+        wrapClassName="min-w-40 flex-1"
+      />
+      <Selector
+        label={t('assets.toolbar.sort')}
+        isLabelHidden
+        width={148}
+        value={sort.by}
+        options={Object.entries(SORT_KEYS).map(([value, { labelKey }]) => ({ value, label: t(labelKey) }))}
+        onChange={(by) => onSortChange({ by: by as SortKey, order: SORT_KEYS[by as SortKey].order })}
+      />
+      <Button
+        variant="ghost"
+        isIconOnly
+        icon={isAscending ? ArrowDownNarrowWide : ArrowDownWideNarrow}
+        label={t(isAscending ? 'assets.toolbar.switchDesc' : 'assets.toolbar.switchAsc')}
+        onClick={() => onSortChange({ ...sort, order: isAscending ? 'desc' : 'asc' })}
+      />
+      <SegmentedControl
+        label={`${t('assets.toolbar.listView')} / ${t('assets.toolbar.tableView')}`}
+        value={viewMode}
+        onChange={(mode) => onViewModeChange(mode === 'list' ? 'list' : 'table')}
+      >
+        <SegmentedControlItem value="list" icon={List} isLabelHidden label={t('assets.toolbar.listView')} />
+        <SegmentedControlItem
+          value="table"
+          icon={Table2}
+          isLabelHidden
+          label={t('assets.toolbar.tableView')}
+        />
+      </SegmentedControl>
+      {onCreate &&
+        (kind ? (
+          <Button {...create} onClick={() => onCreate(kind)} />
+        ) : (
+          <DropdownMenu
+            alignment="end"
+            hasChevron={false}
+            button={create}
+            items={ASSET_TYPE_ORDER.map((type) => ({
+              label: t(assetTypeLabelKeys[type]),
+              icon: assetTypeIcons[type],
+              onClick: () => onCreate(type),
+            }))}
+          />
+        ))}
+    </div>
+  )
+}
+
+interface AssetTypeTabsProps {
+  counts: Partial<Record<AssetType, number>>
+  selectedType: AssetFilter['kind']
+  onTypeChange: (kind: AssetFilter['kind']) => void
+}
+
+export function AssetTypeTabs({ counts, selectedType, onTypeChange }: AssetTypeTabsProps) {
+  const { t } = useTranslation()
+  const total = Object.values(counts).reduce((sum, count) => sum + count, 0)
+  return (
+    <div className="overflow-x-auto">
+      <SegmentedControl
+        size="sm"
+        label={t('assets.workbench.typeLabel')}
+        value={selectedType}
+        onChange={(kind) => onTypeChange(ASSET_TYPE_ORDER.find((known) => known === kind) ?? 'all')}
+        className="min-w-full justify-between [&>*]:shrink-0"
+      >
+        <SegmentedControlItem value="all" label={`${t('assets.filter.allKinds')} · ${total}`} />
+        {ASSET_TYPE_ORDER.map((type) => (
+          <SegmentedControlItem
+            key={type}
+            value={type}
+            icon={assetTypeIcons[type]}
+            label={`${t(assetTypeLabelKeys[type])} · ${counts[type] ?? 0}`}
+          />
+        ))}
+      </SegmentedControl>
+    </div>
+  )
+}
+
+const SCOPES: readonly ScopeFilter[] = ['all', 'project', 'global']
+
+interface AssetFilterChipsProps {
+  filter: AssetFilter
+  onChange: (filter: AssetFilter) => void
+}
+
+export function AssetFilterChips({ filter, onChange }: AssetFilterChipsProps) {
+  const { t } = useTranslation()
+  return (
+    <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
+      <SegmentedControl
+        size="sm"
+        label={t('assets.filter.scope')}
+        value={filter.scope}
+        onChange={(scope) => onChange({ ...filter, scope: SCOPES.find((known) => known === scope) ?? 'all' })}
+      >
+        {SCOPES.map((scope) => (
+          <SegmentedControlItem key={scope} value={scope} label={t(`assets.filter.${scope}`)} />
+        ))}
+      </SegmentedControl>
+      <CheckboxInput
+        size="sm"
+        label={t('assets.filter.hasChapterMention')}
+        value={filter.isMentioned}
+        onChange={(isMentioned) => onChange({ ...filter, isMentioned })}
+      />
+    </div>
+  )
+}

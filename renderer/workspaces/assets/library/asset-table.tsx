@@ -1,0 +1,196 @@
+import { Pencil } from 'lucide-react'
+import type { AssetSummary } from '../../../../shared/story/index.ts'
+import {
+  Badge,
+  Button,
+  CheckboxInput,
+  Table,
+  TableBody,
+  TableCell,
+  TableHeader,
+  TableHeaderCell,
+  TableRow,
+} from '../../../kit/index.ts'
+import {
+  AssetAvatar,
+  assetImportanceKeys,
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  assetTypeTint,
+  DetailTags,
+  formatFriendlyDate,
+  useClock,
+  useTranslation,
+} from '../../../shell/index.ts'
+
+/** A row of the library. In the library of all novels it names the one that it belongs to. */
+export interface AssetRow extends AssetSummary {
+  sourceLabel?: string
+}
+
+interface AssetTableProps {
+  assets: readonly AssetRow[]
+  selectedIds: ReadonlySet<string>
+  onSelectionChange: (ids: ReadonlySet<string>) => void
+  activeAssetId: string | undefined
+  onRowClick: (assetId: string) => void
+  onEdit?: (assetId: string) => void
+}
+
+const SHOWN_TAGS = 2
+
+/** One page of assets, in the order in which they are given. */
+export function AssetTable({
+  assets,
+  selectedIds,
+  onSelectionChange,
+  activeAssetId,
+  onRowClick,
+  onEdit,
+}: AssetTableProps) {
+  const { t } = useTranslation()
+  const now = useClock()
+  const selectedHere = assets.filter(({ id }) => selectedIds.has(id)).length
+  const isWhole = selectedHere > 0 && selectedHere === assets.length
+  const select = (id: string, isSelected: boolean) => {
+    const next = new Set(selectedIds)
+    if (isSelected) next.add(id)
+    else next.delete(id)
+    onSelectionChange(next)
+  }
+  return (
+    <Table density="compact" hasHover aria-label={t('assets.workspace')} className="table-fixed">
+      <TableHeader>
+        <TableRow isHeaderRow>
+          <TableHeaderCell className="w-9">
+            <CheckboxInput
+              isLabelHidden
+              label={t('assets.table.selectAll')}
+              value={isWhole || (selectedHere > 0 && 'indeterminate')}
+              onChange={(isSelected) =>
+                onSelectionChange(new Set(isSelected ? assets.map(({ id }) => id) : []))
+              }
+            />
+          </TableHeaderCell>
+          <TableHeaderCell className="w-[30%] min-w-32">{t('assets.table.name')}</TableHeaderCell>
+          <TableHeaderCell className="w-26">{t('assets.workbench.typeLabel')}</TableHeaderCell>
+          <TableHeaderCell className="w-20">{t('assets.table.importance')}</TableHeaderCell>
+          <TableHeaderCell className="@max-[700px]:hidden">{t('assets.detail.coreSetting')}</TableHeaderCell>
+          <TableHeaderCell className="w-34 @max-[860px]:hidden">
+            {t('assets.workbench.tagsLabel')}
+          </TableHeaderCell>
+          <TableHeaderCell className="w-28">{t('assets.detail.updatedLabel')}</TableHeaderCell>
+          <TableHeaderCell className="w-10" />
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {assets.map((asset) => (
+          <AssetTableRow
+            key={asset.id}
+            asset={asset}
+            now={now}
+            isSelected={selectedIds.has(asset.id)}
+            isActive={asset.id === activeAssetId}
+            onSelect={(isSelected) => select(asset.id, isSelected)}
+            onRowClick={onRowClick}
+            onEdit={onEdit}
+          />
+        ))}
+      </TableBody>
+    </Table>
+  )
+}
+
+interface AssetTableRowProps extends Pick<AssetTableProps, 'onRowClick' | 'onEdit'> {
+  asset: AssetRow
+  now: number
+  isSelected: boolean
+  isActive: boolean
+  onSelect: (isSelected: boolean) => void
+}
+
+function AssetTableRow({
+  now,
+  asset,
+  isSelected,
+  isActive,
+  onSelect,
+  onRowClick,
+  onEdit,
+}: AssetTableRowProps) {
+  const { t } = useTranslation()
+  const { id, name, type, tags, coreSetting, importance, updatedAt, sourceLabel } = asset
+  return (
+    <TableRow
+      aria-current={isActive || undefined}
+      data-state={isActive || isSelected ? 'selected' : undefined}
+      className="group relative"
+    >
+      <TableCell>
+        <CheckboxInput
+          isLabelHidden
+          label={t('assets.table.selectAsset', { name })}
+          value={isSelected}
+          onChange={onSelect}
+          className="relative z-1"
+        />
+      </TableCell>
+      <TableCell>
+        <span className="flex min-w-0 items-center gap-2">
+          <AssetAvatar asset={asset} />
+          <span className="min-w-0">
+            <button
+              type="button"
+              onClick={() => onRowClick(id)}
+              className="manuscript block max-w-full truncate text-start font-semibold outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-(--color-accent)"
+            >
+              {name}
+            </button>
+            {sourceLabel && (
+              <span className="block truncate text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
+                {sourceLabel}
+              </span>
+            )}
+          </span>
+        </span>
+      </TableCell>
+      <TableCell>
+        <Badge
+          variant={assetTypeTint[type]}
+          icon={assetTypeIcons[type]}
+          label={t(assetTypeLabelKeys[type])}
+        />
+      </TableCell>
+      <TableCell className="text-(--color-text-secondary)">{t(assetImportanceKeys[importance])}</TableCell>
+      <TableCell className="@max-[700px]:hidden">
+        <span className="block truncate text-(--color-text-secondary)">{coreSetting || '-'}</span>
+      </TableCell>
+      <TableCell className="@max-[860px]:hidden">
+        {tags.length > 0 ? (
+          <span className="flex items-center gap-1">
+            <DetailTags tags={tags.slice(0, SHOWN_TAGS)} />
+            {tags.length > SHOWN_TAGS && `+${tags.length - SHOWN_TAGS}`}
+          </span>
+        ) : (
+          '-'
+        )}
+      </TableCell>
+      <TableCell className="whitespace-nowrap text-(length:--text-supporting-size) text-(--color-text-secondary)">
+        {formatFriendlyDate(updatedAt, t, now)}
+      </TableCell>
+      <TableCell>
+        {onEdit && (
+          <Button
+            variant="ghost"
+            size="sm"
+            isIconOnly
+            icon={Pencil}
+            label={`${t('common.edit')} ${name}`}
+            onClick={() => onEdit(id)}
+            className="z-1 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 group-aria-[current]:opacity-100"
+          />
+        )}
+      </TableCell>
+    </TableRow>
+  )
+}
