@@ -3,6 +3,7 @@ import { connectAssistantPorts } from '../assistant/index.ts'
 import { executionSupervisor } from '../assistant/calls/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { createAssistantTools, registerTools } from './catalogue/registry.ts'
+import { answerPlans } from './plans/requests.ts'
 import { answerReviews } from './reviews/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
@@ -12,12 +13,16 @@ connectAssistantPorts({ createAssistantTools })
 registerTools(async () => (await import('./guide/tools.ts')).guideTools)
 registerTools(async () => (await import('./documents/tools.ts')).documentTools)
 registerTools(async () => (await import('./files/tools.ts')).fileTools)
+registerTools(async () => (await import('./plans/tools.ts')).planTools)
 registerTools(async () => (await import('./questions/tools.ts')).questionTools)
 registerTools(async () => (await import('./novels/tools.ts')).novelTools)
 registerTools(async () => (await import('./story/tools.ts')).storyTools)
 
 export const toolsSubsystem: Subsystem = {
-  registerAiAssistantHandlers: answerReviews,
+  registerAiAssistantHandlers(getDatabase) {
+    answerReviews(getDatabase)
+    answerPlans(getDatabase)
+  },
   async drainToolExecutions(timeoutMs) {
     await executionSupervisor.drainAll(timeoutMs)
   },

@@ -1,5 +1,6 @@
 import type { AskAnswer } from './ask.ts'
 import type { SavedAttachment, SessionAttachment } from './attachments.ts'
+import type { ActivePlan, WritingPlan } from './plans.ts'
 import type {
   AiAssistantSession,
   AiAssistantSessionGroup,
@@ -111,6 +112,12 @@ export interface AssistantRequests {
     result: RunDecisionOutcome
   }
   aiAssistantAskRespond: { input: Decision & { answers: AskAnswer[] }; result: RunDecisionOutcome }
+  aiAssistantGetActivePlan: { input: { sessionId: string }; result: ActivePlan | null }
+  /** The plan that a call has made, as the author saw it; null when it made none. */
+  aiAssistantGetCommittedPlan: {
+    input: { sessionId: string; toolInstanceId: string }
+    result: WritingPlan | null
+  }
   aiAssistantGetChapterToolPreview: { input: RunIdentity & { toolInstanceId: string }; result: ToolReview }
   /** Puts back what a call has overwritten. "CONFLICT": somebody has changed the text since. */
   aiAssistantUndoToolWrite: { input: RunIdentity & { toolInstanceId: string }; result: void }

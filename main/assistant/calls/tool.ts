@@ -1,4 +1,4 @@
-import type { ToolName } from '../../../shared/assistant/index.ts'
+import type { PlanChange, ToolName } from '../../../shared/assistant/index.ts'
 import type { CheckedToolInput } from '../../../shared/assistant/tool-input/index.ts'
 import type { ToolInstance } from '../record/index.ts'
 
@@ -9,6 +9,7 @@ export interface ApprovalTarget {
   /** What the author may allow once and for all instead. */
   capability?: string
   preview?: ChangePreview
+  plan?: PlanChange
 }
 
 export interface ApprovalVerdict {

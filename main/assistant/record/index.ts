@@ -12,6 +12,14 @@ export {
   recordStepReasoning,
 } from './messages.ts'
 export { createRunPieces, type RunPieces } from './pieces.ts'
+export {
+  type ActivePlanSet,
+  type ChapterPlan,
+  clearActivePlanSet,
+  getActivePlanSet,
+  markPlanChapterWritten,
+  setActivePlanSet,
+} from './plans.ts'
 export { connectRecordPorts } from './ports.ts'
 export { countLeftBehind } from './left-behind.ts'
 export { countActiveRuns, countSessionsWithActiveRun } from './run-counts.ts'

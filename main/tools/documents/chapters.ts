@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
+import { type ActivePlanSet, markPlanChapterWritten } from '../../assistant/record/index.ts'
 import { broadcastToAllWindows } from '../../ipc/index.ts'
 import {
   type ChapterProse,
@@ -16,6 +17,7 @@ import {
   writeOverLatestText,
 } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
+import { announcePlan } from '../plans/announce.ts'
 import { normalizeEscapedProse } from './edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
 import { type DocumentLocator, type DocumentQuery, matchesLocator } from './locators.ts'
@@ -58,6 +60,7 @@ export const chapterProse: DocumentFamily = {
     const chapterId = chapterOf(scope, path)
     const source = hasWrittenBefore(scope, path) ? 'agent_write' : 'agent_run'
     const documents = requireChapterDocumentService()
+    let planAfter: ActivePlanSet | null = null
     const result = await writeOverLatestText(documents, chapterId, async (expectedBodyRevision) => {
       const now = documentOf(path, await documents.readProse(chapterId))
       const text = change.apply(now)
@@ -67,6 +70,7 @@ export const chapterProse: DocumentFamily = {
         change.commit((connection) => {
           const { id: revisionId } = snapshotChapterRevision(connection, chapterId, source)
           commit(connection)
+          planAfter = markPlanChapterWritten(connection, scope.sessionId, chapterId)
           const { plainText, wordCount } = written
           return {
             revision: documentOf(path, { text: proseOf(plainText) }).revision,
@@ -76,6 +80,7 @@ export const chapterProse: DocumentFamily = {
         }),
       )
     })
+    if (planAfter) announcePlan(scope.sessionId, planAfter)
     // The tree and the shelf show how long chapters are, also in windows that follow no conversation.
     broadcastToAllWindows('syncMetadataApplied')
     return result
@@ -104,44 +109,56 @@ export const chapterProse: DocumentFamily = {
 }
 
 /** How a model names the text of a chapter. */
-export const chapterLocator = ({
+export const chapterLocator = ({ name, number, volume }: Omit<ChapterRow, 'id'>): DocumentLocator => ({
+  kind: KIND,
   name,
-  number,
-  volume,
-}: {
+  filter: { number, ...(volume !== null && { volume }) },
+})
+
+interface ChapterRow {
+  id: string
   name: string
   number: number
   volume: string | null
-}): DocumentLocator => ({ kind: KIND, name, filter: { number, ...(volume !== null && { volume }) } })
+}
 
 function findChapters(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[] {
   if (wanted.kind !== undefined && wanted.kind !== KIND) return []
   const projectId = resolveAgentProjectId(connection, scope)
   const { name } = wanted
   // Left to itself, the database walks through the whole novel to spare itself the sorting.
-  const byTitle = name === undefined ? '' : 'INDEXED BY idx_chapters_titles'
-  const rows = connection
-    .prepare(
-      `SELECT chapters.id, chapters.title AS name, chapters.order_index AS number, volumes.title AS volume
-       FROM chapters ${byTitle} LEFT JOIN outline_nodes AS volumes
-         ON volumes.id = chapters.volume_id AND volumes.deleted_at IS NULL
-       WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
-         ${byTitle && 'AND chapters.title = @name'}
-       ORDER BY chapters.order_index, chapters.created_at`,
-    )
-    .all({ projectId, name }) as {
-    id: string
-    name: string
-    number: number
-    volume: string | null
-  }[]
-  return rows
-    .map(({ id, ...chapter }) => ({
-      path: documentPath('app', ['projects', projectId, 'chapters', id, 'body.md']),
-      locator: chapterLocator(chapter),
-    }))
+  const [index, condition] =
+    name === undefined ? ['', ''] : ['INDEXED BY idx_chapters_titles', 'AND chapters.title = @name']
+  return connection
+    .prepare(`${selectChapters(index)} ${condition} ORDER BY chapters.order_index, chapters.created_at`)
+    .all({ projectId, name })
+    .map((row) => documentEntry(projectId, row as ChapterRow))
     .filter(({ locator }) => matchesLocator(locator, wanted))
 }
+
+/** The text of a chapter that somebody has looked up already. */
+export const chapterDocument = (
+  connection: Connection,
+  projectId: string,
+  chapterId: string,
+): DocumentEntry =>
+  documentEntry(
+    projectId,
+    connection
+      .prepare(`${selectChapters()} AND chapters.id = @chapterId`)
+      .get({ projectId, chapterId }) as ChapterRow,
+  )
+
+const selectChapters = (index = '') => `
+  SELECT chapters.id, chapters.title AS name, chapters.order_index AS number, volumes.title AS volume
+  FROM chapters ${index} LEFT JOIN outline_nodes AS volumes
+    ON volumes.id = chapters.volume_id AND volumes.deleted_at IS NULL
+  WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL`
+
+const documentEntry = (projectId: string, { id, ...chapter }: ChapterRow): DocumentEntry => ({
+  path: documentPath('app', ['projects', projectId, 'chapters', id, 'body.md']),
+  locator: chapterLocator(chapter),
+})
 
 /** Goes by the stored texts, and counts a chapter in whose text is newer than that. */
 function chaptersWith(

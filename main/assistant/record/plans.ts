@@ -1,0 +1,74 @@
+import { z } from 'zod'
+import type { Connection } from '../../runtime/index.ts'
+
+const texts = z.array(z.string()).default([])
+const words = z.string().default('')
+
+const chapterPlan = z.object({
+  chapterId: z.string(),
+  goal: words,
+  beats: texts,
+  coreConflict: words,
+  emotionalShift: words,
+  forbiddenReveals: texts,
+  risks: texts,
+  requiredAssetIds: texts,
+  advancesPlotlineIds: texts,
+  status: z.enum(['pending', 'written']).catch('pending'),
+})
+
+const planSet = z.object({
+  batchId: z.string(),
+  masterArc: z
+    .object({
+      terminalGoal: words,
+      escalation: words,
+      setupPayoffs: z.array(z.object({ setup: z.string(), payoff: z.string() })).default([]),
+      plotlineIds: texts,
+    })
+    .nullable()
+    .default(null),
+  selectedDirection: words,
+  chapters: z.array(chapterPlan).min(1),
+})
+
+/** The plan that the author has approved for a conversation. It ends with the conversation, or when it is cleared. */
+export type ActivePlanSet = z.infer<typeof planSet>
+export type ChapterPlan = z.infer<typeof chapterPlan>
+
+export function getActivePlanSet(connection: Connection, sessionId: string): ActivePlanSet | null {
+  const stored = connection
+    .prepare(
+      'SELECT active_plan_json FROM ai_assistant_sessions WHERE id = ? AND json_valid(active_plan_json)',
+    )
+    .pluck()
+    .get(sessionId) as string | undefined
+  return (stored && planSet.safeParse(JSON.parse(stored)).data) || null
+}
+
+export function setActivePlanSet(connection: Connection, sessionId: string, plan: ActivePlanSet): void {
+  store(connection, sessionId, JSON.stringify(plan))
+}
+
+export function clearActivePlanSet(connection: Connection, sessionId: string): void {
+  store(connection, sessionId, null)
+}
+
+const store = (connection: Connection, sessionId: string, plan: string | null) =>
+  connection
+    .prepare('UPDATE ai_assistant_sessions SET active_plan_json = ? WHERE id = ?')
+    .run(plan, sessionId)
+
+/** In the transaction that writes the chapter. Answers whether the plan says something new by it. */
+export function markPlanChapterWritten(
+  connection: Connection,
+  sessionId: string,
+  chapterId: string,
+): ActivePlanSet | null {
+  const plan = getActivePlanSet(connection, sessionId)
+  const planned = plan?.chapters.find((chapter) => chapter.chapterId === chapterId)
+  if (!plan || planned?.status !== 'pending') return null
+  planned.status = 'written'
+  setActivePlanSet(connection, sessionId, plan)
+  return plan
+}

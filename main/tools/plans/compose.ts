@@ -1,0 +1,119 @@
+import { DocumentError, type HandleScope, resolveMention } from '../../assistant/calls/index.ts'
+import type { ActivePlanSet, ChapterPlan } from '../../assistant/record/index.ts'
+import { type Connection, systemEnv } from '../../runtime/index.ts'
+import { findProjectAsset } from '../../story/index.ts'
+import type { ChapterPlanInput, PlanInput } from './input.ts'
+import { findPlannedChapter, findPlotlineName } from './names.ts'
+import { keepsOrder } from './revision.ts'
+
+const EMPTY_PLAN = {
+  goal: '',
+  coreConflict: '',
+  emotionalShift: '',
+  forbiddenReveals: [],
+  risks: [],
+  requiredAssetIds: [],
+  advancesPlotlineIds: [],
+  status: 'pending',
+} as const satisfies Partial<ChapterPlan>
+
+/** The plan that there would be, or null for none. Refuses whatever is not in the novel. */
+export function composePlan(
+  connection: Connection,
+  scope: HandleScope & { projectId: string },
+  { action, chapters, masterArc, selectedDirection }: PlanInput,
+  active: ActivePlanSet | null,
+): ActivePlanSet | null {
+  if (action === 'clear') return null
+  const isPatch = action === 'patch'
+  if (isPatch && !active) throw new DocumentError('PLAN_UNAVAILABLE', 'There is no active plan to patch.')
+  const given = new Map<string, Partial<ChapterPlan>>()
+  for (const [index, chapter] of chapters.entries()) {
+    const plan = resolveChapterPlan(connection, scope, chapter)
+    if (given.has(plan.chapterId)) refuseReference(`chapters.${index}.chapter`, 'Duplicate chapter.')
+    if (isPatch && !active!.chapters.some(({ chapterId }) => chapterId === plan.chapterId))
+      refuseReference(`chapters.${index}.chapter`, 'Patch only chapters already in the active plan.')
+    given.set(plan.chapterId, plan)
+  }
+  const before = isPatch ? active! : null
+  const planned = before
+    ? before.chapters.map((chapter) => ({ ...chapter, ...given.get(chapter.chapterId) }))
+    : [...given].map(([chapterId, plan]) => ({ ...EMPTY_PLAN, beats: [], ...plan, chapterId }))
+  return withProgressOf(active, {
+    batchId: systemEnv.uuid(),
+    masterArc:
+      masterArc === undefined
+        ? (before?.masterArc ?? null)
+        : masterArc && {
+            terminalGoal: masterArc.terminalGoal ?? '',
+            escalation: masterArc.escalation ?? '',
+            setupPayoffs: masterArc.setupPayoffs ?? [],
+            plotlineIds: resolvePlotlines(
+              connection,
+              scope,
+              masterArc.plotlineIds ?? [],
+              'A master-arc plotline is outside this novel.',
+            ),
+          },
+    selectedDirection:
+      selectedDirection === undefined ? (before?.selectedDirection ?? '') : (selectedDirection ?? ''),
+    chapters: planned,
+  })
+}
+
+/** A plan for the same chapters goes on where the one before it was. */
+export function withProgressOf(active: ActivePlanSet | null, next: ActivePlanSet): ActivePlanSet {
+  if (!keepsOrder(active, next)) return next
+  const chapters = next.chapters.map((chapter, index) => ({
+    ...chapter,
+    status: active.chapters[index]!.status,
+  }))
+  return { ...next, batchId: active.batchId, chapters }
+}
+
+function resolveChapterPlan(
+  connection: Connection,
+  scope: HandleScope & { projectId: string },
+  { chapter, requiredAssets, advancesPlotlines, ...said }: ChapterPlanInput,
+): Partial<ChapterPlan> & { chapterId: string } {
+  const chapterId = resolveMention(connection, scope, chapter, 'chapter')
+  if (!findPlannedChapter(connection, scope.projectId, chapterId))
+    refuseReference(chapter, 'The chapter is unavailable in this novel.')
+  return {
+    chapterId,
+    ...said,
+    ...(requiredAssets && {
+      requiredAssetIds: requiredAssets.map((asset) => {
+        const id = resolveMention(connection, scope, asset, 'asset')
+        if (!findProjectAsset(connection, scope.projectId, id))
+          refuseReference(asset, 'A required asset is outside this novel.')
+        return id
+      }),
+    }),
+    ...(advancesPlotlines && {
+      advancesPlotlineIds: resolvePlotlines(
+        connection,
+        scope,
+        advancesPlotlines,
+        'A plotline is outside this novel.',
+      ),
+    }),
+  }
+}
+
+const resolvePlotlines = (
+  connection: Connection,
+  scope: HandleScope & { projectId: string },
+  plotlines: readonly string[],
+  refusal: string,
+): string[] =>
+  plotlines.map((plotline) => {
+    const id = resolveMention(connection, scope, plotline, 'plotline')
+    if (findPlotlineName(connection, scope.projectId, id) === undefined) refuseReference(plotline, refusal)
+    return id
+  })
+
+/** Says which of the things that the model has named is meant. */
+function refuseReference(field: string, message: string): never {
+  throw new DocumentError('INVALID_REFERENCE', message, { issues: [{ field, code: 'custom', message }] })
+}

@@ -1,0 +1,181 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import { setPushTargets } from '../../ipc/index.ts'
+import { mentionObject } from '../../assistant/calls/index.ts'
+import {
+  createChapter,
+  createProject,
+  disposeChapterDocumentServices,
+  novelSubsystem,
+  requireChapterDocumentService,
+  updateChapter,
+} from '../../novel/index.ts'
+import { createAsset } from '../../story/index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
+import { answerPlans } from './requests.ts'
+
+const TIDE = `The tide went out.\n${'Nobody spoke. '.repeat(120)}🌊${'x'.repeat(1499)}`
+
+let talk: ScriptedConversation
+let chapterIds: string[]
+/** By which the model knows them. */
+let chapters: string[]
+let mei: string
+let announced: unknown[]
+
+beforeEach(async () => {
+  announced = []
+  const push = (channel: string, payload: unknown) =>
+    channel === 'aiAssistantActivePlanChanged' && announced.push(payload)
+  setPushTargets(() => [{ push } as never])
+  talk = await ScriptedConversation.start(async (database) => {
+    novelSubsystem.installChapterTombstoneClosure!(database)
+    answerPlans(() => database)
+    const projectId = await database.writeTransaction((db) => {
+      const { id } = createProject(db, { title: 'Tides' })
+      chapterIds = ['Ebb', 'Flood', 'Storm'].map((title) => createChapter(db, { projectId: id, title }).id)
+      return id
+    })
+    return { scopeType: 'project', projectId }
+  })
+  const { sessionId } = talk
+  await talk.database.writeTransaction((db) => {
+    const projectId = db.prepare('SELECT project_id FROM ai_assistant_sessions').pluck().get() as string
+    const scope = { sessionId, scopeType: 'project', projectId } as const
+    chapters = chapterIds.map((id) => mentionObject(db, scope, 'chapter', id))
+    const asset = createAsset(db, { projectId, type: 'character', name: 'Mei' } as never)
+    mei = mentionObject(db, scope, 'asset', asset.id)
+  })
+  await authorWrites(0, TIDE)
+  await setMode('auto')
+})
+afterEach(async () => {
+  await talk.end()
+  disposeChapterDocumentServices()
+})
+
+const setMode = (approvalMode: 'auto' | 'manual') =>
+  talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode })
+const authorWrites = (index: number, text: string) =>
+  requireChapterDocumentService().applyProseEdit(chapterIds[index]!, {
+    mode: 'append',
+    text,
+    writer: 'author',
+  })
+const activePlan = () => talk.ask('aiAssistantGetActivePlan', { sessionId: talk.sessionId })
+
+const look = (index: number) => ({ name: 'read_scene_state', args: { chapter: chapters[index] } })
+const manage = (action: string, plan: object = {}) => ({
+  name: 'manage_chapter_plans',
+  args: { action, ...plan },
+})
+const planFor = (...planned: [index: number, beat: string][]) => ({
+  chapters: planned.map(([index, beat]) => ({ chapter: chapters[index], beats: [beat] })),
+})
+
+/** What the model hears of its calls, one answer after the other. */
+async function results(...answers: Answer['calls'][]): Promise<Record<string, unknown>[]> {
+  const before = talk.server.requests.at(-1)?.messages.filter(({ role }) => role === 'tool').length ?? 0
+  await talk.send('Go', ...answers.map((calls) => ({ calls })), { text: ['Done.'] })
+  await talk.settled()
+  return talk
+    .toolAnswers()
+    .slice(before)
+    .map((answer) => JSON.parse(answer.slice(answer.indexOf('{'))) as Record<string, unknown>)
+}
+
+test('a chapter begins where the one before it ended, and a passage of that ending may change', async () => {
+  const passage = { kind: 'chapter', name: 'Ebb', filter: { number: 1 } }
+  const [first, second, replaced, edited] = await results(
+    [look(0), look(1)],
+    [{ name: 'replace_document', args: { ...passage, content: 'Gone.' } }],
+    [{ name: 'edit_document', args: { ...passage, edits: [{ oldText: '🌊', newText: '~' }] } }],
+  )
+  expect(first).toMatchObject({ target: { number: 1, title: 'Ebb' }, previousEnding: null })
+  expect(second).toMatchObject({
+    previousEnding: { bodyRead: passage, content: `🌊${'x'.repeat(1499)}`, totalChars: TIDE.length },
+  })
+  expect(replaced).toMatchObject({ code: 'READ_REQUIRED' })
+  expect(edited).toMatchObject({ saved: true })
+})
+
+test('a plan needs a look at its first chapter since the last message, and the author decides on names', async () => {
+  const plan = planFor([1, 'Mei leaves'], [2, 'She returns'])
+  const [unseen] = await results([manage('replace', plan)])
+  expect(unseen).toMatchObject({ code: 'SCENE_STATE_REQUIRED' })
+  await results([look(1)])
+  expect((await results([manage('replace', plan)])).at(-1)).toMatchObject({ code: 'SCENE_STATE_REQUIRED' })
+
+  await setMode('manual')
+  const withMei = { chapters: [{ ...plan.chapters[0], requiredAssets: [mei] }, plan.chapters[1]] }
+  await results([look(1)], [manage('replace', withMei)])
+  const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'approval_requested')!
+  const interactionId = payload.interactionId as string
+  expect(payload.input).toMatchObject({
+    target: {
+      title: 'Flood、Storm',
+      plan: { before: null, after: { chapters: [{ title: 'Flood', requiredAssets: ['Mei'] }, {}] } },
+    },
+  })
+  talk.answers = [{ text: ['Done.'] }]
+  await talk.ask('aiAssistantApprovalRespond', { ...talk.run, interactionId, approved: true })
+  expect(await talk.settled()).toBe('completed')
+  const stored = await activePlan()
+  expect(stored?.chapters.map(({ title, beats }) => [title, ...beats])).toEqual([
+    ['Flood', 'Mei leaves'],
+    ['Storm', 'She returns'],
+  ])
+  const which = { sessionId: talk.sessionId, toolInstanceId: interactionId }
+  expect(await talk.ask('aiAssistantGetCommittedPlan', which)).toEqual(
+    expect.objectContaining({ chapters: stored!.chapters }),
+  )
+})
+
+test('what was renamed while the card was open is not planned unseen', async () => {
+  await setMode('manual')
+  await results([look(1)], [manage('replace', planFor([1, 'Mei leaves']))])
+  await talk.database.writeTransaction((db) => updateChapter(db, { id: chapterIds[1]!, title: 'High water' }))
+  const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'approval_requested')!
+  talk.answers = [{ text: ['Done.'] }]
+  await talk.ask('aiAssistantApprovalRespond', {
+    ...talk.run,
+    interactionId: payload.interactionId as string,
+    approved: true,
+  })
+  await talk.settled()
+  expect(talk.toolAnswers().at(-1)).toContain('CONFLICT')
+  expect(await activePlan()).toBeNull()
+})
+
+test('a chapter that is written stays so while the plan keeps its chapters, and a plan can be made anew', async () => {
+  const flood = { kind: 'chapter', name: 'Flood' }
+  const plan = planFor([1, 'Mei leaves'], [2, 'She returns'])
+  await results([look(1)], [manage('replace', plan)])
+  const { batchId } = (await activePlan())!
+  const [, patched, read] = await results(
+    [{ name: 'replace_document', args: { ...flood, content: 'Mei left.' } }],
+    [manage('patch', planFor([2, 'She writes']))],
+    [{ name: 'list_chapter_plans', args: { limit: 1 } }],
+  )
+  expect(patched).toMatchObject({ saved: true, chapterCount: 2, priorUnsyncedChapters: [{ title: 'Ebb' }] })
+  expect(read).toMatchObject({ chapters: [{ chapterTitle: 'Flood', status: 'written' }], nextOffset: 1 })
+  expect(await activePlan()).toMatchObject({
+    batchId,
+    chapters: [
+      { status: 'written', beats: ['Mei leaves'] },
+      { status: 'pending', beats: ['She writes'] },
+    ],
+  })
+  expect(announced).toHaveLength(3)
+
+  await setMode('auto')
+  await results([manage('clear')])
+  // Taking a plan away asks in every mode.
+  expect(await talk.status()).toBe('waiting_user')
+  const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'approval_requested')!
+  talk.answers = [{ calls: [look(1)] }, { calls: [manage('replace', plan)] }, { text: ['Done.'] }]
+  const interactionId = payload.interactionId as string
+  await talk.ask('aiAssistantApprovalRespond', { ...talk.run, interactionId, approved: true })
+  await talk.settled()
+  expect((await activePlan())?.chapters.map(({ status }) => status)).toEqual(['pending', 'pending'])
+})

@@ -1,0 +1,38 @@
+import { z } from 'zod'
+import { asObject } from '../../../shared/assistant/tool-input/index.ts'
+import { storedToolIntent } from '../../assistant/calls/index.ts'
+import {
+  getActivePlanSet,
+  readToolInstance,
+  readToolResult,
+  requireSession,
+} from '../../assistant/record/index.ts'
+import { answer } from '../../ipc/index.ts'
+import type { DatabaseAccessor } from '../../runtime/index.ts'
+import type { PreparedPlan } from './change.ts'
+import { nameWritingPlan } from './names.ts'
+
+const id = z.string().min(1).max(128)
+
+/** What pages show of a conversation's plan, and of one that a call has made earlier. */
+export function answerPlans(getDatabase: DatabaseAccessor): void {
+  answer('aiAssistantGetActivePlan', z.object({ sessionId: id }), ({ sessionId }) =>
+    getDatabase().read((connection) => {
+      const plan = getActivePlanSet(connection, sessionId)
+      const projectId = plan && requireSession(connection, sessionId).projectId
+      if (!plan || !projectId) return null
+      return { sessionId, batchId: plan.batchId, ...nameWritingPlan(connection, projectId, plan) }
+    }),
+  )
+  answer(
+    'aiAssistantGetCommittedPlan',
+    z.object({ sessionId: id, toolInstanceId: id }),
+    ({ sessionId, toolInstanceId }) =>
+      getDatabase().read((connection) => {
+        const call = readToolInstance(connection, toolInstanceId)
+        if (call?.sessionId !== sessionId || call.toolName !== 'manage_chapter_plans') return null
+        const isCommitted = asObject(readToolResult(connection, call.id))?.status === 'committed'
+        return (isCommitted && storedToolIntent<PreparedPlan>(connection, call)?.change.after) || null
+      }),
+  )
+}

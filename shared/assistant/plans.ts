@@ -1,0 +1,41 @@
+/** What the assistant means to write next, with a name for everything that it refers to. */
+export interface WritingPlan {
+  masterArc: {
+    terminalGoal: string
+    escalation: string
+    setupPayoffs: { setup: string; payoff: string }[]
+    /** By name, as everywhere below. */
+    plotlines: string[]
+  } | null
+  selectedDirection: string
+  chapters: PlannedChapter[]
+}
+
+export interface PlannedChapter {
+  chapterId: string
+  /** Null, like the title, once the chapter is deleted. */
+  orderIndex: number | null
+  title: string | null
+  status: 'pending' | 'written'
+  goal: string
+  beats: string[]
+  coreConflict: string
+  emotionalShift: string
+  forbiddenReveals: string[]
+  risks: string[]
+  requiredAssets: string[]
+  advancesPlotlines: string[]
+}
+
+/** The plan by which a conversation writes. Another batch: other chapters, or in another order. */
+export interface ActivePlan extends WritingPlan {
+  sessionId: string
+  batchId: string
+}
+
+/** What the author decides on. */
+export interface PlanChange {
+  action: 'replace' | 'patch' | 'clear'
+  before: WritingPlan | null
+  after: WritingPlan | null
+}
