@@ -1,4 +1,4 @@
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { DocumentError } from './refusals.ts'
 
 /**
@@ -36,13 +36,12 @@ interface SessionRow {
 }
 
 const readSession = (connection: Connection, id: string) =>
-  connection
-    .prepare(
-      `SELECT id, scope_type AS scopeType, project_id AS projectId, parent_session_id AS parentId,
-         revoked_at AS revokedAt
-       FROM ai_assistant_sessions WHERE id = ?`,
-    )
-    .get(id) as SessionRow | undefined
+  statement(
+    connection,
+    `SELECT id, scope_type AS scopeType, project_id AS projectId, parent_session_id AS parentId,
+       revoked_at AS revokedAt
+     FROM ai_assistant_sessions WHERE id = ?`,
+  ).get(id) as SessionRow | undefined
 
 /** The conversation at the root, to which all handles belong. */
 export function handleScopeId(connection: Connection, scope: HandleScope): string {
@@ -183,12 +182,11 @@ export function observedNamedDocumentPath(
 }
 
 function findObserved(connection: Connection, scope: HandleScope, kind: string, value: string) {
-  const row = connection
-    .prepare(
-      `SELECT id, object_key AS key, observed_version AS version FROM agent_document_references
-       WHERE session_id = ? AND object_kind = ? AND (object_key = ? OR id = ?)`,
-    )
-    .get(handleScopeId(connection, scope), kind, value, numberOf(value)) as
+  const row = statement(
+    connection,
+    `SELECT id, object_key AS key, observed_version AS version FROM agent_document_references
+     WHERE session_id = ? AND object_kind = ? AND (object_key = ? OR id = ?)`,
+  ).get(handleScopeId(connection, scope), kind, value, numberOf(value)) as
     | { id: number; key: string; version: string | null }
     | undefined
   return row && { id: row.key, version: row.version, ref: handleOf(row.id) }

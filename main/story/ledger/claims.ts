@@ -80,19 +80,33 @@ export function readVisibleClaimsAtOrder(
   maxExclusiveOrder: number,
   limit = MAX_VISIBLE_CLAIMS,
 ): { claimRef: string; claimText: string }[] {
-  return statement(
-    connection,
-    `SELECT claims.id AS claimRef, claims.claim_text AS claimText
-     FROM visible_claim_stance_changes stances
-     JOIN visible_story_claims claims ON claims.id = stances.claim_id AND claims.deleted_at IS NULL
-     LEFT JOIN chapters ON chapters.id = stances.source_chapter_id AND chapters.deleted_at IS NULL
-     WHERE stances.project_id = ? AND stances.deleted_at IS NULL
-       AND (stances.source_chapter_id IS NULL OR chapters.order_index < ?)
-     GROUP BY claims.id
-     ORDER BY max(chapters.order_index) DESC NULLS LAST, claims.claim_text
-     LIMIT ?`,
-  ).all(projectId, maxExclusiveOrder, Math.max(1, Math.trunc(limit))) as {
-    claimRef: string
-    claimText: string
-  }[]
+  const wanted = Math.max(1, Math.trunc(limit))
+  const found = new Map<string, string>()
+  // Walks back chapter by chapter: most of a long novel need not be read.
+  for (const source of [EARLIER_STANCES, TIMELESS_STANCES]) {
+    const rows = connection.prepare(source).iterate({ projectId, maxExclusiveOrder })
+    for (const { claimRef, claimText } of rows as Iterable<{ claimRef: string; claimText: string }>) {
+      if (!found.has(claimRef)) found.set(claimRef, claimText)
+      if (found.size === wanted) break
+    }
+    if (found.size === wanted) break
+  }
+  return [...found].map(([claimRef, claimText]) => ({ claimRef, claimText }))
 }
+
+const CLAIMS_OF_STANCES = `
+  JOIN visible_story_claims claims ON claims.id = stances.claim_id AND claims.deleted_at IS NULL
+  WHERE stances.project_id = @projectId AND stances.deleted_at IS NULL`
+
+const EARLIER_STANCES = `
+  SELECT claims.id AS claimRef, claims.claim_text AS claimText
+  FROM chapters CROSS JOIN visible_claim_stance_changes stances ON stances.source_chapter_id = chapters.id
+  ${CLAIMS_OF_STANCES}
+    AND chapters.project_id = @projectId AND chapters.deleted_at IS NULL AND chapters.order_index < @maxExclusiveOrder
+  ORDER BY chapters.order_index DESC, claimText`
+
+const TIMELESS_STANCES = `
+  SELECT claims.id AS claimRef, claims.claim_text AS claimText
+  FROM visible_claim_stance_changes stances ${CLAIMS_OF_STANCES} AND stances.source_chapter_id IS NULL
+    AND @maxExclusiveOrder IS NOT NULL
+  ORDER BY claimText`

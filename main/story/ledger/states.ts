@@ -186,12 +186,14 @@ export function readProjectFacetVocabulary(
 ): { facet: string; usageCount: number }[] {
   return statement(
     connection,
+    // Most records count, so it is quicker to know the others than to look up the asset and the chapter of each.
     `SELECT deltas.facet, count(*) AS usageCount
      FROM visible_asset_state_deltas deltas
-     JOIN assets ON assets.id = deltas.asset_id AND assets.deleted_at IS NULL
-     LEFT JOIN chapters ON chapters.id = deltas.source_chapter_id AND chapters.deleted_at IS NULL
      WHERE deltas.project_id = @projectId AND deltas.deleted_at IS NULL
-       AND (@anchor IS NULL OR deltas.source_chapter_id IS NULL OR chapters.order_index <= @anchor)
+       AND deltas.asset_id NOT IN (SELECT id FROM assets WHERE deleted_at IS NOT NULL)
+       AND (@anchor IS NULL OR deltas.source_chapter_id IS NULL OR deltas.source_chapter_id NOT IN (
+         SELECT id FROM chapters WHERE deleted_at IS NOT NULL OR order_index > @anchor
+       ))
      GROUP BY deltas.facet ORDER BY usageCount DESC, deltas.facet LIMIT @limit`,
   ).all({ projectId, anchor: anchorOrderIndex, limit: Math.max(1, Math.trunc(limit)) }) as {
     facet: string

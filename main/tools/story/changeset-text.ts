@@ -46,8 +46,9 @@ export function chapterSyncSkeleton(chapter: ChapterStoryPreparation): string {
 export const readStaged = (text: string): StagedChangeset =>
   parseDocumentYaml(text, CHAPTER_SYNC_DOCUMENT_MAX_CHARS) as StagedChangeset
 
-export function parseChapterSyncDocument(text: string): ChapterStoryChangeset {
-  const { success, data, error } = chapterStoryChangeset.safeParse(readStaged(text))
+/** Refuses a changeset that is not finished, or not well formed. */
+export function checkChangeset(staged: StagedChangeset): ChapterStoryChangeset {
+  const { success, data, error } = chapterStoryChangeset.safeParse(staged)
   if (success) return data
   throw new DocumentError(
     'VALIDATION_FAILED',

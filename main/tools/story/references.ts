@@ -4,7 +4,7 @@ import {
   mentionObject,
   resolveMention,
 } from '../../assistant/calls/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
 import type { NameOf, StoryObjectKind } from '../../story/index.ts'
 
 // The ledger speaks of things by their ids, models by handles. A handle stands for one kind of thing: that of an event is
@@ -92,9 +92,10 @@ export function readNamedObjects(connection: Connection, changeset: unknown): Na
   })
   return [...named.values()].flatMap(([kind, id]) => {
     const { table, name } = TABLES[kind]
-    const row = connection
-      .prepare(`SELECT ${name} AS name, version, deleted_at AS deletedAt FROM ${table} WHERE id = ?`)
-      .get(id) as Omit<NamedObject, 'kind' | 'id'> | undefined
+    const row = statement(
+      connection,
+      `SELECT ${name} AS name, version, deleted_at AS deletedAt FROM ${table} WHERE id = ?`,
+    ).get(id) as Omit<NamedObject, 'kind' | 'id'> | undefined
     return row ? { kind, id, ...row } : []
   })
 }

@@ -20,7 +20,7 @@ import {
   resolveChapterStorySync,
 } from '../../story/index.ts'
 import { defineTool, type ToolExecutionContext } from '../catalogue/tool.ts'
-import { parseChapterSyncDocument, readStaged } from './changeset-text.ts'
+import { checkChangeset, readStaged } from './changeset-text.ts'
 import { commitDraft, draftPath, readDraft, storyPath } from './drafts.ts'
 import { revisionOfPreparation } from './prepare.ts'
 import { namesFor, readNamedObjects } from './references.ts'
@@ -124,7 +124,8 @@ function judge(connection: Connection, scope: ToolScope, ref: string, bodyRevisi
       revisionOfPreparation(chapter) === baseRevision &&
       getBodyRevision(connection, chapterId) === bodyRevision
     const nameOf = namesFor(connection, scope)
-    const named = readNamedObjects(connection, readStaged(content))
+    const staged = readStaged(content)
+    const named = readNamedObjects(connection, staged)
     if (!isAsPrepared) {
       const gone = named
         .filter(({ deletedAt }) => deletedAt !== null)
@@ -134,7 +135,7 @@ function judge(connection: Connection, scope: ToolScope, ref: string, bodyRevisi
         `Prose or the chapter ledger baseline changed. Prepare a fresh changeset; the old draft remains available for comparison.${gone.length ? ` It names what was deleted: ${gone.join(', ')}.` : ''}`,
       )
     }
-    const changeset = parseChapterSyncDocument(content)
+    const changeset = checkChangeset(staged)
     const settled = { projectId, chapter }
     const settlement = resolveChapterStorySync(connection, settled, changeset, nameOf)
     const basis = digestOf([revision, baseRevision, named])

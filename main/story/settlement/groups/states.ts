@@ -88,7 +88,8 @@ export const stateGroup: RecordGroup<ChangesetItem<'states'>, ChapterState> = {
 }
 
 /** A state keeps the spelling that it has for the asset: capitals and width don't make another one of it. */
-function spellingOf({ connection, projectId }: Settling, assetId: string, facet: string): string {
+function spellingOf({ connection, projectId, chapter }: Settling, assetId: string, facet: string): string {
+  if (chapter.states.some((known) => known.assetRef === assetId && known.facet === facet)) return facet
   const known = statement(
     connection,
     `SELECT DISTINCT facet FROM visible_asset_state_deltas
