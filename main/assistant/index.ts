@@ -7,6 +7,7 @@ import {
   deleteRevokedProjectSessions,
   interruptNonTerminalRuns,
   listProjectSessionRoots,
+  purgePitchBriefsForProject,
 } from './record/index.ts'
 import {
   forgetAttachments,
@@ -14,6 +15,7 @@ import {
   removeStrayAttachments,
 } from './attachments/index.ts'
 import { registerAiAssistantHandlers } from './requests/handlers.ts'
+import { registerPitchBriefHandlers } from './requests/pitch.ts'
 import { publishRunEvent, setAssistantRunStateChangeListener } from './requests/push.ts'
 import { countDrivenRuns, drivenRunsSettled, interruptDrivenRuns } from './turn/continuation.ts'
 import { revokeAndDrainSessionTree } from './turn/end-session.ts'
@@ -33,10 +35,12 @@ connectNovelPorts({
   revokeAndDrainSessionTree,
   deleteRevokedProjectSessions,
   forgetAttachments,
+  purgePitchBriefsForProject,
 })
 
 export const assistantSubsystem: Subsystem = {
   registerAiAssistantHandlers,
+  registerPitchBriefHandlers,
   registerSessionAttachmentHandlers,
   removeStrayAttachments,
   setAssistantRunStateChangeListener,

@@ -1,6 +1,7 @@
 import type { AskAnswer } from './ask.ts'
 import type { SavedAttachment, SessionAttachment } from './attachments.ts'
 import type { ActivePlan, WritingPlan } from './plans.ts'
+import type { PitchBriefView } from './pitch-brief.ts'
 import type {
   AiAssistantSession,
   AiAssistantSessionGroup,
@@ -129,6 +130,13 @@ export interface AssistantRequests {
   }
   /** What the assistant can do in such a conversation. */
   aiAssistantListTools: { input: AssistantScope; result: ToolName[] }
+  /** Null before anything of it was written. */
+  pitchBriefGet: { input: { sessionId: string }; result: PitchBriefView | null }
+  /** Whether something that is no novel yet would go with the conversation. */
+  pitchBriefSessionDeleteImpact: {
+    input: { sessionId: string }
+    result: { deletesUnconsumedBrief: boolean }
+  }
   /** Nothing for a conversation that is not stored yet. */
   sessionAttachmentList: { input: { sessionId: string }; result: SessionAttachment[] }
   /** The name says what kind of file it is. */

@@ -6,6 +6,7 @@ import type { ProgressGuard } from '../calls/index.ts'
 import { type AssistantRun, compileTranscript, createTranscriptReader } from '../record/index.ts'
 import { buildContextPrompt } from './novel-context.ts'
 import { compileProviderInput, notice } from './provider-input.ts'
+import { buildPitchIndex } from './pitch-index.ts'
 import { buildWorkState } from './work-state.ts'
 
 interface RequestScope {
@@ -29,9 +30,9 @@ export function createRequestInput(database: LocalDatabase, scope: RequestScope)
   const readTranscript = createTranscriptReader(run.sessionId)
   return () => {
     const items = compileTranscript(database.read(readTranscript))
-    const news = isWrapup
-      ? [assistantRuntimeCopy[language].wrapup]
-      : [buildWorkState(items, run.id, language), progress.warnings()]
+    const workState = buildWorkState(items, run.id, language)
+    const pitch = workState && !projectId && database.read((db) => buildPitchIndex(db, run.sessionId))
+    const news = isWrapup ? [assistantRuntimeCopy[language].wrapup] : [workState, pitch, progress.warnings()]
     return [
       ...(context ? [notice(context)] : []),
       ...compileProviderInput(items, target),

@@ -2,6 +2,7 @@ import type { AssistantRunEvent, TerminalRunStatus } from '../../../shared/assis
 import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { type Connection, logErrorMetadata, runInTransaction } from '../../runtime/index.ts'
 import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './journal.ts'
+import { consumeCreationHandoffProjectId } from './pitch/commands.ts'
 import { closeForRun } from './messages.ts'
 import { recordPorts } from './ports.ts'
 import { findRun, transitionRunRow } from './runs.ts'
@@ -43,7 +44,9 @@ export function closeRunRows(
       ? (end.errorMessage && kept(end.errorMessage)) || DEFAULT_ERROR_MESSAGE
       : undefined
   endBrokenCalls(connection, append, runId)
-  const event = append(terminalEvent(runId, end, finalText, errorMessage))
+  const handoffProjectId =
+    end.terminalKind === 'completed' ? consumeCreationHandoffProjectId(connection, runId) : null
+  const event = append(terminalEvent(runId, end, { finalText, handoffProjectId, errorMessage }))
   transitionRunRow(connection, {
     runId,
     to: end.terminalKind,
@@ -69,14 +72,19 @@ function closeOpenToolInstances(
   }
 }
 
+interface ClosingWords {
+  finalText?: string
+  handoffProjectId: string | null
+  errorMessage?: string
+}
+
 function terminalEvent(
   runId: string,
   end: RunEnd,
-  finalText: string | undefined,
-  errorMessage = DEFAULT_ERROR_MESSAGE,
+  { finalText = '', handoffProjectId, errorMessage = DEFAULT_ERROR_MESSAGE }: ClosingWords,
 ): NewRunEvent {
   const payloads = {
-    completed: () => ({ finalText: finalText ?? '' }),
+    completed: () => ({ finalText, ...(handoffProjectId && { handoffProjectId }) }),
     cancelled: () => ({}),
     interrupted: () => ('reasonCode' in end ? { reasonCode: end.reasonCode } : {}),
     error: () => ({ message: errorMessage, code: 'errorCode' in end ? end.errorCode : undefined }),

@@ -11,6 +11,7 @@ export {
   listRecentMessages,
   recordStepReasoning,
 } from './messages.ts'
+export * from './pitch/index.ts'
 export { createRunPieces, type RunPieces } from './pieces.ts'
 export {
   type ActivePlanSet,
@@ -46,6 +47,7 @@ export {
   deleteSessionTree,
   enforceAiSessionLimit,
   listProjectSessionRoots,
+  listSessionTree,
   revokeSessionTree,
 } from './session-trees.ts'
 export { hasUnknownEffects, listRunSummaries } from './summaries.ts'

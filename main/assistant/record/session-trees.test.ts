@@ -39,10 +39,10 @@ test('the limit takes the conversations that were used longest ago, never one th
   enforceAiSessionLimit(db, 4, 9)
   expect(left()).toBe('pinned busy c d')
   enforceAiSessionLimit(db, 1, 9)
-  expect(left()).toBe('pinned busy')
+  expect(left()).toBe('pinned busy d')
   add('e f')
   for (const none of [0, -1, Number.NaN]) enforceAiSessionLimit(db, none, 9)
-  expect(left()).toBe('pinned busy e f')
+  expect(left()).toBe('pinned busy e f d')
 })
 
 test('what a deletion has left behind goes as soon as nothing is at work in it', () => {

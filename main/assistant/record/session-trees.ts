@@ -1,4 +1,5 @@
 import { type Connection, runInTransaction } from '../../runtime/index.ts'
+import { applyPitchBriefSessionDeletion, listSessionIdsCarryingUnconsumedPitchBrief } from './pitch/briefs.ts'
 import { recordPorts } from './ports.ts'
 
 /**
@@ -45,6 +46,7 @@ export function deleteSessionTree(connection: Connection, sessionId: string): nu
   const within = '(SELECT value FROM json_each(@tree))'
   const remove = (sql: string) => connection.prepare(`DELETE FROM ${sql}`).run({ tree }).changes
   return runInTransaction(connection, () => {
+    applyPitchBriefSessionDeletion(connection, listSessionTree(connection, sessionId))
     remove(`ai_assistant_subagents WHERE parent_session_id IN ${within} OR child_session_id IN ${within}`)
     remove(`tool_write_receipts
             WHERE run_id IN (SELECT id FROM ai_assistant_runs WHERE session_id IN ${within})`)
@@ -92,6 +94,7 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
     )
     .all() as SessionNode[]
   const nodeOf = new Map(nodes.map((node) => [node.id, node]))
+  const withPitch = listSessionIdsCarryingUnconsumedPitchBrief(connection)
   const activeBatches = recordPorts.listNonTerminalHostedBatchIds(connection)
   const trees = nodes
     .filter(({ parentId }) => parentId === null)
@@ -104,11 +107,16 @@ export function enforceAiSessionLimit(connection: Connection, limit: number, now
           ({ isPinned, isBusy, hostedBatchId }) =>
             isPinned || isBusy || (hostedBatchId && activeBatches.has(hostedBatchId)),
         ),
+        holdsPitch: tree.some((member) => withPitch.has(member.id)),
       }
     })
   const living = trees.filter(({ isLeftOver }) => !isLeftOver)
   const overflow = limit > 0 && Number.isFinite(limit) ? Math.max(0, living.length - limit) : 0
-  const oldest = living.filter(({ mayGo }) => mayGo).toReversed()
+  // Never the one in use last: it may just have been made.
+  const oldest = living
+    .slice(1)
+    .filter(({ mayGo, holdsPitch }) => mayGo && !holdsPitch)
+    .toReversed()
   const leaving = [
     ...trees.filter(({ isLeftOver, mayGo }) => isLeftOver && mayGo),
     ...oldest.slice(0, overflow),

@@ -3,6 +3,7 @@ import { chapterProse } from './chapters.ts'
 import type { DocumentFamily } from './family.ts'
 import { formatResources } from './formats.ts'
 import { novelOverview, writingRules } from './novel-texts.ts'
+import { pitchSections } from './pitch.ts'
 import { chapterStory, settlementDraft } from '../story/story-document.ts'
 
 /** Whatever joins here can be found, read and written by name, in this order. */
@@ -12,9 +13,12 @@ export const DOCUMENT_FAMILIES: DocumentFamily[] = [
   chapterProse,
   chapterStory,
   settlementDraft,
+  pitchSections,
 ]
 DOCUMENT_FAMILIES.push(formatResources(DOCUMENT_FAMILIES))
 
-/** The assistant of a novel writes in it; the writers that it sends out with a plan have tools of their own for that. */
-export const canWriteDocument = ({ agent, scopeType }: ToolScope): boolean =>
-  agent === 'writing' && scopeType === 'project'
+export const familiesOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): DocumentFamily[] =>
+  DOCUMENT_FAMILIES.filter(({ foundIn = ['project'] }) => foundIn.includes(scopeType))
+
+/** The author's own assistant writes; the writers that it sends out with a plan have tools of their own for that. */
+export const canWriteDocument = ({ agent }: ToolScope): boolean => agent !== 'worker'

@@ -6,6 +6,8 @@ import type { DocumentLocator, DocumentQuery } from './locators.ts'
 /** A kind of document that the assistant finds, reads and writes by name. */
 export interface DocumentFamily {
   kind: string
+  /** The conversations that have such documents. Absent: those of novels. */
+  foundIn?: readonly ToolScope['scopeType'][]
   format: DocumentFormat
   /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
   find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]
@@ -51,6 +53,8 @@ export interface DocumentText {
   text: string
   /** Another one whenever the text is. */
   revision: string
+  /** Why nobody can write it any more. */
+  locked?: { code: string; message: string }
 }
 
 export interface DocumentChange {

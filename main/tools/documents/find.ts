@@ -22,7 +22,7 @@ export const findDocuments = (scope: ToolScope) =>
     description:
       'Find accessible documents by title or text. Filter by English kind, project, volume or chapter number. Returns original titles and read arguments; page with nextOffset.',
     input: z.strictObject({
-      ...z.object(locatorFields()).partial().shape,
+      ...z.object(locatorFields(scope)).partial().shape,
       query: z.string().max(1000).optional(),
       in: z.enum(['title', 'text']).optional(),
       offset: z.int().min(0).optional(),

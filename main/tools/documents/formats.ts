@@ -30,6 +30,7 @@ export const formatLocators = (kind: string): Record<string, DocumentLocator> =>
 /** Nobody looks for these among the author's documents: they are found only when they are asked for. */
 export const formatResources = (families: readonly DocumentFamily[]): DocumentFamily => ({
   kind: KIND,
+  foundIn: ['project', 'global'],
   format: { type: 'markdown', hint: '', example: '', maxChars: 0 },
   find(_connection, _scope, wanted) {
     if (wanted.kind !== KIND) return []

@@ -7,7 +7,7 @@ import {
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { DOCUMENT_FAMILIES } from './families.ts'
+import { familiesOf } from './families.ts'
 import type { DocumentEntry, DocumentFamily } from './family.ts'
 import { aliasKey, type DocumentQuery } from './locators.ts'
 
@@ -23,7 +23,7 @@ export const namedDocuments = (
   scope: ToolScope,
   wanted: DocumentQuery = {},
 ): NamedDocument[] =>
-  DOCUMENT_FAMILIES.flatMap((family) =>
+  familiesOf(scope).flatMap((family) =>
     family.find(connection, scope, wanted).map((entry) => ({ ...entry, family })),
   )
 

@@ -18,7 +18,7 @@ export const readDocument = (scope: ToolScope) =>
     description:
       'Read latest text by English kind and exact original title. Use filter to disambiguate. Continue with nextOffset; detail=true includes format resources. Read before editing.',
     input: z.strictObject({
-      ...locatorFields(),
+      ...locatorFields(scope),
       offset: z.int().min(0).optional(),
       limit: z.int().min(1).max(MAX_WINDOW).optional(),
       detail: z.boolean().optional(),
@@ -27,7 +27,7 @@ export const readDocument = (scope: ToolScope) =>
     async run({ offset = 0, limit, detail, ...wanted }, { call }) {
       const document = await resolveNamedDocument(scope, wanted)
       const { family, path, locator } = document
-      const { text, revision } = await family.read(scope, path)
+      const { text, revision, locked } = await family.read(scope, path)
       const page = readDocumentWindow(text, offset, limit)
       const shown = scope.database.read((connection) => readShownText(connection, scope.sessionId, path))
       const changedSinceLastRead = shown !== undefined && shown.revision !== revision
@@ -51,7 +51,8 @@ export const readDocument = (scope: ToolScope) =>
         modelView: {
           ...view,
           hasMore: page.nextOffset !== null,
-          editable: family.write !== undefined && canWriteDocument(scope),
+          editable: family.write !== undefined && canWriteDocument(scope) && !locked,
+          ...(locked && { locked: locked.message }),
           ...(detail &&
             !isFormat && { format: format.type, instructions: format.hint, ...formatLocators(kind) }),
         },

@@ -1,17 +1,11 @@
-import type { ToolFactories, ToolFactory } from '../catalogue/tool.ts'
+import type { ToolFactories } from '../catalogue/tool.ts'
 import { findDocuments } from './find.ts'
 import { readDocument } from './read.ts'
 import { editDocument, replaceDocument } from './write.ts'
 
-/** Outside of a novel there are no documents. */
-const inNovels =
-  (factory: ToolFactory): ToolFactory =>
-  (scope) =>
-    scope.scopeType === 'project' ? factory(scope) : null
-
 export const documentTools: ToolFactories = {
-  find_documents: inNovels(findDocuments),
-  read_document: inNovels(readDocument),
-  replace_document: inNovels(replaceDocument),
-  edit_document: inNovels(editDocument),
+  find_documents: findDocuments,
+  read_document: readDocument,
+  replace_document: replaceDocument,
+  edit_document: editDocument,
 }

@@ -30,14 +30,14 @@ export const replaceDocument = (scope: ToolScope) =>
   documentWriter(
     scope,
     'Replace all text by the same kind, original title and filter used to read it. Empty content clears text. Saves after approval. Review current text on conflict.',
-    z.strictObject({ ...locatorFields(), content: z.string().max(50_000) }),
+    z.strictObject({ ...locatorFields(scope), content: z.string().max(50_000) }),
   )
 
 export const editDocument = (scope: ToolScope) =>
   documentWriter(
     scope,
     'Edit unique oldText passages by the same kind, original title and filter used to read. Other text stays intact. Append by replacing the final passage with itself plus new text. Saves after approval.',
-    z.strictObject({ ...locatorFields(), edits: documentEdits }),
+    z.strictObject({ ...locatorFields(scope), edits: documentEdits }),
   )
 
 const documentWriter = (
@@ -71,6 +71,7 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
     if (!family.write || !canWriteDocument(scope))
       throw new DocumentError('READ_ONLY', 'Use the owning domain tool to change this document.')
     const now = await family.read(scope, path)
+    if (now.locked) throw new DocumentError(now.locked.code, now.locked.message)
     const shown = scope.database.read((connection) => readShownText(connection, scope.sessionId, path))
     // Of an empty text there is nothing to be seen, and nothing to be lost.
     if (!shown && now.text) throw new DocumentError('READ_REQUIRED', 'Read this document before editing.')

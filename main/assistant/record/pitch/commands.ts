@@ -1,0 +1,96 @@
+import type { AiAssistantSession } from '../../../../shared/assistant/index.ts'
+import { AppIpcError } from '../../../ipc/index.ts'
+import { requireProject } from '../../../novel/index.ts'
+import { type Connection, type Env, runInTransaction, systemEnv } from '../../../runtime/index.ts'
+import { requireSession } from '../sessions.ts'
+import { consumeIntoProject } from './briefs.ts'
+
+/** What a conversation is at work on at the author's command, and the novel that came of it. */
+export interface ActiveAgentCommand {
+  name: string
+  projectId: string | null
+}
+
+const CREATE_NOVEL = 'create-novel'
+
+interface CommandState {
+  name: string | null
+  projectId: string | null
+}
+
+const readState = (connection: Connection, sessionId: string): CommandState | undefined =>
+  connection
+    .prepare(
+      'SELECT active_command AS name, active_command_project_id AS projectId FROM ai_assistant_sessions WHERE id = ?',
+    )
+    .get(sessionId) as CommandState | undefined
+
+function requireState(connection: Connection, sessionId: string): CommandState {
+  const state = readState(connection, sessionId)
+  if (!state) throw new AppIpcError('NOT_FOUND', `Session '${sessionId}' not found.`, { sessionId })
+  return state
+}
+
+const conflict = (sessionId: string, what: string) =>
+  new AppIpcError('CONFLICT', `Session '${sessionId}' has no ${what}`, { sessionId })
+
+export function getActiveAgentCommand(connection: Connection, sessionId: string): ActiveAgentCommand | null {
+  const { name = null, projectId = null } = readState(connection, sessionId) ?? {}
+  return name === null ? null : { name, projectId }
+}
+
+/** Begun again, a command goes on with the novel that it has made. */
+export function beginAgentCommand(
+  connection: Connection,
+  sessionId: string,
+  name: string,
+): ActiveAgentCommand {
+  const state = requireState(connection, sessionId)
+  if (state.name === name) return { name, projectId: state.projectId }
+  connection.prepare('UPDATE ai_assistant_sessions SET active_command = ? WHERE id = ?').run(name, sessionId)
+  return { name, projectId: null }
+}
+
+export function setActiveCommandProject(connection: Connection, sessionId: string, projectId: string): void {
+  const { name } = requireState(connection, sessionId)
+  if (name === null) throw conflict(sessionId, 'active command; cannot set project.')
+  requireProject(connection, projectId)
+  connection
+    .prepare('UPDATE ai_assistant_sessions SET active_command_project_id = ? WHERE id = ?')
+    .run(projectId, sessionId)
+}
+
+/** The novel stands. Its pitch becomes its archive, and the run that ends next hands the novel to its author. */
+export function completeCreateNovelCommand(
+  connection: Connection,
+  sessionId: string,
+  env: Env = systemEnv,
+): AiAssistantSession {
+  return runInTransaction(connection, () => {
+    const { name, projectId } = requireState(connection, sessionId)
+    if (name === null) throw conflict(sessionId, 'active command to complete.')
+    if (projectId === null) throw conflict(sessionId, 'pending project to complete the create-novel command.')
+    connection
+      .prepare('UPDATE ai_assistant_sessions SET active_command = NULL, updated_at = ? WHERE id = ?')
+      .run(env.now(), sessionId)
+    // A conversation may well have made its novel without a pitch.
+    consumeIntoProject(connection, { sessionId, projectId }, env)
+    return requireSession(connection, sessionId)
+  })
+}
+
+/** The novel that a run hands to its author when it completes: each novel once, and not before it stands. */
+export function consumeCreationHandoffProjectId(connection: Connection, runId: string): string | null {
+  const found = connection
+    .prepare(
+      `SELECT s.id AS sessionId, s.active_command_project_id AS projectId
+       FROM ai_assistant_runs r JOIN ai_assistant_sessions s ON s.id = r.session_id
+       WHERE r.id = ? AND s.active_command_project_id IS NOT NULL AND s.active_command IS NOT '${CREATE_NOVEL}'`,
+    )
+    .get(runId) as { sessionId: string; projectId: string } | undefined
+  if (!found) return null
+  connection
+    .prepare('UPDATE ai_assistant_sessions SET active_command_project_id = NULL WHERE id = ?')
+    .run(found.sessionId)
+  return found.projectId
+}

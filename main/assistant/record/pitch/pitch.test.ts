@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createProject } from '../../../novel/index.ts'
+import { type Connection, LocalDatabase } from '../../../runtime/index.ts'
+import { enforceAiSessionLimit } from '../session-trees.ts'
+import { createAiAssistantSession } from '../sessions.ts'
+import { applyEdits, consumeIntoProject, getBrief, type PitchWrite, viewPitchBrief } from './briefs.ts'
+import {
+  beginAgentCommand,
+  completeCreateNovelCommand,
+  consumeCreationHandoffProjectId,
+  setActiveCommandProject,
+} from './commands.ts'
+
+let database: LocalDatabase
+let db: Connection
+let projectId: string
+beforeEach(() => {
+  database = new LocalDatabase(':memory:')
+  database.read((connection) => (db = connection))
+  createAiAssistantSession(db, { scopeType: 'global' }, 's')
+  projectId = createProject(db, { title: 'Tides', language: 'en-US' }).id
+})
+afterEach(() => database.close())
+
+const write = (...writes: PitchWrite[]) =>
+  applyEdits(db, { sessionId: 's', actor: 'agent', writes }).results.map((result) =>
+    result.status === 'applied' ? `${result.section} ${result.version}` : result.code,
+  )
+const premise = (content: string, baseVersion: number): PitchWrite => ({
+  section: 'premise',
+  content,
+  baseVersion,
+})
+const world: PitchWrite = { section: 'world', content: 'A delta.', baseVersion: 0 }
+
+test('each section of a pitch is written by itself, and only over what its writer has read', () => {
+  expect(write(premise('x'.repeat(8001), 0))).toEqual(['content_too_long'])
+  expect(getBrief(db, 's')).toBeNull()
+  expect(write(premise('One', 0), premise('Two', 0), world)).toEqual([
+    'duplicate_section',
+    'duplicate_section',
+    'world 1',
+  ])
+  expect(write(premise('x'.repeat(8000), 0))).toEqual(['premise 1'])
+  expect(write(premise('Late', 0))).toEqual(['version_conflict'])
+  db.prepare(`UPDATE pitch_briefs SET sections_json = '{"world":{"content":3,"version":-2}}'`).run()
+  expect(write(world)).toEqual(['world 1'])
+})
+
+test('the novel that is made of a pitch keeps it, and is handed to its author once', () => {
+  const runId = '00000000-0000-4000-8000-000000000000'
+  db.prepare(
+    `INSERT INTO ai_assistant_runs (id, session_id, turn_sequence, status, provider_id, model_id, api_mode, started_at, updated_at)
+     VALUES (?, 's', 1, 'running', 'p', 'm', 'chat_completions', 0, 0)`,
+  ).run(runId)
+  write(premise('A ferry.', 0))
+  expect(() => completeCreateNovelCommand(db, 's')).toThrow('no active command to complete')
+  beginAgentCommand(db, 's', 'create-novel')
+  expect(() => completeCreateNovelCommand(db, 's')).toThrow('no pending project')
+  setActiveCommandProject(db, 's', projectId)
+  expect(beginAgentCommand(db, 's', 'create-novel')).toEqual({ name: 'create-novel', projectId })
+  expect(consumeCreationHandoffProjectId(db, runId)).toBeNull()
+
+  completeCreateNovelCommand(db, 's')
+  expect(write(premise('Another', 1))).toEqual(['brief_consumed'])
+  expect(consumeIntoProject(db, { sessionId: 's', projectId })).toMatchObject({ status: 'rejected' })
+  expect(viewPitchBrief(db, 's')).toMatchObject({ consumed: true, consumedProjectTitle: 'Tides' })
+  expect([1, 2].map(() => consumeCreationHandoffProjectId(db, runId))).toEqual([projectId, null])
+})
+
+test('no limit takes an idea from its author, and an archive outlives its conversation', () => {
+  const sessions = () => db.prepare('SELECT id FROM ai_assistant_sessions ORDER BY id').pluck().all()
+  const briefs = () => db.prepare('SELECT session_id, consumed_project_id FROM pitch_briefs').raw().all()
+  write(premise(' ', 0))
+  createAiAssistantSession(db, { scopeType: 'global' }, 't')
+  db.prepare("UPDATE ai_assistant_sessions SET updated_at = 0 WHERE id = 's'").run()
+  write(premise('A ferry.', 1))
+  enforceAiSessionLimit(db, 1, 1)
+  expect(sessions()).toEqual(['s', 't'])
+  consumeIntoProject(db, { sessionId: 's', projectId })
+  enforceAiSessionLimit(db, 1, 1)
+  expect(sessions()).toEqual(['t'])
+  expect(briefs()).toEqual([[null, projectId]])
+})
