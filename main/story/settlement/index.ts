@@ -13,8 +13,11 @@ export {
   type ChapterKnowledge,
   type ChapterPlotlineEffect,
   type ChapterState,
+  type ChapterStory,
   type ChapterStoryPreparation,
   prepareChapterStorySync,
+  readChapterStory,
+  withSuggestions,
 } from './preparation.ts'
 export { ChapterStorySyncError, type NameOf, type StoryObjectKind } from './refusals.ts'
 export {

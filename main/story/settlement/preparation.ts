@@ -74,11 +74,8 @@ export interface ChapterPlotlineEffect {
 /** A record that somebody has changed since the chapter was settled last: the author, as a rule. */
 export type Told<Fields> = Fields & { changedByAuthor?: true }
 
-/**
- * What the ledger holds of a chapter, and what a settlement of it may speak of. The settlement answers every record of the
- * first five lists.
- */
-export interface ChapterStoryPreparation {
+/** What the ledger holds of a chapter. A settlement answers every record of the first five lists. */
+export interface ChapterStory {
   chapterId: string
   orderIndex: number
   title: string
@@ -93,6 +90,10 @@ export interface ChapterStoryPreparation {
   appearingAssets: { assetRef: string; assetName: string }[]
   /** What the author has taken back since the chapter was settled last. */
   removedByAuthor: RemovedRecord[]
+}
+
+/** With what a settlement of the chapter may speak of, and should clear up. */
+export interface ChapterStoryPreparation extends ChapterStory {
   openPromises: {
     promiseRef: string
     plotlineRef: string
@@ -116,11 +117,27 @@ interface ChapterRow {
   settledAt: number | null
 }
 
-export function prepareChapterStorySync(
+export const prepareChapterStorySync = (
   connection: Connection,
   projectId: string,
   chapterId: string,
-): ChapterStoryPreparation {
+): ChapterStoryPreparation =>
+  withSuggestions(connection, projectId, readChapterStory(connection, projectId, chapterId))
+
+/** These are gathered from the whole novel, which takes longer than reading the chapter's own records. */
+export const withSuggestions = (
+  connection: Connection,
+  projectId: string,
+  chapter: ChapterStory,
+): ChapterStoryPreparation => ({
+  ...chapter,
+  openPromises: readOpenPromises(connection, projectId, chapter),
+  visibleClaims: readVisibleClaimsAtOrder(connection, projectId, chapter.orderIndex),
+  facetVocabulary: readProjectFacetVocabulary(connection, projectId, undefined, chapter.orderIndex),
+  danglingReferences: listDanglingRecordReferences(connection, projectId, chapter.chapterId),
+})
+
+export function readChapterStory(connection: Connection, projectId: string, chapterId: string): ChapterStory {
   const chapter = statement(
     connection,
     `SELECT id AS chapterId, order_index AS orderIndex, title, plain_text AS plainText,
@@ -170,13 +187,9 @@ export function prepareChapterStorySync(
        WHERE mentions.project_id = ? AND mentions.chapter_id = ? AND mentions.deleted_at IS NULL
          AND mentions.source = 'continuity_agent'
        ORDER BY assets.name, assets.id`,
-    ).all(projectId, chapterId) as ChapterStoryPreparation['appearingAssets'],
+    ).all(projectId, chapterId) as ChapterStory['appearingAssets'],
     removedByAuthor:
       settledAt === null ? [] : listRecordsRemovedSince(connection, projectId, chapterId, settledAt),
-    openPromises: readOpenPromises(connection, projectId, { chapterId, orderIndex }),
-    visibleClaims: readVisibleClaimsAtOrder(connection, projectId, orderIndex),
-    facetVocabulary: readProjectFacetVocabulary(connection, projectId, undefined, orderIndex),
-    danglingReferences: listDanglingRecordReferences(connection, projectId, chapterId),
   }
 }
 

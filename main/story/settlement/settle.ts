@@ -16,7 +16,7 @@ import type {
   ChapterKnowledge,
   ChapterPlotlineEffect,
   ChapterState,
-  ChapterStoryPreparation,
+  ChapterStory,
 } from './preparation.ts'
 import { type NameOf, syncRefusal } from './refusals.ts'
 
@@ -38,7 +38,7 @@ export interface ChapterSettlement {
 
 interface Settled {
   projectId: string
-  chapter: ChapterStoryPreparation
+  chapter: ChapterStory
 }
 
 /**
@@ -97,7 +97,7 @@ function withoutEvents(
 
 /** Of a chapter without text nothing can be told any longer. */
 function requireRetractions(
-  { orderIndex }: ChapterStoryPreparation,
+  { orderIndex }: ChapterStory,
   { appearingAssetRefs = [], ...lists }: ChapterStoryChangeset,
 ): void {
   const items = Object.values(lists).flat()
@@ -127,7 +127,7 @@ function withIds(items: ChapterStoryChangeset['events'], env: Env) {
 
 type Changes = Pick<ChapterSettlement, ChangesetSection>
 
-function needsAuthor({ removedByAuthor }: ChapterStoryPreparation, changes: Changes): boolean {
+function needsAuthor({ removedByAuthor }: ChapterStory, changes: Changes): boolean {
   const removed = new Set(removedByAuthor.map(({ section, key }) => JSON.stringify([section, ...key])))
   const revives = (section: ChangesetSection, ...key: string[]) =>
     removed.has(JSON.stringify([section, ...key]))

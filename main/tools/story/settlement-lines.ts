@@ -1,10 +1,5 @@
 import type { ToolScope } from '../../assistant/index.ts'
-import type {
-  ChapterSettlement,
-  ChapterStoryPreparation,
-  RecordChange,
-  SettlementWarning,
-} from '../../story/index.ts'
+import type { ChapterSettlement, ChapterStory, RecordChange, SettlementWarning } from '../../story/index.ts'
 
 // A settlement in the author's words: what they decide on, and what they can read afterwards.
 
@@ -77,7 +72,7 @@ const WORDS = {
 /** One line for each record that changes, as it was and as it will be. */
 export function settlementLines(
   settlement: ChapterSettlement,
-  chapter: ChapterStoryPreparation,
+  chapter: ChapterStory,
   promiseText: (promiseId: string) => string,
   language: Language,
 ): { before: string; after: string } {

@@ -15,9 +15,10 @@ import type { Connection } from '../../runtime/index.ts'
 import {
   applyChapterStorySync,
   ChapterStorySyncError,
-  prepareChapterStorySync,
+  readChapterStory,
   readPlotlinePromise,
   resolveChapterStorySync,
+  withSuggestions,
 } from '../../story/index.ts'
 import { defineTool, type ToolExecutionContext } from '../catalogue/tool.ts'
 import { checkChangeset, readStaged } from './changeset-text.ts'
@@ -26,13 +27,21 @@ import { revisionOfPreparation } from './prepare.ts'
 import { namesFor, readNamedObjects } from './references.ts'
 import { describeWarning, settlementLines } from './settlement-lines.ts'
 
-/** What the author decides on. `basis` changes with anything that a settlement rests on. */
+/** What the author decides on. */
 interface PreparedSettlement {
   title: string
   path: string
-  basis: string
+  basis: Basis
   needsAuthor: boolean
   preview: { before: string; after: string }
+}
+
+/** Another one whenever something has changed that a settlement rests on. */
+interface Basis {
+  /** The text, and what the ledger has of the chapter. */
+  chapter: string
+  /** The draft, and all that it names. */
+  changes: string
 }
 
 export const syncChapterStory = (scope: ToolScope) =>
@@ -89,7 +98,7 @@ const prepare = (
     if (result) return null
     const bodyRevision = await requireChapterDocumentService().storeLiveBody(chapterId)
     return scope.database.read((db) => {
-      const { chapter, settlement, basis } = judge(db, scope, input.ref, bodyRevision)
+      const { chapter, settlement, basis } = judge(db, scope, input.ref, { bodyRevision })
       return {
         title: chapter.title,
         path: storyPath(resolveAgentProjectId(db, scope), chapterId),
@@ -113,20 +122,29 @@ const linesOf = (
     language,
   )
 
-/** Everything that can be wrong with a draft, and what it would do. */
-function judge(connection: Connection, scope: ToolScope, ref: string, bodyRevision: number) {
+/**
+ * Everything that can be wrong with a draft, and what it would do. Once it was judged, only what it rests on is looked at
+ * again: a new promise in another chapter does not void what the author has approved.
+ */
+function judge(
+  connection: Connection,
+  scope: ToolScope,
+  ref: string,
+  { bodyRevision, approved }: { bodyRevision: number; approved?: Basis },
+) {
   const projectId = resolveAgentProjectId(connection, scope)
   const draft = readDraft(connection, scope, ref)
   const { chapterId, baseRevision, revision, content } = draft
   try {
-    const chapter = prepareChapterStorySync(connection, projectId, chapterId)
-    const isAsPrepared =
-      revisionOfPreparation(chapter) === baseRevision &&
-      getBodyRevision(connection, chapterId) === bodyRevision
+    const chapter = readChapterStory(connection, projectId, chapterId)
     const nameOf = namesFor(connection, scope)
     const staged = readStaged(content)
     const named = readNamedObjects(connection, staged)
-    if (!isAsPrepared) {
+    const basis = { chapter: digestOf([chapter]), changes: digestOf([revision, named]) }
+    const isAsPrepared = approved
+      ? basis.chapter === approved.chapter
+      : revisionOfPreparation(withSuggestions(connection, projectId, chapter)) === baseRevision
+    if (!isAsPrepared || getBodyRevision(connection, chapterId) !== bodyRevision) {
       const gone = named
         .filter(({ deletedAt }) => deletedAt !== null)
         .map(({ kind, id, name }) => nameOf(kind, id, name))
@@ -135,10 +153,13 @@ function judge(connection: Connection, scope: ToolScope, ref: string, bodyRevisi
         `Prose or the chapter ledger baseline changed. Prepare a fresh changeset; the old draft remains available for comparison.${gone.length ? ` It names what was deleted: ${gone.join(', ')}.` : ''}`,
       )
     }
+    if (approved && basis.changes !== approved.changes)
+      throw new DocumentError(
+        'CONFLICT',
+        'Something that this settlement names has changed since it was reviewed. Submit it again.',
+      )
     const changeset = checkChangeset(staged)
-    const settled = { projectId, chapter }
-    const settlement = resolveChapterStorySync(connection, settled, changeset, nameOf)
-    const basis = digestOf([revision, baseRevision, named])
+    const settlement = resolveChapterStorySync(connection, { projectId, chapter }, changeset, nameOf)
     return { draft, projectId, chapter, settlement, basis }
   } catch (error) {
     if (error instanceof ChapterStorySyncError) throw asRefusal(error)
@@ -170,12 +191,10 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
   const { chapterId } = scope.database.read((db) => readDraft(db, scope, input.ref))
   const bodyRevision = await requireChapterDocumentService().storeLiveBody(chapterId)
   const result = await context.write((connection) => {
-    const { draft, projectId, chapter, settlement, basis } = judge(connection, scope, input.ref, bodyRevision)
-    if (basis !== prepared.basis)
-      throw new DocumentError(
-        'CONFLICT',
-        'Something that this settlement names has changed since it was reviewed. Submit it again.',
-      )
+    const { draft, projectId, chapter, settlement } = judge(connection, scope, input.ref, {
+      bodyRevision,
+      approved: prepared.basis,
+    })
     const isManual = getAgentSettings(connection, call.sessionId).approvalMode === 'manual'
     if ((isManual || settlement.needsAuthor) && call.interaction?.approved !== true)
       throw new DocumentError(

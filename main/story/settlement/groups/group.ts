@@ -1,13 +1,13 @@
 import { type Connection, type Env, statement } from '../../../runtime/index.ts'
 import type { ChangesetSection } from '../changeset.ts'
-import type { ChapterStoryPreparation, Told } from '../preparation.ts'
+import type { ChapterStory, Told } from '../preparation.ts'
 import { type ChapterStorySyncError, type NameOf, renderOmissions, syncRefusal } from '../refusals.ts'
 
 /** What every group of records is settled with. */
 export interface Settling {
   connection: Connection
   projectId: string
-  chapter: ChapterStoryPreparation
+  chapter: ChapterStory
   nameOf: NameOf
   /** The ids of the events that this settlement makes, by the names that the changeset gives them. */
   newEvents: ReadonlyMap<string, string>
