@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
 import { accessibilityFaultsOf } from './gallery-page.ts'
 import { Computer, type Program } from './program.ts'
@@ -33,20 +33,17 @@ beforeAll(async () => {
   server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Fine.'] } })
   program = await computer.startWithWindows()
   await program.signIn('mei')
-  projectId = await program.ask(
-    async (api, { baseUrl, content }) => {
-      const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
-      await api.createModelProvider({ type: 'custom', ...provider })
-      const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
-      await api.upsertProjectInstructions({ projectId: id, content })
-      return id
-    },
-    { baseUrl: server.url, content: RULES },
-  )
+  projectId = await program.ask(async (api, baseUrl) => {
+    const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
+    await api.createModelProvider({ type: 'custom', ...provider })
+    const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
+    return id
+  }, server.url)
   await program.page.reload()
   await openNovel(program.page)
   await program.page.keyboard.press('Control+i')
 })
+beforeEach(() => authorWrites(RULES))
 afterAll(async () => {
   await computer?.dispose()
   await server?.close()
@@ -56,6 +53,8 @@ const openNovel = (page: Page) => page.getByRole('link', { name: 'Tides' }).clic
 const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
 const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
+const authorWrites = (content: string) =>
+  program.ask((api, rule) => api.upsertProjectInstructions(rule), { projectId, content })
 const rules = () => program.ask(async (api, id) => (await api.getProjectInstructions(id))?.content, projectId)
 
 async function send(text: string, ...script: Answer[]): Promise<void> {
@@ -89,19 +88,92 @@ test('a change is refused with a reason, the next one approved and undone, by ke
   expect(await rules()).toBe(RULES)
 })
 
-test('questions are answered one after the other, and all changes approved at once', async () => {
+test('questions are answered one after the other by keyboard, and all changes approved at once', async () => {
   const { page } = program
-  await send('And now', {
-    calls: [ask(LETTER, SECRETS), edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')],
-  })
-  await button(page, 'Answer').waitFor()
+  const calls = [ask(LETTER, SECRETS), edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')]
+  await send('And now', READ, { calls })
+  await log(page).getByRole('radio', { name: 'Wren' }).focus()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await log(page).getByText('What may come out?').waitFor()
+  expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Space')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Not the bag')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await log(page).getByText('Answered · Hobb, The seal is new, Not the bag').waitFor()
+  await button(page, 'Approve all 2').focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(rules).toBe('No sheep.\nNo epilogue.\nLetters are quoted in italics.')
+  await expect
+    .poll(() => JSON.stringify(server.requests.at(-1)!.messages))
+    .toMatch(/The seal is new.*Not the bag/)
+  // Nothing is left to decide: the next key writes a message.
+  await expect.poll(() => composer(page).evaluate((field) => field === document.activeElement)).toBe(true)
+})
+
+test('two windows decide what one answer asks, and each shows what the other has decided', async () => {
+  const { page } = program
+  const other = await program.openWindow()
+  await openNovel(other)
+  await log(other).waitFor()
+  const calls = [
+    ask(LETTER),
+    edit('No dreams', 'No sheep'),
+    edit('No prologue', 'No maps'),
+    edit('italics', 'bold'),
+  ]
+  await send('All of it', READ, { calls })
+  for (const each of [page, other]) await button(each, 'Approve all 3').waitFor()
+  await button(other, 'Reject').click()
+  await button(other, 'Just reject').click()
+  await log(page).getByText('Writing rules left as before').last().waitFor()
+  await button(page, 'Approve all 2').click()
+  await log(other).getByText('Writing rules changed').last().waitFor()
+  await log(other).getByRole('radio', { name: 'Wren' }).check()
+  await button(other, 'Answer').click()
+  for (const each of [page, other]) await log(each).getByText('Answered · Wren').waitFor()
+  await other.close()
+})
+
+test('a card says when its text has changed meanwhile, and has the change proposed anew', async () => {
+  const { page } = program
+  await authorWrites('No letters.')
+  await send('One more', READ, { calls: [edit('letters', 'maps')] })
+  await button(page, 'Approve').waitFor()
+  await authorWrites('No letters, no rain.')
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await log(page).getByText('You have changed this text').waitFor()
+  expect(await button(page, 'Approve').count()).toBe(0)
+  answers = [READ, { calls: [edit('letters', 'maps')] }]
+  await button(page, 'Propose anew').click()
+  await button(page, 'Approve').click()
+  await expect.poll(rules).toBe('No maps, no rain.')
+})
+
+test('what was answered and typed is there again after the pane was closed and the program killed', async () => {
+  await send('Ask me', { calls: [ask(LETTER, SECRETS)] })
+  const { page } = program
   await log(page).getByRole('radio', { name: 'Hobb' }).check()
   await button(page, 'Answer').click()
-  await log(page).getByRole('checkbox', { name: 'The seal is new' }).check()
-  expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
-  await button(page, 'Answer').click()
-  await button(page, 'Approve all 2').click()
-  await log(page).getByText('Fine.').nth(1).waitFor()
-  expect(await rules()).toBe('No sheep.\nNo epilogue.\nLetters are quoted in italics.')
-  expect(JSON.stringify(server.requests.at(-1)!.messages)).toContain('The seal is new')
+  const own = (each: Page) => log(each).getByRole('textbox', { name: 'Or in your own words' })
+  await own(page).fill('Where the bag lay')
+  await page.keyboard.press('Control+i')
+  await page.keyboard.press('Control+i')
+  await expect.poll(() => own(page).inputValue()).toBe('Where the bag lay')
+
+  await program.kill()
+  program = await computer.startWithWindows()
+  await openNovel(program.page)
+  await program.ask(async (api, id) => {
+    const [session] = await api.listAiAssistantSessions({ scopeType: 'project', projectId: id })
+    const sessionId = session!.id
+    const run = (await api.listAiAssistantRunSummaries()).find((one) => one.sessionId === sessionId)
+    await api.continueAiAssistantRun({ sessionId, sourceRunId: run!.runId })
+  }, projectId)
+  await expect.poll(() => own(program.page).inputValue()).toBe('Where the bag lay')
+  await button(program.page, 'Answer').click()
+  await log(program.page).getByText('Answered · Hobb, Where the bag lay').waitFor()
 })

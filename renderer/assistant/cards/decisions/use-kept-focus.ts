@@ -15,7 +15,6 @@ export function useKeptFocus(shown: string) {
   }, [])
   useEffect(() => {
     if (!focused.current || focused.current.isConnected || !isFocusLost()) return
-    focused.current = null
     cards.current?.querySelector<HTMLElement>(`[data-decision] :is(${FIRST_CONTROL})`)?.focus()
   }, [shown])
   useEffect(
