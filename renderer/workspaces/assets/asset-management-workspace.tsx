@@ -1,18 +1,21 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import type { AssetMention } from '../../../shared/story/index.ts'
+import type { AssetDetail, AssetMention } from '../../../shared/story/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
   cn,
   ErrorState,
   LoadingState,
   requireSignedInAccount,
+  StatusMessage,
+  useAction,
   useAppStore,
   useMainContentWidth,
   useTranslation,
 } from '../../shell/index.ts'
 import { AssetDetailSidebar } from './detail/asset-detail-sidebar.tsx'
-import { useAssetRecord } from './detail/use-asset-record.ts'
+import { readAssetRecord, useAssetRecord } from './detail/use-asset-record.ts'
+import { CreateAssetWorkbenchDialog, type WorkbenchSubject } from './form/asset-workbench-dialog.tsx'
 import { AssetDeletion } from './library/asset-deletion.tsx'
 import { AssetBatchBar } from './library/asset-batch-bar.tsx'
 import {
@@ -34,6 +37,7 @@ import { GroupedAssetList } from './library/grouped-asset-list.tsx'
 import { useAssetLibrary } from './library/use-asset-library.ts'
 import { useLeavingNovel } from './library/use-leaving-novel.tsx'
 import type { Novels } from './library/use-novels.ts'
+import { useRelationEditing } from './relations/use-relation-editing.tsx'
 
 interface AssetManagementWorkspaceProps {
   /** Absent in the library of all novels. */
@@ -139,6 +143,35 @@ export function AssetManagementWorkspace({
   const asset = record.value?.asset
   const active = assets?.find(({ id }) => id === activeId)
   const leaving = useLeavingNovel(project, library)
+
+  const graph = record.value?.graph
+  const [selectedEdgeId, setSelectedEdgeId] = useState<string>()
+  // Only its id is kept: after a save the relation has new words.
+  const selectedEdge =
+    graph && graph !== 'failed' ? graph.value.edges.find(({ id }) => id === selectedEdgeId) : undefined
+  const relations = useRelationEditing(project, assets ?? [], async () => {
+    await Promise.all([record.refresh(), library.refresh()])
+  })
+
+  const [subject, setSubject] = useState<WorkbenchSubject>()
+  const opening = useAction(async (assetId: string) => {
+    const read = await readAssetRecord(assetId, project?.id)
+    if (read.asset) setSubject({ record: { ...read, asset: read.asset } })
+    else await library.refresh()
+  }, 'assets.detail.loadFailed')
+  const edit = (assetId: string) => {
+    if (requireSignedInAccount()) void opening.run(assetId)
+  }
+  const takeSaved = (saved: AssetDetail, isInNovel: boolean) => {
+    if (isInNovel) {
+      library.put(saved)
+      show(saved.id)
+    } else {
+      library.drop(new Set([saved.id]))
+      setActiveId(undefined)
+    }
+    if (saved.id === activeId) void record.refresh()
+  }
   const change =
     <Value,>(set: (value: Value) => void) =>
     (value: Value) => {
@@ -171,6 +204,9 @@ export function AssetManagementWorkspace({
             viewMode={viewMode}
             onViewModeChange={setViewMode}
             kind={filter.kind === 'all' ? undefined : filter.kind}
+            onCreate={(type) => {
+              if (requireSignedInAccount()) setSubject({ type })
+            }}
           />
           <AssetTypeTabs
             counts={counts}
@@ -185,6 +221,7 @@ export function AssetManagementWorkspace({
           </ErrorState>
         )}
         {leaving.notice}
+        {opening.error && <StatusMessage tone="error">{opening.error}</StatusMessage>}
         <div ref={list} className="slim-scrollbar min-h-0 grow overflow-y-auto">
           {!assets && library.error === undefined && (
             <div className="grid h-40 place-items-center transition-opacity delay-150 duration-0 starting:opacity-0">
@@ -204,6 +241,7 @@ export function AssetManagementWorkspace({
                 onSelectionChange={setSelectedIds}
                 activeAssetId={activeId}
                 onRowClick={(id) => setActiveId(id === activeId ? undefined : id)}
+                onEdit={edit}
               />
             ) : (
               <GroupedAssetList
@@ -211,6 +249,7 @@ export function AssetManagementWorkspace({
                 totalCounts={counts}
                 activeAssetId={activeId}
                 onActivate={(id) => setActiveId(id === activeId ? undefined : id)}
+                onEdit={edit}
                 onDelete={(id) => askDeletion([id])}
               />
             ))}
@@ -235,12 +274,27 @@ export function AssetManagementWorkspace({
           name={asset?.name ?? active?.name ?? ''}
           language={project?.language}
           novelTitle={asset ? novels?.labelOf(asset.projectId) : undefined}
-          selectedEdge={undefined}
+          selectedEdge={selectedEdge}
           onSelectNode={show}
-          onSelectEdge={() => {}}
+          onSelectEdge={setSelectedEdgeId}
+          onCreateRelation={project && (() => relations.openRelationCreate(activeId))}
+          onEditRelation={project && relations.openRelationEdit}
+          relationNotice={relations.notice}
+          onEdit={() => edit(activeId)}
           onOpenMention={onOpenMention}
           closedMentionReason={({ projectId }) => novels?.closedReasonOf(projectId)}
           onClose={isDocked ? undefined : () => setActiveId(undefined)}
+        />
+      )}
+      {relations.dialog}
+      {subject && (
+        <CreateAssetWorkbenchDialog
+          subject={subject}
+          project={project}
+          novels={novels}
+          assets={assets ?? []}
+          onSaved={takeSaved}
+          onClose={() => setSubject(undefined)}
         />
       )}
       {deletedIds && (

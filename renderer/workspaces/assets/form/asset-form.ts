@@ -7,6 +7,7 @@ import type {
   ClaimStance,
   KnowledgeEntry,
 } from '../../../../shared/story/index.ts'
+import type { AssetRecord, Part } from '../detail/use-asset-record.ts'
 import { createEmptyTypedDetail } from './typed-detail.ts'
 
 // What the author fills in to make or change an asset. A save compares it with what it was when it opened and sends
@@ -22,6 +23,8 @@ export interface AssetForm {
   typedDetail: AssetTypedDetail
   /** Of kinds that the author has left again in this form: going back finds the texts. */
   otherDetails: Partial<Record<AssetType, AssetTypedDetail>>
+  /** The picture that is stored goes, unless another one takes its place. */
+  removesCover: boolean
   /** Only for a new asset, which is the source of each. */
   initialRelations: RelationDraft[]
   linkedProjectId: string | null
@@ -67,6 +70,7 @@ export const createAssetForm = (type: AssetType, linkedProjectId: string | null)
   importance: 3,
   typedDetail: createEmptyTypedDetail(type),
   otherDetails: {},
+  removesCover: false,
   initialRelations: [],
   linkedProjectId,
   linkedPlotlineIds: [],
@@ -74,15 +78,59 @@ export const createAssetForm = (type: AssetType, linkedProjectId: string | null)
   knowledgeRows: [],
 })
 
-/** Without what the ledger and the plotlines say, which is read separately. */
-export const formFromAsset = (asset: AssetDetail): AssetForm => ({
-  ...createAssetForm(asset.type, asset.projectId || null),
-  name: asset.name,
-  coreSetting: asset.coreSetting,
-  supplementarySettings: asset.supplementarySettings,
-  tags: asset.tags,
-  importance: asset.importance,
-  typedDetail: asset.typedDetail,
+/** The asset as it stands in the open novel, or in its own when none is open. */
+export function formFromRecord(
+  asset: AssetDetail,
+  { ledgerProjectId, state, knowledge, plotlines }: Omit<AssetRecord, 'asset'>,
+): AssetForm {
+  return {
+    ...createAssetForm(asset.type, ledgerProjectId ?? null),
+    name: asset.name,
+    coreSetting: asset.coreSetting,
+    supplementarySettings: asset.supplementarySettings,
+    tags: asset.tags,
+    importance: asset.importance,
+    typedDetail: asset.typedDetail,
+    linkedPlotlineIds: valueOf(plotlines)?.map(({ plotlineId }) => plotlineId) ?? [],
+    stateRows: valueOf(state)?.entries.map(rowFromState) ?? [],
+    knowledgeRows: valueOf(knowledge)?.map(rowFromKnowledge) ?? [],
+  }
+}
+
+const valueOf = <Value>(part: Part<Value>) => (part === 'failed' ? undefined : part?.value)
+
+const rowFromState = (stored: StoredState): StateRow => ({
+  key: stored.facet,
+  facet: stored.facet,
+  value: stored.value,
+  stored,
+  verb: 'revise',
+})
+
+const rowFromKnowledge = (stored: KnowledgeEntry): KnowledgeRow => ({
+  key: stored.id,
+  fact: stored.fact,
+  stance: stored.stance,
+  learnedChapterId: stored.learnedChapterId,
+  stored,
+  removed: false,
+})
+
+export const newStateRow = (): StateRow => ({
+  key: crypto.randomUUID(),
+  facet: '',
+  value: '',
+  stored: null,
+  verb: 'revise',
+})
+
+export const newKnowledgeRow = (): KnowledgeRow => ({
+  key: crypto.randomUUID(),
+  fact: '',
+  stance: 'believes',
+  learnedChapterId: null,
+  stored: null,
+  removed: false,
 })
 
 export const changeKind = (form: AssetForm, type: AssetType): AssetForm => ({
@@ -91,3 +139,33 @@ export const changeKind = (form: AssetForm, type: AssetType): AssetForm => ({
   typedDetail: form.otherDetails[type] ?? createEmptyTypedDetail(type),
   otherDetails: { ...form.otherDetails, [form.type]: form.typedDetail },
 })
+
+/** Plotlines and eras belong to one novel, and what the other one has chosen would be refused. */
+export function changeNovel(form: AssetForm, opened: AssetForm, linkedProjectId: string | null): AssetForm {
+  const isBack = linkedProjectId === opened.linkedProjectId
+  const { typedDetail } = form
+  return {
+    ...form,
+    linkedProjectId,
+    linkedPlotlineIds: isBack ? opened.linkedPlotlineIds : [],
+    initialRelations: isBack ? form.initialRelations : [],
+    typedDetail:
+      typedDetail.type === 'event'
+        ? { type: 'event', detail: { ...typedDetail.detail, eraId: null } }
+        : typedDetail,
+  }
+}
+
+export const isChangedState = ({ facet, value, stored }: StateRow): boolean =>
+  stored ? value.trim() !== stored.value : facet.trim() !== '' && value.trim() !== ''
+
+/** An asset has one state of each name; the ledger would take the first and drop the others. */
+export const isRepeatedFacet = (rows: readonly StateRow[], row: StateRow): boolean =>
+  row.facet.trim() !== '' &&
+  rows.slice(0, rows.indexOf(row)).some(({ facet }) => facet.trim() === row.facet.trim())
+
+/** Whether it can be saved as it stands. */
+export const isComplete = ({ name, initialRelations, stateRows }: AssetForm): boolean =>
+  name.trim() !== '' &&
+  initialRelations.every(({ label, targetAssetId }) => label.trim() !== '' && targetAssetId !== '') &&
+  !stateRows.some((row) => isRepeatedFacet(stateRows, row))

@@ -1,9 +1,10 @@
 import { useMemo } from 'react'
+import type { ProjectLanguage } from '../../../../shared/novel/index.ts'
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 
 /** The author's novels, those in the trash included: their assets stay in the library of all novels. */
 export interface Novels {
-  open: readonly { id: string; title: string }[]
+  open: readonly { id: string; title: string; language: ProjectLanguage }[]
   labelOf: (projectId: string) => string | undefined
   /** Why nothing of this novel can be opened. */
   closedReasonOf: (projectId: string) => string | undefined
@@ -13,7 +14,7 @@ export function useNovels(): Novels {
   const { t } = useTranslation()
   const { value } = useRead('novels of the asset library', async () => {
     const [open, deleted] = await Promise.all([quillVane.listProjects(), quillVane.listDeletedProjects()])
-    return { open: open.map(({ id, title }) => ({ id, title })), deleted }
+    return { open: open.map(({ id, title, language }) => ({ id, title, language })), deleted }
   })
   return useMemo(() => {
     const open = new Map(value?.open.map(({ id, title }) => [id, title]))

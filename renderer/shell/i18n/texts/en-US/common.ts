@@ -29,4 +29,5 @@ export const common = {
   'common.unsaved.keep': 'Keep writing',
   'common.edit': 'Edit',
   'common.delete': 'Delete',
+  'common.create': 'Create',
 } satisfies Record<keyof typeof source, string>

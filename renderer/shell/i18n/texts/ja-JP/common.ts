@@ -29,4 +29,5 @@ export const common = {
   'common.unsaved.keep': '書き続ける',
   'common.edit': '編集',
   'common.delete': '削除',
+  'common.create': '作成',
 } satisfies Record<keyof typeof source, string>

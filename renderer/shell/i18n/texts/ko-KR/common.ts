@@ -29,4 +29,5 @@ export const common = {
   'common.unsaved.keep': '계속 쓰기',
   'common.edit': '편집',
   'common.delete': '삭제',
+  'common.create': '생성',
 } satisfies Record<keyof typeof source, string>

@@ -29,4 +29,5 @@ export const common = {
   'common.unsaved.keep': 'เขียนต่อ',
   'common.edit': 'แก้ไข',
   'common.delete': 'ลบ',
+  'common.create': 'สร้าง',
 } satisfies Record<keyof typeof source, string>

@@ -29,4 +29,5 @@ export const common = {
   'common.unsaved.keep': 'Viết tiếp',
   'common.edit': 'Chỉnh sửa',
   'common.delete': 'Xóa',
+  'common.create': 'Tạo',
 } satisfies Record<keyof typeof source, string>

@@ -27,4 +27,5 @@ export const common = {
   'common.unsaved.keep': '继续编写',
   'common.edit': '编辑',
   'common.delete': '删除',
+  'common.create': '创建',
 }

@@ -1,0 +1,211 @@
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import type { AssetDetail, AssetSummary, AssetType } from '../../../../shared/story/index.ts'
+import { Button } from '../../../kit/index.ts'
+import {
+  formatFriendlyDate,
+  getLanguage,
+  quillVane,
+  StatusMessage,
+  TaskDialog,
+  useAction,
+  useAppStore,
+  useClock,
+  useLeaving,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { useStagedImage } from '../../new-novel/index.ts'
+import { type AssetRecord, readAssetRecord } from '../detail/use-asset-record.ts'
+import type { Novels } from '../library/use-novels.ts'
+import { type AssetForm, createAssetForm, formFromRecord, isComplete } from './asset-form.ts'
+import { AssetFormContinuityFields } from './continuity-fields.tsx'
+import { AssetFormCoreFields } from './core-fields.tsx'
+import { AssetFormIdentityFields } from './identity-fields.tsx'
+import { dropKeptForm, keepForm, newAssetTarget, readKeptForm, restoreForm } from './kept-forms.ts'
+import { createAssetFromForm, linkPlotlines, updateAssetFromForm } from './save-asset.ts'
+
+type ReadRecord = AssetRecord & { asset: AssetDetail }
+
+/** A new asset of a kind, or one with all that was read of it when the form opened. */
+export type WorkbenchSubject = { type: AssetType } | { record: ReadRecord }
+
+interface CreateAssetWorkbenchDialogProps {
+  subject: WorkbenchSubject
+  project: ProjectRecord | undefined
+  novels: Novels | undefined
+  /** The assets of the open library, to be related to. */
+  assets: readonly AssetSummary[]
+  /** Called with the asset as it is stored, also when something of it could not be saved. */
+  onSaved: (asset: AssetDetail, isInNovel: boolean) => void
+  onClose: () => void
+}
+
+const KEEP_AFTER_MS = 500
+
+/** The form in which the author makes or changes one asset. */
+export function CreateAssetWorkbenchDialog({
+  subject,
+  project,
+  novels,
+  assets,
+  onSaved,
+  onClose,
+}: CreateAssetWorkbenchDialogProps) {
+  const { t } = useTranslation()
+  const now = useClock()
+  const formId = useId()
+  const record = 'record' in subject ? subject.record : undefined
+  const target = record?.asset.id ?? newAssetTarget(project?.id)
+  const [kept, setKept] = useState(() => readKeptForm(target))
+  const [opened] = useState<AssetForm>(() =>
+    'record' in subject
+      ? formFromRecord(subject.record.asset, subject.record)
+      : createAssetForm(subject.type, project?.id ?? null),
+  )
+  const [form, setForm] = useState(() => (kept ? restoreForm(opened, kept) : opened))
+  const cover = useStagedImage('asset-cover')
+  const saving = useSaving(record, opened, project?.id, onSaved)
+  const isPending = saving.isPending
+
+  const isEnded = useRef(false)
+  useEffect(() => {
+    if (form === opened) return undefined
+    const timer = setTimeout(() => !isEnded.current && keepForm(target, opened, form), KEEP_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [target, opened, form])
+  const end = () => {
+    isEnded.current = true
+    dropKeptForm(target)
+    onClose()
+  }
+  const hasWritten = JSON.stringify(form) !== JSON.stringify(opened) || cover.staged !== null
+  const { leave, question } = useLeaving(hasWritten, () => {
+    void cover.clear()
+    end()
+  })
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (!isComplete(form) || isPending) return
+    if (await saving.run(form, cover.staged?.token)) end()
+  }
+
+  const language =
+    project?.language ?? novels?.open.find(({ id }) => id === form.linkedProjectId)?.language ?? getLanguage()
+  const fields = { form, onChange: setForm, isDisabled: isPending }
+  return (
+    <TaskDialog
+      isOpen
+      size="xl"
+      purpose={isPending ? 'required' : 'form'}
+      title={t(record ? `assets.workbench.edit.${form.type}` : `assets.workbench.create.${form.type}`)}
+      closeLabel={t('common.close')}
+      onOpenChange={() => {
+        if (!isPending) leave()
+      }}
+      footer={
+        <div className="flex items-center justify-end gap-2">
+          {saving.error && (
+            <StatusMessage tone="error" className="me-auto">
+              {saving.error}
+            </StatusMessage>
+          )}
+          <Button variant="ghost" label={t('common.cancel')} isDisabled={isPending} onClick={leave} />
+          <Button
+            variant="primary"
+            type="submit"
+            form={formId}
+            label={t(record ? 'common.save' : 'common.create')}
+            isDisabled={!isComplete(form)}
+            isLoading={isPending}
+          />
+        </div>
+      }
+    >
+      {kept && (
+        <StatusMessage
+          className="mb-4"
+          action={
+            <Button
+              variant="ghost"
+              size="sm"
+              label={t('assets.workbench.startOver')}
+              onClick={() => {
+                setKept(undefined)
+                setForm(opened)
+                dropKeptForm(target)
+              }}
+            />
+          }
+        >
+          {t('assets.workbench.restored', { time: formatFriendlyDate(kept.keptAt, t, now) })}
+        </StatusMessage>
+      )}
+      <form
+        id={formId}
+        onSubmit={(event) => void submit(event)}
+        className="grid gap-x-6 gap-y-8 @min-[820px]:grid-cols-[minmax(0,1fr)_384px]"
+      >
+        <div className="flex min-w-0 flex-col gap-6">
+          <AssetFormIdentityFields
+            {...fields}
+            cover={cover}
+            storedCover={record?.asset.coverImage}
+            canChangeKind={record !== undefined}
+            tagSuggestions={assets.flatMap(({ tags }) => tags)}
+          />
+          <AssetFormCoreFields {...fields} hasSupplement={record !== undefined} />
+        </div>
+        <div className="flex min-w-0 flex-col gap-6 border-(--color-border) @min-[820px]:border-s @min-[820px]:ps-6">
+          <AssetFormContinuityFields
+            {...fields}
+            opened={opened}
+            record={record}
+            project={project}
+            novels={novels}
+            assets={assets}
+            language={language}
+          />
+        </div>
+      </form>
+      {question}
+    </TaskDialog>
+  )
+}
+
+/** Saves what the form holds. An asset that was made before something failed is taken over by the next attempt. */
+function useSaving(
+  record: ReadRecord | undefined,
+  opened: AssetForm,
+  openProjectId: string | undefined,
+  onSaved: CreateAssetWorkbenchDialogProps['onSaved'],
+) {
+  const made = useRef<{ id: string; form: AssetForm }>(undefined)
+  const savedCover = useRef<string>(undefined)
+  const cover = useAction(async (assetId: string, stagedToken: string) => {
+    if (savedCover.current === stagedToken) return true
+    const { overQuota } = await quillVane.commitAssetCover({ assetId, stagedToken })
+    savedCover.current = stagedToken
+    if (overQuota) useAppStore.getState().notifyStorageBlocked()
+    return true
+  }, 'media.coverFailed')
+
+  const saving = useAction(
+    async (form: AssetForm, coverToken?: string) => {
+      let id = record?.asset.id ?? made.current?.id
+      if (id) {
+        await updateAssetFromForm(id, made.current?.form ?? opened, form)
+      } else {
+        ;({ id } = await createAssetFromForm(form))
+        made.current = { id, form: { ...form, linkedPlotlineIds: [] } }
+        await linkPlotlines(id, made.current.form, form)
+      }
+      // Without its picture the rest is saved, and the author hears of it.
+      const hasCover = !coverToken || (await cover.run(id, coverToken))
+      const { asset } = await readAssetRecord(id, openProjectId)
+      if (asset) onSaved(asset, !openProjectId || form.linkedProjectId === openProjectId)
+      return hasCover
+    },
+    record ? 'assets.workspace.updateAssetError' : 'assets.workspace.createAssetError',
+  )
+  return { ...saving, error: saving.error ?? cover.error }
+}

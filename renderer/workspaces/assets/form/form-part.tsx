@@ -1,0 +1,23 @@
+import { Info } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '../../../kit/index.ts'
+
+interface FormPartProps {
+  title: string
+  /** What it is good for, one press away. */
+  hint: string
+  children: ReactNode
+}
+
+/** Several fields under one label. */
+export function FormPart({ title, hint, children }: FormPartProps) {
+  return (
+    <section aria-label={title} className="flex flex-col gap-1.5">
+      <div className="flex items-center gap-0.5">
+        <h3 className="text-(length:--text-body-size)/(--text-body-leading) font-medium">{title}</h3>
+        <Button variant="ghost" size="sm" isIconOnly icon={Info} label={hint} className="-my-1" />
+      </div>
+      {children}
+    </section>
+  )
+}

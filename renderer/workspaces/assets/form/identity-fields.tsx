@@ -1,0 +1,120 @@
+import type { AssetType } from '../../../../shared/story/index.ts'
+import { Badge, Icon, TextInput } from '../../../kit/index.ts'
+import {
+  ASSET_TYPE_ORDER,
+  assetTypeCatColors,
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  assetTypeTint,
+  FieldLabel,
+  Selector,
+  StatusMessage,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { ImagePickerPreview, type StagedImageChoice } from '../../new-novel/index.ts'
+import { type AssetForm, changeKind } from './asset-form.ts'
+import { TagInput } from './tag-input.tsx'
+
+interface AssetFormIdentityFieldsProps {
+  form: AssetForm
+  onChange: (form: AssetForm) => void
+  cover: StagedImageChoice
+  storedCover: string | undefined
+  /** The kind of a new asset was chosen before the form opened. */
+  canChangeKind: boolean
+  tagSuggestions: readonly string[]
+  isDisabled: boolean
+}
+
+export function AssetFormIdentityFields({
+  form,
+  onChange,
+  cover,
+  storedCover,
+  canChangeKind,
+  tagSuggestions,
+  isDisabled,
+}: AssetFormIdentityFieldsProps) {
+  const { t } = useTranslation()
+  const { type, name, tags, removesCover } = form
+  const kindLabel = t('assets.workbench.typeLabel')
+  return (
+    <div className="flex items-start gap-4">
+      <div className="flex w-33 shrink-0 flex-col gap-2">
+        <ImagePickerPreview
+          variant="identity"
+          label={t('assets.workbench.coverLabel')}
+          value={cover.staged}
+          persistedUrl={removesCover ? null : storedCover}
+          disabled={isDisabled}
+          onChooseUpload={cover.choose}
+          onClear={async () => {
+            if (!cover.staged) onChange({ ...form, removesCover: true })
+            await cover.clear()
+          }}
+          className="h-33 @min-[560px]:h-33"
+          emptyVisual={
+            <span
+              aria-hidden="true"
+              className="grid size-full place-items-center text-[44px]"
+              style={{ color: assetTypeCatColors[type] }}
+            >
+              <Icon icon={assetTypeIcons[type]} className="size-11" />
+            </span>
+          }
+        />
+        {cover.errorKey && <StatusMessage tone="error">{t(cover.errorKey)}</StatusMessage>}
+      </div>
+      <div className="flex min-w-0 grow flex-col gap-4">
+        <div className="flex gap-4">
+          <TextInput
+            label={t('assets.workbench.nameLabel')}
+            placeholder={t('assets.workbench.namePlaceholder')}
+            width="100%"
+            maxLength={200}
+            value={name}
+            autoComplete="off"
+            hasAutoFocus
+            isDisabled={isDisabled}
+            onChange={(text) => onChange({ ...form, name: text })}
+            className="min-w-0 grow"
+          />
+          {canChangeKind ? (
+            <Selector
+              label={kindLabel}
+              width={180}
+              className="shrink-0"
+              value={type}
+              isDisabled={isDisabled}
+              options={ASSET_TYPE_ORDER.map((value) => ({
+                value,
+                label: t(assetTypeLabelKeys[value]),
+                icon: assetTypeIcons[value],
+              }))}
+              onChange={(kind) => onChange(changeKind(form, kind as AssetType))}
+            />
+          ) : (
+            <div className="flex w-45 shrink-0 flex-col gap-1.5">
+              <FieldLabel>{kindLabel}</FieldLabel>
+              <span className="flex h-8 items-center">
+                <Badge
+                  variant={assetTypeTint[type]}
+                  icon={assetTypeIcons[type]}
+                  label={t(assetTypeLabelKeys[type])}
+                />
+              </span>
+            </div>
+          )}
+        </div>
+        <TagInput
+          label={t('assets.workbench.tagsLabel')}
+          placeholder={t('assets.workbench.tagsPlaceholder')}
+          value={tags}
+          suggestions={tagSuggestions}
+          isDisabled={isDisabled}
+          onValueChange={(value) => onChange({ ...form, tags: value })}
+        />
+      </div>
+    </div>
+  )
+}

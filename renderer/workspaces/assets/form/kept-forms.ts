@@ -1,0 +1,87 @@
+import { accountStorage } from '../../../shell/index.ts'
+import type { AssetForm, KnowledgeRow, StateRow } from './asset-form.ts'
+
+// What the author has written in a form and not saved, for the case that the program ends before they do.
+
+/** Of which form: an asset's id, or "new" and a novel's. */
+export type FormTarget = string
+
+export const newAssetTarget = (projectId: string | undefined): FormTarget => `new ${projectId ?? ''}`
+
+export interface KeptForm {
+  keptAt: number
+  /** Only the fields that the author has changed. */
+  changes: Partial<AssetForm>
+}
+
+const KEY = 'quillVane_unsavedAssetForms'
+
+function readAll(): Record<FormTarget, KeptForm> {
+  try {
+    const stored: unknown = JSON.parse(accountStorage.getItem(KEY) ?? '{}')
+    return typeof stored === 'object' && stored !== null ? (stored as Record<FormTarget, KeptForm>) : {}
+  } catch {
+    return {}
+  }
+}
+
+function storeAll(forms: Record<FormTarget, KeptForm>): void {
+  try {
+    accountStorage.setItem(KEY, JSON.stringify(forms))
+  } catch (error) {
+    console.error('[kept-forms] there is no room for what is written in a form', error)
+  }
+}
+
+export const readKeptForm = (target: FormTarget): KeptForm | undefined => readAll()[target]
+
+export function keepForm(target: FormTarget, opened: AssetForm, form: AssetForm): void {
+  const changes = Object.fromEntries(
+    Object.entries(form).filter(
+      ([field, value]) => JSON.stringify(value) !== JSON.stringify(opened[field as keyof AssetForm]),
+    ),
+  )
+  if (Object.keys(changes).length === 0) dropKeptForm(target)
+  else storeAll({ ...readAll(), [target]: { keptAt: Date.now(), changes } })
+}
+
+export function dropKeptForm(target: FormTarget): void {
+  const { [target]: dropped, ...others } = readAll()
+  if (dropped) storeAll(others)
+}
+
+/** Puts what was kept into a form that has just been read: what the author had left alone may have changed since. */
+export function restoreForm(opened: AssetForm, { changes }: KeptForm): AssetForm {
+  const form = { ...opened, ...changes }
+  return {
+    ...form,
+    stateRows: joinRows<StateRow>(
+      opened.stateRows,
+      changes.stateRows,
+      ({ value, stored }) => value !== stored?.value,
+    ),
+    knowledgeRows: joinRows<KnowledgeRow>(
+      opened.knowledgeRows,
+      changes.knowledgeRows,
+      ({ stored, ...row }) =>
+        row.removed ||
+        row.fact !== stored?.fact ||
+        row.stance !== stored.stance ||
+        row.learnedChapterId !== stored.learnedChapterId,
+    ),
+  }
+}
+
+function joinRows<Row extends { key: string }>(
+  opened: readonly Row[],
+  kept: readonly Row[] = [],
+  isChanged: (row: Row) => boolean,
+): Row[] {
+  const changed = new Map(kept.filter(isChanged).map((row) => [row.key, row]))
+  const rows = opened.map((row) => {
+    const mine = changed.get(row.key)
+    changed.delete(row.key)
+    return mine ? { ...mine, stored: (row as Row & { stored: unknown }).stored } : row
+  })
+  return [...rows, ...changed.values()]
+}

@@ -1,0 +1,160 @@
+import type {
+  AssetDetail,
+  AssetTypedDetailPatch,
+  AuthorStateEdit,
+  KnowledgeEntry,
+  UpdateAssetInput,
+} from '../../../../shared/story/index.ts'
+import { quillVane } from '../../../shell/index.ts'
+import { type AssetForm, isChangedState, type KnowledgeRow } from './asset-form.ts'
+import { assetTypeHasDurableState } from './typed-detail.ts'
+
+// Every step may be done a second time without harm: after a failure the author presses the same button again.
+
+export async function createAssetFromForm(form: AssetForm): Promise<AssetDetail> {
+  const { type, name, coreSetting, tags, importance, typedDetail, linkedProjectId } = form
+  return quillVane.createAsset({
+    projectId: linkedProjectId,
+    linkedProjectId,
+    scope: linkedProjectId ? 'project' : 'global',
+    ...(linkedProjectId && { linkType: 'owned' }),
+    type,
+    name: name.trim(),
+    coreSetting,
+    tags,
+    importance,
+    typedDetail,
+    initialRelations: form.initialRelations.map(({ targetAssetId, relationType, label }) => ({
+      targetAssetId,
+      relationType,
+      label: label.trim(),
+    })),
+  })
+}
+
+/** Writes what the author has changed since the form opened, and leaves alone what others have changed since. */
+export async function updateAssetFromForm(id: string, opened: AssetForm, form: AssetForm): Promise<void> {
+  const ledgerProjectId = opened.linkedProjectId
+  // Facts of the novel that the asset leaves: afterwards it would refuse them.
+  if (ledgerProjectId && assetTypeHasDurableState(form.type)) {
+    const entries = changedStates(form)
+    if (entries.length > 0) {
+      await quillVane.applyAssetStateEdits({ projectId: ledgerProjectId, assetId: id, entries })
+    }
+  }
+  if (ledgerProjectId && form.type === 'character') {
+    await writeKnowledge(ledgerProjectId, id, form.knowledgeRows)
+  }
+  const wanted = new Set(form.type === 'event' ? [] : form.linkedPlotlineIds)
+  for (const plotlineId of opened.linkedPlotlineIds) {
+    if (!wanted.has(plotlineId)) await quillVane.unlinkPlotlineAsset({ plotlineId, assetId: id })
+  }
+  const changes = changedFields(opened, form)
+  if (Object.keys(changes).length > 0) await quillVane.updateAsset({ id, ...changes })
+  await linkPlotlines(id, opened, form)
+}
+
+export async function linkPlotlines(
+  assetId: string,
+  opened: Pick<AssetForm, 'linkedPlotlineIds'>,
+  { type, linkedPlotlineIds }: AssetForm,
+): Promise<void> {
+  if (type === 'event') return
+  for (const plotlineId of linkedPlotlineIds) {
+    if (!opened.linkedPlotlineIds.includes(plotlineId))
+      await quillVane.linkPlotlineAsset({ plotlineId, assetId })
+  }
+}
+
+const PLAIN_FIELDS = [
+  'name',
+  'type',
+  'coreSetting',
+  'supplementarySettings',
+  'tags',
+  'importance',
+] as const satisfies readonly (keyof AssetForm & keyof UpdateAssetInput)[]
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+export function changedFields(opened: AssetForm, form: AssetForm): Omit<UpdateAssetInput, 'id'> {
+  const changes: Omit<UpdateAssetInput, 'id'> = Object.fromEntries(
+    PLAIN_FIELDS.filter((field) => !isSame(opened[field], form[field])).map((field) => [field, form[field]]),
+  )
+  const detail = changedDetail(opened, form)
+  if (detail) changes.typedDetail = detail
+  if (form.removesCover) changes.removeCover = true
+  if (form.linkedProjectId !== opened.linkedProjectId) {
+    // A novel that is only named as the new one would leave the asset in the old one too.
+    if (opened.linkedProjectId) changes.leaveProjectId = opened.linkedProjectId
+    if (form.linkedProjectId) {
+      changes.linkedProjectId = form.linkedProjectId
+      changes.linkType = 'owned'
+    }
+  }
+  return changes
+}
+
+function changedDetail(opened: AssetForm, form: AssetForm): AssetTypedDetailPatch | undefined {
+  const { typedDetail } = form
+  if (typedDetail.type !== opened.typedDetail.type) return typedDetail
+  const before = (opened.typedDetail.detail ?? {}) as Record<string, unknown>
+  const detail = Object.fromEntries(
+    Object.entries(typedDetail.detail ?? {}).filter(
+      ([field, value]) => !isSame(before[field] ?? null, value),
+    ),
+  )
+  return Object.keys(detail).length > 0
+    ? ({ type: typedDetail.type, detail } as AssetTypedDetailPatch)
+    : undefined
+}
+
+export const changedStates = ({ stateRows }: AssetForm): AuthorStateEdit[] =>
+  stateRows
+    .filter(isChangedState)
+    .map(({ facet, value, verb }) => ({ facet: facet.trim(), value: value.trim(), verb }))
+
+const isChangedKnowledge = ({ fact, stance, learnedChapterId, stored }: KnowledgeRow): boolean =>
+  !stored ||
+  fact.trim() !== stored.fact ||
+  stance !== stored.stance ||
+  learnedChapterId !== stored.learnedChapterId
+
+/** One after another: two entries may be about the same fact. */
+async function writeKnowledge(
+  projectId: string,
+  assetId: string,
+  rows: readonly KnowledgeRow[],
+): Promise<void> {
+  const changed = rows.filter((row) => row.removed || isChangedKnowledge(row))
+  if (changed.length === 0) return
+  const live = await quillVane.listCharacterKnowledge({ assetId, projectId })
+  const { deleted, updated, created } = diffKnowledgeRows(changed, live)
+  for (const id of deleted) await quillVane.deleteKnowledgeEntry({ id })
+  for (const { id, row } of updated) await quillVane.updateKnowledgeEntry({ id, ...wordsOf(row) })
+  for (const row of created) {
+    await quillVane.createKnowledgeEntry({ projectId, knowerAssetId: assetId, ...wordsOf(row) })
+  }
+}
+
+const wordsOf = ({ fact, stance, learnedChapterId }: KnowledgeRow) => ({
+  fact: fact.trim(),
+  stance,
+  learnedChapterId,
+})
+
+/** What an author has changed of an entry that is gone meanwhile is written anew. */
+export function diffKnowledgeRows(rows: readonly KnowledgeRow[], live: readonly KnowledgeEntry[]) {
+  const liveIds = new Set(live.map(({ id }) => id))
+  const deleted: string[] = []
+  const updated: { id: string; row: KnowledgeRow }[] = []
+  const created: KnowledgeRow[] = []
+  for (const row of rows) {
+    const id = row.stored && liveIds.has(row.stored.id) ? row.stored.id : undefined
+    const isWanted = !row.removed && row.fact.trim() !== ''
+    if (id && !isWanted) deleted.push(id)
+    else if (id) updated.push({ id, row })
+    else if (isWanted) created.push(row)
+  }
+  return { deleted, updated, created }
+}

@@ -1,0 +1,69 @@
+import { useState } from 'react'
+import { Token } from '../../../kit/index.ts'
+import { SuggestionField } from './suggestion-field.tsx'
+
+interface TagInputProps {
+  label: string
+  placeholder: string
+  value: readonly string[]
+  onValueChange: (tags: string[]) => void
+  suggestions: readonly string[]
+  isDisabled: boolean
+}
+
+const comparable = (tag: string) => tag.toLocaleLowerCase()
+
+/** The tags with those that a text names, each once, however it is written. */
+export function addTags(tags: readonly string[], text: string): string[] {
+  const all = [...tags]
+  const known = new Set(tags.map(comparable))
+  for (const tag of text.split(/[,，]/).map((piece) => piece.trim())) {
+    if (tag === '' || known.has(comparable(tag))) continue
+    known.add(comparable(tag))
+    all.push(tag)
+  }
+  return all
+}
+
+export function TagInput({
+  label,
+  placeholder,
+  value,
+  onValueChange,
+  suggestions,
+  isDisabled,
+}: TagInputProps) {
+  const [draft, setDraft] = useState('')
+  const present = new Set(value.map(comparable))
+  const commit = (text: string) => {
+    const tags = addTags(value, text)
+    if (tags.length > value.length) onValueChange(tags)
+    setDraft('')
+  }
+  return (
+    <SuggestionField
+      label={label}
+      placeholder={value.length === 0 ? placeholder : undefined}
+      width="100%"
+      value={draft}
+      isDisabled={isDisabled}
+      commitOnBlur
+      suggestions={suggestions
+        .map((tag) => tag.trim())
+        .filter((tag) => tag !== '' && !present.has(comparable(tag)))}
+      onValueChange={setDraft}
+      onCommit={commit}
+      onEmptyBackspace={() => value.length > 0 && onValueChange(value.slice(0, -1))}
+      className="[&_.velmor-text-input]:flex-wrap [&_.velmor-text-input]:gap-1 [&_.velmor-text-input]:py-0.5 [&_input]:min-w-20"
+    >
+      {value.map((tag) => (
+        <Token
+          key={tag}
+          label={tag}
+          isDisabled={isDisabled}
+          onRemove={() => onValueChange(value.filter((other) => other !== tag))}
+        />
+      ))}
+    </SuggestionField>
+  )
+}

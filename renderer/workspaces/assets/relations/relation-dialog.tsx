@@ -1,0 +1,188 @@
+import { type FormEvent, useId } from 'react'
+import type { ChapterSummary } from '../../../../shared/novel/index.ts'
+import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
+import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
+import {
+  assetTypeIcons,
+  type Language,
+  Selector,
+  StatusMessage,
+  TaskDialog,
+  Textarea,
+  Tooltip,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { useChapterOptions } from '../form/chapter-options.ts'
+import { AssetRelationCombobox } from './relation-combobox.tsx'
+import type { RelationForm } from './relation-form.ts'
+
+interface RelationDialogProps {
+  /** Absent for a new relation. */
+  edge: RelationSummary | undefined
+  assets: readonly Pick<AssetSummary, 'id' | 'name' | 'type'>[]
+  chapters: readonly ChapterSummary[]
+  language: Language
+  form: RelationForm
+  onChange: (form: RelationForm) => void
+  isPending: boolean
+  error: string | undefined
+  onSave: () => void
+  onTerminate: () => void
+  onRetract: () => void
+  onClose: () => void
+}
+
+const LONGEST_DESCRIPTION = 2000
+
+/** What one asset is to another, and from which chapter on. */
+export function RelationDialog({
+  edge,
+  assets,
+  chapters,
+  language,
+  form,
+  onChange,
+  isPending,
+  error,
+  onSave,
+  onTerminate,
+  onRetract,
+  onClose,
+}: RelationDialogProps) {
+  const { t } = useTranslation()
+  const formId = useId()
+  const chapterOptions = useChapterOptions(chapters)
+  const { sourceAssetId, targetAssetId, label, description, verb, anchorChapterId } = form
+  const typeOf = (assetId: string) => assets.find(({ id }) => id === assetId)?.type ?? 'custom'
+  const canSave =
+    sourceAssetId !== '' && targetAssetId !== '' && sourceAssetId !== targetAssetId && label.trim() !== ''
+  const ends = [
+    ['sourceAssetId', 'assets.form.sourceAsset'],
+    ['targetAssetId', 'assets.form.targetAsset'],
+  ] as const
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (canSave && !isPending) onSave()
+  }
+  return (
+    <TaskDialog
+      isOpen
+      size="md"
+      purpose={isPending ? 'required' : 'form'}
+      title={t(edge ? 'assets.form.editRelation' : 'assets.form.createRelation')}
+      closeLabel={t('common.close')}
+      onOpenChange={() => {
+        if (!isPending) onClose()
+      }}
+      footer={
+        <div className="flex flex-wrap items-center gap-2">
+          {edge && (
+            <>
+              <Tooltip content={t('assets.form.terminateRelationHint')}>
+                <Button
+                  variant="ghost"
+                  label={t('assets.form.terminateRelation')}
+                  isDisabled={isPending}
+                  onClick={onTerminate}
+                  className="text-(--color-text-error)"
+                />
+              </Tooltip>
+              <Tooltip content={t('assets.form.retractRelationHint')}>
+                <Button
+                  variant="ghost"
+                  label={t('assets.form.retractRelation')}
+                  isDisabled={isPending}
+                  onClick={onRetract}
+                  className="text-(--color-text-error)"
+                />
+              </Tooltip>
+            </>
+          )}
+          <span className="grow" />
+          <Button variant="ghost" label={t('common.cancel')} isDisabled={isPending} onClick={onClose} />
+          <Button
+            variant="primary"
+            type="submit"
+            form={formId}
+            label={t(edge ? 'common.save' : 'common.create')}
+            isDisabled={!canSave}
+            isLoading={isPending}
+          />
+        </div>
+      }
+    >
+      <form id={formId} onSubmit={submit} className="flex flex-col gap-4">
+        {edge && (
+          <div className="flex flex-col gap-1.5">
+            <SegmentedControl
+              layout="fill"
+              label={t('assets.form.editRelation')}
+              value={verb}
+              onChange={(value) => onChange({ ...form, verb: value === 'record' ? 'record' : 'revise' })}
+            >
+              <SegmentedControlItem value="revise" label={t('assets.workbench.stateVerbRevise')} />
+              <SegmentedControlItem value="record" label={t('assets.workbench.stateVerbRecord')} />
+            </SegmentedControl>
+            <p className="text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
+              {t(
+                verb === 'revise'
+                  ? 'assets.form.relationVerbReviseHint'
+                  : 'assets.form.relationVerbChangeHint',
+              )}
+            </p>
+          </div>
+        )}
+        <div className="flex gap-4">
+          {ends.map(([field, labelKey]) => (
+            <Selector
+              key={field}
+              label={t(labelKey)}
+              hasSearch
+              width="100%"
+              value={form[field]}
+              isDisabled={isPending || edge !== undefined}
+              options={assets.map(({ id, name, type }) => ({
+                value: id,
+                label: name,
+                icon: assetTypeIcons[type],
+              }))}
+              onChange={(assetId) => onChange({ ...form, [field]: assetId })}
+              className="min-w-0 flex-1"
+            />
+          ))}
+        </div>
+        <AssetRelationCombobox
+          width="100%"
+          sourceType={typeOf(sourceAssetId)}
+          targetType={typeOf(targetAssetId)}
+          language={language}
+          value={form}
+          isDisabled={isPending}
+          onChange={(relation) => onChange({ ...form, ...relation })}
+        />
+        <Textarea
+          label={t('assets.form.relationDescriptionLabel')}
+          placeholder={t('assets.form.relationDescriptionPlaceholder')}
+          width="100%"
+          rows={3}
+          maxLength={LONGEST_DESCRIPTION}
+          value={description}
+          isDisabled={isPending}
+          onChange={(text) => onChange({ ...form, description: text })}
+        />
+        {(!edge || verb === 'record') && (
+          <Selector
+            label={t('assets.form.relationAnchorLabel')}
+            hasSearch
+            width="100%"
+            value={anchorChapterId ?? ''}
+            isDisabled={isPending}
+            options={chapterOptions}
+            onChange={(chapterId) => onChange({ ...form, anchorChapterId: chapterId || null })}
+          />
+        )}
+        {error && <StatusMessage tone="error">{error}</StatusMessage>}
+      </form>
+    </TaskDialog>
+  )
+}

@@ -1,0 +1,195 @@
+import { type ReactNode, useState } from 'react'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
+import {
+  ConfirmDialog,
+  quillVane,
+  relationLabel,
+  requireSignedInAccount,
+  useAction,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { useChapters } from '../form/chapter-options.ts'
+import { RelationDialog } from './relation-dialog.tsx'
+import type { RelationForm } from './relation-form.ts'
+
+interface RelationEditing {
+  openRelationCreate: (sourceAssetId: string) => void
+  openRelationEdit: (edge: RelationSummary) => void
+  dialog: ReactNode
+  /** Said while what was just recorded is not how things stand at the end of the book. */
+  notice: string | undefined
+}
+
+/** The dialogs in which relations of a novel are made, changed, ended and taken back. */
+export function useRelationEditing(
+  project: ProjectRecord | undefined,
+  assets: readonly AssetSummary[],
+  /** Reads again what shows relations. */
+  refresh: () => Promise<void>,
+): RelationEditing {
+  const { t } = useTranslation()
+  const chapters = useChapters(project?.id)
+  const [edge, setEdge] = useState<RelationSummary>()
+  const [form, setForm] = useState<RelationForm>()
+  const [question, setQuestion] = useState<'terminate' | 'retract'>()
+  const [notice, setNotice] = useState<string>()
+  // Chapters without a word are plans: nothing has changed in them yet.
+  const frontier = chapters.findLast(({ wordCount }) => wordCount > 0)
+  const endsAt =
+    (form?.verb === 'record' && chapters.find(({ id }) => id === form.anchorChapterId)) || frontier
+
+  const writing = useAction(async (perform: (projectId: string) => Promise<unknown>) => {
+    await perform(project!.id)
+    return true
+  }, 'assets.form.relationFailed')
+
+  const close = () => {
+    setForm(undefined)
+    setQuestion(undefined)
+    writing.clearError()
+  }
+  const write = async (perform: (projectId: string) => Promise<unknown>) => {
+    if (!(await writing.run(perform))) return
+    close()
+    await refresh()
+  }
+  const open = (wanted: RelationForm, edited?: RelationSummary) => {
+    if (!requireSignedInAccount()) return
+    setNotice(undefined)
+    setEdge(edited)
+    setForm(wanted)
+  }
+  /** A later record decides how things stand; the author would look for their change in vain. */
+  const explain = async (
+    projectId: string,
+    { id, sourceAssetId }: RelationSummary,
+    isTold: (now?: RelationSummary) => boolean,
+  ) => {
+    const graph = await quillVane.getAssetRelationshipGraph({
+      centerAssetId: sourceAssetId,
+      projectId,
+      depth: 1,
+    })
+    const now = graph.edges.find((current) => current.id === id)
+    if (!isTold(now)) setNotice(t('assets.form.laterRecord'))
+  }
+
+  const save = () => {
+    if (!form) return
+    const { sourceAssetId, targetAssetId, anchorChapterId, verb } = form
+    const label = form.label.trim()
+    // The name of a standard relation is shown translated; left alone, it stays what it is.
+    const relationType =
+      edge && label === relationLabel(edge, t) ? edge.relationType : label || form.relationType
+    const description = form.description.trim() || null
+    void write(async (projectId) => {
+      if (edge && verb === 'revise') {
+        return quillVane.reviseAssetRelation({ projectId, relationRef: edge.id, relationType, description })
+      }
+      await quillVane.recordAssetRelationChange({
+        projectId,
+        action: 'set',
+        relationRef: edge?.id,
+        sourceAssetId,
+        targetAssetId,
+        relationType,
+        description,
+        sourceChapterId: anchorChapterId,
+      })
+      if (edge) await explain(projectId, edge, (now) => now?.relationType === relationType)
+    })
+  }
+  const terminate = (ended: RelationSummary) =>
+    write(async (projectId) => {
+      await quillVane.recordAssetRelationChange({
+        projectId,
+        action: 'clear',
+        relationRef: ended.id,
+        sourceChapterId: endsAt?.id ?? null,
+      })
+      await explain(projectId, ended, (now) => now === undefined)
+    })
+  const retract = ({ id: relationRef }: RelationSummary) =>
+    write((projectId) => quillVane.retractAssetRelation({ projectId, relationRef }))
+
+  return {
+    notice,
+    openRelationCreate: (sourceAssetId) =>
+      open({
+        sourceAssetId,
+        targetAssetId: '',
+        relationType: 'custom',
+        label: '',
+        description: '',
+        anchorChapterId: null,
+        verb: 'record',
+      }),
+    openRelationEdit: (edited) =>
+      open(
+        {
+          sourceAssetId: edited.sourceAssetId,
+          targetAssetId: edited.targetAssetId,
+          relationType: edited.relationType,
+          label: relationLabel(edited, t),
+          description: edited.description,
+          anchorChapterId: frontier?.id ?? null,
+          verb: 'revise',
+        },
+        edited,
+      ),
+    dialog: project && form && (
+      <>
+        <RelationDialog
+          edge={edge}
+          assets={edge ? endsOf(edge, assets) : assets}
+          chapters={chapters}
+          language={project.language}
+          form={form}
+          onChange={setForm}
+          isPending={writing.isPending}
+          error={question ? undefined : writing.error}
+          onSave={save}
+          onTerminate={() => setQuestion('terminate')}
+          onRetract={() => setQuestion('retract')}
+          onClose={close}
+        />
+        {edge && question && (
+          <ConfirmDialog
+            open
+            title={t(
+              question === 'terminate'
+                ? 'assets.form.terminateRelationConfirm'
+                : 'assets.form.retractRelationConfirm',
+              { name: relationLabel(edge, t) },
+            )}
+            description={
+              question === 'retract'
+                ? t('assets.form.retractRelationNote')
+                : endsAt
+                  ? t('assets.form.endsFrom', { index: endsAt.orderIndex, title: endsAt.title })
+                  : t('assets.form.endsFromStart')
+            }
+            confirmLabel={t(
+              question === 'terminate' ? 'assets.form.terminateRelation' : 'assets.form.retractRelation',
+            )}
+            cancelLabel={t('common.cancel')}
+            pending={writing.isPending}
+            error={writing.error}
+            onConfirm={() => void (question === 'terminate' ? terminate(edge) : retract(edge))}
+            onCancel={() => setQuestion(undefined)}
+          />
+        )}
+      </>
+    ),
+  }
+}
+
+/** One of them may have left the novel, and its name is still that of the relation. */
+function endsOf(edge: RelationSummary, assets: readonly AssetSummary[]) {
+  const ends = [
+    { id: edge.sourceAssetId, name: edge.sourceAssetName },
+    { id: edge.targetAssetId, name: edge.targetAssetName },
+  ]
+  return ends.map((end) => assets.find(({ id }) => id === end.id) ?? { ...end, type: 'custom' as const })
+}
