@@ -27,8 +27,7 @@ interface AiAssistantState {
   /** The author chose the novel of the conversation; going to another page doesn't change it. */
   hasExplicitScopeIntent: boolean
   prefill: (ComposerPrefill & { sessionId: string | null }) | null
-  /** Moves on whenever the composer is to take the focus. */
-  composerFocusRevision: number
+  isComposerFocusRequested: boolean
   /** Moves on whenever somebody has asked for something that the pane should show, also while it is open. */
   chatIntentRevision: number
 
@@ -42,6 +41,8 @@ interface AiAssistantState {
   openSessionFromHistory: (sessionId: string, scope: AssistantScope) => void
   takePaneRequest: () => PaneRequest | null
   requestComposerFocus: () => void
+  /** Once for each request: a composer that comes later takes no caret from the chapter. */
+  takeComposerFocusRequest: () => boolean
   setExplicitScopeIntent: (isExplicit: boolean) => void
   /** Puts a text into the composer; only the author sends it. */
   openAssistantWithComposerPrefill: (text: string, options?: PrefillOptions) => void
@@ -65,7 +66,7 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
     paneRequest: null,
     hasExplicitScopeIntent: false,
     prefill: null,
-    composerFocusRevision: 0,
+    isComposerFocusRequested: false,
     chatIntentRevision: 0,
 
     openAssistant() {
@@ -82,8 +83,12 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
       if (paneRequest) set({ paneRequest: null })
       return paneRequest
     },
-    requestComposerFocus: () =>
-      set(({ composerFocusRevision }) => ({ composerFocusRevision: composerFocusRevision + 1 })),
+    requestComposerFocus: () => set({ isComposerFocusRequested: true }),
+    takeComposerFocusRequest() {
+      const { isComposerFocusRequested } = get()
+      if (isComposerFocusRequested) set({ isComposerFocusRequested: false })
+      return isComposerFocusRequested
+    },
     setExplicitScopeIntent: (hasExplicitScopeIntent) => set({ hasExplicitScopeIntent }),
     openAssistantWithComposerPrefill(text, { references = [], mode = 'empty-only', sessionId = null } = {}) {
       set(({ chatIntentRevision }) => ({

@@ -1,43 +1,83 @@
-import { ArrowUp, Square } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
-import { Button, isImeKeyEvent } from '../../kit/index.ts'
-import { cn, useAction, useTranslation } from '../../shell/index.ts'
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import type { AssistantScope } from '../../../shared/assistant/index.ts'
+import { Button } from '../../kit/index.ts'
+import { cn, type MessageKey, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
+import {
+  type ComposerPart,
+  extractComposerReferences,
+  hasWords,
+  type InvocableCommand,
+  serializeComposerParts,
+} from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
+import { ComposerView } from './composer-view.tsx'
+import { ComposerField, type ComposerFieldHandle } from './field/composer-field.tsx'
+import { latestWrittenChapter } from './references/options.ts'
+import { beginSending, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
+import { useComposerPrefill } from './use-composer-prefill.ts'
 import { useModelChoice } from './use-model-choice.ts'
+
+/** None stands yet. */
+const NO_COMMANDS: readonly InvocableCommand[] = []
 
 interface ComposerProps {
   sessionId: string
+  scope: AssistantScope
   centered: boolean
   persistDraft: () => Promise<void>
 }
 
 /** Where the author writes to the assistant. */
-export function Composer({ sessionId, centered, persistDraft }: ComposerProps) {
+export function Composer({ sessionId, scope, centered, persistDraft }: ComposerProps) {
   const { t, lang } = useTranslation()
   const registry = useAgentRunRegistry()
-  const isLoading = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
+  const isAnswering = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
+  const isAsking = useAgentRunSelector(sessionId, (snapshot) => snapshot.waitingInteractionKind !== null)
   const model = useModelChoice()
-  const [text, setText] = useState('')
-  const field = useRef<HTMLTextAreaElement>(null)
-  const focusRevision = useAiAssistantStore(({ composerFocusRevision }) => composerFocusRevision)
-  useEffect(() => {
-    if (focusRevision > 0) field.current?.focus()
-  }, [focusRevision])
+  const field = useRef<ComposerFieldHandle>(null)
+  const [initialParts] = useState(() => readUnsent(sessionId))
+  const [hasContent, setHasContent] = useState(() => hasWords(initialParts))
+  const [wasRefused, setRefused] = useState(false)
+  useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
+  useFocusRequest(field)
+  const prefill = useComposerPrefill(sessionId, hasContent, field)
 
-  const send = useAction(async (content: string) => {
-    setText('')
+  const onPartsChange = (parts: ComposerPart[]) => {
+    keepUnsent(sessionId, parts)
+    setHasContent(hasWords(parts))
+    setRefused(false)
+  }
+
+  const send = useAction(async () => {
+    const parts = beginSending(sessionId)
+    field.current?.clear()
+    let isSent = false
     try {
       await persistDraft()
-      await registry.start({ sessionId, content, language: lang, model })
-    } catch (error) {
-      setText((typed) => content + typed)
-      throw error
+      const references = extractComposerReferences(parts)
+      if (references.length === 0 && scope.scopeType === 'project')
+        references.push(latestWrittenChapter(scope.projectId, t))
+      await registry.start({
+        sessionId,
+        content: serializeComposerParts(parts),
+        language: lang,
+        model,
+        references,
+        // Without anything to draw but its text, a message needs no second form.
+        composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,
+      })
+      isSent = true
+    } finally {
+      settle(sessionId, isSent)
     }
   }, 'ai.assistant.composer.sendFailed')
-  const canSend = text.trim() !== '' && !isLoading && !send.isPending
+
+  const refusal = refusalOf(isAnswering, isAsking)
   const submit = () => {
-    if (canSend) void send.run(text)
+    if (!hasContent || send.isPending) return
+    if (refusal) setRefused(true)
+    else void send.run()
   }
 
   return (
@@ -46,47 +86,69 @@ export function Composer({ sessionId, centered, persistDraft }: ComposerProps) {
       className={cn('shrink-0 px-3 pb-3', centered && 'mx-auto w-full max-w-[860px]')}
     >
       {send.error && (
-        <p role="alert" className="pb-2 text-(--color-text-error)">
+        <StatusMessage tone="error" className="pb-2">
           {send.error}
-        </p>
+        </StatusMessage>
       )}
-      <div className="rounded-(--radius-chat) border border-(--color-border-emphasized) bg-(--color-background-surface) p-3">
-        <textarea
-          ref={field}
-          value={text}
-          rows={2}
-          aria-label={t('ai.assistant.composer.label')}
-          placeholder={t('ai.assistant.composer.placeholder')}
-          onChange={(event) => setText(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.shiftKey || isImeKeyEvent(event.nativeEvent)) return
-            event.preventDefault()
-            submit()
-          }}
-          className="block w-full resize-none bg-transparent outline-none"
-        />
-        <div className="flex justify-end">
-          {isLoading ? (
-            <Button
-              size="sm"
-              isIconOnly
-              icon={Square}
-              label={t('ai.assistant.composer.stop')}
-              onClick={() => void registry.stop(sessionId).catch(() => {})}
-            />
-          ) : (
-            <Button
-              variant="primary"
-              size="sm"
-              isIconOnly
-              icon={ArrowUp}
-              label={t('ai.assistant.composer.send')}
-              isDisabled={!canSend}
-              onClick={submit}
-            />
-          )}
-        </div>
-      </div>
+      {prefill.isPending && (
+        <StatusMessage
+          className="pb-2"
+          action={
+            <>
+              <Button
+                size="sm"
+                variant="ghost"
+                label={t('ai.assistant.composer.prefillAppend')}
+                onClick={prefill.append}
+              />
+              <Button
+                size="sm"
+                variant="ghost"
+                label={t('ai.assistant.composer.prefillCancel')}
+                onClick={prefill.cancel}
+              />
+            </>
+          }
+        >
+          {t('ai.assistant.composer.prefillPending')}
+        </StatusMessage>
+      )}
+      <ComposerView
+        field={
+          <ComposerField
+            ref={field}
+            scope={scope}
+            initialParts={initialParts}
+            label={t('ai.assistant.composer.label')}
+            placeholder={t(
+              scope.scopeType === 'project'
+                ? 'ai.assistant.composer.placeholder'
+                : 'ai.assistant.composer.placeholderGlobal',
+            )}
+            commands={NO_COMMANDS}
+            onPartsChange={onPartsChange}
+            onSubmit={submit}
+          />
+        }
+        notice={wasRefused && refusal && t(refusal)}
+        isAnswering={isAnswering}
+        isEmpty={!hasContent}
+        onSubmit={submit}
+        onStop={() => void registry.stop(sessionId).catch(() => {})}
+      />
     </div>
   )
+}
+
+/** Why Enter sends nothing now. */
+function refusalOf(isAnswering: boolean, isAsking: boolean): MessageKey | undefined {
+  if (isAsking) return 'ai.assistant.composer.waitsForAnswer'
+  return isAnswering ? 'ai.assistant.composer.stillAnswering' : undefined
+}
+
+function useFocusRequest(field: RefObject<ComposerFieldHandle | null>): void {
+  const isRequested = useAiAssistantStore((store) => store.isComposerFocusRequested)
+  useEffect(() => {
+    if (isRequested && useAiAssistantStore.getState().takeComposerFocusRequest()) field.current?.focus()
+  }, [isRequested, field])
 }

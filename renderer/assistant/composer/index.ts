@@ -1,1 +1,2 @@
 export { Composer } from './composer.tsx'
+export { draftSessionId, endDraft } from './unsent.ts'

@@ -35,7 +35,6 @@ function AssistantPane({ mode }: { mode: 'docked' | 'fullPage' }) {
 function Conversation({ mode }: { mode: 'docked' | 'fullPage' }) {
   const { t } = useTranslation()
   const { mounted, persistDraft } = useMountedSession()
-  const sessionId = mounted?.sessionId ?? null
   const isPage = mode === 'fullPage'
   return (
     <aside
@@ -43,10 +42,20 @@ function Conversation({ mode }: { mode: 'docked' | 'fullPage' }) {
       className={cn('flex h-full min-h-0 flex-col', !isPage && 'bg-(--color-background-body)')}
     >
       <AssistantPaneHeaderRow left={null} right={<HeaderActions isPage={isPage} />} />
-      {sessionId && (
+      {mounted && (
         <>
-          <AiAssistantMessageList key={`log ${sessionId}`} sessionId={sessionId} centered={isPage} />
-          <Composer key={sessionId} sessionId={sessionId} centered={isPage} persistDraft={persistDraft} />
+          <AiAssistantMessageList
+            key={`log ${mounted.sessionId}`}
+            sessionId={mounted.sessionId}
+            centered={isPage}
+          />
+          <Composer
+            key={mounted.sessionId}
+            sessionId={mounted.sessionId}
+            scope={mounted.scope}
+            centered={isPage}
+            persistDraft={persistDraft}
+          />
         </>
       )}
     </aside>

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { quillVane } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
+import { draftSessionId, endDraft } from '../composer/index.ts'
 import { useAgentRunRegistry } from '../runs/index.ts'
 
 export interface MountedSession {
@@ -26,7 +27,7 @@ export function useMountedSession() {
       useAiAssistantStore.getState().setActiveSession(session.sessionId)
       setMounted(session)
     }
-    const begin = (scope: AssistantScope) => mount({ sessionId: crypto.randomUUID(), scope, isDraft: true })
+    const begin = (scope: AssistantScope) => mount({ sessionId: draftSessionId(scope), scope, isDraft: true })
     const request = useAiAssistantStore.getState().takePaneRequest()
     if (request?.kind === 'draft') begin(request.scope)
     else if (request) mount({ sessionId: request.sessionId, scope: request.scope, isDraft: false })
@@ -52,6 +53,7 @@ export function useMountedSession() {
   const persistDraft = async () => {
     if (!mounted?.isDraft) return
     await quillVane.createAiAssistantSession({ id: mounted.sessionId, ...mounted.scope })
+    endDraft(mounted.scope)
     setMounted({ ...mounted, isDraft: false })
   }
   return { mounted, persistDraft }

@@ -1,0 +1,61 @@
+import { ArrowUp, Square } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '../../kit/index.ts'
+import { useTranslation } from '../../shell/index.ts'
+
+interface ComposerViewProps {
+  field: ReactNode
+  /** What the message is written with, from the left. */
+  controls?: ReactNode
+  /** What the author has to know, below the text. */
+  notice: ReactNode
+  /** An answer is on its way: the button stops it. */
+  isAnswering: boolean
+  /** Nothing is there to be sent. */
+  isEmpty: boolean
+  onSubmit: () => void
+  onStop: () => void
+}
+
+/** The frame around the message that the author writes. */
+export function ComposerView({
+  field,
+  controls,
+  notice,
+  isAnswering,
+  isEmpty,
+  onSubmit,
+  onStop,
+}: ComposerViewProps) {
+  const { t } = useTranslation()
+  const button = { size: 'sm', isIconOnly: true } as const
+  return (
+    <div className="rounded-(--radius-chat) border border-(--color-border-emphasized) bg-(--color-background-surface) p-3 focus-within:border-(--color-accent)">
+      {field}
+      <div role="status" className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+        {notice}
+      </div>
+      <div className="-mx-1 mt-1 -mb-1 flex items-center gap-0.5">
+        {controls}
+        <span className="grow" />
+        {isAnswering ? (
+          <Button
+            {...button}
+            icon={<Square className="size-3 fill-current" />}
+            label={t('ai.assistant.composer.stop')}
+            onClick={onStop}
+          />
+        ) : (
+          <Button
+            {...button}
+            variant="primary"
+            icon={ArrowUp}
+            label={t('ai.assistant.composer.send')}
+            isDisabled={isEmpty}
+            onClick={onSubmit}
+          />
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,165 @@
+import { LexicalComposer } from '@lexical/react/LexicalComposer'
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import { ContentEditable } from '@lexical/react/LexicalContentEditable'
+import { LexicalErrorBoundary } from '@lexical/react/LexicalErrorBoundary'
+import { PlainTextPlugin } from '@lexical/react/LexicalPlainTextPlugin'
+import { $getSelection, $insertNodes, CLEAR_HISTORY_COMMAND } from 'lexical'
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
+import type { AssistantScope } from '../../../../shared/assistant/index.ts'
+import { Badge } from '../../../kit/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import type { ComposerPart, InvocableCommand } from '../../message/index.ts'
+import type { ReferenceOptionGroup } from '../references/options.ts'
+import { useReferenceOptions } from '../references/use-reference-options.ts'
+import { $putInFront, $readParts, $writeParts } from './content.ts'
+import { type ComposerBehaviour, registerComposer } from './editing.ts'
+import { $createReferenceChipNode, CommandNode, ReferenceChipNode } from './nodes.tsx'
+import { type PickerGroup, useOpenQuery, usePicker } from './picker.tsx'
+
+export interface ComposerFieldHandle {
+  focus: () => void
+  /** One step of the history, with the caret at the end. */
+  change: (change: (parts: ComposerPart[]) => ComposerPart[]) => void
+  /** Begins anew: what stood there can't be brought back by undoing. */
+  clear: () => void
+  /** In front of what stands there, on a line of its own. The caret stays. */
+  putInFront: (parts: readonly ComposerPart[]) => void
+}
+
+interface ComposerFieldProps extends Omit<ComposerBehaviour, 'references'> {
+  scope: AssistantScope
+  initialParts: readonly ComposerPart[]
+  label: string
+  placeholder: string
+  ref: Ref<ComposerFieldHandle>
+}
+
+/** Where a message is written: plain text, with things that it points at and perhaps a command that leads it. */
+export function ComposerField(props: ComposerFieldProps) {
+  const [config] = useState(() => ({
+    namespace: 'composer',
+    nodes: [ReferenceChipNode, CommandNode],
+    editorState: () => $writeParts(props.initialParts),
+    theme: { paragraph: 'm-0 [font:inherit]' },
+    onError(error: Error) {
+      throw error
+    },
+  }))
+  return (
+    <LexicalComposer initialConfig={config}>
+      <Field {...props} />
+    </LexicalComposer>
+  )
+}
+
+function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldProps) {
+  const { t } = useTranslation()
+  const [editor] = useLexicalComposerContext()
+  const [isUsed, setUsed] = useState(false)
+  const { open, dismiss } = useOpenQuery()
+  const isReference = open?.trigger === '@'
+  const { find, references } = useReferenceOptions(scope, isUsed, isReference ? open.query : undefined)
+  const findGroups = (query: string) =>
+    isReference ? find(query).map(referenceRows) : commandRows(behaviour.commands, query)
+  // Letters on their way to a Chinese name match nothing: the rows are those from before, until the name stands.
+  const fitting = open ? findGroups(open.query) : []
+  const groups = open && fitting.length === 0 ? findGroups(open.settled) : fitting
+  const picker = usePicker({
+    open,
+    dismiss,
+    groups,
+    label: t(isReference ? 'ai.assistant.composer.references' : 'ai.assistant.composer.commands'),
+  })
+
+  const getBehaviour = useEffectEvent(() => ({ ...behaviour, references }))
+  useEffect(() => registerComposer(editor, () => getBehaviour()), [editor])
+  useImperativeHandle(
+    ref,
+    () => ({
+      focus: () => editor.focus(),
+      change(change) {
+        editor.update(() => $writeParts(change($readParts())), { discrete: true })
+      },
+      clear() {
+        editor.update(() => $writeParts([]), { discrete: true })
+        editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined)
+      },
+      putInFront(parts) {
+        editor.update(() => $putInFront(parts), { discrete: true })
+      },
+    }),
+    [editor],
+  )
+  return (
+    <div className="relative">
+      <PlainTextPlugin
+        ErrorBoundary={LexicalErrorBoundary}
+        contentEditable={
+          <ContentEditable
+            data-composer-editor
+            aria-label={label}
+            aria-multiline
+            aria-placeholder={placeholder}
+            placeholder={
+              <p
+                aria-hidden="true"
+                className="pointer-events-none absolute inset-x-0 top-0 truncate text-(--color-text-secondary)"
+              >
+                {placeholder}
+              </p>
+            }
+            onFocus={() => setUsed(true)}
+            className="max-h-[180px] min-h-10 overflow-y-auto leading-[22px] wrap-anywhere whitespace-pre-wrap outline-none select-text"
+            {...picker.fieldProps}
+          />
+        }
+      />
+      {picker.list}
+    </div>
+  )
+}
+
+const referenceRows = ({ key, label, options }: ReferenceOptionGroup): PickerGroup => ({
+  key,
+  label,
+  rows: options.map((option) => ({
+    key: option.key,
+    name: [...new Set([option.typeLabel, option.label, option.description])].filter(Boolean).join(' '),
+    content: (
+      <span className="grid grid-cols-[92px_minmax(0,1fr)] items-center gap-2">
+        <span className="flex min-w-0">
+          <Badge variant={option.hue} icon={option.icon} label={option.typeLabel} />
+        </span>
+        <span className="manuscript truncate">{option.label}</span>
+      </span>
+    ),
+    $insert: () => $insertNodes([$createReferenceChipNode(option.reference)]),
+  })),
+})
+
+function commandRows(commands: readonly InvocableCommand[], query: string): PickerGroup[] {
+  const wanted = query.toLowerCase()
+  const rows = commands
+    .filter(({ name, displayName, description }) =>
+      [name, displayName, description].some((text) => text.toLowerCase().includes(wanted)),
+    )
+    .map(({ name, displayName, description }) => ({
+      key: name,
+      name: `${displayName} /${name} ${description}`,
+      content: (
+        <>
+          <span className="truncate">
+            {displayName}{' '}
+            <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+              /{name}
+            </span>
+          </span>
+          <p className="truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
+            {description}
+          </p>
+        </>
+      ),
+      $insert: () => $getSelection()?.insertText(`/${name} `),
+    }))
+  return rows.length > 0 ? [{ key: 'commands', rows }] : []
+}

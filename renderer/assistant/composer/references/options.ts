@@ -1,0 +1,198 @@
+import type { LucideIcon } from 'lucide-react'
+import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
+import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
+import type { AssetSummary } from '../../../../shared/story/index.ts'
+import type { BadgeVariant } from '../../../kit/index.ts'
+import {
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  assetTypeTint,
+  genreOptions,
+  manuscriptCountsWords,
+  type Translate,
+} from '../../../shell/index.ts'
+import { referenceIcon } from '../../message/index.ts'
+
+/** Something that a message can point at. */
+export interface ReferenceOption {
+  key: string
+  label: string
+  typeLabel: string
+  description: string
+  reference: AiAgentTaskReference
+  icon: LucideIcon
+  hue: BadgeVariant
+}
+
+export interface ReferenceOptionGroup {
+  key: string
+  label: string
+  /** How many of them are shown at once. */
+  limit: number
+  options: ReferenceOption[]
+}
+
+export interface ReferenceLists {
+  projects: readonly ProjectRecord[]
+  chapters: readonly ChapterSummary[]
+  assets: readonly AssetSummary[]
+}
+
+const LIMIT = 5
+
+/** Everything that a conversation of this scope can point at. */
+export function buildReferenceOptionGroups(
+  scope: AssistantScope,
+  lists: ReferenceLists,
+  t: Translate,
+): ReferenceOptionGroup[] {
+  return scope.scopeType === 'project'
+    ? novelGroups(scope.projectId, lists, t)
+    : [
+        {
+          key: 'projects',
+          label: t('ai.assistant.composer.refGroupProjects'),
+          limit: LIMIT,
+          options: lists.projects.map((project) => novelOption(project, t)),
+        },
+        {
+          key: 'assets',
+          label: t('ai.assistant.composer.refGroupAssets'),
+          limit: LIMIT,
+          options: lists.assets.map((asset) => {
+            const owner = asset.projectId
+              ? lists.projects.find(({ id }) => id === asset.projectId)?.title
+              : t('ai.assistant.composer.refGlobalAsset')
+            return assetOption(asset, asset.projectId, owner, t)
+          }),
+        },
+      ]
+}
+
+function novelGroups(
+  projectId: string,
+  { projects, chapters, assets }: ReferenceLists,
+  t: Translate,
+): ReferenceOptionGroup[] {
+  const language = projects.find(({ id }) => id === projectId)?.language
+  const currentProject = t('ai.assistant.composer.refCurrentProject')
+  return [
+    {
+      key: 'fixed',
+      label: t('ai.assistant.composer.refGroupFixed'),
+      limit: 2,
+      options: [
+        option({ type: 'project', projectId, label: currentProject }, 'project', {
+          typeLabel: t('ai.assistant.composer.refTypeNovel'),
+          description: t('ai.assistant.composer.refCurrentProjectDesc'),
+        }),
+        option(latestWrittenChapter(projectId, t), 'latest_written_chapter', {
+          typeLabel: t('ai.assistant.composer.refTypeChapter'),
+          description: describeLatest(chapters, t),
+        }),
+      ],
+    },
+    {
+      key: 'chapters',
+      label: t('ai.assistant.composer.refGroupChapters'),
+      limit: LIMIT,
+      options: chapters.map(({ id, title, orderIndex, outlineSummary, wordCount }) => {
+        const unit = language && manuscriptCountsWords(language) ? 'wordCount' : 'charCount'
+        const reference = { type: 'chapter', projectId, chapterId: id, label: title, orderIndex } as const
+        return option(reference, `chapter:${id}`, {
+          label: t('ai.assistant.composer.refChapterLabel', { order: orderIndex, title }),
+          typeLabel: t('ai.assistant.composer.refTypeChapter'),
+          description: outlineSummary || t(`ai.assistant.composer.${unit}`, { count: wordCount }),
+        })
+      }),
+    },
+    {
+      key: 'assets',
+      label: t('ai.assistant.composer.refGroupAssets'),
+      limit: LIMIT,
+      options: assets.map((asset) =>
+        assetOption(asset, projectId, asset.projectId ? '' : t('ai.assistant.composer.refGlobalAsset'), t),
+      ),
+    },
+  ]
+}
+
+/** What a message without a reference of its own means. */
+export function latestWrittenChapter(projectId: string, t: Translate): AiAgentTaskReference {
+  return {
+    type: 'latest_written_chapter',
+    projectId,
+    label: t('ai.assistant.composer.refLatestWrittenChapter'),
+  }
+}
+
+function describeLatest(chapters: readonly ChapterSummary[], t: Translate): string {
+  const latest = chapters
+    .filter(({ wordCount }) => wordCount > 0)
+    .reduce<ChapterSummary | undefined>(
+      (best, chapter) => (best && best.orderIndex > chapter.orderIndex ? best : chapter),
+      undefined,
+    )
+  return latest
+    ? t('ai.assistant.composer.refChapterLabel', { order: latest.orderIndex, title: latest.title })
+    : t('ai.assistant.composer.refLatestWrittenChapterDesc')
+}
+
+function novelOption({ id, title, genre }: ProjectRecord, t: Translate): ReferenceOption {
+  const genreKey = genreOptions.find(({ value }) => value === genre)?.labelKey
+  return option({ type: 'reference_project', projectId: id, label: title }, `reference_project:${id}`, {
+    typeLabel: t('ai.assistant.composer.refTypeNovel'),
+    description: genreKey ? t(genreKey) : '',
+  })
+}
+
+function assetOption(
+  { id, name, type, coreSetting }: AssetSummary,
+  projectId: string,
+  owner: string | undefined,
+  t: Translate,
+): ReferenceOption {
+  return {
+    ...option({ type: 'asset', projectId, assetId: id, label: name }, `asset:${id}`, {
+      typeLabel: t(assetTypeLabelKeys[type]),
+      description: [owner, coreSetting].filter(Boolean).join(' · '),
+    }),
+    icon: assetTypeIcons[type],
+    hue: assetTypeTint[type],
+  }
+}
+
+function option(
+  reference: AiAgentTaskReference,
+  key: string,
+  texts: Pick<ReferenceOption, 'typeLabel' | 'description'> & { label?: string },
+): ReferenceOption {
+  return { key, label: reference.label, reference, icon: referenceIcon(reference), hue: 'neutral', ...texts }
+}
+
+/**
+ * What fits the words after the "@", the best first: names that begin with them, names that hold them, then whatever
+ * speaks of them. Everybody's description may name the heroine, and still "@Anna" has to find her. `speaking` holds the
+ * keys of options of which that is known without their descriptions.
+ */
+export function filterReferenceGroups(
+  groups: readonly ReferenceOptionGroup[],
+  query: string,
+  speaking?: ReadonlySet<string>,
+): ReferenceOptionGroup[] {
+  const wanted = query.toLowerCase()
+  return groups.flatMap((group) => {
+    const ranked: ReferenceOption[][] = [[], [], []]
+    for (const one of group.options)
+      ranked[speaking?.has(one.key) ? Math.min(2, rankOf(one, wanted)) : rankOf(one, wanted)]?.push(one)
+    const options = ranked.flat().slice(0, group.limit)
+    return options.length > 0 ? [{ ...group, options }] : []
+  })
+}
+
+function rankOf({ reference, label, typeLabel, description }: ReferenceOption, wanted: string): number {
+  const name = reference.label.toLowerCase()
+  if (name.startsWith(wanted)) return 0
+  if (name.includes(wanted) || label.toLowerCase().includes(wanted)) return 1
+  return `${typeLabel}\n${description}`.toLowerCase().includes(wanted) ? 2 : 3
+}

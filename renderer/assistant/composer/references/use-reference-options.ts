@@ -1,0 +1,60 @@
+import { useEffect, useMemo } from 'react'
+import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
+import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { buildReferenceOptionGroups, filterReferenceGroups, type ReferenceOptionGroup } from './options.ts'
+
+export interface ReferenceOptions {
+  /** Those that fit the words after an "@". */
+  find: (query: string) => ReferenceOptionGroup[]
+  /** Everything that a message can point at. */
+  references: readonly AiAgentTaskReference[]
+}
+
+/**
+ * What a message can point at, from the moment when the field is first used. With each "@" the lists are read anew, and
+ * the old ones serve meanwhile. `query` is what stands behind the "@" now.
+ */
+export function useReferenceOptions(
+  scope: AssistantScope,
+  isUsed: boolean,
+  query?: string,
+): ReferenceOptions {
+  const { t } = useTranslation()
+  const projectId = scope.scopeType === 'project' ? scope.projectId : undefined
+  const { value: lists, refresh } = useRead(
+    `references ${projectId}`,
+    async () => {
+      const [projects, chapters, assets] = await Promise.all([
+        quillVane.listProjects(),
+        projectId ? quillVane.listChapters({ projectId }) : [],
+        quillVane.listAssets({ projectId }),
+      ])
+      return { projects, chapters, assets }
+    },
+    { isEnabled: isUsed },
+  )
+  const isOpen = query !== undefined
+  useEffect(() => {
+    if (isOpen) void refresh()
+  }, [isOpen, refresh])
+
+  // A list holds only the beginning of each setting. The words may stand further on.
+  const words = query?.trim() ?? ''
+  const { value: found } = useRead(
+    `references ${projectId} ${words}`,
+    () => quillVane.listAssets({ projectId, query: words }),
+    { isEnabled: words !== '' },
+  )
+  const groups = useMemo(() => {
+    if (!lists) return []
+    const where: AssistantScope = projectId ? { scopeType: 'project', projectId } : { scopeType: 'global' }
+    return buildReferenceOptionGroups(where, lists, t)
+  }, [projectId, lists, t])
+  return useMemo(() => {
+    const fitting = new Set(found?.map(({ id }) => `asset:${id}`))
+    return {
+      find: (wanted) => filterReferenceGroups(groups, wanted, wanted.trim() === words ? fitting : undefined),
+      references: groups.flatMap(({ options }) => options.map(({ reference }) => reference)),
+    }
+  }, [groups, found, words])
+}

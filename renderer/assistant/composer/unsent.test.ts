@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+import { selectAccountStorage } from '../../shell/index.ts'
+import type { ComposerPart } from '../message/index.ts'
+
+const text = (words: string): ComposerPart[] => [{ kind: 'text', text: words }]
+
+/** The module as a page has it that was loaded just now. */
+async function loadPage() {
+  vi.resetModules()
+  const [unsent, shell] = await Promise.all([import('./unsent.ts'), import('../../shell/index.ts')])
+  shell.selectAccountStorage('mei')
+  return unsent
+}
+
+test('what is on its way is there again in the next page, until it has arrived', async () => {
+  selectAccountStorage('mei')
+  const page = await loadPage()
+  page.keepUnsent('a', text('Why?'))
+  page.keepUnsent('b', text('Another'))
+  expect(page.beginSending('a')).toEqual(text('Why?'))
+  page.keepUnsent('a', text('And how?'))
+  expect(page.readUnsent('a')).toEqual(text('And how?'))
+  expect((await loadPage()).readUnsent('a')).toEqual(text('Why?\nAnd how?'))
+
+  page.settle('a', true)
+  const next = await loadPage()
+  expect([next.readUnsent('a'), next.readUnsent('b')]).toEqual([text('And how?'), text('Another')])
+})
+
+test('what could not be sent goes back to the field, or waits for it', async () => {
+  const page = await loadPage()
+  page.keepUnsent('c', text('Why?'))
+  page.beginSending('c')
+  const returned = vi.fn()
+  const hide = page.onReturned('c', returned)
+  page.settle('c', false)
+  expect(returned).toHaveBeenCalledWith(text('Why?'))
+  hide()
+  page.beginSending('c')
+  page.keepUnsent('c', text('So?'))
+  page.settle('c', false)
+  expect(page.readUnsent('c')).toEqual(text('Why?\nSo?'))
+})
+
+test('a novel keeps its begun conversation until that is stored', async () => {
+  const page = await loadPage()
+  const novel = { scopeType: 'project', projectId: 'tides' } as const
+  const begun = page.draftSessionId(novel)
+  expect((await loadPage()).draftSessionId(novel)).toBe(begun)
+  expect(page.draftSessionId({ scopeType: 'global' })).not.toBe(begun)
+  page.endDraft(novel)
+  expect(page.draftSessionId(novel)).not.toBe(begun)
+})

@@ -1,0 +1,84 @@
+import type { AssistantScope } from '../../../shared/assistant/index.ts'
+import { accountStorage } from '../../shell/index.ts'
+import { type ComposerPart, joinParts, readSegments } from '../message/index.ts'
+
+/**
+ * What the author has written and not sent, by conversation. The page's storage always holds all of it, with what is on
+ * its way to the record: whatever ends before that has it, the words are there again.
+ */
+interface Unsent {
+  /** In the field. */
+  written: ComposerPart[]
+  onItsWay: ComposerPart[]
+}
+
+const known = new Map<string, Unsent>()
+const shown = new Map<string, (returned: ComposerPart[]) => void>()
+
+const textKey = (sessionId: string) => `quillVane_unsent:${sessionId}`
+const draftKey = (scope: AssistantScope) =>
+  `quillVane_draft:${scope.scopeType === 'project' ? scope.projectId : ''}`
+
+/** The conversation that the author has begun to write in and that is not stored yet: each novel has one. */
+export function draftSessionId(scope: AssistantScope): string {
+  const begun = accountStorage.getItem(draftKey(scope))
+  if (begun) return begun
+  const sessionId = crypto.randomUUID()
+  accountStorage.setItem(draftKey(scope), sessionId)
+  return sessionId
+}
+
+/** It is stored; the next one is another. */
+export function endDraft(scope: AssistantScope): void {
+  accountStorage.removeItem(draftKey(scope))
+}
+
+export function readUnsent(sessionId: string): ComposerPart[] {
+  return unsentOf(sessionId).written
+}
+
+export function keepUnsent(sessionId: string, written: ComposerPart[]): void {
+  keep(sessionId, { ...unsentOf(sessionId), written })
+}
+
+/** Takes everything out of the field. `settle` says what has become of it. */
+export function beginSending(sessionId: string): ComposerPart[] {
+  const { written } = unsentOf(sessionId)
+  keep(sessionId, { written: [], onItsWay: written })
+  return written
+}
+
+/** What could not be sent goes back in front of what was written meanwhile. */
+export function settle(sessionId: string, isSent: boolean): void {
+  const { written, onItsWay } = unsentOf(sessionId)
+  keep(sessionId, { written: isSent ? written : inFrontOf(onItsWay, written), onItsWay: [] })
+  if (!isSent) shown.get(sessionId)?.(onItsWay)
+}
+
+/** For the field that shows this conversation: it alone can add words without moving the caret. */
+export function onReturned(sessionId: string, putBack: (returned: ComposerPart[]) => void): () => void {
+  shown.set(sessionId, putBack)
+  return () => {
+    if (shown.get(sessionId) === putBack) shown.delete(sessionId)
+  }
+}
+
+function unsentOf(sessionId: string): Unsent {
+  const unsent = known.get(sessionId)
+  if (unsent) return unsent
+  const stored: unknown = JSON.parse(accountStorage.getItem(textKey(sessionId)) ?? 'null')
+  return { written: readSegments(stored) ?? [], onItsWay: [] }
+}
+
+function keep(sessionId: string, unsent: Unsent): void {
+  known.set(sessionId, unsent)
+  const all = inFrontOf(unsent.onItsWay, unsent.written)
+  if (all.length > 0) accountStorage.setItem(textKey(sessionId), JSON.stringify(all))
+  else accountStorage.removeItem(textKey(sessionId))
+}
+
+function inFrontOf(parts: ComposerPart[], written: ComposerPart[]): ComposerPart[] {
+  return parts.length > 0 && written.length > 0
+    ? joinParts(parts, [{ kind: 'text', text: '\n' }], written)
+    : joinParts(parts, written)
+}

@@ -1,0 +1,5 @@
+// What an author's message is made of, in the field as in the conversation.
+export * from './parts.ts'
+export * from './queries.ts'
+export { readSegments } from './read-segments.ts'
+export { ReferenceChip, referenceIcon } from './reference-chip.tsx'

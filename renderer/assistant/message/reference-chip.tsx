@@ -1,0 +1,40 @@
+import {
+  BookOpen,
+  BookOpenCheck,
+  Box,
+  FileText,
+  LibraryBig,
+  type LucideIcon,
+  MessageSquareQuote,
+} from 'lucide-react'
+import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
+import { Icon } from '../../kit/index.ts'
+
+const ICONS: Partial<Record<AiAgentTaskReference['type'], LucideIcon>> = {
+  chapter: BookOpen,
+  latest_written_chapter: BookOpen,
+  asset: Box,
+  deconstruction: BookOpenCheck,
+  project: LibraryBig,
+  reference_project: LibraryBig,
+  selection: MessageSquareQuote,
+}
+
+export const referenceIcon = ({ type }: Pick<AiAgentTaskReference, 'type'>): LucideIcon =>
+  ICONS[type] ?? FileText
+
+/** Something that a message points at. It takes the focus, so that the keyboard can ask what it is. */
+export function ReferenceChip({ reference }: { reference: AiAgentTaskReference }) {
+  return (
+    <span
+      role="button"
+      tabIndex={0}
+      aria-label={reference.label}
+      data-tag-ref={JSON.stringify(reference)}
+      className="mx-px inline-flex max-w-full items-center gap-[3px] rounded-(--radius-inner) bg-(--color-accent-muted) px-[5px] align-bottom text-[13px] leading-[20px] text-(--color-text-accent) select-none focus-visible:outline-2 focus-visible:outline-(--color-accent)"
+    >
+      <Icon icon={referenceIcon(reference)} size="xsm" />
+      <span className="truncate">{reference.label}</span>
+    </span>
+  )
+}
