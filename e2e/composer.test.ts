@@ -164,7 +164,7 @@ test('a name leads before everything that speaks of it, and what was just writte
 
 test('unsent text stays with its conversation, also when the program ends', async () => {
   const newConversation = program.page.getByRole('button', { name: 'New conversation' })
-  await type('Here @an')
+  await type('Here @anna')
   await choose('Anna')
   await newConversation.click()
   await expect.poll(content).toBe('')

@@ -3,8 +3,8 @@ import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext
 import { ContentEditable } from '@lexical/react/LexicalContentEditable'
 import { LexicalErrorBoundary } from '@lexical/react/LexicalErrorBoundary'
 import { PlainTextPlugin } from '@lexical/react/LexicalPlainTextPlugin'
-import { $getSelection, $insertNodes, CLEAR_HISTORY_COMMAND } from 'lexical'
-import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
+import { $getNearestNodeFromDOMNode, $getSelection, $insertNodes, CLEAR_HISTORY_COMMAND } from 'lexical'
+import { type MouseEvent, type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { Badge } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
@@ -90,8 +90,16 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
     }),
     [editor],
   )
+  /** A press on a chip means the text: the chip would take the focus, and with it every key that follows. */
+  const pressChip = (event: MouseEvent<HTMLElement>) => {
+    const chip = event.target instanceof Element && event.target.closest('[data-tag-ref]')
+    if (!chip) return
+    event.preventDefault()
+    editor.update(() => $getNearestNodeFromDOMNode(chip)?.selectNext(0, 0))
+    editor.focus()
+  }
   return (
-    <div className="relative">
+    <div className="relative" onMouseDown={pressChip}>
       <PlainTextPlugin
         ErrorBoundary={LexicalErrorBoundary}
         contentEditable={

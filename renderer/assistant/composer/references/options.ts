@@ -171,9 +171,8 @@ function option(
 }
 
 /**
- * What fits the words after the "@", the best first: names that begin with them, names that hold them, then whatever
- * speaks of them. Everybody's description may name the heroine, and still "@Anna" has to find her. `speaking` holds the
- * keys of options of which that is known without their descriptions.
+ * What fits the words after the "@", the best first. Everybody's description may name the heroine, and still "@Anna" has
+ * to find her. `speaking` holds the keys of options of which it is known without their descriptions that they fit.
  */
 export function filterReferenceGroups(
   groups: readonly ReferenceOptionGroup[],
@@ -182,17 +181,21 @@ export function filterReferenceGroups(
 ): ReferenceOptionGroup[] {
   const wanted = query.toLowerCase()
   return groups.flatMap((group) => {
-    const ranked: ReferenceOption[][] = [[], [], []]
-    for (const one of group.options)
-      ranked[speaking?.has(one.key) ? Math.min(2, rankOf(one, wanted)) : rankOf(one, wanted)]?.push(one)
+    const ranked = FITS.map((): ReferenceOption[] => [])
+    for (const one of group.options) {
+      const rank = FITS.findIndex((fits) => fits(one, wanted))
+      ranked[rank < 0 && speaking?.has(one.key) ? FITS.length - 1 : rank]?.push(one)
+    }
     const options = ranked.flat().slice(0, group.limit)
     return options.length > 0 ? [{ ...group, options }] : []
   })
 }
 
-function rankOf({ reference, label, typeLabel, description }: ReferenceOption, wanted: string): number {
-  const name = reference.label.toLowerCase()
-  if (name.startsWith(wanted)) return 0
-  if (name.includes(wanted) || label.toLowerCase().includes(wanted)) return 1
-  return `${typeLabel}\n${description}`.toLowerCase().includes(wanted) ? 2 : 3
-}
+const nameOf = ({ reference }: ReferenceOption) => reference.label.toLowerCase()
+/** From the best fit to the worst. */
+const FITS: readonly ((option: ReferenceOption, wanted: string) => boolean)[] = [
+  (option, wanted) => nameOf(option) === wanted,
+  (option, wanted) => nameOf(option).startsWith(wanted),
+  (option, wanted) => `${nameOf(option)}\n${option.label.toLowerCase()}`.includes(wanted),
+  ({ typeLabel, description }, wanted) => `${typeLabel}\n${description}`.toLowerCase().includes(wanted),
+]
