@@ -22,6 +22,7 @@ export {
 export { journalFinishedBody, purgeChapterYjsLocal, writeCheckpoint } from './journal/checkpoint.ts'
 export {
   appendJournal,
+  hasUnfoldedJournal,
   listChaptersWithUnfoldedJournal,
   listPushPending,
   listReplayJournal,

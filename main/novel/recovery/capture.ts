@@ -2,6 +2,7 @@ import { mergeUpdates } from 'yjs'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import {
   createLexicalContentFromPlainText,
+  hasUnfoldedJournal,
   listReplayJournal,
   projectYjsState,
   seedYjsStateFromContent,
@@ -29,6 +30,7 @@ interface ChapterRow extends StoredRow {
   title: string
   content: string | null
   plain_text: string | null
+  word_count: number | null
   yjs_state: Uint8Array | null
 }
 
@@ -49,8 +51,7 @@ export function captureChapterRecovery(
     .get(chapterId) as ChapterRow | undefined
   if (!row) return
 
-  const state = writtenState(connection, chapterId, row)
-  const { content, plainText, wordCount } = projectYjsState(state)
+  const { state, content, plainText, wordCount } = writtenBody(connection, chapterId, row)
   const { yjs_state: _, ...metadata } = row
   const kept: ChapterRecoveryPackage = {
     chapter: { ...metadata, content, plain_text: plainText, word_count: wordCount },
@@ -77,11 +78,22 @@ export function captureChapterRecovery(
     )
 }
 
-/** The whole body as one state: what was stored, or what an older chapter holds instead, and the journal. */
-function writtenState(connection: Connection, chapterId: string, row: ChapterRow): Uint8Array {
-  const stored = row.yjs_state?.length
-    ? row.yjs_state
-    : seedYjsStateFromContent(row.content || createLexicalContentFromPlainText(row.plain_text ?? ''))
+interface WrittenBody extends ReturnType<typeof projectYjsState> {
+  state: Uint8Array
+}
+
+/**
+ * The whole body as one state, with its text: what was stored, or what an older chapter holds instead, and the journal.
+ * The row of a chapter whose journal is folded has its text; reading it out of the state would take most of a deletion.
+ */
+function writtenBody(connection: Connection, chapterId: string, row: ChapterRow): WrittenBody {
+  const { yjs_state: stored, content, plain_text: plainText, word_count: wordCount } = row
+  if (stored?.length && content && plainText && !hasUnfoldedJournal(connection, chapterId))
+    return { state: stored, content, plainText, wordCount: wordCount ?? 0 }
+  const whole = stored?.length
+    ? stored
+    : seedYjsStateFromContent(content || createLexicalContentFromPlainText(plainText ?? ''))
   const later = listReplayJournal(connection, chapterId).map(({ updateBytes }) => updateBytes)
-  return later.length === 0 ? stored : mergeUpdates([stored, ...later])
+  const state = later.length === 0 ? whole : mergeUpdates([whole, ...later])
+  return { state, ...projectYjsState(state) }
 }

@@ -3,6 +3,7 @@ import { chapterProse } from './chapters.ts'
 import type { DocumentFamily } from './family.ts'
 import { formatResources } from './formats.ts'
 import { novelOverview, writingRules } from './novel-texts.ts'
+import { chapterOutlines, volumeOutlines } from './outline/outline-documents.ts'
 import { pitchSections } from './pitch.ts'
 import { chapterStory, settlementDraft } from '../story/story-document.ts'
 
@@ -13,6 +14,8 @@ export const DOCUMENT_FAMILIES: DocumentFamily[] = [
   chapterProse,
   chapterStory,
   settlementDraft,
+  volumeOutlines,
+  chapterOutlines,
   pitchSections,
 ]
 DOCUMENT_FAMILIES.push(formatResources(DOCUMENT_FAMILIES))

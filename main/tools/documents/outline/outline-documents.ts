@@ -1,0 +1,128 @@
+import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
+import { serializeDocumentYaml } from '../../yaml/parse.ts'
+import type { DocumentFamily } from '../family.ts'
+import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../locators.ts'
+import { documentPath, parseDocumentPath } from '../paths.ts'
+
+export type OutlineKind = 'volume-outline' | 'chapter-outline'
+
+const FOLDERS = { 'volume-outline': 'volumes', 'chapter-outline': 'chapters' } as const
+
+export const outlinePath = (projectId: string, kind: OutlineKind, id: string): string =>
+  documentPath('app', ['projects', projectId, FOLDERS[kind], id, 'outline.yaml'])
+
+/** What an outline path means, in the novel of the conversation. */
+export function outlineTarget(
+  connection: Connection,
+  scope: ToolScope,
+  path: string,
+): { projectId: string; kind: OutlineKind; id: string } {
+  const { scheme, segments, directory } = parseDocumentPath(path)
+  const [root, projectId, folder, id, file] = segments
+  const kind = (['volume-outline', 'chapter-outline'] as const).find((known) => FOLDERS[known] === folder)
+  const isWhole = scheme === 'app' && !directory && segments.length === 5
+  if (!isWhole || root !== 'projects' || !kind || file !== 'outline.yaml')
+    throw new DocumentError('DOCUMENT_NOT_FOUND', 'Use a returned volume or chapter outline path.')
+  if (projectId !== resolveAgentProjectId(connection, scope))
+    throw new DocumentError('SCOPE_DENIED', 'Document is outside the current session scope.')
+  return { projectId, kind, id: id! }
+}
+
+type Row = Record<string, unknown> & { id: string; title: string }
+
+export function readVolumeRow(connection: Connection, projectId: string, volumeId: string): Row {
+  const row = connection
+    .prepare(
+      "SELECT * FROM outline_nodes WHERE id = ? AND project_id = ? AND node_type = 'volume' AND deleted_at IS NULL",
+    )
+    .get(volumeId, projectId) as Row | undefined
+  if (!row) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Volume is unavailable in this project.')
+  return row
+}
+
+/** Without the text: an outline stays the same while the chapter is written. */
+function readChapterRow(connection: Connection, projectId: string, chapterId: string): Row {
+  const row = connection
+    .prepare(
+      `SELECT id, project_id, volume_id, title, outline_summary, estimated_word_count, order_index, version,
+         pov_type, pov_asset_id
+       FROM chapters WHERE id = ? AND project_id = ? AND deleted_at IS NULL`,
+    )
+    .get(chapterId, projectId) as Row | undefined
+  if (!row) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Chapter is unavailable in this project.')
+  return row
+}
+
+interface OutlineRow {
+  id: string
+  name: string
+  number: number | null
+  summary: string | null
+}
+
+const SELECTS: Record<OutlineKind, string> = {
+  'volume-outline': `SELECT id, title AS name, NULL AS number, summary FROM outline_nodes
+    WHERE project_id = ? AND node_type = 'volume' AND deleted_at IS NULL ORDER BY order_index, id`,
+  'chapter-outline': `SELECT id, title AS name, order_index AS number, outline_summary AS summary FROM chapters
+    WHERE project_id = ? AND deleted_at IS NULL ORDER BY order_index, id`,
+}
+
+const HINTS: Record<OutlineKind, string> = {
+  'volume-outline':
+    '分卷 metadata YAML：title、summary、estimatedWordCount。只读；修改卷章请使用 manage_outline_nodes。',
+  'chapter-outline':
+    '章节 metadata YAML：title、outlineSummary、estimatedWordCount。只读；修改卷章请使用 manage_outline_nodes。正文是 kind 为 chapter 的文档。',
+}
+
+/** Nobody looks for outlines among the author's texts: they are found by their kind. They are changed by a tool of their own. */
+function outlines(kind: OutlineKind): DocumentFamily {
+  const rowsOf = (connection: Connection, scope: ToolScope) =>
+    connection.prepare(SELECTS[kind]).all(resolveAgentProjectId(connection, scope)) as OutlineRow[]
+  const isVolume = kind === 'volume-outline'
+  return {
+    kind,
+    format: {
+      type: 'yaml',
+      hint: HINTS[kind],
+      example: serializeDocumentYaml({
+        title: isVolume ? '第一卷' : '抵达',
+        [isVolume ? 'summary' : 'outlineSummary']: '主人公调查阻力背后的原因，并付出一次可见的代价。',
+        estimatedWordCount: 3000,
+      }).trimEnd(),
+      maxChars: 200_000,
+    },
+    find(connection, scope, wanted: DocumentQuery) {
+      if (wanted.kind !== kind) return []
+      const projectId = resolveAgentProjectId(connection, scope)
+      return rowsOf(connection, scope)
+        .map(({ id, name, number }) => ({
+          path: outlinePath(projectId, kind, id),
+          locator: { kind, name, ...(number !== null && { filter: { number } }) } satisfies DocumentLocator,
+        }))
+        .filter(({ locator }) => matchesLocator(locator, wanted))
+    },
+    async narrow({ database, ...scope }, documents, pattern) {
+      const rows = database.read((connection) => rowsOf(connection, { database, ...scope }))
+      const speaking = new Set(
+        rows
+          .filter(({ name, summary }) => `${name}\n${summary ?? ''}`.search(pattern) >= 0)
+          .map(({ id }) => id),
+      )
+      return documents.filter(({ path }) => speaking.has(parseDocumentPath(path).segments[3]!))
+    },
+    read: (scope, path) =>
+      scope.database.read((connection) => {
+        const { projectId, id } = outlineTarget(connection, scope, path)
+        const row = (isVolume ? readVolumeRow : readChapterRow)(connection, projectId, id)
+        const { title, estimated_word_count: estimatedWordCount = null } = row
+        const summary = isVolume ? { summary: row.summary } : { outlineSummary: row.outline_summary }
+        const text = serializeDocumentYaml({ title, ...summary, estimatedWordCount })
+        return { text, revision: digestOf([path, 1, row]) }
+      }),
+  }
+}
+
+export const volumeOutlines = outlines('volume-outline')
+export const chapterOutlines = outlines('chapter-outline')
