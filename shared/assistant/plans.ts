@@ -1,14 +1,16 @@
 /** What the assistant means to write next, with a name for everything that it refers to. */
 export interface WritingPlan {
-  masterArc: {
-    terminalGoal: string
-    escalation: string
-    setupPayoffs: { setup: string; payoff: string }[]
-    /** By name, as everywhere below. */
-    plotlines: string[]
-  } | null
+  masterArc: MasterArc | null
   selectedDirection: string
   chapters: PlannedChapter[]
+}
+
+/** Where the whole story is going. */
+export interface MasterArc {
+  terminalGoal: string
+  escalation: string
+  setupPayoffs: { setup: string; payoff: string }[]
+  plotlines: string[]
 }
 
 export interface PlannedChapter {

@@ -56,6 +56,8 @@ const listChapterPlans = (scope: ToolScope) =>
       }),
   })
 
+const plansPath = ({ projectId }: ToolScope): string => documentPath('app', ['projects', projectId!, 'plans'])
+
 const manageChapterPlans = (scope: ToolScope) =>
   defineTool({
     description:
@@ -64,8 +66,7 @@ const manageChapterPlans = (scope: ToolScope) =>
     async target(input, call) {
       const { change } = await preparePlan(scope, input, call)
       const titles = (change.after ?? change.before)?.chapters.map(({ title }) => title)
-      const path = documentPath('app', ['projects', scope.projectId!, 'plans'])
-      return { path, title: titles?.join('、') || 'Writing plan', plan: change }
+      return { path: plansPath(scope), title: titles?.join('、') || 'Writing plan', plan: change }
     },
     async run(input, context) {
       const { sessionId } = scope
@@ -89,6 +90,7 @@ const manageChapterPlans = (scope: ToolScope) =>
         ok: true,
         status: 'committed',
         kind: 'chapter_plans',
+        path: plansPath(scope),
         action: input.action,
         revision: planRevision(sessionId, plan),
         batchId: plan?.batchId ?? null,

@@ -27,7 +27,7 @@ type LabelName = MessageKey extends infer Key
   : never
 
 /** Cards that show more than the name of their tool. */
-export type CardName = 'documentSearch' | 'documentRead' | 'documentWrite' | 'novels' | 'overview'
+export type CardName = 'documentSearch' | 'documentRead' | 'documentWrite' | 'novels' | 'overview' | 'plan'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -53,7 +53,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   list_chapters: ['readOutline', BookOpen],
   manage_outline_nodes: ['writeOutline', FilePen],
   list_chapter_plans: ['readPlan', BookOpen],
-  manage_chapter_plans: ['writePlan', FilePen],
+  manage_chapter_plans: ['writePlan', FilePen, 'plan'],
   read_scene_state: ['story', FileText],
   lint_prose: ['lint', FileText],
   find_story_events: ['story', Search],

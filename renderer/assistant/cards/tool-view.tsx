@@ -5,6 +5,7 @@ import { AskToolRenderer } from './ask/index.ts'
 import { DocumentReadRenderer, DocumentSearchRenderer, DocumentWriteRenderer } from './documents/index.ts'
 import { GenericToolRenderer } from './generic-tool.tsx'
 import { ProjectListToolRenderer, WritingOverviewToolRenderer } from './novels/index.ts'
+import { PlanToolRenderer } from './plans/index.ts'
 import { type CardName, toolCard } from './registry.ts'
 
 const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
@@ -13,6 +14,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   documentWrite: DocumentWriteRenderer,
   novels: ProjectListToolRenderer,
   overview: WritingOverviewToolRenderer,
+  plan: PlanToolRenderer,
 }
 
 /** One call as the author sees it. */

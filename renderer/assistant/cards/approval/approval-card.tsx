@@ -4,6 +4,7 @@ import { toolCard } from '../registry.ts'
 import type { ApprovalDecision } from './approval-controls.tsx'
 import { DocumentApproval } from './document-approval.tsx'
 import { InputApproval } from './input-approval.tsx'
+import { PlanApproval } from './plan-approval.tsx'
 import type { ApprovalInteraction } from './target.ts'
 
 export interface ApprovalCardProps {
@@ -22,9 +23,8 @@ export interface ApprovalCardProps {
 
 /** What the assistant proposes, and the author's word on it. */
 export function ApprovalCard(props: ApprovalCardProps) {
-  return toolCard(props.item.toolName) === 'documentWrite' ? (
-    <DocumentApproval {...props} />
-  ) : (
-    <InputApproval {...props} />
-  )
+  const card = toolCard(props.item.toolName)
+  if (card === 'documentWrite') return <DocumentApproval {...props} />
+  if (card === 'plan') return <PlanApproval {...props} />
+  return <InputApproval {...props} />
 }

@@ -1,9 +1,10 @@
 import { models } from './models.ts'
 import { cards } from './cards.ts'
+import { plans } from './plans.ts'
 import { tools } from './tools.ts'
 import { pane } from './pane.ts'
 import { transcript } from './transcript.ts'
 import { composer } from './composer.ts'
 import { runErrors } from './run-errors.ts'
 
-export default { ...runErrors, ...tools, ...pane, ...transcript, ...composer, ...models, ...cards }
+export default { ...runErrors, ...tools, ...pane, ...transcript, ...composer, ...models, ...cards, ...plans }

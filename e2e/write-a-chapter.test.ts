@@ -1,0 +1,223 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
+import type { RunIdentity } from '../shared/assistant/index.ts'
+import { accessibilityFaultsOf } from './gallery-page.ts'
+import { Computer, type Program } from './program.ts'
+
+const PROSE = 'Snow fell on the harbour.\n\nMei did not look back.'
+const STORM = { kind: 'chapter', name: 'Storm' }
+const ref = { $result: 'list_chapters.items.2.ref' }
+const LOOK: Answer[] = [
+  { calls: [{ name: 'list_chapters', args: {} }] },
+  { calls: [{ name: 'read_scene_state', args: { chapter: ref } }] },
+]
+const PLAN = {
+  name: 'manage_chapter_plans',
+  args: {
+    action: 'replace',
+    chapters: [
+      {
+        chapter: ref,
+        goal: 'Mei leaves, and nobody stops her.',
+        coreConflict: 'Her brother holds the ticket',
+        beats: ['The ferry is late', 'She leaves without the ticket'],
+        forbiddenReveals: ['Who wrote the letter'],
+      },
+    ],
+  },
+}
+const write = (content: string): Answer => ({
+  calls: [{ name: 'replace_document', args: { ...STORM, content } }],
+})
+
+let computer: Computer
+let program: Program
+let server: ModelServer
+let novel: { projectId: string; chapterIds: string[] }
+/** What the model says next. */
+let answers: Answer[] = []
+
+beforeAll(async () => {
+  computer = new Computer()
+  server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Fine.'] } })
+  program = await computer.startWithWindows()
+  await program.signIn('mei')
+  novel = await program.ask(async (api, baseUrl) => {
+    const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
+    await api.createModelProvider({ type: 'custom', ...provider })
+    const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
+    const chapterIds: string[] = []
+    for (const title of ['Ebb', 'Flood', 'Storm'])
+      chapterIds.push((await api.createChapter({ projectId, title })).id)
+    return { projectId, chapterIds }
+  }, server.url)
+  await openStorm(program.page)
+  await program.page.keyboard.press('Control+i')
+})
+afterAll(async () => {
+  await computer?.dispose()
+  await server?.close()
+})
+
+const prose = (page: Page) => page.getByRole('textbox', { name: 'Chapter prose' })
+const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
+const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
+
+async function openStorm(page: Page): Promise<void> {
+  await page.reload()
+  await page.getByRole('link', { name: 'Tides' }).click()
+  await page.getByRole('button', { name: /Storm$/ }).click()
+  await prose(page).and(page.locator('[contenteditable=true]')).waitFor()
+}
+
+async function send(text: string, ...script: Answer[]): Promise<void> {
+  answers = script
+  await program.page.getByRole('textbox', { name: 'Message to the assistant' }).fill(text)
+  await program.page.keyboard.press('Enter')
+}
+
+const textIn = (page: Page) => prose(page).getByRole('paragraph').allTextContents()
+
+test('a chapter is planned, written into both windows, and taken back', async () => {
+  const { page } = program
+  const other = await program.openWindow()
+  await openStorm(other)
+  await send('Write chapter 3', ...LOOK, { calls: [PLAN] })
+  await log(page).getByText('Writing plan for chapter 3').waitFor()
+  expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
+  answers = [write(PROSE)]
+  await button(page, 'Approve').click()
+  await log(page).getByText('Mei did not look back.').waitFor()
+  await button(page, 'Approve').click()
+  await log(page).getByText('Fine.').waitFor()
+  const written = PROSE.split('\n\n')
+  await expect.poll(() => textIn(page)).toEqual(written)
+  await expect.poll(() => textIn(other)).toEqual(written)
+  await log(page).getByRole('button', { name: 'Storm changed' }).click()
+  await button(page, 'Undo').click()
+  await log(page).getByText('The earlier text is back.').waitFor()
+  await expect.poll(() => textIn(page)).toEqual([''])
+  await expect.poll(() => textIn(other)).toEqual([''])
+})
+
+test('words that the author types while the card waits are never written over', async () => {
+  const { page } = program
+  await send('Write it anew', write('Rain.'))
+  await log(page).getByText('Rain.').waitFor()
+  await prose(page).click()
+  await page.keyboard.type('She sang.')
+  answers = [
+    {
+      calls: [{ name: 'edit_document', args: { ...STORM, edits: [{ oldText: 'sang', newText: 'hummed' }] } }],
+    },
+  ]
+  await button(page, 'Approve').click()
+  await log(page).getByText('hummed').waitFor()
+  expect(await textIn(page)).toEqual(['She sang.'])
+  expect(JSON.stringify(server.requests.at(-1)!.messages.at(-1))).toContain('She sang.')
+  await button(page, 'Approve').click()
+  await expect.poll(() => textIn(page)).toEqual(['She hummed.'])
+})
+
+/** Lets the model answer in a conversation, one request after the other. */
+async function say(sessionId: string, ...script: Answer[]): Promise<RunIdentity> {
+  answers = script
+  const turn = { sessionId, userMessageId: crypto.randomUUID(), content: 'Go on' }
+  const { runId } = await program.ask(async (api, authored) => {
+    const [provider] = await api.listModelProviders()
+    const model = { providerId: provider!.id, modelId: 'scripted' }
+    return api.createAiAssistantRun({ ...authored, model })
+  }, turn)
+  return { sessionId, runId }
+}
+
+const until = ({ runId }: RunIdentity, status: string) =>
+  expect
+    .poll(() =>
+      program.ask(
+        async (api, id) => (await api.listAiAssistantRunSummaries()).find((run) => run.runId === id)?.status,
+        runId,
+      ),
+    )
+    .toBe(status)
+
+/** As the card does with the one change that waits. */
+const approve = (run: RunIdentity) =>
+  program.ask(async (api, which) => {
+    const events = await api.joinAiAssistantRun(which)
+    const asked = events.findLast(({ eventType }) => eventType === 'approval_requested')
+    const interactionId = asked!.payload.interactionId as string
+    await api.respondToAiAssistantApproval({ ...which, interactionId, approved: true })
+  }, run)
+
+interface Place {
+  sessionId: string
+  projectId: string
+  title: string
+}
+type Api = Parameters<Parameters<Program['ask']>[0]>[0]
+
+const plannedChapters = async (api: Api, { sessionId }: Place) =>
+  (await api.getActivePlan({ sessionId }))?.chapters.map((chapter) => chapter.title).join()
+const proseOfChapter = async (api: Api, { projectId, title }: Place) => {
+  const chapters = await api.listChapters({ projectId })
+  return (await api.getChapter({ id: chapters.find((chapter) => chapter.title === title)!.id }))?.plainText
+}
+
+test.each([
+  { kind: 'plan', when: 'after the approval', isWritten: false },
+  { kind: 'plan', when: 'after the commit', isWritten: true },
+  { kind: 'prose', when: 'after the approval', isWritten: false },
+  { kind: 'prose', when: 'after the commit', isWritten: true },
+] as const)('killed $when, a change of the $kind lands once', async ({ kind, isWritten }) => {
+  const isPlan = kind === 'plan'
+  const title = crypto.randomUUID()
+  const sessionId = await program.ask(
+    async (api, { projectId, name }) => {
+      await api.createChapter({ projectId, title: name })
+      const { id } = await api.createAiAssistantSession({ scopeType: 'project', projectId })
+      await api.setAgentSettings({ sessionId: id, approvalMode: 'auto' })
+      return id
+    },
+    { projectId: novel.projectId, name: title },
+  )
+  const document = { kind: 'chapter', name: title }
+  const first = await say(sessionId, {
+    calls: [{ name: 'replace_document', args: { ...document, content: 'One.' } }],
+  })
+  await until(first, 'completed')
+  await program.ask((api, id) => api.setAgentSettings({ sessionId: id, approvalMode: 'manual' }), sessionId)
+
+  const grow = {
+    name: 'edit_document',
+    args: { ...document, edits: [{ oldText: 'One.', newText: 'One. Two.' }] },
+  }
+  const change = { calls: [isPlan ? PLAN : grow] }
+  const state = () => program.ask(isPlan ? plannedChapters : proseOfChapter, { sessionId, title, ...novel })
+  const [before, after] = [await state(), isPlan ? 'Storm' : 'One. Two.']
+  const run = await say(sessionId, ...(isPlan ? LOOK : []), change)
+  await until(run, 'waiting_user')
+  answers = [{ text: ['Saved.'], pauseMs: 60_000 }]
+  const approved = approve(run).catch(() => {})
+  if (isWritten) await expect.poll(state).toBe(after)
+  await program.kill()
+  await approved
+  program = await computer.startWithWindows()
+
+  const hasLanded = (await state()) === after
+  if (!hasLanded) expect(await state()).toBe(before)
+  answers = hasLanded ? [{ text: ['Fine.'] }] : [...(isPlan ? LOOK : []), change]
+  // As the button under an interrupted answer does.
+  const { runId } = await program.ask((api, which) => api.continueAiAssistantRun(which), {
+    sessionId,
+    sourceRunId: run.runId,
+  })
+  const next = { sessionId, runId }
+  if (!hasLanded) {
+    await until(next, 'waiting_user')
+    await approve(next)
+  }
+  await until(next, 'completed')
+  expect(await state()).toBe(after)
+})

@@ -1,0 +1,28 @@
+import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { documentOf, useNovelLanguage } from '../documents/index.ts'
+import { plannedChangeOf, PlanView, titleOfPlan } from '../plans/index.ts'
+import type { ApprovalCardProps } from './approval-card.tsx'
+import { ApprovalFrame } from './approval-frame.tsx'
+
+/** Which chapters the assistant wants to write, and how; or that it wants to go by no plan any longer. */
+export function PlanApproval({ children, ...card }: ApprovalCardProps) {
+  const { t } = useTranslation()
+  const change = plannedChangeOf(card.item)
+  const lang = useNovelLanguage(documentOf(card.item).projectId)
+  const plan = change?.after ?? change?.before
+  return (
+    <ApprovalFrame
+      {...card}
+      title={titleOfPlan(t, change?.after ?? null)}
+      canApprove={change !== undefined}
+      change={
+        plan ? (
+          <PlanView plan={plan} before={change?.action === 'patch' ? change.before : null} lang={lang} />
+        ) : (
+          !change && <StatusMessage>{t('ai.assistant.proseReview.unavailable')}</StatusMessage>
+        )
+      }
+      controls={children}
+    />
+  )
+}

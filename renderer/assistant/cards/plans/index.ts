@@ -1,0 +1,4 @@
+// Writing plans: which chapters the assistant means to write, and how.
+export { plannedChangeOf, titleOfPlan } from './plan-title.ts'
+export { PlanToolRenderer } from './plan-tool.tsx'
+export { PlanView } from './plan-view.tsx'
