@@ -48,7 +48,7 @@ export async function run() {
     await page.waitForSelector('[contenteditable="true"] p span')
     await page.evaluate(() => window.page.type(10))
     const [keys] = await page.evaluate(
-      (length) => Promise.all([window.page.type(70), window.page.answer(length)]),
+      (length) => Promise.all([window.page.type(150), window.page.answer(length)]),
       ANSWER,
     )
     if (process.env.VERBOSE) console.error({ streaming, whole, first, slowest: quantile(tasks, 1), keys })

@@ -37,11 +37,11 @@ function draw(sessionId: string, withChapter: boolean): void {
     // Styles, since no utility classes are made for this file.
     <div style={{ display: 'flex', height: '100%' }}>
       {withChapter && (
-        <div style={{ flexGrow: 1, overflowY: 'auto' }}>
+        <div style={{ flexGrow: 1, minWidth: 0, height: '100%' }}>
           <ChapterEditor chapterId="c" manuscriptLanguage="zh-CN" />
         </div>
       )}
-      <div style={{ display: 'flex', flexDirection: 'column', width: 400 }}>
+      <div style={{ display: 'flex', flexDirection: 'column', flex: '0 0 400px' }}>
         <AgentRunRegistryContext value={agentRunRegistry}>
           <AiAssistantMessageList key={sessionId} sessionId={sessionId} centered={false} />
         </AgentRunRegistryContext>
@@ -93,8 +93,8 @@ const page = {
     getSelection()!.collapse(middle.querySelector('span')!.firstChild, 10)
     const times: number[] = []
     for (let key = 0; key < keys; key++) {
-      await new Promise((next) => setTimeout(next, 60))
-      const start = await new Promise<number>((next) => requestAnimationFrame(() => next(performance.now())))
+      await nextFrame()
+      const start = performance.now()
       document.execCommand('insertText', false, '夜')
       await drawn()
       times.push(performance.now() - start)
@@ -112,9 +112,8 @@ const drawn = () =>
     channel.port2.postMessage(undefined)
   })
 
-const painted = () =>
-  new Promise<void>((resolve) => {
-    requestAnimationFrame(() => void drawn().then(resolve))
-  })
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+
+const painted = () => nextFrame().then(drawn)
 
 Object.assign(window, { page })
