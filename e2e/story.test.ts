@@ -1,12 +1,10 @@
-import { randomUUID } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import * as Y from 'yjs'
-import { bodyOf, insertNodes, paragraphOf } from '../shared/document/index.ts'
 import { Computer, type Program } from './program.ts'
+import { writeChapter } from './written-chapter.ts'
 
 const computer = new Computer()
 let program: Program
@@ -28,27 +26,7 @@ function inFile<T>(task: (database: Database.Database) => T): T {
   }
 }
 
-/** Writes into the chapter as its editor does. */
-async function write(chapterId: string, text: string): Promise<void> {
-  const opened = await program.ask(async (api, id) => {
-    const { connectionToken, stateUpdate } = await api.connectChapterYjs({ chapterId: id })
-    return { connectionToken, state: [...stateUpdate] }
-  }, chapterId)
-  const doc = new Y.Doc()
-  Y.applyUpdate(doc, Uint8Array.from(opened.state))
-  const before = Y.encodeStateVector(doc)
-  insertNodes(bodyOf(doc), 0, [paragraphOf(text)])
-  const update = {
-    chapterId,
-    connectionToken: opened.connectionToken,
-    clientUpdateId: randomUUID(),
-    bytes: [...Y.encodeStateAsUpdate(doc, before)],
-  }
-  await program.ask(async (api, { bytes, ...sent }) => {
-    await api.stageChapterYjsUpdate({ ...sent, updateBytes: Uint8Array.from(bytes) })
-    await api.commitChapterYjsUpdate(sent)
-  }, update)
-}
+const write = (chapterId: string, text: string) => writeChapter(program, chapterId, text)
 
 async function startNovel(): Promise<{ projectId: string; chapters: string[] }> {
   const novel = await program.ask(async (api) => {

@@ -27,7 +27,14 @@ type LabelName = MessageKey extends infer Key
   : never
 
 /** Cards that show more than the name of their tool. */
-export type CardName = 'documentSearch' | 'documentRead' | 'documentWrite' | 'novels' | 'overview' | 'plan'
+export type CardName =
+  | 'documentSearch'
+  | 'documentRead'
+  | 'documentWrite'
+  | 'storyRecord'
+  | 'novels'
+  | 'overview'
+  | 'plan'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -59,7 +66,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   find_story_events: ['story', Search],
   list_character_knowledge: ['story', BookOpen],
   prepare_chapter_sync: ['syncStory', Workflow],
-  sync_chapter_story: ['syncStory', Workflow],
+  sync_chapter_story: ['syncStory', Workflow, 'storyRecord'],
   stage_chapter_story_change: ['syncStory', FilePen],
   prepare_template_plan: ['novelPlan', FileText],
   web_search: ['webSearch', Search],

@@ -12,6 +12,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   documentSearch: DocumentSearchRenderer,
   documentRead: DocumentReadRenderer,
   documentWrite: DocumentWriteRenderer,
+  storyRecord: DocumentWriteRenderer,
   novels: ProjectListToolRenderer,
   overview: WritingOverviewToolRenderer,
   plan: PlanToolRenderer,

@@ -24,7 +24,7 @@ export interface ApprovalCardProps {
 /** What the assistant proposes, and the author's word on it. */
 export function ApprovalCard(props: ApprovalCardProps) {
   const card = toolCard(props.item.toolName)
-  if (card === 'documentWrite') return <DocumentApproval {...props} />
+  if (card === 'documentWrite' || card === 'storyRecord') return <DocumentApproval {...props} />
   if (card === 'plan') return <PlanApproval {...props} />
   return <InputApproval {...props} />
 }

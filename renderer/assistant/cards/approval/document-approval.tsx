@@ -1,6 +1,6 @@
 import { Button } from '../../../kit/index.ts'
 import { Delayed, StatusMessage, useTranslation } from '../../../shell/index.ts'
-import { documentOf, Titled } from '../documents/index.ts'
+import { documentOf, Titled, writeTextsOf } from '../documents/index.ts'
 import { ChangeView, useReview } from '../reviews/index.ts'
 import type { ApprovalCardProps } from './approval-card.tsx'
 import { ApprovalFrame } from './approval-frame.tsx'
@@ -14,7 +14,7 @@ export function DocumentApproval({ children, ...card }: ApprovalCardProps) {
   return (
     <ApprovalFrame
       {...card}
-      title={<Titled textKey="ai.assistant.document.change" document={documentOf(item)} />}
+      title={<Titled textKey={writeTextsOf(item.toolName).change} document={documentOf(item)} />}
       canApprove={status === 'ready'}
       change={changeView()}
       instead={

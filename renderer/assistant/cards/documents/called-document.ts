@@ -14,6 +14,8 @@ const KINDS: Record<string, MessageKey> = {
   'project-rules': 'ai.assistant.document.kind.rules',
   'project-synopsis': 'ai.assistant.document.kind.overview',
   chapter: 'ai.assistant.document.kind.chapter',
+  'chapter-story': 'ai.assistant.document.kind.storyRecord',
+  'chapter-sync': 'ai.assistant.document.kind.storyRecord',
   format: 'ai.assistant.document.kind.format',
 }
 
@@ -29,11 +31,12 @@ const HEAD_LENGTH = 2000
 export function documentOf({ argsText, resultPreview, interaction }: ToolItem): CalledDocument {
   const head = argsText.slice(0, HEAD_LENGTH)
   const kind = memberOf(head, 'kind')
-  const { target } = interaction?.kind === 'approval' ? recordOf(interaction.inputPreview) : {}
-  const path = recordOf(resultPreview).path ?? (target as { path?: unknown } | undefined)?.path
+  const proposed = interaction?.kind === 'approval' ? recordOf(interaction.inputPreview).target : undefined
+  // Some calls name what they change by a sign that only the program can read.
+  const { path, title } = { ...(proposed as { path?: unknown; title?: unknown }), ...recordOf(resultPreview) }
   return {
     kind,
-    title: UNTITLED.has(kind) ? undefined : memberOf(head, 'name'),
+    title: UNTITLED.has(kind) ? undefined : (memberOf(head, 'name') ?? textOf(title)),
     projectId: typeof path === 'string' ? /^app:\/\/projects\/([^/]+)/.exec(path)?.[1] : undefined,
   }
 }

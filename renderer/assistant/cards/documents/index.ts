@@ -3,4 +3,5 @@ export { documentKindKey, documentOf, useNovelLanguage } from './called-document
 export { DocumentSearchRenderer } from './find-tool.tsx'
 export { DocumentReadRenderer } from './read-tool.tsx'
 export { Titled } from './titled.tsx'
+export { writeTextsOf } from './write-texts.ts'
 export { DocumentWriteRenderer } from './write-tool.tsx'

@@ -1,33 +1,21 @@
 import { Check, CircleAlert, type LucideIcon, X } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import type { IconColor } from '../../../kit/index.ts'
-import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { toolFailureKey } from '../failures.ts'
 import { readingPlaceOf } from '../reading-places.ts'
-import { hasFailed, recordOf } from '../result.ts'
+import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
 import { ChapterToolReview } from '../reviews/index.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { documentOf } from './called-document.ts'
 import { StreamedText } from './streamed-text.tsx'
 import { Titled } from './titled.tsx'
+import { type WriteOutcome, writeTextsOf } from './write-texts.ts'
 
-interface Outcome {
-  textKey: MessageKey
-  sign?: { icon: LucideIcon; color: IconColor }
-}
-
-const CHANGED: Outcome = {
-  textKey: 'ai.assistant.document.changed',
-  sign: { icon: Check, color: 'success' },
-}
-const UNCHANGED: Outcome = { textKey: 'ai.assistant.document.same' }
-const REFUSED: Outcome = {
-  textKey: 'ai.assistant.document.refused',
-  sign: { icon: X, color: 'secondary' },
-}
-const FAILED: Outcome = {
-  textKey: 'ai.assistant.document.failed',
-  sign: { icon: CircleAlert, color: 'error' },
+const SIGNS: Partial<Record<WriteOutcome, { icon: LucideIcon; color: IconColor }>> = {
+  changed: { icon: Check, color: 'success' },
+  refused: { icon: X, color: 'secondary' },
+  failed: { icon: CircleAlert, color: 'error' },
 }
 
 /** A change of one of the author's texts, from the first word of it to what became of it. */
@@ -42,19 +30,24 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
       item={item}
       hasFailed={false}
       label={
-        <Titled textKey={outcome?.textKey ?? 'ai.assistant.document.change'} document={documentOf(item)} />
+        <Titled textKey={writeTextsOf(item.toolName)[outcome ?? 'change']} document={documentOf(item)} />
       }
-      sign={outcome?.sign}
+      sign={outcome && SIGNS[outcome]}
       hasStage={!outcome}
       note={
-        outcome === FAILED ? t(toolFailureKey(item)) : reason && t('ai.assistant.quoted', { text: reason })
+        outcome === 'failed' ? t(toolFailureKey(item)) : reason && t('ai.assistant.quoted', { text: reason })
       }
       // Whoever was reading the change when it was decided reads on.
       defaultOpen={state === 'receiving_input' || Boolean(isWhole ?? top)}
     >
-      {outcome !== FAILED && state !== 'unexecuted' && (
+      {outcome !== 'failed' && state !== 'unexecuted' && (
         <div className="mt-2 flex flex-col gap-3 ps-5">
           {state === 'receiving_input' ? <StreamedText item={item} /> : <ChapterToolReview item={item} />}
+          {warningsOf(item).map((warning) => (
+            <StatusMessage key={warning} tone="warning">
+              {warning}
+            </StatusMessage>
+          ))}
         </div>
       )}
     </ToolDisclosure>
@@ -62,10 +55,16 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
 }
 
 /** Undefined while it is open, and for a call whose run has ended before it was done. */
-function outcomeOf(item: ToolItem): Outcome | undefined {
+function outcomeOf(item: ToolItem): WriteOutcome | undefined {
   const { state, interaction } = item
-  if (interaction?.kind === 'approval' && interaction.approved === false) return REFUSED
-  if (hasFailed(item)) return FAILED
+  if (interaction?.kind === 'approval' && interaction.approved === false) return 'refused'
+  if (hasFailed(item)) return 'failed'
   if (state !== 'completed') return undefined
-  return recordOf(item.resultPreview).changed === false ? UNCHANGED : CHANGED
+  return recordOf(item.resultPreview).changed === false ? 'same' : 'changed'
+}
+
+/** What the author should know of a change that has gone through. */
+function warningsOf({ resultPreview }: ToolItem): string[] {
+  const { warnings } = (recordOf(resultPreview).details ?? {}) as { warnings?: unknown }
+  return recordsOf(warnings).flatMap(({ message }) => textOf(message) ?? [])
 }
