@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CustomEventName } from '../../../shared/assistant/custom-events.ts'
 import type {
   AssistantMessage,
   AssistantRunEvent,
@@ -15,6 +16,7 @@ class MainProcess {
   isAway = false
   isJournalAway = false
   #followers = new Map<string, Set<(event: AssistantRunEvent) => void>>()
+  #hearers = new Map<string, (name: CustomEventName, value: unknown) => void>()
   #summaryListeners = new Set<() => void>()
   /** Holds the answer to a new message back. */
   creating = Promise.resolve()
@@ -39,12 +41,16 @@ class MainProcess {
     events.push(event)
     if (isPushed) for (const listener of this.#followers.get(runId) ?? []) listener(event)
   }
+  news(runId: string, name: CustomEventName, value: unknown): void {
+    this.#hearers.get(runId)?.(name, value)
+  }
   announce(): void {
     for (const listener of this.#summaryListeners) listener()
   }
 
   api: RegistryApi = {
-    onAiAssistantRunStream: (runId, { onJournal }) => {
+    onAiAssistantRunStream: (runId, { onJournal, onNews }) => {
+      this.#hearers.set(runId, onNews!)
       const listeners = this.#followers.get(runId) ?? new Set()
       this.#followers.set(runId, listeners.add(onJournal!))
       return () => void listeners.delete(onJournal!)
@@ -183,6 +189,15 @@ test('a conversation that could not be read says so, and is read when somebody a
   main.isAway = false
   await registry.ensureSession('s')
   expect(shown().reading).toBe('ready')
+})
+
+test('a run that nobody watches still tells of the chapters that it writes', async () => {
+  const news = vi.fn()
+  registry = createAgentRunRegistry(main.api, news)
+  main.begin('r', { id: 'm', text: 'Write' })
+  await registry.hydrate()
+  main.news('r', 'chapter-content-written', { chapterId: 'c' })
+  expect(news).toHaveBeenCalledWith('chapter-content-written', { chapterId: 'c' })
 })
 
 test('of many conversations the idle ones are forgotten, never one that is watched', async () => {
