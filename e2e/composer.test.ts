@@ -145,6 +145,18 @@ test('keys on a focused chip leave the text alone, and the list without rows lea
   await press('Enter')
   await log().getByText('and @nobody').waitFor()
   expect(await content()).toBe('')
+  await log().getByRole('button', { name: 'Anna' }).hover()
+  await program.page.getByRole('tooltip').getByText('Anna knows it.').waitFor()
+})
+
+test('words selected in the chapter are added to the message', async () => {
+  await type('Why')
+  await program.page.locator('[data-chapter-prose]').click()
+  await type('The tide took it.')
+  await press('Shift+Home', 'Control+Shift+a')
+  await expect.poll(content).toBe('Why\n\nThe tide took it.')
+  await type(' Who?')
+  expect(await content()).toBe('Why\n\nThe tide took it. Who?')
 })
 
 test('a name leads before everything that speaks of it, and what was just written can be chosen', async () => {

@@ -87,6 +87,7 @@ export {
   ProseParagraph,
   useProseRows,
 } from './prose-diff/index.ts'
+export { AnchoredTooltip } from './shared-ui/anchored-tooltip.tsx'
 export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
 export { indexRow } from './shared-ui/index-row.ts'
 export { manuscriptCountsWords } from '../../shared/novel/index.ts'

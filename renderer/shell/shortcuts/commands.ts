@@ -74,6 +74,7 @@ export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
   'writing.nextChapter',
   'writing.toggleFocusParagraph',
   'editor.openRevisionDiff',
+  'selection.sendToAi',
   'project.exportNovel',
   'project.openReferenceLibrary',
   'project.searchLibrary',

@@ -7,9 +7,9 @@ import { $getNearestNodeFromDOMNode, $getSelection, $insertNodes, CLEAR_HISTORY_
 import { type MouseEvent, type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { Badge } from '../../../kit/index.ts'
-import { useTranslation } from '../../../shell/index.ts'
-import type { ComposerPart, InvocableCommand } from '../../message/index.ts'
-import type { ReferenceOptionGroup } from '../references/options.ts'
+import { cn, useTranslation } from '../../../shell/index.ts'
+import { type ComposerPart, type InvocableCommand, useReferenceCard } from '../../message/index.ts'
+import type { ReferenceOption, ReferenceOptionGroup } from '../references/options.ts'
 import { useReferenceOptions } from '../references/use-reference-options.ts'
 import { $putInFront, $readParts, $writeParts } from './content.ts'
 import { type ComposerBehaviour, registerComposer } from './editing.ts'
@@ -71,7 +71,16 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
     label: t(isReference ? 'ai.assistant.composer.references' : 'ai.assistant.composer.commands'),
   })
 
-  const getBehaviour = useEffectEvent(() => ({ ...behaviour, references }))
+  const card = useReferenceCard()
+  const getBehaviour = useEffectEvent(() => ({
+    ...behaviour,
+    references,
+    onPartsChange(parts: ComposerPart[]) {
+      // Its chip may be gone.
+      card.close()
+      behaviour.onPartsChange(parts)
+    },
+  }))
   useEffect(() => registerComposer(editor, () => getBehaviour()), [editor])
   useImperativeHandle(
     ref,
@@ -99,7 +108,7 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
     editor.focus()
   }
   return (
-    <div className="relative" onMouseDown={pressChip}>
+    <div className="relative" {...card.handlers} onMouseDown={pressChip}>
       <PlainTextPlugin
         ErrorBoundary={LexicalErrorBoundary}
         contentEditable={
@@ -123,6 +132,7 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
         }
       />
       {picker.list}
+      {card.card}
     </div>
   )
 }
@@ -138,12 +148,15 @@ const referenceRows = ({ key, label, options }: ReferenceOptionGroup): PickerGro
         <span className="flex min-w-0">
           <Badge variant={option.hue} icon={option.icon} label={option.typeLabel} />
         </span>
-        <span className="manuscript truncate">{option.label}</span>
+        <span className={cn('truncate', isNamedByAuthor(option) && 'manuscript')}>{option.label}</span>
       </span>
     ),
     $insert: () => $insertNodes([$createReferenceChipNode(option.reference)]),
   })),
 })
+
+const isNamedByAuthor = ({ reference: { type } }: ReferenceOption) =>
+  type !== 'project' && type !== 'latest_written_chapter'
 
 function commandRows(commands: readonly InvocableCommand[], query: string): PickerGroup[] {
   const wanted = query.toLowerCase()

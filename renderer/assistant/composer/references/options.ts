@@ -11,7 +11,7 @@ import {
   manuscriptCountsWords,
   type Translate,
 } from '../../../shell/index.ts'
-import { referenceIcon } from '../../message/index.ts'
+import { latestWritten, referenceIcon } from '../../message/index.ts'
 
 /** Something that a message can point at. */
 export interface ReferenceOption {
@@ -127,12 +127,7 @@ export function latestWrittenChapter(projectId: string, t: Translate): AiAgentTa
 }
 
 function describeLatest(chapters: readonly ChapterSummary[], t: Translate): string {
-  const latest = chapters
-    .filter(({ wordCount }) => wordCount > 0)
-    .reduce<ChapterSummary | undefined>(
-      (best, chapter) => (best && best.orderIndex > chapter.orderIndex ? best : chapter),
-      undefined,
-    )
+  const latest = latestWritten(chapters)
   return latest
     ? t('ai.assistant.composer.refChapterLabel', { order: latest.orderIndex, title: latest.title })
     : t('ai.assistant.composer.refLatestWrittenChapterDesc')

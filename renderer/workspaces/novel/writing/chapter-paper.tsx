@@ -11,6 +11,7 @@ import { ChapterProse } from './chapter-prose.tsx'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
 import { useChapterHistory } from './history/use-chapter-history.tsx'
+import { useSelectionActions } from './use-selection-actions.ts'
 import type { EditorViewOptions } from './use-editor-view-options.ts'
 
 interface ChapterPaperProps {
@@ -44,6 +45,7 @@ export function ChapterPaper({
   const { id: projectId, language } = project
   const [paper, setPaper] = useState<HTMLElement | null>(null)
   const live = useChapterLiveSnapshot(chapter)
+  useSelectionActions(live.selection.text)
   const durability = useChapterDurability(chapterId)
   const { set: setWordCount } = live.wordCount
   useLayoutEffect(() => {

@@ -28,4 +28,10 @@ export const composer = {
   'ai.assistant.composer.refGlobalAsset': '全作品共通',
   'ai.assistant.composer.wordCount': '{count}語',
   'ai.assistant.composer.charCount': '{count}文字',
+  'ai.assistant.reference.unavailable': '見つかりません。',
+  'ai.assistant.reference.notSet': '説明はまだありません。',
+  'ai.assistant.reference.chapters': '全{count}章',
+  'ai.assistant.reference.planned': '目標 {length}',
+  'ai.assistant.reference.outline': 'アウトライン',
+  'ai.assistant.reference.selection': '選択箇所',
 } satisfies Record<keyof typeof source, string>

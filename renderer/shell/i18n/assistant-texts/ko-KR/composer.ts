@@ -28,4 +28,10 @@ export const composer = {
   'ai.assistant.composer.refGlobalAsset': '모든 작품 공통',
   'ai.assistant.composer.wordCount': '{count}단어',
   'ai.assistant.composer.charCount': '{count}자',
+  'ai.assistant.reference.unavailable': '더 이상 찾을 수 없습니다.',
+  'ai.assistant.reference.notSet': '아직 설명이 없습니다.',
+  'ai.assistant.reference.chapters': '총 {count}화',
+  'ai.assistant.reference.planned': '목표 {length}',
+  'ai.assistant.reference.outline': '개요',
+  'ai.assistant.reference.selection': '선택한 글',
 } satisfies Record<keyof typeof source, string>

@@ -28,4 +28,10 @@ export const composer = {
   'ai.assistant.composer.refGlobalAsset': 'ใช้ได้กับทุกเรื่อง',
   'ai.assistant.composer.wordCount': '{count} คำ',
   'ai.assistant.composer.charCount': '{count} ตัวอักษร',
+  'ai.assistant.reference.unavailable': 'ไม่พบรายการนี้แล้ว',
+  'ai.assistant.reference.notSet': 'ยังไม่มีคำอธิบาย',
+  'ai.assistant.reference.chapters': '{count} ตอน',
+  'ai.assistant.reference.planned': 'วางแผนไว้ {length}',
+  'ai.assistant.reference.outline': 'โครงเรื่อง',
+  'ai.assistant.reference.selection': 'ข้อความที่เลือก',
 } satisfies Record<keyof typeof source, string>

@@ -28,4 +28,10 @@ export const composer = {
   'ai.assistant.composer.refGlobalAsset': 'Dùng cho mọi tác phẩm',
   'ai.assistant.composer.wordCount': '{count} từ',
   'ai.assistant.composer.charCount': '{count} ký tự',
+  'ai.assistant.reference.unavailable': 'Không còn tìm thấy mục này.',
+  'ai.assistant.reference.notSet': 'Chưa có phần mô tả.',
+  'ai.assistant.reference.chapters': '{count} chương',
+  'ai.assistant.reference.planned': 'Dự kiến {length}',
+  'ai.assistant.reference.outline': 'Dàn ý',
+  'ai.assistant.reference.selection': 'Đoạn đã chọn',
 } satisfies Record<keyof typeof source, string>

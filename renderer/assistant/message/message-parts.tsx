@@ -1,0 +1,32 @@
+import { leadingCommandRange } from './queries.ts'
+import type { ComposerPart } from './parts.ts'
+import { ReferenceChip } from './reference-chip.tsx'
+
+interface MessagePartsProps {
+  parts: readonly ComposerPart[]
+  /** The command that the message was understood as. */
+  command?: string
+}
+
+/** What an author has sent, as it looked in the field. */
+export function MessageParts({ parts, command }: MessagePartsProps) {
+  return parts.map((part, index) =>
+    part.kind === 'tag' ? (
+      <ReferenceChip key={index} reference={part.ref} />
+    ) : (
+      <MessageText key={index} text={part.text} command={index === 0 ? command : undefined} />
+    ),
+  )
+}
+
+function MessageText({ text, command }: { text: string; command: string | undefined }) {
+  const range = command && leadingCommandRange(text, [{ name: command }])
+  if (!range) return text
+  return (
+    <>
+      {text.slice(0, range.start)}
+      <span className="text-(--color-text-accent)">{text.slice(range.start, range.end)}</span>
+      {text.slice(range.end)}
+    </>
+  )
+}
