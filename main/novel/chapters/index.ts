@@ -8,7 +8,6 @@ export {
   invalidateChapterStorySync,
   listRecentUnsyncedChaptersBefore,
   markChapterSynced,
-  type DanglingLedger,
   readDanglingLedgerForChapter,
 } from './settlement.ts'
 export {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
+import { setActivePlanSet } from '../../assistant/record/index.ts'
 import {
   createChapter,
   createProject,
@@ -61,6 +62,7 @@ interface Heard {
   ref: string
   items: { ref: string; name?: string; number?: number }[]
   baseline: Baseline
+  nextCursor?: string | null
   code?: string
   message?: string
 }
@@ -240,6 +242,21 @@ test('an author who leaves auto mode is asked after all', async () => {
   expect(told(0).events).toHaveLength(1)
 })
 
+test('a planned chapter is noted down unasked, unless that takes something back', async () => {
+  await talk.database.writeTransaction((db) =>
+    setActivePlanSet(db, talk.sessionId, { batchId: 'b', chapters: [{ chapterId: chapterIds[0] }] } as never),
+  )
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })), DONE)
+  expect(await talk.settled()).toBe('completed')
+  expect(told(0).events).toHaveLength(1)
+  const change = { disposition: 'retract' }
+  const ops = [{ section: 'events', action: 'set', index: 0, change }]
+  await talk.send('Take it back', ...settling(1, () => ({ ops })))
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(await decide(true, DONE)).toBe('completed')
+  expect(told(0).events).toEqual([])
+})
+
 test('three chapters are settled in all groups, and the author is asked before their correction is touched', async () => {
   await automatic()
   const place = (characterRef: string, value: string) =>
@@ -326,4 +343,62 @@ test('three chapters are settled in all groups, and the author is asked before t
   expect(((await card()) as { inputPreview: string }).inputPreview).toContain('mole (as you corrected it)')
   expect(await decide(false, DONE)).toBe('completed')
   expect(told(1).states).toMatchObject([{ value: 'mole' }])
+})
+
+test('assets are found by all words of a query, page by page, and a cursor holds for its own question', async () => {
+  await talk.database.writeTransaction((db) => {
+    for (const name of ['Đức Anh', 'Old Mei of the Quay', 'Mei the Quayside'])
+      createAsset(db, { projectId, type: 'location', name, coreSetting: `Home of ${name}.` })
+  })
+  const list = (args: object) => call('list_assets', args)
+  await talk.send(
+    'Find',
+    { calls: [list({ name: 'đức' }), list({ keyword: 'quay mei', limit: 1 })] },
+    then((page) => [
+      list({ keyword: 'quay mei', limit: 1, cursor: page.nextCursor }),
+      list({ keyword: 'mei', cursor: page.nextCursor }),
+    ]),
+    DONE,
+  )
+  expect(await talk.settled()).toBe('completed')
+  const [vietnamese, first, second, other] = heard(talk.server.requests.at(-1)!.messages)
+  expect(vietnamese).toMatchObject({
+    items: [{ name: 'Đức Anh', coreSettingExcerpt: 'Home of Đức Anh.' }],
+    hasMore: false,
+  })
+  const names = [first!, second!].flatMap(({ items }) => items.map(({ name }) => name))
+  expect(names.toSorted()).toEqual(['Mei the Quayside', 'Old Mei of the Quay'])
+  expect(second).toMatchObject({ hasMore: false, nextCursor: null })
+  expect(other).toMatchObject({ code: 'INVALID_CURSOR' })
+})
+
+test('the record of a chapter, a begun draft and its format can be read, and no text search goes through them', async () => {
+  await automatic()
+  const read = (kind: string, more = {}) => call('read_document', { kind, name: 'Rain', ...more })
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })), {
+    calls: [read('chapter-story'), call('find_documents', { query: 'letter', in: 'text' })],
+  })
+  await talk.settled()
+  const [record, found] = heard(talk.server.requests.at(-1)!.messages).slice(-2)
+  expect(record).toMatchObject({
+    editable: false,
+    content: expect.stringContaining('name: The letter is found'),
+  })
+  expect(found).toMatchObject({ totalMatches: 3 })
+
+  const [look, prepare] = settling(1, () => ({}))
+  const format = { kind: 'format', name: 'chapter-sync', section: 'schema' }
+  await talk.send(
+    'Again',
+    look!,
+    prepare!,
+    { calls: [read('chapter-sync'), call('read_document', format)] },
+    DONE,
+  )
+  expect(await talk.settled()).toBe('completed')
+  const [draft, schema] = heard(talk.server.requests.at(-1)!.messages).slice(-2)
+  expect(draft).toMatchObject({
+    content: expect.stringMatching(/disposition: REVIEW_REQUIRED\n\s+eventRef: d\w+/),
+  })
+  expect(schema).toMatchObject({ content: expect.stringContaining('"tempRef"') })
 })

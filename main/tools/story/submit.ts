@@ -8,7 +8,12 @@ import {
   storedToolIntent,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { getAgentSettings, listOpenToolInstances, type ToolInstance } from '../../assistant/record/index.ts'
+import {
+  getActivePlanSet,
+  getAgentSettings,
+  listOpenToolInstances,
+  type ToolInstance,
+} from '../../assistant/record/index.ts'
 import { broadcastToAllWindows } from '../../ipc/index.ts'
 import { getBodyRevision, requireChapterDocumentService } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
@@ -32,7 +37,7 @@ interface PreparedSettlement {
   title: string
   path: string
   basis: Basis
-  needsAuthor: boolean
+  asks: 'always' | 'never' | undefined
   preview: { before: string; after: string }
 }
 
@@ -55,9 +60,9 @@ export const syncChapterStory = (scope: ToolScope) =>
           refuseWhatIsStagedBeside(scope, call, input.ref)
           const prepared = await prepare(scope, call, input)
           if (!prepared) return { asks: 'never' }
-          const { title, path, needsAuthor, preview } = prepared
+          const { title, path, asks, preview } = prepared
           const whole = { offset: 0, totalChars: preview.after.length, truncated: false }
-          return { title, path, preview: { ...preview, ...whole }, ...(needsAuthor && { asks: 'always' }) }
+          return { title, path, preview: { ...preview, ...whole }, asks }
         },
         run: (input, context) => submit(scope, input, context),
         async review(_input, call) {
@@ -103,11 +108,16 @@ const prepare = (
         title: chapter.title,
         path: storyPath(resolveAgentProjectId(db, scope), chapterId),
         basis,
-        needsAuthor: settlement.needsAuthor,
+        asks: settlement.needsAuthor ? 'always' : isPlanned(db, scope, chapterId) ? 'never' : undefined,
         preview: linesOf(db, scope, chapter, settlement),
       }
     })
   })
+
+/** Who has approved the plan of a chapter has approved that it is noted down, too. */
+const isPlanned = (connection: Connection, { sessionId }: ToolScope, chapterId: string): boolean =>
+  getActivePlanSet(connection, sessionId)?.chapters.some((planned) => planned.chapterId === chapterId) ??
+  false
 
 const linesOf = (
   connection: Connection,
@@ -195,8 +205,10 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
       bodyRevision,
       approved: prepared.basis,
     })
-    const isManual = getAgentSettings(connection, call.sessionId).approvalMode === 'manual'
-    if ((isManual || settlement.needsAuthor) && call.interaction?.approved !== true)
+    const isAsked =
+      getAgentSettings(connection, call.sessionId).approvalMode === 'manual' &&
+      !isPlanned(connection, scope, chapterId)
+    if ((isAsked || settlement.needsAuthor) && call.interaction?.approved !== true)
       throw new DocumentError(
         'APPROVAL_REQUIRED',
         'The author decides on changes again, and has not seen this one. Submit it again.',
