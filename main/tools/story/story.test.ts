@@ -367,7 +367,10 @@ test('assets are found by all words of a query, page by page, and a cursor holds
     hasMore: false,
   })
   const names = [first!, second!].flatMap(({ items }) => items.map(({ name }) => name))
-  expect(names.toSorted()).toEqual(['Mei the Quayside', 'Old Mei of the Quay'])
+  expect(names.toSorted((one, other) => (one! < other! ? -1 : 1))).toEqual([
+    'Mei the Quayside',
+    'Old Mei of the Quay',
+  ])
   expect(second).toMatchObject({ hasMore: false, nextCursor: null })
   expect(other).toMatchObject({ code: 'INVALID_CURSOR' })
 })
