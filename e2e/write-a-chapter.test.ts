@@ -120,6 +120,24 @@ test('words that the author types while the card waits are never written over', 
   await expect.poll(() => textIn(page)).toEqual(['She hummed.'])
 })
 
+test('notes on a chapter that the assistant left unfinished are gone on with, or discarded', async () => {
+  const { page } = program
+  await send(
+    'Note it down',
+    LOOK[0]!,
+    { calls: [{ name: 'prepare_chapter_sync', args: { chapter: ref } }] },
+    { text: ['Later.'] },
+  )
+  const left = page.getByRole('region', { name: 'Story record updates left unfinished' })
+  await left.getByText('The story record of Storm').waitFor()
+  await left.getByRole('button', { name: 'Continue' }).click()
+  const composer = page.getByRole('textbox', { name: 'Message to the assistant' })
+  await expect.poll(() => composer.innerText()).toContain('Finish updating the story record')
+  await left.getByRole('button', { name: 'Discard' }).click()
+  await left.getByRole('button', { name: 'Discard for good' }).click()
+  await left.waitFor({ state: 'detached' })
+})
+
 /** Lets the model answer in a conversation, one request after the other. */
 async function say(sessionId: string, ...script: Answer[]): Promise<RunIdentity> {
   answers = script

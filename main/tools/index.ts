@@ -5,6 +5,7 @@ import type { Subsystem } from '../runtime/index.ts'
 import { createAssistantTools, registerTools } from './catalogue/registry.ts'
 import { answerPlans } from './plans/requests.ts'
 import { answerReviews } from './reviews/requests.ts'
+import { answerDrafts } from './story/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
 export { defineTool, type ToolExecutionContext, type ToolFactories } from './catalogue/tool.ts'
@@ -22,6 +23,7 @@ export const toolsSubsystem: Subsystem = {
   registerAiAssistantHandlers(getDatabase) {
     answerReviews(getDatabase)
     answerPlans(getDatabase)
+    answerDrafts(getDatabase)
   },
   async drainToolExecutions(timeoutMs) {
     await executionSupervisor.drainAll(timeoutMs)

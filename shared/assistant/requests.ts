@@ -80,6 +80,15 @@ export type ToolReview =
   | { status: 'conflict' }
   | { status: 'unavailable' }
 
+/** An update of a chapter's story record that the assistant has begun and not submitted. */
+export interface OpenDocumentDraft {
+  draftId: string
+  projectId: string
+  chapterId: string
+  title: string
+  orderIndex: number
+}
+
 export interface HydratedChat {
   messages: AssistantMessage[]
   /** Ask again with the first of these messages as `before`. */
@@ -120,6 +129,8 @@ export interface AssistantRequests {
     result: WritingPlan | null
   }
   aiAssistantGetChapterToolPreview: { input: RunIdentity & { toolInstanceId: string }; result: ToolReview }
+  aiAssistantListDrafts: { input: { sessionId: string }; result: OpenDocumentDraft[] }
+  aiAssistantDiscardDraft: { input: { sessionId: string; draftId: string }; result: void }
   /** Puts back what a call has overwritten. "CONFLICT": somebody has changed the text since. */
   aiAssistantUndoToolWrite: { input: RunIdentity & { toolInstanceId: string }; result: void }
   agentGetSettings: { input: { sessionId: string }; result: AgentSettings }

@@ -222,6 +222,8 @@ export const REQUESTS = {
   aiAssistantGetCommittedPlan: { member: 'getCommittedPlanArtifact' },
   aiAssistantGetChapterToolPreview: { member: 'getChapterToolPreview' },
   aiAssistantUndoToolWrite: { member: 'undoToolWrite' },
+  aiAssistantListDrafts: { member: 'listOpenDocumentDrafts', signedOut: true },
+  aiAssistantDiscardDraft: { member: 'discardDocumentDraft' },
   aiAssistantGetDocumentCommitReview: { member: 'getDocumentCommitReview' },
   aiAssistantSubagentsList: { member: 'listSubagents', signedOut: true },
   aiAssistantSubagentConversation: { member: 'getSubagentConversation', signedOut: true },

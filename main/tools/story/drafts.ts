@@ -95,13 +95,11 @@ export function readDraft(connection: Connection, scope: HandleScope, ref: strin
 }
 
 /** Those of a conversation that are neither submitted nor discarded, the latest first. One for each chapter. */
-export function listOpenDrafts(
-  connection: Connection,
-  sessionId: string,
-): { id: string; title: string; number: number; content: string; updatedAt: number }[] {
+export function listOpenDrafts(connection: Connection, sessionId: string): OpenDraft[] {
   return connection
     .prepare(
-      `SELECT drafts.id, chapters.title, chapters.order_index AS number, drafts.content,
+      `SELECT drafts.id, drafts.project_id AS projectId, chapters.id AS chapterId, chapters.title,
+         chapters.order_index AS number, drafts.content,
          max(drafts.created_at) AS createdAt, drafts.updated_at AS updatedAt
        FROM agent_document_drafts drafts
        JOIN chapters ON drafts.target_path = 'app://projects/' || chapters.project_id || '/chapters/' || chapters.id ||
@@ -109,7 +107,28 @@ export function listOpenDrafts(
        WHERE drafts.session_id = ? AND drafts.kind = '${KIND}' AND drafts.status = 'editing'
        GROUP BY drafts.target_path ORDER BY createdAt DESC`,
     )
-    .all(sessionId) as { id: string; title: string; number: number; content: string; updatedAt: number }[]
+    .all(sessionId) as OpenDraft[]
+}
+
+interface OpenDraft {
+  id: string
+  projectId: string
+  chapterId: string
+  title: string
+  number: number
+  content: string
+  updatedAt: number
+}
+
+/** Lets go of everything that a conversation has prepared for the chapter of this draft. */
+export function discardDraft(
+  connection: Connection,
+  sessionId: string,
+  id: string,
+  env: Env = systemEnv,
+): void {
+  const draft = listOpenDrafts(connection, sessionId).find((open) => open.id === id)
+  if (draft) discardDrafts(connection, { ...draft, sessionId, keep: 0 }, env)
 }
 
 /** Fails when the draft has changed, or was submitted, since it was read. */

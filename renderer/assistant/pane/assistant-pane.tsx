@@ -4,6 +4,7 @@ import { Button } from '../../kit/index.ts'
 import { cn, useTranslation } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { Composer } from '../composer/index.ts'
+import { OpenDocumentDrafts } from '../drafts/index.ts'
 import { AgentRunRegistryContext, agentRunRegistry } from '../runs/index.ts'
 import { AiAssistantMessageList } from '../transcript/index.ts'
 import { AssistantPaneHeaderRow } from './header-row.tsx'
@@ -49,6 +50,7 @@ function Conversation({ mode }: { mode: 'docked' | 'fullPage' }) {
             sessionId={mounted.sessionId}
             centered={isPage}
           />
+          <OpenDocumentDrafts sessionId={mounted.sessionId} centered={isPage} />
           <Composer
             key={mounted.sessionId}
             sessionId={mounted.sessionId}

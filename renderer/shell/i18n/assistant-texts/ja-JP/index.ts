@@ -1,5 +1,6 @@
 import { models } from './models.ts'
 import { cards } from './cards.ts'
+import { drafts } from './drafts.ts'
 import { plans } from './plans.ts'
 import { tools } from './tools.ts'
 import { pane } from './pane.ts'
@@ -7,4 +8,14 @@ import { transcript } from './transcript.ts'
 import { composer } from './composer.ts'
 import { runErrors } from './run-errors.ts'
 
-export default { ...runErrors, ...tools, ...pane, ...transcript, ...composer, ...models, ...cards, ...plans }
+export default {
+  ...runErrors,
+  ...tools,
+  ...pane,
+  ...transcript,
+  ...composer,
+  ...models,
+  ...cards,
+  ...drafts,
+  ...plans,
+}

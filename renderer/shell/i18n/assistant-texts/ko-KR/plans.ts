@@ -1,8 +1,8 @@
 import type { plans as source } from '../zh-CN/plans.ts'
 
 export const plans = {
-  'ai.assistant.plan.chapter': '{number}장 집필 계획',
-  'ai.assistant.plan.chapters': '{from}장부터 {to}장까지의 집필 계획',
+  'ai.assistant.plan.chapter': '{number}화 집필 계획',
+  'ai.assistant.plan.chapters': '{from}화부터 {to}화까지의 집필 계획',
   'ai.assistant.plan.end': '집필 계획 끝내기',
   'ai.assistant.plan.direction': '고른 방향',
   'ai.assistant.plan.masterArc': '이야기의 흐름',
@@ -17,6 +17,6 @@ export const plans = {
   'ai.assistant.plan.assets': '등장해야 할 것',
   'ai.assistant.plan.plotlines': '진전시킬 플롯 라인',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
-  'ai.assistant.plan.deleted': '삭제된 장',
+  'ai.assistant.plan.deleted': '삭제된 회차',
   'ai.assistant.plan.written': '집필됨',
 } satisfies Record<keyof typeof source, string>

@@ -1,8 +1,8 @@
 import type { plans as source } from '../zh-CN/plans.ts'
 
 export const plans = {
-  'ai.assistant.plan.chapter': 'แผนการเขียนบทที่ {number}',
-  'ai.assistant.plan.chapters': 'แผนการเขียนบทที่ {from} ถึง {to}',
+  'ai.assistant.plan.chapter': 'แผนการเขียนตอนที่ {number}',
+  'ai.assistant.plan.chapters': 'แผนการเขียนตอนที่ {from} ถึง {to}',
   'ai.assistant.plan.end': 'จบแผนการเขียน',
   'ai.assistant.plan.direction': 'ทิศทางที่เลือก',
   'ai.assistant.plan.masterArc': 'ทิศทางของเรื่อง',
@@ -17,6 +17,6 @@ export const plans = {
   'ai.assistant.plan.assets': 'สิ่งที่ต้องปรากฏ',
   'ai.assistant.plan.plotlines': 'เส้นเรื่องที่เดินหน้า',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
-  'ai.assistant.plan.deleted': 'บทที่ถูกลบ',
+  'ai.assistant.plan.deleted': 'ตอนที่ถูกลบ',
   'ai.assistant.plan.written': 'เขียนแล้ว',
 } satisfies Record<keyof typeof source, string>

@@ -1,0 +1,27 @@
+import { z } from 'zod'
+import { answer } from '../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
+import { discardDraft, listOpenDrafts } from './drafts.ts'
+
+const id = z.string().min(1).max(128)
+
+/** What a conversation has begun to note down of chapters, and not finished. */
+export function answerDrafts(getDatabase: DatabaseAccessor): void {
+  const { read, write } = accessTo(getDatabase)
+  answer('aiAssistantListDrafts', z.object({ sessionId: id }), ({ sessionId }) =>
+    read((db) =>
+      listOpenDrafts(db, sessionId).map(
+        ({ id: draftId, projectId, chapterId, title, number: orderIndex }) => ({
+          draftId,
+          projectId,
+          chapterId,
+          title,
+          orderIndex,
+        }),
+      ),
+    ),
+  )
+  answer('aiAssistantDiscardDraft', z.object({ sessionId: id, draftId: id }), ({ sessionId, draftId }) =>
+    write((db) => discardDraft(db, sessionId, draftId)),
+  )
+}

@@ -1,0 +1,1 @@
+export { OpenDocumentDrafts } from './open-document-drafts.tsx'

@@ -1,0 +1,113 @@
+import { useState } from 'react'
+import type { OpenDocumentDraft } from '../../../shared/assistant/index.ts'
+import { Button } from '../../kit/index.ts'
+import {
+  type ChangeSignal,
+  cn,
+  quillVane,
+  StatusMessage,
+  useAction,
+  useRead,
+  useTranslation,
+} from '../../shell/index.ts'
+import { useAiAssistantStore } from '../assistant-store.ts'
+import { Titled } from '../cards/documents/index.ts'
+import { useAgentRunSelector } from '../runs/index.ts'
+
+const SHOWN = 3
+const RUN_CHANGES: readonly ChangeSignal[] = [
+  (listener) => quillVane.onAiAssistantRunSummariesChanged(listener),
+]
+
+/** What the assistant has begun to note down and left lying. While it works, the work is its own. */
+export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string; centered: boolean }) {
+  const { t } = useTranslation()
+  const isAtWork = useAgentRunSelector(
+    sessionId,
+    ({ isLoading, waitingInteractionKind }) => isLoading || waitingInteractionKind !== null,
+  )
+  const [isExpanded, setExpanded] = useState(false)
+  const { value: drafts = [], refresh } = useRead(
+    `open-drafts:${sessionId}`,
+    () => quillVane.listOpenDocumentDrafts({ sessionId }),
+    { refetchOn: RUN_CHANGES },
+  )
+  if (isAtWork || !drafts.length) return null
+  const hidden = drafts.length - SHOWN
+  return (
+    <section
+      aria-label={t('ai.assistant.drafts.title')}
+      className={cn(
+        'slim-scrollbar flex max-h-48 shrink-0 flex-col gap-1 overflow-y-auto px-3 py-2 text-(length:--text-supporting-size)',
+        centered && 'mx-auto w-full max-w-[860px]',
+      )}
+    >
+      {drafts.slice(0, isExpanded ? undefined : SHOWN).map((draft) => (
+        <DraftRow
+          key={draft.draftId}
+          sessionId={sessionId}
+          draft={draft}
+          onDiscarded={() => void refresh()}
+        />
+      ))}
+      {hidden > 0 && (
+        <Button
+          size="sm"
+          variant="ghost"
+          className="self-start"
+          aria-expanded={isExpanded}
+          label={t(isExpanded ? 'ai.assistant.drafts.showFewer' : 'ai.assistant.drafts.showMore', {
+            count: hidden,
+          })}
+          onClick={() => setExpanded(!isExpanded)}
+        />
+      )}
+    </section>
+  )
+}
+
+interface DraftRowProps {
+  sessionId: string
+  draft: OpenDocumentDraft
+  onDiscarded: () => void
+}
+
+function DraftRow({ sessionId, draft, onDiscarded }: DraftRowProps) {
+  const { t } = useTranslation()
+  const { openAssistantWithComposerPrefill } = useAiAssistantStore()
+  const [isSure, setSure] = useState(false)
+  const { draftId, projectId, chapterId, title, orderIndex } = draft
+  const discard = useAction(
+    () => quillVane.discardDocumentDraft({ sessionId, draftId }).then(onDiscarded),
+    'ai.assistant.drafts.discardFailed',
+  )
+  return (
+    <>
+      <div className="flex items-center gap-1">
+        <span className="min-w-0 grow wrap-anywhere text-(--color-text-secondary)">
+          <Titled textKey="ai.assistant.drafts.open" document={{ kind: 'chapter', title, projectId }} />
+        </span>
+        <Button
+          size="sm"
+          variant="secondary"
+          label={t('ai.assistant.drafts.askContinue')}
+          onClick={() =>
+            openAssistantWithComposerPrefill(t('ai.assistant.drafts.request'), {
+              sessionId,
+              references: [{ type: 'chapter', projectId, chapterId, label: title, orderIndex }],
+            })
+          }
+        />
+        <Button
+          size="sm"
+          variant="ghost"
+          isDisabled={discard.isPending}
+          label={t(isSure ? 'ai.assistant.drafts.confirmDiscard' : 'ai.assistant.drafts.discard')}
+          onClick={() => (isSure ? void discard.run() : setSure(true))}
+          onBlur={() => setSure(false)}
+        />
+      </div>
+      {discard.error && <StatusMessage tone="error">{discard.error}</StatusMessage>}
+    </>
+  )
+}
