@@ -92,6 +92,19 @@ export const en: Articles = [
         ],
         tips: 'A server without keys takes any word as its key. Keys are kept encrypted on this computer.',
       },
+      {
+        id: 'assistant-chapters',
+        title: 'Plan and write a chapter with the assistant',
+        intro:
+          'The assistant reads how the chapter before ended, proposes what happens next, and writes the chapter once you agree.',
+        steps: [
+          'Open your novel, then the AI assistant beside it, and say which chapter it should write. The chapter must be there already; it may be empty.',
+          'Read the plan. Press {ai.assistant.approval.approve}, or {ai.assistant.approval.reject} and say what should be different.',
+          'Then it shows the text. Nothing stands in the chapter before you approve that, too.',
+          'To take the text back, open its line in the conversation and press {ai.assistant.continuation.undoWrite}.',
+        ],
+        tips: 'If you write in the chapter while the assistant waits, your words stay, and it proposes its change anew. What stood there before is also among the earlier versions of the chapter.',
+      },
     ],
   },
   {

@@ -84,6 +84,18 @@ export const zhCN: Articles = [
         ],
         tips: '不需要密钥的服务器，随便填一个词就行。密钥加密保存在这台电脑上。',
       },
+      {
+        id: 'assistant-chapters',
+        title: '和助手一起计划、写一章',
+        intro: '助手先看上一章怎么结束，提出接下来发生什么，你同意了才写正文。',
+        steps: [
+          '打开小说，再打开旁边的 AI 助手，告诉它写哪一章。这一章要先建好，可以是空的。',
+          '看它的写作计划。点{ai.assistant.approval.approve}，或者点{ai.assistant.approval.reject}，写明想怎么改。',
+          '接着它会给你看正文。正文也要你批准，才会写进章节。',
+          '想收回正文，就在对话里点开那一行，再点{ai.assistant.continuation.undoWrite}。',
+        ],
+        tips: '助手等你决定的时候，你在这一章里写的字都会留下，它会重新提出改动。原来的正文也在这一章的历史版本里。',
+      },
     ],
   },
   {
