@@ -10,7 +10,7 @@ import {
 import { expect, test, vi } from 'vitest'
 import { acceptRewrite } from '../workspace/accept-rewrite.ts'
 import { countWords, createCaretBlockIndex, resolveCaretWordIndex } from './caret-word-index.ts'
-import { buildContextWindow } from './context-window.ts'
+import { buildContextWindow, toTextOffset } from './context-window.ts'
 import type { ChapterEditorHandle } from './editor-handle.tsx'
 import { $resolveProseSelection } from './remembered-selection.ts'
 import { computeMentionOccurrences } from './rendered-text.ts'
@@ -107,6 +107,11 @@ function pageOf(html: string): HTMLElement {
   document.body.replaceChildren(root)
   return root
 }
+
+test('a place in the plain text counts no breaks as a place among the texts', () => {
+  const plainText = '她在\n灯塔\n\n那灯塔'
+  expect(toTextOffset(plainText, plainText.lastIndexOf('灯塔'))).toBe(5)
+})
 
 test('a mention is found also where it overlaps itself, a search match is not', () => {
   const root = pageOf('<p>aa</p><p>aa</p>')

@@ -4,9 +4,8 @@ import type {
   AssetStateProjection,
   KnowledgeEntry,
 } from '../../../../shared/story/index.ts'
-import { quillVane, useRead } from '../../../shell/index.ts'
+import { NOVEL_CHANGES, quillVane, useRead } from '../../../shell/index.ts'
 import { assetTypeHasDurableState } from '../form/typed-detail.ts'
-import { STORY_CHANGES } from '../library/use-asset-library.ts'
 
 /** What was read; "failed" when it could not be, and absent when there is nothing of the kind to ask for. */
 export type Part<Value> = { value: Value } | 'failed' | undefined
@@ -61,6 +60,6 @@ export async function readAssetRecord(id: string, projectId: string | undefined)
 
 export const useAssetRecord = (id: string | undefined, projectId: string | undefined) =>
   useRead(`asset:${projectId ?? ''}:${id ?? ''}`, () => readAssetRecord(id!, projectId), {
-    refetchOn: STORY_CHANGES,
+    refetchOn: NOVEL_CHANGES,
     isEnabled: id !== undefined,
   })

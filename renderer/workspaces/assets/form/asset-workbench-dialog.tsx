@@ -55,7 +55,7 @@ export function CreateAssetWorkbenchDialog({
   const now = useClock()
   const formId = useId()
   const record = 'record' in subject ? subject.record : undefined
-  const target = record?.asset.id ?? newAssetTarget(project?.id)
+  const target = 'type' in subject ? newAssetTarget(subject.type, project?.id) : subject.record.asset.id
   const [kept, setKept] = useState(() => readKeptForm(target))
   const [opened] = useState<AssetForm>(() =>
     'record' in subject

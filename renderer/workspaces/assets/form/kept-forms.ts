@@ -1,12 +1,14 @@
+import type { AssetType } from '../../../../shared/story/index.ts'
 import { accountStorage } from '../../../shell/index.ts'
 import type { AssetForm, KnowledgeRow, StateRow } from './asset-form.ts'
 
 // What the author has written in a form and not saved, for the case that the program ends before they do.
 
-/** Of which form: an asset's id, or "new" and a novel's. */
+/** Of which form: an asset's id, or the kind of a new one and its novel. */
 export type FormTarget = string
 
-export const newAssetTarget = (projectId: string | undefined): FormTarget => `new ${projectId ?? ''}`
+export const newAssetTarget = (type: AssetType, projectId: string | undefined): FormTarget =>
+  `new ${type} ${projectId ?? ''}`
 
 export interface KeptForm {
   keptAt: number

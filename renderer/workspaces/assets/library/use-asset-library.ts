@@ -1,9 +1,6 @@
 import { useCallback, useMemo, useState } from 'react'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
-import { type ChangeSignal, quillVane, useRead, useSettled } from '../../../shell/index.ts'
-
-/** The assistant and other devices write into the same story. */
-export const STORY_CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener)]
+import { NOVEL_CHANGES, quillVane, useRead, useSettled } from '../../../shell/index.ts'
 
 const TYPING_MS = 150
 
@@ -13,7 +10,7 @@ export function useAssetLibrary(projectId: string | undefined) {
   const { value, error, refresh, patch } = useRead(
     `assets:${scope}`,
     () => quillVane.listAssets({ projectId }),
-    { refetchOn: STORY_CHANGES },
+    { refetchOn: NOVEL_CHANGES },
   )
   const [query, setQuery] = useState('')
   const wanted = useSettled(query.trim(), TYPING_MS)
@@ -21,7 +18,7 @@ export function useAssetLibrary(projectId: string | undefined) {
   const search = useRead(
     `assets found:${scope}:${wanted}`,
     async () => (await quillVane.listAssets({ projectId, query: wanted })).map(({ id }) => id),
-    { refetchOn: STORY_CHANGES, isEnabled: wanted !== '' },
+    { refetchOn: NOVEL_CHANGES, isEnabled: wanted !== '' },
   )
   // Until the next answer is there, the last one stays.
   const [answered, setAnswered] = useState<readonly string[]>()

@@ -1,7 +1,7 @@
 import { ArrowRight, Plus } from 'lucide-react'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
-import { assetTypeIcons, type Language, Selector, useTranslation } from '../../../shell/index.ts'
+import { type Language, Selector, useTranslation } from '../../../shell/index.ts'
 import type { AssetForm, RelationDraft } from '../form/asset-form.ts'
 import { AssetRelationCombobox } from './relation-combobox.tsx'
 import { getAssetRelationPresets } from './relation-presets.ts'
@@ -24,7 +24,8 @@ export function AssetRelationDraftFields({
   onChange,
 }: AssetRelationDraftFieldsProps) {
   const { t } = useTranslation()
-  const [first] = availableAssets
+  // Most relations are with people.
+  const first = availableAssets.find((asset) => asset.type === 'character') ?? availableAssets[0]
   const replace = (row: RelationDraft, part: Partial<RelationDraft>) =>
     onChange(initialRelations.map((other) => (other === row ? { ...row, ...part } : other)))
   const add = (target: AssetSummary) => {
@@ -63,11 +64,7 @@ export function AssetRelationDraftFields({
               width="100%"
               value={row.targetAssetId}
               isDisabled={isDisabled}
-              options={availableAssets.map((asset) => ({
-                value: asset.id,
-                label: asset.name,
-                icon: assetTypeIcons[asset.type],
-              }))}
+              options={availableAssets.map(({ id, name: label }) => ({ value: id, label }))}
               onChange={(targetAssetId) => replace(row, { targetAssetId })}
               className="min-w-0 flex-1"
             />

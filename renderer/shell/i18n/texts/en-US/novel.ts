@@ -97,4 +97,8 @@ export const novel = {
   'editor.kept.discard': 'Discard',
   'novel.destination.referenceLibrary': 'Assets',
   'novel.destination.referenceLibraryDescription': 'People, places and what holds them together',
+  'editor.pov.label': 'Point of view',
+  'editor.pov.unset': 'Not set',
+  'editor.pov.saveFailed': 'The point of view was not saved. Try again.',
+  'editor.pov.loadFailed': 'The characters could not be read.',
 } satisfies Record<keyof typeof source, string>

@@ -99,4 +99,8 @@ export const novel = {
   'editor.kept.discard': '破棄',
   'novel.destination.referenceLibrary': '資料',
   'novel.destination.referenceLibraryDescription': '人物、場所とその関係',
+  'editor.pov.label': '視点',
+  'editor.pov.unset': '未設定',
+  'editor.pov.saveFailed': '視点を保存できませんでした。もう一度お試しください。',
+  'editor.pov.loadFailed': '人物を読み込めませんでした。',
 } satisfies Record<keyof typeof source, string>

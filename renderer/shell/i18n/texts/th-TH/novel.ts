@@ -97,4 +97,8 @@ export const novel = {
   'editor.kept.discard': 'ทิ้ง',
   'novel.destination.referenceLibrary': 'ข้อมูลเรื่อง',
   'novel.destination.referenceLibraryDescription': 'ตัวละคร สถานที่ และความสัมพันธ์',
+  'editor.pov.label': 'มุมมองการเล่า',
+  'editor.pov.unset': 'ยังไม่กำหนด',
+  'editor.pov.saveFailed': 'บันทึกมุมมองการเล่าไม่สำเร็จ โปรดลองอีกครั้ง',
+  'editor.pov.loadFailed': 'อ่านตัวละครไม่ได้',
 } satisfies Record<keyof typeof source, string>

@@ -97,4 +97,8 @@ export const novel = {
   'editor.kept.discard': 'Bỏ',
   'novel.destination.referenceLibrary': 'Tư liệu',
   'novel.destination.referenceLibraryDescription': 'Nhân vật, địa điểm và quan hệ',
+  'editor.pov.label': 'Điểm nhìn',
+  'editor.pov.unset': 'Chưa đặt',
+  'editor.pov.saveFailed': 'Chưa lưu được điểm nhìn. Hãy thử lại.',
+  'editor.pov.loadFailed': 'Không đọc được nhân vật.',
 } satisfies Record<keyof typeof source, string>

@@ -95,4 +95,8 @@ export const novel = {
   'editor.kept.discard': '丢弃',
   'novel.destination.referenceLibrary': '资产',
   'novel.destination.referenceLibraryDescription': '角色、地点和他们的关系',
+  'editor.pov.label': '叙事视角',
+  'editor.pov.unset': '未设定',
+  'editor.pov.saveFailed': '未能保存叙事视角，请重试。',
+  'editor.pov.loadFailed': '无法读取角色。',
 }

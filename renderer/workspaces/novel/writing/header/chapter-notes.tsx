@@ -2,6 +2,7 @@ import { NotebookText, Pencil } from 'lucide-react'
 import type { ChapterSummary } from '../../../../../shared/novel/index.ts'
 import { Button, Heading, Popover } from '../../../../kit/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
+import { ChapterPov } from './chapter-pov.tsx'
 import { RelatedAssets } from './related-assets.tsx'
 
 interface ChapterNotesProps {
@@ -39,6 +40,7 @@ export function ChapterNotes({ chapter, language, onEditOutline }: ChapterNotesP
             </header>
             <OutlineSection outline={chapter.outlineSummary} language={language} />
           </section>
+          <ChapterPov chapter={chapter} />
           <RelatedAssets projectId={chapter.projectId} chapterId={chapter.id} language={language} />
         </div>
       }

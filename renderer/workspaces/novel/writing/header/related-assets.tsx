@@ -7,6 +7,7 @@ import {
   settleEditors,
   StatusMessage,
   useAction,
+  useOpenProjectArtifact,
   useRead,
   useTranslation,
 } from '../../../../shell/index.ts'
@@ -20,6 +21,7 @@ interface RelatedAssetsProps {
 /** Whom and what of the story world the chapter is linked to, and what its text seems to speak of. */
 export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsProps) {
   const { t } = useTranslation()
+  const openArtifact = useOpenProjectArtifact()
   const { value, error, refresh } = useRead(`related assets:${chapterId}`, async () => {
     await settleEditors()
     const snapshot = await quillVane.getWritingWorkspaceSnapshot({ projectId, chapterId })
@@ -48,8 +50,14 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
       )}
       <AssetNames caption={t('editor.sidePanel.linked')} count={linked.length} language={language}>
         {linked.map(({ id, name }) => (
-          <li key={id} className="manuscript leading-7 wrap-anywhere">
-            {name}
+          <li key={id}>
+            <button
+              type="button"
+              onClick={() => openArtifact({ projectId, kind: 'asset', artifactId: id })}
+              className="manuscript text-start leading-7 wrap-anywhere hover:underline"
+            >
+              {name}
+            </button>
           </li>
         ))}
       </AssetNames>

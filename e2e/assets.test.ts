@@ -1,0 +1,200 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from './program.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.start()
+  await program.signIn('lin')
+  await program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({
+      title: 'Letters from the Tideline',
+      language: 'en-US',
+    })
+    for (let count = 1; count <= 21; count++) await api.createChapter({ projectId, title: `Tide ${count}` })
+  })
+  await program.page.reload()
+  await openLibrary()
+})
+afterAll(() => computer.dispose())
+
+const button = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true })
+const dialog = () => program.page.getByRole('dialog')
+const field = (name: string) => dialog().getByRole('textbox', { name, exact: true })
+const details = (name: string) => program.page.getByRole('complementary', { name })
+
+async function openLibrary(): Promise<void> {
+  await program.page
+    .getByRole('main')
+    .getByRole('button', { name: 'Letters from the Tideline' })
+    .first()
+    .click()
+  await button('Assets').click()
+}
+
+async function newCharacter(name: string): Promise<void> {
+  await button('New asset').click()
+  await program.page.getByRole('menuitem', { name: 'Character' }).click()
+  await field('Name').fill(name)
+}
+
+async function choose(selector: string, option: string | RegExp): Promise<void> {
+  await dialog().getByRole('combobox', { name: selector }).click()
+  await program.page.getByRole('option', { name: option }).click()
+}
+
+test('characters get a picture, tags and a relationship, and are found by a word of their setting', async () => {
+  await newCharacter('Hobb')
+  await dialog().getByRole('button', { name: 'Create' }).click()
+  await details('Hobb').waitFor()
+
+  const picture = join(computer.folder, 'wren.png')
+  await sharp({ create: { width: 300, height: 300, channels: 3, background: 'navy' } })
+    .png()
+    .toFile(picture)
+  await newCharacter('Wren')
+  const chosen = program.page.waitForEvent('filechooser').then((chooser) => chooser.setFiles(picture))
+  await dialog().getByRole('button', { name: 'Picture' }).click()
+  await chosen
+  await dialog().getByRole('combobox', { name: 'Tags' }).fill('courier, Courier，protagonist')
+  // It closes the suggestions, not the dialog.
+  await program.page.keyboard.press('Escape')
+  await field('Core setting').fill(`${'She carries letters. '.repeat(20)}Nobody knows of the turnkey.`)
+  await dialog().getByRole('button', { name: 'Add' }).click()
+  await dialog().getByRole('combobox', { name: 'Relationship' }).fill('sister of')
+  await dialog().getByRole('button', { name: 'Create' }).click()
+
+  await details('Wren').getByText('sister of →').waitFor()
+  await expect.poll(() => details('Wren').locator('img').count()).toBe(1)
+  expect(await details('Wren').getByRole('listitem').allTextContents()).toEqual(
+    expect.arrayContaining(['courier', 'protagonist']),
+  )
+  const rows = program.page.getByRole('region', { name: /^Character/ }).getByRole('listitem')
+  await program.page.getByRole('searchbox').fill('turnkey')
+  await expect.poll(() => rows.count()).toBe(1)
+  await program.page.getByRole('searchbox').fill('')
+})
+
+test('a mention leads to its own place, though an earlier paragraph has the same name', async () => {
+  await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const projectId = novel!.id
+    const [chapter] = await api.listChapters({ projectId })
+    const hobb = (await api.listAssets({ projectId })).find(({ name }) => name === 'Hobb')
+    const text = 'Hobb saw the boat first.\n\nNothing came.\n\nThen Hobb lit the lamp.'
+    const start = text.lastIndexOf('Hobb')
+    await api.createAssetMention({
+      projectId,
+      chapterId: chapter!.id,
+      assetId: hobb!.id,
+      mentionText: 'Hobb',
+      textRangeStart: start,
+      textRangeEnd: start + 4,
+    })
+  })
+  await button('Writing').click()
+  await program.page.locator('[contenteditable=true]').click()
+  for (const line of ['Hobb saw the boat first.', 'Nothing came.']) {
+    await program.page.keyboard.type(line)
+    await program.page.keyboard.press('Enter')
+  }
+  await program.page.keyboard.type('Then Hobb lit the lamp.')
+  await button('Assets').click()
+  await button('Hobb').first().click()
+  await details('Hobb')
+    .getByRole('button', { name: /Tide|Chapter/ })
+    .first()
+    .click()
+  const shown = program.page.locator('.quillvane-mention-highlight')
+  await expect.poll(() => shown.allTextContents()).toEqual(['Then Hobb lit the lamp.'])
+  await button('Assets').click()
+})
+
+/** A press on the chosen row closes it again. */
+async function show(name: string): Promise<void> {
+  if ((await details(name).count()) === 0) await button(name).first().click()
+}
+
+test('two characters are enemies from chapter 12 to chapter 20, also after a restart', async () => {
+  await show('Wren')
+  await details('Wren').getByRole('button', { name: 'New relationship' }).click()
+  await choose('To whom', 'Hobb')
+  await dialog().getByRole('combobox', { name: 'Relationship' }).fill('hates')
+  await choose('Since', /^Chapter 12/)
+  await dialog().getByRole('button', { name: 'Create' }).click()
+  const hates = () => details('Wren').getByRole('button', { name: 'hates →' })
+  await hates().click()
+  await details('Wren').getByRole('button', { name: 'Edit the relationship' }).click()
+  await dialog().getByRole('radio', { name: 'Has changed' }).click()
+  await choose('Since', /^Chapter 20/)
+  await dialog().getByRole('button', { name: 'End', exact: true }).click()
+  await program.page.getByRole('alertdialog').getByRole('button', { name: 'End' }).click()
+  await hates().waitFor({ state: 'detached' })
+
+  await program.quit()
+  program = await computer.start()
+  await openLibrary()
+  await show('Wren')
+  await details('Wren').getByText('sister of →').waitFor()
+  expect(await hates().count()).toBe(0)
+  const file = readdirSync(computer.dataFolder, { recursive: true, encoding: 'utf8' }).find((name) =>
+    name.endsWith('app.sqlite'),
+  )!
+  const database = new Database(join(computer.dataFolder, file), { readonly: true })
+  const changes = database
+    .prepare(
+      `SELECT action, order_index FROM asset_relation_changes changes
+       JOIN chapters ON chapters.id = source_chapter_id WHERE relation_type = 'hates' ORDER BY order_index`,
+    )
+    .raw()
+    .all()
+  database.close()
+  expect(changes).toEqual([
+    ['set', 12],
+    ['clear', 20],
+  ])
+})
+
+test('a save keeps what another window has recorded since the form opened', async () => {
+  await button('Edit Wren').click()
+  await field('Name').waitFor()
+  const state = () =>
+    program.ask(async (api) => {
+      const [novel] = await api.listProjects()
+      const wren = (await api.listAssets({ projectId: novel!.id })).find(({ name }) => name === 'Wren')!
+      const scene = { projectId: novel!.id, assetId: wren.id }
+      const { entries } = await api.getAssetStateProjection(scene)
+      return { scene, tags: wren.tags, states: entries.map(({ facet, value }) => `${facet}: ${value}`) }
+    })
+  await program.ask(
+    (api, scene) =>
+      api.applyAssetStateEdits({ ...scene, entries: [{ facet: 'Place', value: 'Third landing' }] }),
+    (await state()).scene,
+  )
+  await dialog().getByRole('combobox', { name: 'Tags' }).fill('keeper')
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await dialog().waitFor({ state: 'detached' })
+  expect(await state()).toMatchObject({
+    tags: ['courier', 'protagonist', 'keeper'],
+    states: ['Place: Third landing'],
+  })
+  await details('Wren').getByText('Third landing').waitFor()
+})
+
+test('what was written in a form is there again after a crash', async () => {
+  const setting = 'The light has been dark since the mail stopped. '.repeat(40)
+  await button('Edit Hobb').click()
+  await field('Core setting').fill(setting)
+  await new Promise((resolve) => setTimeout(resolve, 10_000))
+  await program.kill()
+  program = await computer.start()
+  await openLibrary()
+  await button('Edit Hobb').click()
+  await expect.poll(() => field('Core setting').inputValue()).toBe(setting)
+  await dialog().getByRole('button', { name: 'Discard it' }).click()
+  expect(await field('Core setting').inputValue()).toBe('')
+})

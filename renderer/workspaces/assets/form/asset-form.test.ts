@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { KnowledgeEntry } from '../../../../shared/story/index.ts'
+import { type AssetForm, changeKind, changeNovel, createAssetForm, type KnowledgeRow } from './asset-form.ts'
+import { restoreForm } from './kept-forms.ts'
+import { changedFields, diffKnowledgeRows } from './save-asset.ts'
+
+const opened: AssetForm = {
+  ...createAssetForm('character', 'tides'),
+  name: 'Wren',
+  tags: ['courier'],
+  typedDetail: { type: 'character', detail: { taboos: 'Opens a letter.' } },
+  linkedPlotlineIds: ['unsent'],
+}
+
+test.each<[string, (form: AssetForm) => AssetForm, ReturnType<typeof changedFields>]>([
+  ['nothing', (form) => form, {}],
+  ['a mended name', (form) => ({ ...form, name: 'Wrenna' }), { name: 'Wrenna' }],
+  ['a kind that was tried and left again', (form) => changeKind(changeKind(form, 'rule'), 'character'), {}],
+  [
+    'another novel',
+    (form) => changeNovel(form, opened, 'dunes'),
+    { leaveProjectId: 'tides', linkedProjectId: 'dunes', linkType: 'owned' },
+  ],
+  ['no novel any more', (form) => changeNovel(form, opened, null), { leaveProjectId: 'tides' }],
+  [
+    'a novel that was left and chosen again',
+    (form) => changeNovel(changeNovel(form, opened, null), opened, 'tides'),
+    {},
+  ],
+  [
+    'a taboo that is gone',
+    (form) => ({ ...form, typedDetail: { type: 'character', detail: { taboos: null } } }),
+    { typedDetail: { type: 'character', detail: { taboos: null } } },
+  ],
+])('a save sends only what was changed: %s', (_, change, sent) => {
+  expect(changedFields(opened, change(opened))).toEqual(sent)
+})
+
+test('knowledge that somebody else has deleted is written anew only where the author has changed it', () => {
+  const row = (id: string, part: Partial<KnowledgeRow> = {}): KnowledgeRow => ({
+    key: id,
+    fact: id,
+    stance: 'believes',
+    learnedChapterId: null,
+    stored: { id } as KnowledgeEntry,
+    removed: false,
+    ...part,
+  })
+  const changed = [
+    row('blanked', { fact: ' ' }),
+    row('removed', { removed: true }),
+    row('reworded'),
+    row('gone'),
+    row('gone and removed', { removed: true }),
+    row('new', { stored: null }),
+    row('new and blank', { stored: null, fact: '' }),
+  ]
+  const live = ['blanked', 'removed', 'reworded'].map((id) => ({ id }) as KnowledgeEntry)
+  const { deleted, updated, created } = diffKnowledgeRows(changed, live)
+  expect(deleted).toEqual(['blanked', 'removed'])
+  expect(updated.map(({ id }) => id)).toEqual(['reworded'])
+  expect(created.map(({ key }) => key)).toEqual(['gone', 'new'])
+})
+
+test('a form that is restored shows what has changed since, except where the author was writing', () => {
+  const state = (facet: string, value: string, storedValue = value) => ({
+    key: facet,
+    facet,
+    value,
+    stored: { deltaRef: facet, facet, value: storedValue, sourceChapter: null },
+    verb: 'revise' as const,
+  })
+  const now = {
+    ...opened,
+    name: 'Wrenna',
+    stateRows: [state('Place', 'Third landing'), state('Mood', 'calm')],
+  }
+  const changes = { stateRows: [state('Place', 'Old lighthouse'), state('Mood', 'angry', 'sad')] }
+  const { name, stateRows } = restoreForm(now, { keptAt: 0, changes })
+  expect(name).toBe('Wrenna')
+  expect(stateRows.map(({ value, stored }) => [value, stored?.value])).toEqual([
+    ['Third landing', 'Third landing'],
+    ['angry', 'calm'],
+  ])
+})
