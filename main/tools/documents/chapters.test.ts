@@ -94,7 +94,10 @@ test('a chapter is written twice in a run, and each text can be taken back until
   expect(await talk.settled()).toBe('completed')
   expect(heard()[1]).toMatchObject({ saved: true, words: 4, targetWords: 1000, belowTarget: true })
   expect(await proseOf(0)).toBe('Snow fell.\nOld Mei left.')
-  expect(copiesOf(0).map(({ source }) => source)).toEqual(['agent_write', 'agent_run'])
+  expect(copiesOf(0).map(({ source, plainText }) => [source, plainText])).toEqual([
+    ['agent_write', 'Snow fell.\n\nMei left.'],
+    ['agent_run', RAIN.replace('\n', '\n\n')],
+  ])
   const writes = (await talk.events())
     .filter(({ eventType }) => eventType === 'tool_call_result')
     .map(({ payload }) => (payload.result as { toolInstanceId?: string }).toolInstanceId)
@@ -126,13 +129,13 @@ test('a chapter in which the author types while the card is open is not written 
   expect(copiesOf(0)).toEqual([])
 })
 
-test('a change that is sent twice in one answer is written once', async () => {
+test('changes of one answer are written one after the other, each once', async () => {
   const more = edit(rain, 'waited.', 'waited.\nShe waited.')
-  await say([read(rain)], [more, more])
+  await say([read(rain)], [more, more, edit(rain, 'rained', 'poured')])
   expect(await talk.settled()).toBe('completed')
-  expect(heard()[2]).toMatchObject({ saved: true })
-  expect(await proseOf(0)).toBe(`${RAIN}\nShe waited.`)
-  expect(copiesOf(0)).toHaveLength(1)
+  expect(heard().slice(1)).toMatchObject([{ saved: true }, { saved: true }, { saved: true }])
+  expect(await proseOf(0)).toBe('It poured.\nMei waited.\nShe waited.')
+  expect(copiesOf(0)).toHaveLength(2)
 })
 
 test.each([

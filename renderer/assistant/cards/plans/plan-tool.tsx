@@ -8,6 +8,7 @@ import { hasFailed, recordOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { PlanView } from './plan-view.tsx'
 import { plannedChangeOf, titleOfPlan } from './plan-title.ts'
+import { usePlanProgress } from './use-plan-progress.ts'
 
 /** A plan that was made, changed or ended, or that the author did not want. */
 export function PlanToolRenderer({ item }: { item: ToolItem }) {
@@ -24,7 +25,8 @@ export function PlanToolRenderer({ item }: { item: ToolItem }) {
     () => quillVane.getCommittedPlanArtifact({ sessionId, toolInstanceId: toolInstanceId! }),
     { isEnabled: isDone && !change && toolInstanceId !== undefined },
   )
-  const plan = change?.after ?? committed
+  const plan = usePlanProgress(sessionId, change?.after ?? committed)
+  const written = plan?.chapters.filter(({ status }) => status === 'written').length
   const isEnd = change ? change.after === null : recordOf(item.argsText).action === 'clear'
   const refusal = interaction?.kind === 'approval' && interaction.approved === false && interaction
   const sign = refusal
@@ -41,6 +43,14 @@ export function PlanToolRenderer({ item }: { item: ToolItem }) {
       label={plan || isEnd ? titleOfPlan(t, plan ?? null) : undefined}
       sign={sign}
       hasStage={!sign}
+      trailing={
+        isDone &&
+        plan && (
+          <span className="shrink-0 tabular-nums">
+            {t('ai.assistant.plan.progress', { written: written ?? 0, total: plan.chapters.length })}
+          </span>
+        )
+      }
       note={
         refusal
           ? refusal.reason && t('ai.assistant.quoted', { text: refusal.reason })

@@ -18,5 +18,6 @@ export const plans = {
   'ai.assistant.plan.plotlines': 'Plotlines',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': 'Deleted chapter',
+  'ai.assistant.plan.progress': 'written: {written} of {total}',
   'ai.assistant.plan.written': 'written',
 } satisfies Record<keyof typeof source, string>

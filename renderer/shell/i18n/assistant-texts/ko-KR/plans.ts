@@ -18,5 +18,6 @@ export const plans = {
   'ai.assistant.plan.plotlines': '진전시킬 플롯 라인',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': '삭제된 회차',
+  'ai.assistant.plan.progress': '집필됨 {written}/{total}',
   'ai.assistant.plan.written': '집필됨',
 } satisfies Record<keyof typeof source, string>

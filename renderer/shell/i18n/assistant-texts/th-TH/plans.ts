@@ -18,5 +18,6 @@ export const plans = {
   'ai.assistant.plan.plotlines': 'เส้นเรื่องที่เดินหน้า',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': 'ตอนที่ถูกลบ',
+  'ai.assistant.plan.progress': 'เขียนแล้ว {written}/{total}',
   'ai.assistant.plan.written': 'เขียนแล้ว',
 } satisfies Record<keyof typeof source, string>

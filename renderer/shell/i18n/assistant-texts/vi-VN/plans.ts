@@ -18,5 +18,6 @@ export const plans = {
   'ai.assistant.plan.plotlines': 'Tuyến truyện được đẩy tới',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': 'Chương đã xóa',
+  'ai.assistant.plan.progress': 'đã viết {written}/{total}',
   'ai.assistant.plan.written': 'đã viết',
 } satisfies Record<keyof typeof source, string>

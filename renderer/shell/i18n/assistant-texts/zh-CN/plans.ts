@@ -16,5 +16,6 @@ export const plans = {
   'ai.assistant.plan.plotlines': '推进的情节线',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': '已删除的章节',
+  'ai.assistant.plan.progress': '已写 {written}/{total}',
   'ai.assistant.plan.written': '已写',
 }
