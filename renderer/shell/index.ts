@@ -68,6 +68,15 @@ export {
   DetailTags,
   renderTypedDetail,
 } from './story/asset-detail-view.tsx'
+export {
+  arrangeChapters,
+  type ChapterArrangement,
+  chaptersInOrder,
+  filterChapters,
+} from './chapters/arrange-chapters.ts'
+export { listRows, type TreeRow } from './chapters/tree-rows.ts'
+export { rowIndexOf, useRowKeys } from './chapters/use-row-keys.ts'
+export { useWorkspaceSnapshot, type WorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
 export { calendarParts, formatFriendlyDate, twoDigits } from './novel/dates.ts'
 export { useClock } from './novel/use-clock.ts'
 export { genreOptions } from './novel/genre-options.ts'

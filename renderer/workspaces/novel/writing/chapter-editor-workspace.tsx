@@ -10,6 +10,8 @@ import {
   useMainContentWidth,
   usePaneWidthsStore,
   useTranslation,
+  useWorkspaceSnapshot,
+  type WorkspaceSnapshot,
 } from '../../../shell/index.ts'
 import { dropKeysForNovel } from '../early-keys.ts'
 import { ChapterPaper } from './chapter-paper.tsx'
@@ -20,7 +22,6 @@ import { useChapterActions } from './use-chapter-actions.tsx'
 import { useEditorViewOptions } from './use-editor-view-options.ts'
 import { useOutlineDialogs } from './use-outline-dialogs.tsx'
 import { useShownChapter } from './use-shown-chapter.ts'
-import { useWorkspaceSnapshot, type WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
 /** The narrowest rail beside the narrowest column of prose. */
 const TWO_COLUMNS_PX = 760

@@ -1,9 +1,14 @@
 import { type ReactNode, useState } from 'react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import { getNextChapterIdAfterDelete } from '../../../editor/index.ts'
-import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../../shell/index.ts'
+import {
+  ConfirmDialog,
+  quillVane,
+  useAction,
+  useTranslation,
+  type WorkspaceSnapshot,
+} from '../../../shell/index.ts'
 import type { ShownChapter } from './use-shown-chapter.ts'
-import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
 /** Asks before a chapter goes, and shows the one beside it when it has gone. */
 export function useChapterActions(

@@ -1,11 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ChapterSummary, OutlineNode } from '../../../../shared/novel/index.ts'
-import { quillVane, useAppStore } from '../../../shell/index.ts'
+import { quillVane, useAppStore, type WorkspaceSnapshot } from '../../../shell/index.ts'
 import { ChapterDialog } from './dialogs/chapter-dialog.tsx'
 import { keepEarlyText } from '../early-keys.ts'
 import { VolumeDialog } from './dialogs/volume-dialog.tsx'
-import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
 
 type OpenDialog = { kind: 'chapter'; chapter?: ChapterSummary } | { kind: 'volume'; volume?: OutlineNode }
 

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
-import { quillVane, useAppStore } from '../../../shell/index.ts'
-import type { WorkspaceSnapshot } from './use-workspace-snapshot.ts'
+import { quillVane, useAppStore, type WorkspaceSnapshot } from '../../../shell/index.ts'
 
 export interface ShownChapter {
   id: string | undefined

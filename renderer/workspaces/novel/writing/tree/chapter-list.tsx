@@ -1,10 +1,14 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { ContextMenu, useMergedRefs, useWindowedRows } from '../../../../kit/index.ts'
-import { type Translate, useTranslation } from '../../../../shell/index.ts'
+import {
+  rowIndexOf,
+  type Translate,
+  type TreeRow,
+  useRowKeys,
+  useTranslation,
+} from '../../../../shell/index.ts'
 import { ChapterRow, type ChapterRowActions } from './chapter-row.tsx'
 import { chapterMenu, volumeMenu } from './row-menus.ts'
-import type { TreeRow } from './tree-rows.ts'
-import { rowIndexOf, useRowKeys } from './use-row-keys.ts'
 import { type TreeView, useTreeRows } from './use-tree-rows.ts'
 import { VolumeRow, type VolumeRowActions } from './volume-row.tsx'
 

@@ -1,7 +1,6 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { type ChapterArrangement, filterChapters } from './arrange-chapters.ts'
+import { type ChapterArrangement, filterChapters, listRows, type TreeRow } from '../../../../shell/index.ts'
 import { type Expansion, isVolumeOpen, toggleVolume, useVolumeExpansion } from './expansion.ts'
-import { listRows, type TreeRow } from './tree-rows.ts'
 
 export interface TreeView {
   projectId: string

@@ -13,7 +13,7 @@ vi.mock('../../../../shell/index.ts', async (importActual) => {
   }
   return { ...shell, Tooltip }
 })
-const { arrangeChapters } = await import('./arrange-chapters.ts')
+const { arrangeChapters } = await import('../../../../shell/index.ts')
 const { WritingChapterTree } = await import('./writing-chapter-tree.tsx')
 const { isVolumeOpen, toggleVolume } = await import('./expansion.ts')
 

@@ -1,8 +1,13 @@
 import { FolderPlus, PanelLeftClose, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Button } from '../../../../kit/index.ts'
-import { SearchInput, useTranslation } from '../../../../shell/index.ts'
-import { type ChapterArrangement, chaptersInOrder, filterChapters } from './arrange-chapters.ts'
+import {
+  type ChapterArrangement,
+  chaptersInOrder,
+  filterChapters,
+  SearchInput,
+  useTranslation,
+} from '../../../../shell/index.ts'
 import { ChapterList, type TreeRowActions } from './chapter-list.tsx'
 
 interface WritingChapterTreeProps {

@@ -1,6 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { isImeKeyEvent } from '../../../../kit/index.ts'
+import { isImeKeyEvent } from '../../kit/index.ts'
 import type { TreeRow } from './tree-rows.ts'
 
 interface RowKeysOptions {

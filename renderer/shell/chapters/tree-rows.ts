@@ -1,4 +1,4 @@
-import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
+import type { ChapterSummary, OutlineNode } from '../../../shared/novel/index.ts'
 import type { ChapterArrangement } from './arrange-chapters.ts'
 
 export type TreeRow =

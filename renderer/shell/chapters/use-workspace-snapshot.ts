@@ -1,9 +1,13 @@
 import { useEffect, useMemo } from 'react'
-import type { ChapterSummary } from '../../../../shared/novel/index.ts'
-import { NOVEL_CHANGES, quillVane, useAppStore, useRead } from '../../../shell/index.ts'
-import { arrangeChapters, type ChapterArrangement, chaptersInOrder } from './tree/arrange-chapters.ts'
+import type { ChapterSummary, ProjectRecord } from '../../../shared/novel/index.ts'
+import { NOVEL_CHANGES } from '../data/novel-changes.ts'
+import { useRead } from '../data/use-read.ts'
+import { quillVane } from '../quill-vane.ts'
+import { useAppStore } from '../stores/app-store.ts'
+import { arrangeChapters, type ChapterArrangement, chaptersInOrder } from './arrange-chapters.ts'
 
 export interface WorkspaceSnapshot {
+  project: ProjectRecord | undefined
   arrangement: ChapterArrangement
   /** From the first row of the tree to the last. */
   chapters: readonly ChapterSummary[]
@@ -17,7 +21,7 @@ export interface WorkspaceSnapshot {
   refresh: () => Promise<void>
 }
 
-/** What stands around the chapter that is written. */
+/** A novel with its chapters, as they stand now. */
 export function useWorkspaceSnapshot(projectId: string): WorkspaceSnapshot {
   const read = useRead(`writing:${projectId}`, () => quillVane.getWritingWorkspaceSnapshot({ projectId }), {
     refetchOn: NOVEL_CHANGES,
@@ -34,6 +38,7 @@ export function useWorkspaceSnapshot(projectId: string): WorkspaceSnapshot {
     [value],
   )
   return {
+    project: value?.project,
     arrangement,
     chapters: useMemo(() => chaptersInOrder(arrangement), [arrangement]),
     resumeChapterId: value?.currentChapter?.id ?? value?.chapters[0]?.id,
