@@ -1,4 +1,5 @@
 export { AskQuestionGroup } from './ask/index.ts'
 export { RunContext } from './decisions/index.ts'
+export { NovelLanguage } from './novel-language.tsx'
 export { toolLabelKey } from './registry.ts'
 export { ApprovalGroup, ToolView } from './tool-view.tsx'

@@ -48,6 +48,7 @@ function Conversation({ mode }: { mode: 'docked' | 'fullPage' }) {
           <AiAssistantMessageList
             key={`log ${mounted.sessionId}`}
             sessionId={mounted.sessionId}
+            projectId={mounted.scope.scopeType === 'project' ? mounted.scope.projectId : undefined}
             centered={isPage}
           />
           <OpenDocumentDrafts sessionId={mounted.sessionId} centered={isPage} />

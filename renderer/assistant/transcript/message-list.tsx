@@ -1,6 +1,7 @@
 import { useCallback, useMemo } from 'react'
 import { Button } from '../../kit/index.ts'
 import { Delayed, ErrorBoundary, ErrorState, useTranslation } from '../../shell/index.ts'
+import { NovelLanguage } from '../cards/index.ts'
 import { useAgentRun, useAgentRunRegistry } from '../runs/index.ts'
 import { ChatContainer, useChatScroll } from './chat-container.tsx'
 import { transcriptEntries } from './entries.ts'
@@ -12,11 +13,13 @@ import { useEarlierEntries } from './use-earlier-entries.ts'
 
 interface AiAssistantMessageListProps {
   sessionId: string
+  /** The novel that it is about. */
+  projectId?: string
   centered: boolean
 }
 
 /** The conversation as it was said, with the answer that is on its way. */
-export function AiAssistantMessageList({ sessionId, centered }: AiAssistantMessageListProps) {
+export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAssistantMessageListProps) {
   const { t } = useTranslation()
   const registry = useAgentRunRegistry()
   const snapshot = useAgentRun(sessionId)
@@ -54,28 +57,30 @@ export function AiAssistantMessageList({ sessionId, centered }: AiAssistantMessa
           {t('ai.assistant.loadFailed')}
         </ErrorState>
       )}
-      {shown.map((entry) => (
-        // What is out of sight costs nothing until somebody scrolls there.
-        <div key={entry.key} className="[contain-intrinsic-size:auto_160px] [content-visibility:auto]">
-          <ErrorBoundary
-            resetKey={entry.kind === 'user' ? entry.message : entry.turn}
-            fallback={
-              <p className="text-(--color-text-secondary)">{t('ai.assistant.messageRenderFailed')}</p>
-            }
-          >
-            {entry.kind === 'user' ? (
-              <UserMessage message={entry.message} />
-            ) : (
-              <RunBlock
-                sessionId={sessionId}
-                turn={entry.turn}
-                askedAt={entry.askedAt}
-                isLatest={entry === latest}
-              />
-            )}
-          </ErrorBoundary>
-        </div>
-      ))}
+      <NovelLanguage projectId={projectId}>
+        {shown.map((entry) => (
+          // What is out of sight costs nothing until somebody scrolls there.
+          <div key={entry.key} className="[contain-intrinsic-size:auto_160px] [content-visibility:auto]">
+            <ErrorBoundary
+              resetKey={entry.kind === 'user' ? entry.message : entry.turn}
+              fallback={
+                <p className="text-(--color-text-secondary)">{t('ai.assistant.messageRenderFailed')}</p>
+              }
+            >
+              {entry.kind === 'user' ? (
+                <UserMessage message={entry.message} />
+              ) : (
+                <RunBlock
+                  sessionId={sessionId}
+                  turn={entry.turn}
+                  askedAt={entry.askedAt}
+                  isLatest={entry === latest}
+                />
+              )}
+            </ErrorBoundary>
+          </div>
+        ))}
+      </NovelLanguage>
     </ChatContainer>
   )
 }

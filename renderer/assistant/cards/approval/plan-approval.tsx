@@ -1,5 +1,5 @@
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
-import { documentOf, useNovelLanguage } from '../documents/index.ts'
+import { useNovelLanguage } from '../novel-language.tsx'
 import { plannedChangeOf, PlanView, titleOfPlan } from '../plans/index.ts'
 import type { ApprovalCardProps } from './approval-card.tsx'
 import { ApprovalFrame } from './approval-frame.tsx'
@@ -8,7 +8,7 @@ import { ApprovalFrame } from './approval-frame.tsx'
 export function PlanApproval({ children, ...card }: ApprovalCardProps) {
   const { t } = useTranslation()
   const change = plannedChangeOf(card.item)
-  const lang = useNovelLanguage(documentOf(card.item).projectId)
+  const lang = useNovelLanguage()
   const plan = change?.after ?? change?.before
   return (
     <ApprovalFrame

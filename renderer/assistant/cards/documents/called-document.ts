@@ -1,5 +1,5 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { type MessageKey, quillVane, useRead } from '../../../shell/index.ts'
+import type { MessageKey } from '../../../shell/index.ts'
 import { recordOf, textOf } from '../result.ts'
 
 /** The text that a call is about. */
@@ -7,7 +7,6 @@ export interface CalledDocument {
   kind: string | undefined
   /** As the author has called it; what every novel has one of goes by its kind. */
   title: string | undefined
-  projectId: string | undefined
 }
 
 const KINDS: Record<string, MessageKey> = {
@@ -33,11 +32,10 @@ export function documentOf({ argsText, resultPreview, interaction }: ToolItem): 
   const kind = memberOf(head, 'kind')
   const proposed = interaction?.kind === 'approval' ? recordOf(interaction.inputPreview).target : undefined
   // Some calls name what they change by a sign that only the program can read.
-  const { path, title } = { ...(proposed as { path?: unknown; title?: unknown }), ...recordOf(resultPreview) }
+  const { title } = { ...(proposed as { title?: unknown }), ...recordOf(resultPreview) }
   return {
     kind,
     title: UNTITLED.has(kind) ? undefined : (memberOf(head, 'name') ?? textOf(title)),
-    projectId: typeof path === 'string' ? /^app:\/\/projects\/([^/]+)/.exec(path)?.[1] : undefined,
   }
 }
 
@@ -45,14 +43,4 @@ export function documentOf({ argsText, resultPreview, interaction }: ToolItem): 
 function memberOf(json: string, name: string): string | undefined {
   const literal = new RegExp(`"${name}"\\s*:\\s*("(?:[^"\\\\]|\\\\.)*")`).exec(json)?.[1]
   return literal && textOf(JSON.parse(literal))
-}
-
-/** Of the author's words, for those who read them aloud and for the right letters. */
-export function useNovelLanguage(projectId: string | undefined): string | undefined {
-  const { value } = useRead(
-    `novel-language:${projectId}`,
-    async () => (await quillVane.getProject({ id: projectId! }))?.language ?? null,
-    { isEnabled: projectId !== undefined },
-  )
-  return value ?? undefined
 }

@@ -1,16 +1,17 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
+import { useNovelLanguage } from '../novel-language.tsx'
 import { hasFailed, recordOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
-import { documentOf, useNovelLanguage } from './called-document.ts'
+import { documentOf } from './called-document.ts'
 import { Titled } from './titled.tsx'
 
 /** What the assistant has read of a text. */
 export function DocumentReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const document = documentOf(item)
-  const lang = useNovelLanguage(document.projectId)
+  const lang = useNovelLanguage()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
   const { content, offset, totalChars, nextOffset } = recordOf(item.resultPreview)
   const text = textOf(content)

@@ -1,18 +1,17 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
-import { documentOf, useNovelLanguage } from './called-document.ts'
+import { useNovelLanguage } from '../novel-language.tsx'
 import { createProseReader } from './streaming-text.ts'
 
 /** What a model is writing into one of the author's texts, as it comes. */
 export function StreamedText({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const lang = useNovelLanguage(documentOf(item).projectId)
   const text = useRef<HTMLDivElement>(null)
   const [readOn] = useState(createProseReader)
   const { argsText } = item
   useLayoutEffect(() => {
-    text.current?.append(readOn(argsText))
+    if (text.current) appendLines(text.current, readOn(argsText))
   }, [argsText, readOn])
   return (
     // Its end stays in sight without anybody having to scroll.
@@ -23,7 +22,21 @@ export function StreamedText({ item }: { item: ToolItem }) {
       aria-label={t('ai.assistant.document.writing')}
       className="slim-scrollbar flex max-h-[30vh] flex-col-reverse overflow-y-auto"
     >
-      <div ref={text} lang={lang} className="manuscript whitespace-pre-wrap" />
+      <div ref={text} lang={useNovelLanguage()} className="manuscript whitespace-pre-wrap" />
     </div>
   )
+}
+
+/** Each line is a box of its own, so that the browser measures only the last one anew. */
+function appendLines(text: HTMLElement, prose: string): void {
+  const [first = '', ...others] = prose.split('\n')
+  const last = text.lastElementChild ?? text.appendChild(document.createElement('div'))
+  last.append(first)
+  for (const line of others) {
+    // An empty box would have no height.
+    const box = document.createElement('div')
+    box.className = 'empty:before:content-["_"]'
+    box.append(line)
+    text.append(box)
+  }
 }

@@ -1,5 +1,6 @@
 import { type MessageKey, useTranslation } from '../../../shell/index.ts'
-import { type CalledDocument, documentKindKey, useNovelLanguage } from './called-document.ts'
+import { useNovelLanguage } from '../novel-language.tsx'
+import { type CalledDocument, documentKindKey } from './called-document.ts'
 
 interface TitledProps {
   /** A text with a place for the {title}. */
@@ -8,9 +9,9 @@ interface TitledProps {
 }
 
 /** A sentence about one of the author's texts. The title stands in the manuscript's face, as all their words do. */
-export function Titled({ textKey, document: { kind, title, projectId } }: TitledProps) {
+export function Titled({ textKey, document: { kind, title } }: TitledProps) {
   const { t } = useTranslation()
-  const lang = useNovelLanguage(title === undefined ? undefined : projectId)
+  const lang = useNovelLanguage()
   if (title === undefined) return t(textKey, { title: t(documentKindKey(kind)) })
   const [before, after] = t(textKey).split('{title}')
   return (

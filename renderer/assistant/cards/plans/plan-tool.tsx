@@ -2,7 +2,7 @@ import { Check, CircleAlert, X } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import { useRunIdentity } from '../decisions/index.ts'
-import { documentOf, useNovelLanguage } from '../documents/index.ts'
+import { useNovelLanguage } from '../novel-language.tsx'
 import { toolFailureKey } from '../failures.ts'
 import { hasFailed, recordOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
@@ -15,7 +15,7 @@ export function PlanToolRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const { sessionId } = useRunIdentity()
   const { state, interaction, toolInstanceId } = item
-  const lang = useNovelLanguage(documentOf(item).projectId)
+  const lang = useNovelLanguage()
   const isFailed = hasFailed(item)
   const change = plannedChangeOf(item)
   const isDone = state === 'completed' && !isFailed
