@@ -12,6 +12,7 @@ import {
 } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { Titled } from '../cards/documents/index.ts'
+import { NovelLanguage } from '../cards/index.ts'
 import { useAgentRunSelector } from '../runs/index.ts'
 
 const SHOWN = 3
@@ -85,7 +86,9 @@ function DraftRow({ sessionId, draft, onDiscarded }: DraftRowProps) {
     <>
       <div className="flex items-center gap-1">
         <span className="min-w-0 grow wrap-anywhere text-(--color-text-secondary)">
-          <Titled textKey="ai.assistant.drafts.open" document={{ kind: 'chapter', title, projectId }} />
+          <NovelLanguage projectId={projectId}>
+            <Titled textKey="ai.assistant.drafts.open" document={{ kind: 'chapter', title }} />
+          </NovelLanguage>
         </span>
         <Button
           size="sm"
