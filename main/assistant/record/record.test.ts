@@ -15,6 +15,7 @@ import {
   setAiAssistantSessionPinned,
 } from './sessions.ts'
 import { listRunSummaries } from './summaries.ts'
+import { createTranscriptReader } from './transcript/index.ts'
 
 let database: LocalDatabase
 let published: AssistantRunEvent[]
@@ -152,4 +153,18 @@ test('conversations are listed by novel, pinned ones first, and never those of o
       ['Tides', 'a,c,b'],
     ])
   })
+})
+
+test('what an ended run has left is read once, unless something was taken back', async () => {
+  const heard = () =>
+    database.read((db) => createTranscriptReader('s')(db).parts.map(({ payload }) => payload.text))
+  for (const [index, words] of ['Rain.', 'Wind.', 'Snow.'].entries()) {
+    const runId = await submit('s', words, words)
+    expect(heard()).toEqual(['Rain.', 'Wind.', 'Snow.'].slice(0, index + 1))
+    await database.writeTransaction((db) => closeRunRows(db, runId, { terminalKind: 'completed' }))
+  }
+  await database.writeTransaction((db) =>
+    db.prepare("DELETE FROM ai_assistant_message_parts WHERE message_id = 'Rain.'").run(),
+  )
+  expect(heard()).toEqual(['Wind.', 'Snow.'])
 })

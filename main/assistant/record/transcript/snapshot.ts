@@ -4,7 +4,7 @@ import {
   isTerminalRunStatus,
   type ToolEffectClass,
 } from '../../../../shared/assistant/index.ts'
-import { type Connection, statement } from '../../../runtime/index.ts'
+import { type Connection, registerAccountCache, statement } from '../../../runtime/index.ts'
 import { parsedRecord } from '../journal.ts'
 import { readUnspokenTexts } from '../messages.ts'
 import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-instances.ts'
@@ -61,16 +61,44 @@ type PartRow = Omit<SnapshotPart, 'payload' | 'interaction'> &
  * once: the fiftieth request of a run is made as quickly as the fifth.
  */
 export function createTranscriptReader(sessionId: string): (connection: Connection) => TranscriptSnapshot {
-  let settled: SnapshotPart[] = []
+  let settled: SnapshotPart[] | undefined
   return (connection) => {
+    settled ??= readBefore(connection, sessionId)
     const snapshot = loadTranscriptSnapshot(connection, sessionId, { after: settled.at(-1)?.ordinal })
     const parts = [...settled, ...snapshot.parts]
     const firstOpen = parts.findIndex(
       ({ kind, lifecycleStatus }) => kind === 'tool' && !isSettled({ lifecycleStatus: lifecycleStatus! }),
     )
     settled = firstOpen < 0 ? parts : parts.slice(0, firstOpen)
+    keepForNextRun(snapshot, settled)
     return { ...snapshot, parts }
   }
+}
+
+/** What ended runs have left, for the next message of the same conversation. Closed runs never change. */
+const ended = new Map<string, readonly SnapshotPart[]>()
+const KEPT_CONVERSATIONS = 3
+registerAccountCache(() => ended.clear())
+
+function keepForNextRun({ sessionId, runs }: TranscriptSnapshot, settled: readonly SnapshotPart[]): void {
+  const live = new Set(runs.flatMap(({ id, status }) => (isTerminalRunStatus(status) ? [] : id)))
+  const firstLive = settled.findIndex(({ runId }) => runId !== null && live.has(runId))
+  ended.delete(sessionId)
+  ended.set(sessionId, firstLive < 0 ? settled : settled.slice(0, firstLive))
+  for (const oldest of [...ended.keys()].slice(0, -KEPT_CONVERSATIONS)) ended.delete(oldest)
+}
+
+/** Nothing, when a message was taken back since. */
+function readBefore(connection: Connection, sessionId: string): SnapshotPart[] {
+  const parts = ended.get(sessionId) ?? []
+  const last = parts.at(-1)
+  if (!last) return []
+  const stored = statement(
+    connection,
+    `SELECT count(*) AS count, max(CASE ordinal WHEN @ordinal THEN id END) AS lastId
+     FROM ai_assistant_message_parts WHERE session_id = @sessionId AND ordinal <= @ordinal`,
+  ).get({ sessionId, ordinal: last.ordinal }) as { count: number; lastId: string | null }
+  return stored.count === parts.length && stored.lastId === last.id ? [...parts] : []
 }
 
 /** Everything about a conversation, or about one of its runs. */
