@@ -1,5 +1,5 @@
 import { Outlet } from '@tanstack/react-router'
-import { useAssistantRail } from './assistant/index.ts'
+import { useAssistantRail, useAssistantSidebar } from './assistant/index.ts'
 import {
   AccountAccessGate,
   AppFrame,
@@ -25,9 +25,10 @@ function App() {
   const { authModalOpen, closeAuthModal } = useAppModalsStore()
   useGlobalShortcuts()
   const assistant = useAssistantRail()
+  const sidebarSection = useAssistantSidebar()
   return (
     <>
-      <AppFrame assistant={assistant}>
+      <AppFrame assistant={assistant} sidebarSection={sidebarSection}>
         <Outlet />
       </AppFrame>
       <CommandPalette />

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { AiAgentTaskReference, AssistantScope } from '../../shared/assistant/index.ts'
+import type { AgentSettings, AiAgentTaskReference, AssistantScope } from '../../shared/assistant/index.ts'
 import { accountStorage } from '../shell/index.ts'
 
 export interface ComposerPrefill {
@@ -14,6 +14,15 @@ interface PrefillOptions extends Partial<Omit<ComposerPrefill, 'text'>> {
   sessionId?: string
 }
 
+export interface MountedSession {
+  sessionId: string
+  scope: AssistantScope
+  /** Not stored yet: that happens with its first message. */
+  isDraft: boolean
+  /** The author has asked for a new conversation; otherwise it stands there for want of any. */
+  isWanted?: boolean
+}
+
 /** What the pane is to show next. It takes the request when it looks, perhaps only once it has loaded. */
 export type PaneRequest =
   | { kind: 'draft'; scope: AssistantScope }
@@ -21,10 +30,15 @@ export type PaneRequest =
 
 interface AiAssistantState {
   isOpen: boolean
-  /** The conversation that is shown, or the draft that will become one. */
+  /** The conversation that is shown, or the draft that will become one. It stays while the pane is closed. */
+  mounted: MountedSession | null
   activeSessionId: string | null
+  /** Which conversation to show could not be found out. */
+  mountFailure: { retry: () => void } | null
+  /** Of the next new conversation. */
+  draftApprovalMode: AgentSettings['approvalMode']
   paneRequest: PaneRequest | null
-  /** The author chose the novel of the conversation; going to another page doesn't change it. */
+  /** The author chose what the conversation is about, and needs no hint that the page shows something else. */
   hasExplicitScopeIntent: boolean
   prefill: (ComposerPrefill & { sessionId: string | null }) | null
   isComposerFocusRequested: boolean
@@ -35,7 +49,9 @@ interface AiAssistantState {
   closeAssistant: () => void
   /** Opens the pane as the author left it; their storage is not there before they are known. */
   restoreAssistant: () => void
-  setActiveSession: (sessionId: string | null) => void
+  setMounted: (mounted: MountedSession) => void
+  setMountFailure: (failure: { retry: () => void } | null) => void
+  setDraftApprovalMode: (mode: AgentSettings['approvalMode']) => void
   /** A new conversation, which is stored with its first message. */
   requestNewDraft: (scope: AssistantScope) => void
   openSessionFromHistory: (sessionId: string, scope: AssistantScope) => void
@@ -45,6 +61,7 @@ interface AiAssistantState {
   takeComposerFocusRequest: () => boolean
   setExplicitScopeIntent: (isExplicit: boolean) => void
   /** Puts a text into the composer; only the author sends it. */
+  prefillComposer: (text: string, options?: PrefillOptions) => void
   openAssistantWithComposerPrefill: (text: string, options?: PrefillOptions) => void
   /** The text that waits for this conversation, once. */
   consumeComposerPrefill: (sessionId: string) => ComposerPrefill | null
@@ -62,7 +79,10 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
     set(({ chatIntentRevision }) => ({ paneRequest, chatIntentRevision: chatIntentRevision + 1 }))
   return {
     isOpen: false,
+    mounted: null,
     activeSessionId: null,
+    mountFailure: null,
+    draftApprovalMode: 'manual',
     paneRequest: null,
     hasExplicitScopeIntent: false,
     prefill: null,
@@ -75,7 +95,9 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
     },
     closeAssistant: () => setOpen(false),
     restoreAssistant: () => set({ isOpen: accountStorage.getItem(OPEN_KEY) === 'true' }),
-    setActiveSession: (activeSessionId) => set({ activeSessionId }),
+    setMounted: (mounted) => set({ mounted, activeSessionId: mounted.sessionId, mountFailure: null }),
+    setMountFailure: (mountFailure) => set({ mountFailure }),
+    setDraftApprovalMode: (draftApprovalMode) => set({ draftApprovalMode }),
     requestNewDraft: (scope) => request({ kind: 'draft', scope }),
     openSessionFromHistory: (sessionId, scope) => request({ kind: 'session', sessionId, scope }),
     takePaneRequest() {
@@ -90,11 +112,15 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
       return isComposerFocusRequested
     },
     setExplicitScopeIntent: (hasExplicitScopeIntent) => set({ hasExplicitScopeIntent }),
-    openAssistantWithComposerPrefill(text, { references = [], mode = 'empty-only', sessionId = null } = {}) {
+    prefillComposer(text, { references = [], mode = 'empty-only', sessionId = null } = {}) {
       set(({ chatIntentRevision }) => ({
         prefill: { text, references, mode, sessionId },
         chatIntentRevision: chatIntentRevision + 1,
       }))
+      get().requestComposerFocus()
+    },
+    openAssistantWithComposerPrefill(text, options) {
+      get().prefillComposer(text, options)
       get().openAssistant()
     },
     consumeComposerPrefill(sessionId) {

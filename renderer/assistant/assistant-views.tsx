@@ -16,6 +16,11 @@ const AssistantFullPage = lateView(async () => {
   return View
 })
 
+const SidebarSessions = lateView(async () => {
+  const [{ SidebarSessions: View }] = await Promise.all([import('./sessions/index.ts'), loadAssistantTexts()])
+  return View
+})
+
 /** The page at "/ai-assistant". */
 export function AssistantPage() {
   return <AssistantFullPage />
@@ -33,6 +38,11 @@ export function useAssistantRail(): ReactNode {
   })
   useEffect(followLiveRuns, [])
   return isOpen && !isOnPage ? <AssistantRail /> : null
+}
+
+/** The conversations, as rows of the sidebar beside the assistant's page. */
+export function useAssistantSidebar(): ReactNode {
+  return useLocation({ select: ({ pathname }) => pathname === PAGE }) && <SidebarSessions />
 }
 
 /** An answer that was on its way before this page was loaded goes on in it, also with the pane closed. */

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import { cn, type MessageKey, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
@@ -16,6 +16,7 @@ import { ComposerField, type ComposerFieldHandle } from './field/composer-field.
 import { latestWrittenChapter } from './references/options.ts'
 import { beginSending, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
+import { ModelSelector } from './model-selector.tsx'
 import { useModelChoice } from './use-model-choice.ts'
 
 /** None stands yet. */
@@ -26,15 +27,17 @@ interface ComposerProps {
   scope: AssistantScope
   centered: boolean
   persistDraft: () => Promise<void>
+  /** What else decides about the answer. */
+  controls?: ReactNode
 }
 
 /** Where the author writes to the assistant. */
-export function Composer({ sessionId, scope, centered, persistDraft }: ComposerProps) {
+export function Composer({ sessionId, scope, centered, persistDraft, controls }: ComposerProps) {
   const { t, lang } = useTranslation()
   const registry = useAgentRunRegistry()
   const isAnswering = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
   const isAsking = useAgentRunSelector(sessionId, (snapshot) => snapshot.waitingInteractionKind !== null)
-  const model = useModelChoice()
+  const models = useModelChoice()
   const field = useRef<ComposerFieldHandle>(null)
   const [initialParts] = useState(() => readUnsent(sessionId))
   const [hasContent, setHasContent] = useState(() => hasWords(initialParts))
@@ -62,7 +65,7 @@ export function Composer({ sessionId, scope, centered, persistDraft }: ComposerP
         sessionId,
         content: serializeComposerParts(parts),
         language: lang,
-        model,
+        model: models.model,
         references,
         // Without anything to draw but its text, a message needs no second form.
         composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,
@@ -129,6 +132,12 @@ export function Composer({ sessionId, scope, centered, persistDraft }: ComposerP
             onPartsChange={onPartsChange}
             onSubmit={submit}
           />
+        }
+        controls={
+          <>
+            {controls}
+            <ModelSelector {...models} />
+          </>
         }
         notice={wasRefused && refusal && t(refusal)}
         isAnswering={isAnswering}

@@ -1,56 +1,99 @@
-import { useRouter } from '@tanstack/react-router'
-import { Maximize2, Minimize2, SquarePen, X } from 'lucide-react'
+import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
-import { cn, useTranslation } from '../../shell/index.ts'
-import { useAiAssistantStore } from '../assistant-store.ts'
+import { cn, ErrorState, StatusMessage, useTranslation } from '../../shell/index.ts'
+import { AgentModeMenu } from '../approval-mode/index.ts'
 import { Composer } from '../composer/index.ts'
 import { OpenDocumentDrafts } from '../drafts/index.ts'
-import { AgentRunRegistryContext, agentRunRegistry } from '../runs/index.ts'
+import { AssistantConversationOpening } from '../opening/index.ts'
+import { AgentRunRegistryContext, agentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
+import { useSessionGroups } from '../sessions/index.ts'
 import { AiAssistantMessageList } from '../transcript/index.ts'
+import { HeaderActions } from './header-actions.tsx'
 import { AssistantPaneHeaderRow } from './header-row.tsx'
+import { useMountedSession } from './mounting/use-mounted-session.ts'
 import { AiAssistantResizeHandle } from './resize-handle.tsx'
-import { useMountedSession } from './use-mounted-session.ts'
+import { AiAssistantScopePicker } from './scope-picker.tsx'
 
 /** The pane beside the page. */
 export function AssistantRail() {
   return (
     <>
       <AiAssistantResizeHandle />
-      <AssistantPane mode="docked" />
+      <AssistantPane isPage={false} />
     </>
   )
 }
 
 export function AssistantFullPage() {
-  return <AssistantPane mode="fullPage" />
+  return <AssistantPane isPage />
 }
 
-function AssistantPane({ mode }: { mode: 'docked' | 'fullPage' }) {
+function AssistantPane({ isPage }: { isPage: boolean }) {
   return (
     <AgentRunRegistryContext value={agentRunRegistry}>
-      <Conversation mode={mode} />
+      <Conversation isPage={isPage} />
     </AgentRunRegistryContext>
   )
 }
 
-function Conversation({ mode }: { mode: 'docked' | 'fullPage' }) {
+function Conversation({ isPage }: { isPage: boolean }) {
   const { t } = useTranslation()
-  const { mounted, persistDraft } = useMountedSession()
-  const isPage = mode === 'fullPage'
+  const { mounted, failure, mismatch, open, persistDraft } = useMountedSession(isPage)
+  const sessionId = mounted?.sessionId ?? null
+  const isEmpty = useAgentRunSelector(
+    sessionId,
+    ({ reading, messages }) => reading === 'ready' && messages.length === 0,
+  )
   return (
     <aside
       aria-label={t('nav.aiAssistant')}
       className={cn('flex h-full min-h-0 flex-col', !isPage && 'bg-(--color-background-body)')}
     >
-      <AssistantPaneHeaderRow left={null} right={<HeaderActions isPage={isPage} />} />
+      <AssistantPaneHeaderRow
+        left={
+          mounted && <SessionHeading sessionId={mounted.sessionId} scope={mounted.scope} onScope={open} />
+        }
+        right={<HeaderActions isPage={isPage} mounted={mounted} />}
+      />
+      {mismatch && (
+        <StatusMessage
+          className="px-4 pb-2"
+          action={
+            <Button
+              size="sm"
+              variant="ghost"
+              label={t('ai.assistant.scopeMismatchAction')}
+              onClick={() => open(mismatch)}
+            />
+          }
+        >
+          {t('ai.assistant.scopeMismatch')}
+        </StatusMessage>
+      )}
+      {failure && (
+        <div className="px-4 pb-2">
+          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={failure.retry} />}>
+            {t('ai.assistant.loadFailed')}
+          </ErrorState>
+        </div>
+      )}
       {mounted && (
         <>
-          <AiAssistantMessageList
-            key={`log ${mounted.sessionId}`}
-            sessionId={mounted.sessionId}
-            projectId={mounted.scope.scopeType === 'project' ? mounted.scope.projectId : undefined}
-            centered={isPage}
-          />
+          {isEmpty ? (
+            <AssistantConversationOpening
+              key={`opening ${mounted.sessionId}`}
+              sessionId={mounted.sessionId}
+              scope={mounted.scope}
+              centered={isPage}
+            />
+          ) : (
+            <AiAssistantMessageList
+              key={`log ${mounted.sessionId}`}
+              sessionId={mounted.sessionId}
+              projectId={mounted.scope.scopeType === 'project' ? mounted.scope.projectId : undefined}
+              centered={isPage}
+            />
+          )}
           <OpenDocumentDrafts sessionId={mounted.sessionId} centered={isPage} />
           <Composer
             key={mounted.sessionId}
@@ -58,6 +101,7 @@ function Conversation({ mode }: { mode: 'docked' | 'fullPage' }) {
             scope={mounted.scope}
             centered={isPage}
             persistDraft={persistDraft}
+            controls={<AgentModeMenu sessionId={mounted.sessionId} isDraft={mounted.isDraft} />}
           />
         </>
       )}
@@ -65,39 +109,23 @@ function Conversation({ mode }: { mode: 'docked' | 'fullPage' }) {
   )
 }
 
-function HeaderActions({ isPage }: { isPage: boolean }) {
-  const { t } = useTranslation()
-  const { navigate, history } = useRouter()
-  const { closeAssistant, openAssistant, requestNewDraft } = useAiAssistantStore()
-  const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
+interface SessionHeadingProps {
+  sessionId: string
+  scope: AssistantScope
+  onScope: (scope: AssistantScope) => void
+}
+
+/** What the conversation is about, and what it is called. */
+function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
+  const { value: groups } = useSessionGroups()
+  const session = groups?.flatMap(({ sessions }) => sessions).find(({ id }) => id === sessionId)
   return (
     <>
-      <Button
-        {...button}
-        icon={SquarePen}
-        label={t('ai.assistant.newConversation')}
-        onClick={() => requestNewDraft({ scopeType: 'global' })}
-      />
-      {isPage ? (
-        <Button
-          {...button}
-          icon={Minimize2}
-          label={t('ai.assistant.minimize')}
-          onClick={() => {
-            openAssistant()
-            history.back()
-          }}
-        />
-      ) : (
-        <>
-          <Button
-            {...button}
-            icon={Maximize2}
-            label={t('ai.assistant.expand')}
-            onClick={() => void navigate({ to: '/ai-assistant' })}
-          />
-          <Button {...button} icon={X} label={t('common.close')} onClick={closeAssistant} />
-        </>
+      <AiAssistantScopePicker scope={scope} onChange={onScope} />
+      {session && (
+        <span title={session.title} className="min-w-0 truncate ps-1 text-(--color-text-secondary)">
+          {session.title}
+        </span>
       )}
     </>
   )

@@ -16,11 +16,13 @@ import { usePageScroll } from './use-page-scroll.ts'
 interface AppFrameProps {
   /** What stands beside the page, as the window's third column. */
   assistant?: ReactNode
+  /** Further rows of the sidebar, while the page beside it has some. */
+  sidebarSection?: ReactNode
   children: ReactNode
 }
 
 /** Everything around the page that the author is on. */
-export function AppFrame({ assistant, children }: AppFrameProps) {
+export function AppFrame({ assistant, sidebarSection, children }: AppFrameProps) {
   const { history } = useRouter()
   const canGoBack = useCanGoBack()
   const canGoForward = useCanGoForward()
@@ -55,7 +57,7 @@ export function AppFrame({ assistant, children }: AppFrameProps) {
         />
       }
       notifications={<NotificationCenter />}
-      sidebar={<ReferenceSidebarShell />}
+      sidebar={<ReferenceSidebarShell>{sidebarSection}</ReferenceSidebarShell>}
       resizeHandle={<SidebarResizeHandle {...preview} />}
     >
       {children}

@@ -1,6 +1,7 @@
 import type { HomeDashboardSnapshot } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
 import { ErrorState, type Read, useClock, useTranslation } from '../../shell/index.ts'
+import { AssistantLauncher } from './conversation/assistant-launcher.tsx'
 import { ContinueCard } from './continue/continue-card.tsx'
 import { WritingProgress } from './goal/writing-progress.tsx'
 import { HomeSkeleton } from './home-skeleton.tsx'
@@ -59,6 +60,7 @@ export function HomeDashboard({
         onImportProjectClick={onImportProjectClick}
         onProjectDeleted={() => void refresh()}
       />
+      <AssistantLauncher />
     </div>
   )
 }

@@ -81,6 +81,37 @@ export const en: Articles = [
     title: 'AI assistant',
     sections: [
       {
+        id: 'conversations',
+        title: 'Talk with the AI assistant',
+        intro: 'The AI assistant answers beside the novel, so you can write on while it works.',
+        steps: [
+          'In a novel press {nav.aiAssistant} above the page. In any place, the shortcut Ctrl+I (⌘I on a Mac) does the same.',
+          'Write your question and press Enter. Shift+Enter begins a new line.',
+          'Choose at the top of the pane which novel you talk about.',
+          '{ai.assistant.newConversation} begins anew; {ai.assistant.expand} gives the conversation the whole page.',
+        ],
+        tips: 'What you have written and not sent stays with its conversation, also after a restart.',
+      },
+      {
+        id: 'old-conversations',
+        title: 'Find, pin and delete conversations',
+        intro: 'All conversations are kept on this computer.',
+        steps: [
+          'Press {ai.assistant.sessionHistory.title} at the top of the pane, or open {nav.aiAssistant} in the sidebar, where they are listed.',
+          'Point at a conversation and open its menu to choose {ai.assistant.session.pin} or {ai.assistant.session.delete}.',
+        ],
+        tips: 'Deleting a conversation changes nothing in your novels.',
+      },
+      {
+        id: 'approval-mode',
+        title: 'Decide whether the assistant asks before it changes something',
+        intro: 'Each conversation has an approval mode. A new one asks before every change.',
+        steps: [
+          'Open the {ai.assistant.agentMode.title} below your message.',
+          '{ai.assistant.agentMode.manual} shows you every change first. {ai.assistant.agentMode.auto} writes changes without asking, but still asks before it deletes something.',
+        ],
+      },
+      {
         id: 'model-providers',
         title: 'Choose the model that answers',
         intro:

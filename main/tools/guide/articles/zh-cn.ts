@@ -74,6 +74,37 @@ export const zhCN: Articles = [
     title: 'AI 助手',
     sections: [
       {
+        id: 'conversations',
+        title: '和 AI 助手对话',
+        intro: 'AI 助手在作品旁边回答，它工作时你可以继续写。',
+        steps: [
+          '在作品里点页面上方的{nav.aiAssistant}。在任何地方按 Ctrl+I（Mac 上是 ⌘I）也可以。',
+          '写下问题，按 Enter 发送，Shift+Enter 换行。',
+          '在面板顶部选择谈哪部作品。',
+          '{ai.assistant.newConversation}重新开始；{ai.assistant.expand}让对话占满整页。',
+        ],
+        tips: '写了还没发出的话会留在它的会话里，重启后也在。',
+      },
+      {
+        id: 'old-conversations',
+        title: '查找、置顶和删除会话',
+        intro: '所有会话都保存在这台电脑上。',
+        steps: [
+          '点面板顶部的{ai.assistant.sessionHistory.title}，或在侧栏打开{nav.aiAssistant}，会话都列在那里。',
+          '指向一个会话，打开它的菜单，选{ai.assistant.session.pin}或{ai.assistant.session.delete}。',
+        ],
+        tips: '删除会话不会改动作品。',
+      },
+      {
+        id: 'approval-mode',
+        title: '决定 AI 助手修改前要不要问你',
+        intro: '每个会话都有审批模式。新会话每次修改前都会先问。',
+        steps: [
+          '打开消息下方的{ai.assistant.agentMode.title}。',
+          '{ai.assistant.agentMode.manual}会把每次改动先给你看；{ai.assistant.agentMode.auto}直接改，但删除内容前仍会问你。',
+        ],
+      },
+      {
         id: 'model-providers',
         title: '选择回答你的模型',
         intro: 'AI 助手通过你自己的模型供应商回答：可以是供应商那里的账号，也可以是这台电脑上的服务器。',

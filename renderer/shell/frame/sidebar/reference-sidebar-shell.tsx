@@ -1,5 +1,5 @@
 import { useLocation, useNavigate, useRouter } from '@tanstack/react-router'
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useAccountStore } from '../../account/account-store.ts'
 import { useAuthStore } from '../../account/auth-store.ts'
 import { useHomeSnapshot } from '../../data/use-home-snapshot.ts'
@@ -11,7 +11,7 @@ import { PROJECT_PATH } from '../navigation/use-project-navigation.ts'
 import { SidebarView } from './sidebar-view.tsx'
 
 /** The sidebar with what it shows: the author's latest novels and their account. */
-export function ReferenceSidebarShell() {
+export function ReferenceSidebarShell({ children }: { children?: ReactNode }) {
   const { t } = useTranslation()
   const navigate = useNavigate()
   const { user, isAuthenticated, logOut, lastError, clearError } = useAuthStore()
@@ -49,7 +49,9 @@ export function ReferenceSidebarShell() {
           errorKey={lastError}
         />
       }
-    />
+    >
+      {children}
+    </SidebarView>
   )
 }
 

@@ -19,6 +19,8 @@ interface SidebarViewProps {
   profile: ReactNode
   isProfileOpen: boolean
   onProfileOpenChange: (isOpen: boolean) => void
+  /** Below the novels. */
+  children?: ReactNode
 }
 
 export function SidebarView({
@@ -28,6 +30,7 @@ export function SidebarView({
   profile,
   isProfileOpen,
   onProfileOpenChange,
+  children,
 }: SidebarViewProps) {
   const { t } = useTranslation()
   const isInSettings = useLocation({ select: ({ pathname }) => pathname.startsWith('/settings') })
@@ -68,6 +71,7 @@ export function SidebarView({
             </ul>
           </>
         )}
+        {children}
       </div>
       <Popover
         label={t('nav.account')}

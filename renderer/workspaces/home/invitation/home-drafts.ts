@@ -6,6 +6,9 @@ const STORAGE_KEY = 'quillVane_firstIdea'
 interface HomeDrafts {
   idea: string
   setIdea: (idea: string) => void
+  /** What the author has begun to ask the assistant. */
+  conversation: string
+  setConversation: (conversation: string) => void
 }
 
 /**
@@ -18,6 +21,8 @@ export const useHomeDrafts = create<HomeDrafts>()((set) => ({
     if (isNobodysPage()) sessionStorage.setItem(STORAGE_KEY, idea)
     set({ idea })
   },
+  conversation: '',
+  setConversation: (conversation) => set({ conversation }),
 }))
 
 /** Whoever signs in takes the idea over: nobody who signs in at this window after them may find it. */

@@ -1,5 +1,6 @@
 import { ArrowLeft, Ellipsis, FileOutput, Trash2 } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../../shared/novel/index.ts'
+import { AiAssistantEntryButton } from '../../../assistant/index.ts'
 import { Button, DropdownMenu, Text } from '../../../kit/index.ts'
 import { BookCover, useMainContentWidth, useTranslation } from '../../../shell/index.ts'
 import type { Destination } from '../destinations.ts'
@@ -50,7 +51,8 @@ export function ProjectWorkspaceTopbar({
         isCompact={isCompact}
         onSelect={onSelectDestination}
       />
-      <div className="flex flex-1 justify-end">
+      <div className="flex flex-1 justify-end gap-1">
+        <AiAssistantEntryButton iconOnly={isCompact} />
         <DropdownMenu
           hasChevron={false}
           alignment="end"

@@ -1,3 +1,4 @@
+import { sessions } from './sessions.ts'
 import { models } from './models.ts'
 import { cards } from './cards.ts'
 import { drafts } from './drafts.ts'
@@ -10,12 +11,13 @@ import { runErrors } from './run-errors.ts'
 
 export default {
   ...runErrors,
-  ...tools,
-  ...pane,
-  ...transcript,
   ...composer,
-  ...models,
-  ...cards,
-  ...drafts,
+  ...transcript,
+  ...pane,
+  ...tools,
   ...plans,
+  ...drafts,
+  ...cards,
+  ...models,
+  ...sessions,
 }

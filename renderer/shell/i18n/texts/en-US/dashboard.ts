@@ -38,4 +38,8 @@ export const dashboard = {
   'dashboard.compose.ideaPlaceholder': 'A person, a place, something that should not have happened…',
   'dashboard.compose.hint': 'Enter to continue, Shift + Enter for a new line',
   'dashboard.compose.send': 'Continue',
+  'dashboard.compose.newConversation': 'Ask the AI assistant',
+  'dashboard.compose.placeholder': 'What is on your mind?',
+  'dashboard.compose.noModel': 'No model can answer yet. Add a model provider in Settings first.',
+  'dashboard.compose.failed': 'The message was not sent. Try again.',
 } satisfies Record<keyof typeof source, string>

@@ -38,4 +38,9 @@ export const dashboard = {
   'dashboard.compose.ideaPlaceholder': 'ひとりの人、ひとつの場所、起きてはならなかった出来事……',
   'dashboard.compose.hint': 'Enterで次へ、Shift + Enterで改行',
   'dashboard.compose.send': '次へ',
+  'dashboard.compose.newConversation': 'AIアシスタントに聞く',
+  'dashboard.compose.placeholder': '何を話しますか？',
+  'dashboard.compose.noModel':
+    '答えられるモデルがまだありません。まず設定でモデルプロバイダーを追加してください。',
+  'dashboard.compose.failed': '送信できませんでした。もう一度お試しください。',
 } satisfies Record<keyof typeof source, string>

@@ -38,4 +38,8 @@ export const dashboard = {
   'dashboard.compose.ideaPlaceholder': '한 사람, 한 장소, 일어나서는 안 되었던 일…',
   'dashboard.compose.hint': 'Enter로 계속, Shift + Enter로 줄바꿈',
   'dashboard.compose.send': '계속',
+  'dashboard.compose.newConversation': 'AI 도우미에게 묻기',
+  'dashboard.compose.placeholder': '무슨 이야기를 할까요?',
+  'dashboard.compose.noModel': '아직 답할 수 있는 모델이 없습니다. 먼저 설정에서 모델 제공업체를 추가하세요.',
+  'dashboard.compose.failed': '보내지 못했습니다. 다시 시도하세요.',
 } satisfies Record<keyof typeof source, string>

@@ -38,4 +38,8 @@ export const dashboard = {
   'dashboard.compose.ideaPlaceholder': 'คนหนึ่งคน สถานที่หนึ่งแห่ง เรื่องหนึ่งที่ไม่ควรเกิดขึ้น…',
   'dashboard.compose.hint': 'Enter เพื่อไปต่อ, Shift + Enter เพื่อขึ้นบรรทัดใหม่',
   'dashboard.compose.send': 'ไปต่อ',
+  'dashboard.compose.newConversation': 'ถามผู้ช่วย AI',
+  'dashboard.compose.placeholder': 'อยากคุยเรื่องอะไร',
+  'dashboard.compose.noModel': 'ยังไม่มีโมเดลที่ตอบได้ โปรดเพิ่มผู้ให้บริการโมเดลในการตั้งค่าก่อน',
+  'dashboard.compose.failed': 'ส่งข้อความไม่สำเร็จ โปรดลองอีกครั้ง',
 } satisfies Record<keyof typeof source, string>

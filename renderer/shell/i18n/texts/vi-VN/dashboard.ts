@@ -38,4 +38,9 @@ export const dashboard = {
   'dashboard.compose.ideaPlaceholder': 'Một con người, một nơi chốn, một chuyện lẽ ra không nên xảy ra…',
   'dashboard.compose.hint': 'Enter để tiếp tục, Shift + Enter để xuống dòng',
   'dashboard.compose.send': 'Tiếp tục',
+  'dashboard.compose.newConversation': 'Hỏi trợ lý AI',
+  'dashboard.compose.placeholder': 'Bạn đang nghĩ gì?',
+  'dashboard.compose.noModel':
+    'Chưa có mô hình nào trả lời được. Trước hết hãy thêm nhà cung cấp mô hình trong Cài đặt.',
+  'dashboard.compose.failed': 'Chưa gửi được tin nhắn. Hãy thử lại.',
 } satisfies Record<keyof typeof source, string>

@@ -36,4 +36,8 @@ export const dashboard = {
   'dashboard.compose.ideaPlaceholder': '一个人，一处地方，一件不该发生的事……',
   'dashboard.compose.hint': 'Enter 继续，Shift + Enter 换行',
   'dashboard.compose.send': '继续',
+  'dashboard.compose.newConversation': '问 AI 助手',
+  'dashboard.compose.placeholder': '想聊点什么？',
+  'dashboard.compose.noModel': '还没有模型可以回答。请先在设置里添加模型供应商。',
+  'dashboard.compose.failed': '没有发出去，请再试一次。',
 }

@@ -1,0 +1,1 @@
+export { AgentModeMenu } from './agent-mode-menu.tsx'

@@ -1,0 +1,22 @@
+import { Sparkles } from 'lucide-react'
+import { Button } from '../kit/index.ts'
+import { useTranslation } from '../shell/index.ts'
+import { useAiAssistantStore } from './assistant-store.ts'
+
+/** Opens the pane, from a page on which the author may want it. */
+export function AiAssistantEntryButton({ iconOnly = false }: { iconOnly?: boolean }) {
+  const { t } = useTranslation()
+  const { isOpen, openAssistant } = useAiAssistantStore()
+  if (isOpen) return null
+  return (
+    <Button
+      variant="ghost"
+      isIconOnly={iconOnly}
+      icon={Sparkles}
+      label={t('nav.aiAssistant')}
+      data-ai-assistant-entry=""
+      data-tour="ai-launcher"
+      onClick={openAssistant}
+    />
+  )
+}

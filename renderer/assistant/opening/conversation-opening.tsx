@@ -1,0 +1,131 @@
+import { useNavigate } from '@tanstack/react-router'
+import type { AssistantScope } from '../../../shared/assistant/index.ts'
+import { Button, Heading } from '../../kit/index.ts'
+import {
+  cn,
+  quillVane,
+  useAppModalsStore,
+  useAppStore,
+  useAuthStore,
+  useModelProviders,
+  useRead,
+  useTranslation,
+} from '../../shell/index.ts'
+import { useAiAssistantStore } from '../assistant-store.ts'
+import { resolveAssistantSuggestions, type Suggestion } from './suggestions.ts'
+
+interface ConversationOpeningProps {
+  sessionId: string
+  scope: AssistantScope
+  centered: boolean
+}
+
+/** In the place of a conversation that has not begun. */
+export function AssistantConversationOpening({ sessionId, scope, centered }: ConversationOpeningProps) {
+  const { value: providers } = useModelProviders()
+  const hasModel = providers?.some(({ hasApiKey, defaultModel }) => hasApiKey && defaultModel !== '')
+  return (
+    <div className="flex min-h-0 grow flex-col overflow-y-auto">
+      <div
+        className={cn(
+          'flex flex-col gap-4 p-4',
+          centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)] pt-16',
+        )}
+      >
+        {/* Nothing until it is known: a page must not speak of a missing model for a moment. */}
+        {hasModel === false && <NoModelGuestCallout />}
+        {hasModel && <AssistantEmptyState sessionId={sessionId} scope={scope} />}
+      </div>
+    </div>
+  )
+}
+
+function NoModelGuestCallout() {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const isAuthenticated = useAuthStore((auth) => auth.isAuthenticated)
+  const openAuthModal = useAppModalsStore((modals) => modals.openAuthModal)
+  return (
+    <>
+      <Words
+        title={t(isAuthenticated ? 'ai.assistant.noModel.configureTitle' : 'ai.assistant.noModel.guestTitle')}
+        body={t(isAuthenticated ? 'ai.assistant.noModel.configureBody' : 'ai.assistant.noModel.guestBody')}
+      />
+      <Button
+        variant="primary"
+        className="self-start"
+        label={t(
+          isAuthenticated ? 'ai.assistant.noModel.configureAction' : 'ai.assistant.noModel.guestAction',
+        )}
+        onClick={() =>
+          isAuthenticated ? void navigate({ to: '/settings', search: { tab: 'ai' } }) : openAuthModal()
+        }
+      />
+    </>
+  )
+}
+
+function AssistantEmptyState({ sessionId, scope }: Omit<ConversationOpeningProps, 'centered'>) {
+  const { t } = useTranslation()
+  const isInNovel = scope.scopeType === 'project'
+  const suggestions = useSuggestions(scope)
+  return (
+    <>
+      <Words
+        title={t(isInNovel ? 'ai.assistant.projectOpener' : 'ai.assistant.globalOpener')}
+        body={t(isInNovel ? 'ai.assistant.projectDescription' : 'ai.assistant.globalDescription')}
+      />
+      {suggestions.length > 0 && (
+        <div
+          role="group"
+          aria-label={t('ai.assistant.suggestionsLabel')}
+          className="flex flex-col items-start gap-2"
+        >
+          {suggestions.map(({ id, values }, place) => (
+            <Button
+              key={id}
+              variant={place === 0 ? 'secondary' : 'ghost'}
+              data-suggestion-id={id}
+              label={t(`ai.assistant.suggestion.${id}`, values)}
+              onClick={() =>
+                useAiAssistantStore
+                  .getState()
+                  .prefillComposer(t(`ai.assistant.suggestion.${id}.text`, values), {
+                    sessionId,
+                  })
+              }
+            />
+          ))}
+        </div>
+      )}
+    </>
+  )
+}
+
+function Words({ title, body }: { title: string; body: string }) {
+  return (
+    <div className="flex flex-col gap-1">
+      <Heading level={3} accessibilityLevel={2}>
+        {title}
+      </Heading>
+      <p className="text-(--color-text-secondary)">{body}</p>
+    </div>
+  )
+}
+
+function useSuggestions(scope: AssistantScope): readonly Suggestion[] {
+  const projectId = scope.scopeType === 'project' ? scope.projectId : undefined
+  const tools = useRead(`assistant-tools:${scope.scopeType}`, () => quillVane.listAiAssistantTools(scope))
+  const projects = useRead('projects', () => quillVane.listProjects())
+  const chapters = useRead(`chapters:${projectId}`, async () =>
+    projectId === undefined ? [] : quillVane.listChapters({ projectId }),
+  )
+  const openChapterId = useAppStore(({ selectedChapterId }) => selectedChapterId)
+  if (!tools.value || !projects.value || !chapters.value) return []
+  return resolveAssistantSuggestions(scope.scopeType, {
+    tools: tools.value,
+    projects: projects.value,
+    chapters: chapters.value,
+    openChapterId,
+  })
+}

@@ -1,0 +1,1 @@
+export { AssistantConversationOpening } from './conversation-opening.tsx'

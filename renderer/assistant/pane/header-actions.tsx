@@ -1,0 +1,113 @@
+import { useLocation, useNavigate } from '@tanstack/react-router'
+import { History, Maximize2, Minimize2, SquarePen, X } from 'lucide-react'
+import { useState } from 'react'
+import { Button, Popover } from '../../kit/index.ts'
+import { useTranslation } from '../../shell/index.ts'
+import { type MountedSession, useAiAssistantStore } from '../assistant-store.ts'
+import { AiAssistantSessionHistory, useSessionDeletion } from '../sessions/index.ts'
+import { scopeOfSession } from './mounting/scope.ts'
+
+declare module '@tanstack/history' {
+  interface HistoryState {
+    /** The page from which the author has come to the assistant's own, with the pane beside it. */
+    assistantCameFrom?: string
+  }
+}
+
+interface HeaderActionsProps {
+  isPage: boolean
+  mounted: MountedSession | null
+}
+
+const BUTTON = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
+
+export function HeaderActions({ isPage, mounted }: HeaderActionsProps) {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const { closeAssistant, requestNewDraft, requestComposerFocus } = useAiAssistantStore()
+  const startNew = async () => {
+    // The address would lead back to the earlier one.
+    if (isPage) await navigate({ to: '/ai-assistant', search: {}, state: true })
+    requestNewDraft(mounted?.scope ?? { scopeType: 'global' })
+    requestComposerFocus()
+  }
+  return (
+    <>
+      {!isPage && <HistoryButton />}
+      <Button
+        {...BUTTON}
+        icon={SquarePen}
+        label={t('ai.assistant.newConversation')}
+        onClick={() => void startNew()}
+      />
+      {isPage ? <MinimizeButton mounted={mounted} /> : <ExpandButton mounted={mounted} />}
+      {!isPage && <Button {...BUTTON} icon={X} label={t('common.close')} onClick={closeAssistant} />}
+    </>
+  )
+}
+
+function HistoryButton() {
+  const { t } = useTranslation()
+  const [isOpen, setOpen] = useState(false)
+  const { activeSessionId, openSessionFromHistory } = useAiAssistantStore()
+  const { ask, question } = useSessionDeletion()
+  return (
+    <>
+      <Popover
+        label={t('ai.assistant.sessionHistory.title')}
+        isOpen={isOpen}
+        onOpenChange={setOpen}
+        placement="below"
+        alignment="end"
+        width={320}
+        content={
+          <AiAssistantSessionHistory
+            activeSessionId={activeSessionId}
+            onSelectSession={(session) => {
+              setOpen(false)
+              if (session.id !== activeSessionId) openSessionFromHistory(session.id, scopeOfSession(session))
+            }}
+            onDelete={(session) => {
+              setOpen(false)
+              ask(session)
+            }}
+          />
+        }
+      >
+        <Button {...BUTTON} icon={History} label={t('ai.assistant.sessionHistory.title')} />
+      </Popover>
+      {question}
+    </>
+  )
+}
+
+function ExpandButton({ mounted }: Pick<HeaderActionsProps, 'mounted'>) {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const here = useLocation({ select: ({ href }) => href })
+  const expand = () => {
+    if (mounted?.isDraft) useAiAssistantStore.getState().requestNewDraft(mounted.scope)
+    void navigate({
+      to: '/ai-assistant',
+      search: mounted && !mounted.isDraft ? { session: mounted.sessionId } : {},
+      state: { assistantCameFrom: here },
+    })
+  }
+  return <Button {...BUTTON} icon={Maximize2} label={t('ai.assistant.expand')} onClick={expand} />
+}
+
+/** Leads back to the page beside which the conversation stood. */
+function MinimizeButton({ mounted }: Pick<HeaderActionsProps, 'mounted'>) {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const cameFrom = useLocation({ select: ({ state }) => state.assistantCameFrom })
+  if (cameFrom === undefined) return null
+  const minimize = () => {
+    const { openAssistant, openSessionFromHistory, requestNewDraft } = useAiAssistantStore.getState()
+    if (mounted?.isDraft) requestNewDraft(mounted.scope)
+    else if (mounted) openSessionFromHistory(mounted.sessionId, mounted.scope)
+    openAssistant()
+    void navigate({ href: cameFrom, replace: true })
+  }
+  return <Button {...BUTTON} icon={Minimize2} label={t('ai.assistant.minimize')} onClick={minimize} />
+}

@@ -1,0 +1,110 @@
+import { useLocation, useNavigate } from '@tanstack/react-router'
+import { useEffect, useRef } from 'react'
+import type { AssistantScope } from '../../../../shared/assistant/index.ts'
+import { quillVane, useTranslation } from '../../../shell/index.ts'
+import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
+import { endDraft } from '../../composer/index.ts'
+import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
+import { useSessionGroups } from '../../sessions/index.ts'
+import { mountAddressed, mountDraft, mountLatest, mountSession } from './mount-session.ts'
+import { isSameScope, resolveMountedSession, routeScopeOf, scopeKey } from './scope.ts'
+
+/**
+ * Decides which conversation the pane shows: the one that somebody asked for, the one that the address names, else the
+ * latest about what the page shows.
+ */
+export function useMountedSession(isPage: boolean) {
+  const { lang } = useTranslation()
+  const registry = useAgentRunRegistry()
+  const navigate = useNavigate()
+  const pathname = useLocation({ select: (location) => location.pathname })
+  const addressed = useLocation({ select: ({ search }) => (isPage ? search.session : undefined) })
+  const { mounted, mountFailure, hasExplicitScopeIntent, chatIntentRevision } = useAiAssistantStore()
+  const lastRouteKey = useRef<string>(undefined)
+  const routeKey = scopeKey(routeScopeOf(pathname))
+  const forgetAddress = () => void navigate({ to: '/ai-assistant', search: {}, state: true, replace: true })
+
+  useEffect(() => {
+    const store = useAiAssistantStore.getState()
+    const request = store.takePaneRequest()
+    const isActivation = lastRouteKey.current === undefined
+    const isRouteChange = !isActivation && lastRouteKey.current !== routeKey
+    lastRouteKey.current = routeKey
+    if (isRouteChange) store.setExplicitScopeIntent(false)
+
+    if (request?.kind === 'draft') mountDraft(request.scope, true)
+    else if (addressed !== undefined) {
+      if (store.mounted?.sessionId !== addressed) void mountAddressed(addressed, forgetAddress)
+    } else if (request) mountSession({ sessionId: request.sessionId, scope: request.scope, isDraft: false })
+    else if (isActivation || isRouteChange || !store.mounted) {
+      const scope = routeScopeOf(pathname)
+      const isAnswering = store.mounted !== null && registry.getSnapshot(store.mounted.sessionId).isLoading
+      const outcome = resolveMountedSession(scope, store.mounted, isAnswering)
+      if (outcome === 'draft') mountDraft(scope, true)
+      else if (outcome === 'resolve') void mountLatest(scope)
+    }
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the path matters only where its key does
+  }, [routeKey, addressed, chatIntentRevision])
+
+  useMovingOn(mounted, (scope) => {
+    if (addressed !== undefined) forgetAddress()
+    void mountLatest(scope)
+  })
+
+  /** Before the first message of a new conversation. */
+  const persistDraft = async () => {
+    if (!mounted?.isDraft) return
+    const { sessionId, scope } = mounted
+    const { draftApprovalMode, setDraftApprovalMode, setMounted } = useAiAssistantStore.getState()
+    await quillVane.createAiAssistantSession({ id: sessionId, language: lang, ...scope })
+    if (draftApprovalMode !== 'manual')
+      await quillVane.setAgentSettings({ sessionId, approvalMode: draftApprovalMode })
+    setDraftApprovalMode('manual')
+    endDraft(scope)
+    // The author may look at another one by now.
+    if (useAiAssistantStore.getState().mounted?.sessionId !== sessionId) return
+    setMounted({ sessionId, scope, isDraft: false })
+    if (isPage)
+      void navigate({ to: '/ai-assistant', search: { session: sessionId }, state: true, replace: true })
+  }
+
+  /** The author chooses what to talk about. */
+  const open = (scope: AssistantScope) => {
+    useAiAssistantStore.getState().setExplicitScopeIntent(true)
+    if (addressed !== undefined) void navigate({ to: '/ai-assistant', search: {}, state: true })
+    if (mounted?.isDraft) mountDraft(scope, true)
+    else void mountLatest(scope)
+  }
+  const routeScope = routeScopeOf(pathname)
+  const isElsewhere =
+    mounted !== null &&
+    !hasExplicitScopeIntent &&
+    routeScope.scopeType === 'project' &&
+    !isSameScope(mounted.scope, routeScope)
+  return {
+    mounted,
+    failure: mountFailure,
+    persistDraft,
+    open,
+    /** The page shows another novel than the conversation is about. */
+    mismatch: isElsewhere ? routeScope : undefined,
+  }
+}
+
+/** A conversation that was deleted, here or in another window, gives way to another one. */
+function useMovingOn(mounted: MountedSession | null, moveOn: (scope: AssistantScope) => void): void {
+  const sessionId = mounted?.isDraft === false ? mounted.sessionId : null
+  const { value: groups } = useSessionGroups()
+  const isUnreadable = useAgentRunSelector(sessionId, ({ reading }) => reading === 'failed')
+  const isListed = groups?.some(({ sessions }) => sessions.some(({ id }) => id === sessionId))
+  /** A new conversation is listed a moment after it was made. */
+  const seen = useRef<string>(null)
+  useEffect(() => {
+    if (isListed) seen.current = sessionId
+    else if (mounted && sessionId && isListed === false && (seen.current === sessionId || isUnreadable)) {
+      seen.current = null
+      moveOn(mounted.scope)
+    }
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- only when it leaves the list
+  }, [isListed, isUnreadable, sessionId])
+}

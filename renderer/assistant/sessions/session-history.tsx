@@ -1,0 +1,98 @@
+import { Globe, Pin } from 'lucide-react'
+import type { AiAssistantSession, AiAssistantSessionGroup } from '../../../shared/assistant/index.ts'
+import { Button, Heading, Icon } from '../../kit/index.ts'
+import { cn, ErrorState, useTranslation } from '../../shell/index.ts'
+import { SessionMenu } from './session-menu.tsx'
+import { formatSessionTime } from './time-stamp.ts'
+import { useSessionGroups } from './use-session-groups.ts'
+
+interface AiAssistantSessionHistoryProps {
+  activeSessionId: string | null
+  onSelectSession: (session: AiAssistantSession) => void
+  onDelete: (session: AiAssistantSession) => void
+}
+
+/** All conversations, those about one novel together. */
+export function AiAssistantSessionHistory(props: AiAssistantSessionHistoryProps) {
+  const { t } = useTranslation()
+  const { value: groups, error, refresh } = useSessionGroups()
+  if (!groups) {
+    return error === undefined ? null : (
+      <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+        {t('ai.assistant.sessionHistory.loadFailed')}
+      </ErrorState>
+    )
+  }
+  const filled = groups.filter(({ sessions }) => sessions.length > 0)
+  return (
+    <div className="slim-scrollbar flex max-h-[60dvh] flex-col gap-3 overflow-x-hidden overflow-y-auto p-4">
+      <Heading level={3} accessibilityLevel={2}>
+        {t('ai.assistant.sessionHistory.title')}
+      </Heading>
+      {filled.length === 0 && (
+        <p className="text-(--color-text-secondary)">{t('ai.assistant.sessionHistory.empty')}</p>
+      )}
+      {filled.map((group) => (
+        <SessionGroup key={group.projectId} group={group} {...props} />
+      ))}
+    </div>
+  )
+}
+
+function SessionGroup({
+  group: { projectId, projectTitle, sessions },
+  activeSessionId,
+  onSelectSession,
+  onDelete,
+}: AiAssistantSessionHistoryProps & { group: AiAssistantSessionGroup }) {
+  const { t } = useTranslation()
+  return (
+    <section>
+      <h3 className="flex items-center gap-1.5 pb-1 text-(length:--text-supporting-size) leading-5 font-normal text-(--color-text-secondary)">
+        {projectId === null ? (
+          <>
+            <Icon icon={Globe} size="sm" />
+            {t('ai.assistant.scopeGlobal')}
+          </>
+        ) : (
+          <span className="manuscript truncate">{projectTitle}</span>
+        )}
+      </h3>
+      <ul>
+        {sessions.map((session) => {
+          const isActive = session.id === activeSessionId
+          return (
+            <li
+              key={session.id}
+              className={cn(
+                'group relative -mx-2 flex h-8 items-center rounded-(--radius-element) hover:bg-(--color-overlay-hover)',
+                isActive && 'bg-(--color-accent-muted) font-medium',
+              )}
+            >
+              <button
+                type="button"
+                aria-current={isActive || undefined}
+                onClick={() => onSelectSession(session)}
+                className="flex h-full min-w-0 grow items-center gap-2 rounded-(--radius-element) px-2 text-start"
+              >
+                <span className="min-w-0 grow truncate">{session.title}</span>
+                {session.pinnedAt !== null && (
+                  <Icon icon={Pin} size="sm" color="secondary" label={t('ai.assistant.pinnedLabel')} />
+                )}
+                <time
+                  dateTime={new Date(session.updatedAt).toISOString()}
+                  className="shrink-0 text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums group-focus-within:invisible group-hover:invisible"
+                >
+                  {formatSessionTime(session.updatedAt)}
+                </time>
+              </button>
+              <span className="absolute end-0.5 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+                <SessionMenu session={session} onDelete={onDelete} />
+              </span>
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}

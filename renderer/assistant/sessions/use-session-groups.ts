@@ -1,0 +1,12 @@
+import type { AiAssistantSessionGroup } from '../../../shared/assistant/index.ts'
+import { type ChangeSignal, quillVane, type Read, useRead } from '../../shell/index.ts'
+
+const CHANGES: readonly ChangeSignal[] = [
+  // New conversations, deleted ones, and those that were used again.
+  (listener) => quillVane.onAiAssistantRunSummariesChanged(listener),
+  (listener) => quillVane.onAiAssistantSessionUpdated(listener),
+]
+
+/** All conversations of the author, novel by novel. */
+export const useSessionGroups = (): Read<AiAssistantSessionGroup[]> =>
+  useRead('assistant-sessions', () => quillVane.listAiAssistantSessionGroups(), { refetchOn: CHANGES })

@@ -1,0 +1,115 @@
+import { useNavigate } from '@tanstack/react-router'
+import { ArrowUp, Sparkles } from 'lucide-react'
+import { type FocusEvent, useId, useRef, useState } from 'react'
+import { Button, isImeKeyEvent } from '../../../kit/index.ts'
+import { useAiAssistantStore } from '../../../assistant/index.ts'
+import { cn, requireSignedInAccount, StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { useHomeConversation } from './use-home-conversation.ts'
+
+/** In a corner of the home page: a button that becomes a line to write in. */
+export function AssistantLauncher() {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const fieldId = useId()
+  const input = useRef<HTMLInputElement>(null)
+  const [isHovered, setHovered] = useState(false)
+  const [hasFocus, setFocus] = useState(false)
+  const isPaneOpen = useAiAssistantStore((store) => store.isOpen)
+  const { text, onChange, send, isPending, error, lacksModel } = useHomeConversation()
+  const hasTrouble = error !== undefined || lacksModel
+  const isExpanded = isHovered || hasFocus || text !== '' || isPending || hasTrouble
+  // The pane has a composer of its own.
+  if (isPaneOpen) return null
+  const leave = (event: FocusEvent) => {
+    if (!event.currentTarget.contains(event.relatedTarget)) setFocus(false)
+  }
+  return (
+    <div className="fixed end-8 bottom-6 flex flex-col items-end gap-2">
+      {hasTrouble && (
+        <StatusMessage
+          tone="error"
+          className="max-w-90 rounded-(--radius-container) bg-(--color-background-popover) p-3 shadow-(--shadow-med)"
+          action={
+            lacksModel && (
+              <Button
+                size="sm"
+                variant="ghost"
+                label={t('nav.settings')}
+                onClick={() => void navigate({ to: '/settings', search: { tab: 'ai' } })}
+              />
+            )
+          }
+        >
+          {lacksModel ? t('dashboard.compose.noModel') : error}
+        </StatusMessage>
+      )}
+      <form
+        aria-busy={isPending}
+        data-expanded={isExpanded || undefined}
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (requireSignedInAccount()) send()
+        }}
+        onPointerEnter={() => setHovered(true)}
+        onPointerLeave={() => setHovered(false)}
+        onFocus={() => setFocus(true)}
+        onBlur={leave}
+        onKeyDown={(event) => {
+          // The input method takes these keys for itself.
+          if (isImeKeyEvent(event)) {
+            if (event.key === 'Enter') event.preventDefault()
+          } else if (event.key === 'Escape') {
+            event.stopPropagation()
+            input.current?.blur()
+            setHovered(false)
+          }
+        }}
+        className="home-ai-dock flex h-12 items-center rounded-full border border-(--color-border) bg-(--color-background-popover) shadow-(--shadow-med) focus-within:border-(--color-accent)"
+      >
+        <div
+          id={fieldId}
+          inert={!isExpanded}
+          className={cn(
+            'flex items-center overflow-hidden transition-[width] duration-(--duration-medium) ease-(--ease-standard) motion-reduce:transition-none',
+            isExpanded ? 'w-80' : 'w-0',
+          )}
+        >
+          <input
+            ref={input}
+            value={text}
+            autoComplete="off"
+            aria-label={t('dashboard.compose.newConversation')}
+            placeholder={t('dashboard.compose.placeholder')}
+            onChange={(event) => onChange(event.target.value)}
+            className="min-w-0 grow border-0 bg-transparent ps-5 pe-2 outline-none placeholder:text-(--color-text-secondary) placeholder:opacity-100"
+          />
+          <Button
+            type="submit"
+            variant="primary"
+            size="sm"
+            isIconOnly
+            icon={ArrowUp}
+            label={t('dashboard.compose.send')}
+            isDisabled={text.trim() === ''}
+            isLoading={isPending}
+            className="shrink-0 rounded-full"
+          />
+        </div>
+        <Button
+          variant="ghost"
+          isIconOnly
+          icon={<Sparkles className="size-5 text-(--color-icon-accent)" strokeWidth={1.5} />}
+          label={t('dashboard.compose.newConversation')}
+          aria-expanded={isExpanded}
+          aria-controls={fieldId}
+          data-tour="ai-launcher"
+          onClick={() => {
+            setFocus(true)
+            requestAnimationFrame(() => input.current?.focus())
+          }}
+          className="home-ai-trigger size-12 rounded-full"
+        />
+      </form>
+    </div>
+  )
+}
