@@ -78,28 +78,25 @@ const events = () =>
 const log = () => program.page.getByRole('log', { name: 'Conversation' })
 const approve = () => log().getByRole('button', { name: 'Approve', exact: true })
 
-/** Opens the novel with the assistant beside it. */
-async function open(): Promise<void> {
-  await program.page.evaluate(`location.hash = '#/projects/${projectId}'`)
-  await program.page.reload()
-  if (!(await program.page.getByRole('textbox', { name: 'Message to the assistant' }).isVisible()))
-    await program.page.keyboard.press('Control+i')
-}
-
-async function say(text: string, ...script: Answer[]): Promise<void> {
-  answers = script
-  await program.page.getByRole('textbox', { name: 'Message to the assistant' }).fill(text)
-  await program.page.keyboard.press('Enter')
+/** From the button over the chapter to the message that it has prepared. */
+async function askForSettlement(): Promise<void> {
+  const { page } = program
+  answers = [...SETTLE]
+  await page.evaluate(`location.hash = '#/projects/${projectId}'`)
+  await page.reload()
+  await page.getByRole('button', { name: 'Update the story record' }).click()
+  await page.getByText('Update the story record of this chapter.').waitFor()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
 }
 
 test('the card names who was there, and after a restart the event is there once', async () => {
-  await open()
-  await say('Note down chapter 1', ...SETTLE)
+  await askForSettlement()
   await log().getByText('Event: The letter is found · Mei finds it under the quay.').waitFor()
   expect(await events()).toEqual([])
   await approve().click()
   await log().getByText('Noted.').waitFor()
   await log().getByRole('button', { name: 'Story record of Rain updated' }).waitFor()
+  await program.page.getByRole('button', { name: 'The story record is up to date' }).waitFor()
   await program.quit()
   program = await computer.startWithWindows()
   expect(await events()).toEqual(['The letter is found'])
@@ -130,8 +127,7 @@ const allow = (run: Waiting) =>
 test.each(['after the approval', 'after the commit'])(
   'killed %s, a chapter is settled once',
   async (when) => {
-    await open()
-    await say('Note down chapter 1', ...SETTLE)
+    await askForSettlement()
     const run = await waiting()
     answers = [{ text: ['Noted.'], pauseMs: 60_000 }]
     const decided = allow(run).catch(() => {})

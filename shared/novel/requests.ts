@@ -12,6 +12,7 @@ import type {
   ChapterOutline,
   ChapterRevision,
   ChapterSummary,
+  ContinuitySyncState,
   CursorPosition,
   DailyGoal,
   DeletedProject,
@@ -56,6 +57,8 @@ export interface NovelRequests {
 
   chapterList: { input: { projectId: string }; result: ChapterSummary[] }
   chapterGet: { input: { id: string }; result: ChapterDetail | null }
+  /** Whether the story record knows what the chapter tells now; null when there is no such chapter. */
+  chapterGetSettlement: { input: { id: string }; result: ContinuitySyncState | null }
   chapterCreate: { input: CreateChapterInput; result: ChapterDetail }
   chapterUpdate: { input: UpdateChapterInput; result: ChapterDetail }
   chapterDelete: { input: { id: string }; result: { ok: true } }

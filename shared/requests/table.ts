@@ -98,6 +98,7 @@ export const REQUESTS = {
   // Chapters
   chapterList: { member: 'listChapters', signedOut: true },
   chapterGet: { member: 'getChapter', signedOut: true },
+  chapterGetSettlement: { member: 'getChapterSettlement', signedOut: true },
   chapterCreate: { member: 'createChapter' },
   chapterUpdate: { member: 'updateChapter', saves: true },
   chapterDelete: { member: 'deleteChapter' },

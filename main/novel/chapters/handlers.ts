@@ -10,6 +10,7 @@ import {
 } from '../inputs.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
 import { listChapters, readChapter } from './read-chapters.ts'
+import { readSettlement } from './settlement.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'
 
 export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
@@ -18,6 +19,10 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
   answer('chapterGet', idInput, async ({ id }) => {
     await storeLatestWords()
     return read((db) => readChapter(db, id))
+  })
+  answer('chapterGetSettlement', idInput, async ({ id }) => {
+    await storeLatestWords()
+    return read((db) => readSettlement(db, id))
   })
   answer('chapterCreate', createChapterInput, (chapter) => write((db) => createChapter(db, chapter)))
   answer('chapterUpdate', updateChapterInput, (changes) => write((db) => updateChapter(db, changes)))

@@ -18,6 +18,11 @@ const SETTLEMENTS = `
   SELECT id, project_id, title, order_index, plain_text, continuity_content_hash
   FROM chapters WHERE deleted_at IS NULL`
 
+export function readSettlement(connection: Connection, chapterId: string): ContinuitySyncState | null {
+  const chapter = connection.prepare(`${SETTLEMENTS} AND id = ?`).get(chapterId) as SettlementRow | undefined
+  return chapter ? continuitySyncState(chapter) : null
+}
+
 /** Marks the chapter's stored text as the one that the ledger holds. */
 export function markChapterSynced(
   connection: Connection,

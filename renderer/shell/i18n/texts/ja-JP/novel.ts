@@ -73,6 +73,10 @@ export const novel = {
   'editor.sidePanel.confirmLink': '「{name}」をこの章に関連付ける',
   'editor.sidePanel.assetsLoadFailed':
     'この章の資料を読み込めませんでした。しばらくしてからもう一度お試しください。',
+  'editor.storyRecord.never': '物語の記録を更新',
+  'editor.storyRecord.stale': '物語の記録を更新（章が変わりました）',
+  'editor.storyRecord.synced': '物語の記録は最新です',
+  'editor.storyRecord.request': 'この章の物語の記録を更新してください。',
   'editor.header.chapterNotes': '章のメモ',
   'editor.header.chapterMenu': '章のオプション',
   'editor.header.inProgress': '執筆中',

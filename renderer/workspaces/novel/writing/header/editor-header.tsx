@@ -13,6 +13,7 @@ import type { ChapterHistoryActions } from '../history/use-chapter-history.tsx'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
 import { ChapterNotes } from './chapter-notes.tsx'
 import { EditorOverflowMenu } from './editor-overflow-menu.tsx'
+import { StoryRecordControl } from './story-record-control.tsx'
 import { WritingThemeSelector } from './writing-theme-selector.tsx'
 
 interface EditorHeaderProps {
@@ -80,6 +81,7 @@ export const EditorHeader = memo(function EditorHeader({
         onEditOutline={onEditChapter && (() => onEditChapter(chapter.id))}
       />
       <ChapterHistory chapterId={chapter.id} {...history} />
+      {onEditChapter && <StoryRecordControl chapter={chapter} />}
       <WritingThemeSelector />
       <div className="-me-2 flex">
         <EditorOverflowMenu view={view} onViewChange={onViewChange} />

@@ -1,0 +1,47 @@
+import { BookOpenCheck } from 'lucide-react'
+import type { ChapterSummary, ContinuitySyncState } from '../../../../../shared/novel/index.ts'
+import { useAiAssistantStore } from '../../../../assistant/index.ts'
+import { Button } from '../../../../kit/index.ts'
+import {
+  type MessageKey,
+  NOVEL_CHANGES,
+  quillVane,
+  useRead,
+  useTranslation,
+} from '../../../../shell/index.ts'
+
+const LABELS: Record<ContinuitySyncState, MessageKey> = {
+  never_synced: 'editor.storyRecord.never',
+  drifted: 'editor.storyRecord.stale',
+  synced: 'editor.storyRecord.synced',
+}
+
+/** Says whether the story record knows what the chapter tells, and asks the assistant to bring it up to date. */
+export function StoryRecordControl({ chapter }: { chapter: ChapterSummary }) {
+  const { t } = useTranslation()
+  const { id, projectId, title, orderIndex } = chapter
+  const { value: state, refresh } = useRead(
+    `chapter-settlement:${id}`,
+    () => quillVane.getChapterSettlement({ id }),
+    { refetchOn: NOVEL_CHANGES },
+  )
+
+  function handleClick() {
+    const reference = { type: 'chapter', projectId, chapterId: id, label: title, orderIndex } as const
+    const text = t('editor.storyRecord.request')
+    useAiAssistantStore.getState().openAssistantWithComposerPrefill(text, { references: [reference] })
+  }
+  return (
+    // Each key may change the answer, so it is asked for when somebody looks.
+    <div onPointerEnter={() => void refresh()} onFocus={() => void refresh()}>
+      <Button
+        variant="ghost"
+        size="sm"
+        isIconOnly
+        icon={BookOpenCheck}
+        label={t(LABELS[state ?? 'never_synced'])}
+        onClick={handleClick}
+      />
+    </div>
+  )
+}
