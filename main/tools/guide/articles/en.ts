@@ -136,6 +136,18 @@ export const en: Articles = [
         ],
         tips: 'If you write in the chapter while the assistant waits, your words stay, and it proposes its change anew. What stood there before is also among the earlier versions of the chapter.',
       },
+      {
+        id: 'story-record',
+        title: 'Keep the story record up to date',
+        intro:
+          'The assistant notes down what happens in a chapter: events, who knows what, and what each plotline owes the reader. Later chapters are written from it.',
+        steps: [
+          'Open the chapter and press {editor.storyRecord.never} above it. The request stands in the message field; send it.',
+          'Read what would be noted down, and press {ai.assistant.approval.approve}. The chapter itself stays as it is.',
+          'When you change the chapter afterwards, the button says so. Press it again.',
+        ],
+        tips: 'What you have corrected by hand stays. Before the assistant changes it, or takes anything back, it asks you in every mode.',
+      },
     ],
   },
   {
