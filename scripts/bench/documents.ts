@@ -86,12 +86,17 @@ const bodyOf = (chapter: number) =>
     ),
   )
 
+/** Of three tries the quietest: the machine has other work, too. */
 async function median(rounds: number, task: (round: number) => unknown): Promise<number> {
-  const times: number[] = []
-  for (let round = 0; round < rounds; round++) {
-    const start = performance.now()
-    await task(round)
-    times.push(performance.now() - start)
+  const medians: number[] = []
+  for (let attempt = 0; attempt < 3; attempt++) {
+    const times: number[] = []
+    for (let round = 0; round < rounds; round++) {
+      const start = performance.now()
+      await task(round)
+      times.push(performance.now() - start)
+    }
+    medians.push(times.toSorted((one, other) => one - other)[rounds >> 1]!)
   }
-  return times.toSorted((one, other) => one - other)[rounds >> 1]!
+  return Math.min(...medians)
 }
