@@ -1,9 +1,14 @@
 import { ArrowUp, Square } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { HTMLAttributes, ReactNode } from 'react'
 import { Button } from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
 
-interface ComposerViewProps {
+interface ComposerViewProps extends Pick<
+  HTMLAttributes<HTMLDivElement>,
+  'onDragOver' | 'onDragLeave' | 'onDrop'
+> {
+  /** What was handed over with the message. */
+  strip: ReactNode
   field: ReactNode
   /** What the message is written with, from the left. */
   controls?: ReactNode
@@ -13,24 +18,34 @@ interface ComposerViewProps {
   isAnswering: boolean
   /** Nothing is there to be sent. */
   isEmpty: boolean
+  /** Files are over it, and may be let go. */
+  isDraggedOver: boolean
   onSubmit: () => void
   onStop: () => void
 }
 
 /** The frame around the message that the author writes. */
 export function ComposerView({
+  strip,
   field,
   controls,
   notice,
   isAnswering,
   isEmpty,
+  isDraggedOver,
   onSubmit,
   onStop,
+  ...dropTarget
 }: ComposerViewProps) {
   const { t } = useTranslation()
   const button = { size: 'sm', isIconOnly: true } as const
   return (
-    <div className="rounded-(--radius-chat) border border-(--color-border-emphasized) bg-(--color-background-surface) p-3 focus-within:border-(--color-accent)">
+    <div
+      {...dropTarget}
+      data-dragging-over={isDraggedOver || undefined}
+      className="rounded-(--radius-chat) border border-(--color-border-emphasized) bg-(--color-background-surface) p-3 focus-within:border-(--color-accent) data-dragging-over:border-(--color-accent) data-dragging-over:bg-(--color-accent-muted)"
+    >
+      {strip}
       {field}
       <div role="status" className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
         {notice}

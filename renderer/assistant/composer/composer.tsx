@@ -13,6 +13,9 @@ import {
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
 import { ComposerView } from './composer-view.tsx'
 import { ComposerField, type ComposerFieldHandle } from './field/composer-field.tsx'
+import { HandoverButtons } from './handover/handover-buttons.tsx'
+import { HandoverStrip } from './handover/handover-strip.tsx'
+import { useHandover } from './handover/use-handover.ts'
 import { latestWrittenChapter } from './references/options.ts'
 import { beginSending, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
@@ -44,6 +47,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const [wasRefused, setRefused] = useState(false)
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
   useFocusRequest(field)
+  const handover = useHandover(sessionId, persistDraft)
   const prefill = useComposerPrefill(sessionId, hasContent, field)
 
   const onPartsChange = (parts: ComposerPart[]) => {
@@ -67,20 +71,26 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         language: lang,
         model: models.model,
         references,
+        images: handover.readyImages(),
         // Without anything to draw but its text, a message needs no second form.
         composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,
       })
       isSent = true
+      handover.onSent()
+    } catch (error) {
+      if (!(error instanceof Error && error.message.includes('IMAGE_MODEL_REQUIRED'))) throw error
+      throw Object.assign(new Error(t('ai.assistant.images.modelRequired')), { forAuthor: true })
     } finally {
       settle(sessionId, isSent)
     }
   }, 'ai.assistant.composer.sendFailed')
 
-  const refusal = refusalOf(isAnswering, isAsking)
+  const isEmpty = !hasContent && handover.images.length === 0
+  const refusal = refusalOf(isAnswering, isAsking) ?? handover.refusal
   const submit = () => {
-    if (!hasContent || send.isPending) return
-    if (refusal) setRefused(true)
-    else void send.run()
+    if (isEmpty || send.isPending) return
+    setRefused(refusal !== undefined)
+    if (!refusal) void send.run()
   }
 
   return (
@@ -117,6 +127,8 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         </StatusMessage>
       )}
       <ComposerView
+        strip={<HandoverStrip sessionId={sessionId} handover={handover} />}
+        controls={<HandoverButtons handover={handover} />}
         field={
           <ComposerField
             ref={field}
@@ -131,6 +143,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
             commands={NO_COMMANDS}
             onPartsChange={onPartsChange}
             onSubmit={submit}
+            onPasteFiles={handover.add}
           />
         }
         controls={
@@ -141,7 +154,9 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         }
         notice={wasRefused && refusal && t(refusal)}
         isAnswering={isAnswering}
-        isEmpty={!hasContent}
+        isEmpty={isEmpty}
+        isDraggedOver={handover.isDraggedOver}
+        {...handover.dropTarget}
         onSubmit={submit}
         onStop={() => void registry.stop(sessionId).catch(() => {})}
       />

@@ -2,6 +2,7 @@
 export * from './parts.ts'
 export * from './queries.ts'
 export { readSegments } from './read-segments.ts'
+export { AssistantImageGallery } from './image-gallery.tsx'
 export { MessageParts } from './message-parts.tsx'
 export { ReferenceChip, referenceIcon } from './reference-chip.tsx'
 export { latestWritten } from './reference-preview.tsx'

@@ -1,9 +1,12 @@
 import type { AuthoredTurn } from '../../../shared/assistant/index.ts'
+import type { AssistantImageReference } from '../../../shared/media/index.ts'
 import type { quillVane } from '../../shell/index.ts'
 import type { SessionRuntime } from './session-runtime.ts'
 
 export type StartApi = Pick<typeof quillVane, 'createAiAssistantRun' | 'stopAiAssistantRun'>
-export type NewTurn = Omit<AuthoredTurn, 'userMessageId'>
+export interface NewTurn extends Omit<AuthoredTurn, 'userMessageId' | 'imageIds'> {
+  images?: readonly AssistantImageReference[]
+}
 
 interface Submission {
   isCancelled: boolean
@@ -13,7 +16,7 @@ interface Submission {
 export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: string) => SessionRuntime) {
   const submissions = new Map<string, Submission>()
 
-  async function start(turn: NewTurn): Promise<void> {
+  async function start({ images = [], ...turn }: NewTurn): Promise<void> {
     const { sessionId, content, composerSegments } = turn
     if (submissions.has(sessionId)) throw new Error('A message is already being submitted.')
     const runtime = runtimeOf(sessionId)
@@ -30,11 +33,20 @@ export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: s
         ...(composerSegments?.length
           ? [{ type: 'data-composer-segments' as const, segments: composerSegments }]
           : []),
+        ...images.map((assistantImage) => ({
+          type: 'image' as const,
+          source: { type: 'url' as const, value: assistantImage.url, mimeType: assistantImage.mimeType },
+          assistantImage,
+        })),
       ],
       createdAt: Date.now(),
     })
     try {
-      const { runId } = await api.createAiAssistantRun({ ...turn, userMessageId })
+      const { runId } = await api.createAiAssistantRun({
+        ...turn,
+        userMessageId,
+        imageIds: images.map(({ id }) => id),
+      })
       runtime.confirmMessage(userMessageId, runId)
       if (submission.isCancelled) await api.stopAiAssistantRun({ sessionId, runId })
     } catch (error) {

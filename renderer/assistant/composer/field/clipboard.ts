@@ -33,8 +33,14 @@ export function registerClipboard(editor: LexicalEditor, getBehaviour: () => Com
         const data = 'clipboardData' in event ? event.clipboardData : null
         if (!data) return false
         event.preventDefault()
+        const text = data.getData('text/plain')
+        // Word processors put a picture of the text beside it.
+        if (text === '' && data.files.length > 0) {
+          getBehaviour().onPasteFiles([...data.files])
+          return true
+        }
         $addUpdateTag(PASTE_TAG)
-        const parts = upgradePastedReferences(data.getData('text/plain'), getBehaviour().references)
+        const parts = upgradePastedReferences(text, getBehaviour().references)
         $insertNodes($ownNodes(editor, data.getData(OWN_TYPE)) ?? $partsToNodes(parts))
         return true
       },

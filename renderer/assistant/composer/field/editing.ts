@@ -27,6 +27,7 @@ export interface ComposerBehaviour {
   references: readonly AiAgentTaskReference[]
   onPartsChange: (parts: ComposerPart[]) => void
   onSubmit: () => void
+  onPasteFiles: (files: File[]) => void
 }
 
 const UNDO_STEP_MS = 300

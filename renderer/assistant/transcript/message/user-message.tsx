@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { type AssistantMessage, COMPOSER_SEGMENTS_PART_TYPE } from '../../../../shared/assistant/index.ts'
 import { cn } from '../../../shell/index.ts'
-import { MessageParts, readSegments, useReferenceCard } from '../../message/index.ts'
+import { AssistantImageGallery, MessageParts, readSegments, useReferenceCard } from '../../message/index.ts'
 import { authoredTurnTargetId, messageText } from '../navigator/authored-turns.ts'
 import { MessageActions } from './message-actions.tsx'
 
@@ -10,6 +10,11 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Ass
   const text = messageText(message)
   const stored = message.parts.find((part) => part.type === COMPOSER_SEGMENTS_PART_TYPE)
   const parts = readSegments(stored?.segments) ?? [{ kind: 'text', text }]
+  const images = message.parts.flatMap((part) =>
+    part.type === 'image'
+      ? { key: part.assistantImage.id, name: part.assistantImage.name, image: part.assistantImage }
+      : [],
+  )
   const { handlers, card } = useReferenceCard()
   return (
     <div
@@ -17,15 +22,22 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Ass
       data-assistant-authored-turn="true"
       className="group/message flex scroll-mt-2 flex-col"
     >
-      <p
-        {...handlers}
-        className={cn(
-          'max-w-[88%] self-end rounded-(--radius-container) bg-(--color-neutral) px-3 py-2 leading-[22px]',
-          'wrap-anywhere whitespace-pre-wrap select-text',
-        )}
-      >
-        <MessageParts parts={parts} command={message.commandInvocation?.slug} />
-      </p>
+      {images.length > 0 && (
+        <div className="mb-2 flex max-w-[88%] justify-end self-end">
+          <AssistantImageGallery images={images} />
+        </div>
+      )}
+      {text !== '' && (
+        <p
+          {...handlers}
+          className={cn(
+            'max-w-[88%] self-end rounded-(--radius-container) bg-(--color-neutral) px-3 py-2 leading-[22px]',
+            'wrap-anywhere whitespace-pre-wrap select-text',
+          )}
+        >
+          <MessageParts parts={parts} command={message.commandInvocation?.slug} />
+        </p>
+      )}
       {card}
       <MessageActions text={text} createdAt={message.createdAt} isUser />
     </div>

@@ -34,4 +34,20 @@ export const composer = {
   'ai.assistant.reference.planned': '목표 {length}',
   'ai.assistant.reference.outline': '개요',
   'ai.assistant.reference.selection': '선택한 글',
+  'ai.assistant.attachments.add': '파일이나 그림 추가',
+  'ai.assistant.attachments.stillReading': '파일을 아직 읽고 있습니다. 끝난 뒤에 보내세요.',
+  'ai.assistant.attachments.unsupported':
+    '‘{name}’: 읽을 수 없는 파일입니다. 텍스트, Word, EPUB은 읽을 수 있습니다.',
+  'ai.assistant.attachments.locked': '‘{name}’: 잠겨 있어 읽을 수 없습니다.',
+  'ai.assistant.attachments.damaged': '‘{name}’: 손상되어 읽을 수 없습니다.',
+  'ai.assistant.attachments.tooLarge': '‘{name}’: 너무 큽니다. 최대 32MB입니다.',
+  'ai.assistant.attachments.empty': '‘{name}’: 글이 없습니다.',
+  'ai.assistant.attachments.failed': '‘{name}’: 저장할 수 없습니다. 다시 시도하세요.',
+  'ai.assistant.images.remove': '그림 빼기: {name}',
+  'ai.assistant.images.retry': '다시 시도: {name}',
+  'ai.assistant.images.limit': '메시지 하나에 그림은 {count}장까지 넣을 수 있습니다.',
+  'ai.assistant.images.unreadable': '쓸 수 없는 그림이 있습니다. 빼거나 다시 시도하세요.',
+  'ai.assistant.images.modelRequired':
+    '이 모델은 그림을 볼 수 없습니다. 볼 수 있는 모델을 고르거나 그림을 빼세요.',
+  'ai.assistant.attachments.older': '이전 파일 {count}개',
 } satisfies Record<keyof typeof source, string>

@@ -1,0 +1,69 @@
+import { create } from 'zustand'
+import { type AttachmentRefusal, MAX_ATTACHMENT_BYTES } from '../../../../shared/assistant/index.ts'
+import { type MessageKey, quillVane } from '../../../shell/index.ts'
+
+/** A file that the author has just handed over. Once it is kept, the conversation lists it. */
+export interface DraftFile {
+  key: string
+  name: string
+  /** Why nothing was kept of it; until then it is being read. */
+  refusalKey?: MessageKey
+}
+
+/** By conversation. A book goes on being read while another conversation is shown. */
+export const useDraftFiles = create<Readonly<Record<string, readonly DraftFile[]>>>(() => ({}))
+
+const change = (sessionId: string, next: (files: readonly DraftFile[]) => readonly DraftFile[]) =>
+  useDraftFiles.setState((all) => ({ [sessionId]: next(all[sessionId] ?? []) }))
+
+export const dismissDraftFile = (sessionId: string, key: string) =>
+  change(sessionId, (files) => files.filter((file) => file.key !== key))
+
+/** One after the other; each that can't be read stays here with the reason, until the author hands over others. */
+export async function saveFiles(
+  sessionId: string,
+  files: readonly File[],
+  { persistDraft, onSaved }: { persistDraft: () => Promise<void>; onSaved: () => Promise<void> },
+): Promise<void> {
+  const drafts = files.map((file) => ({ key: crypto.randomUUID(), name: file.name, file }))
+  change(sessionId, (earlier) => [
+    ...earlier.filter(({ refusalKey }) => !refusalKey),
+    ...drafts.map(({ key, name }) => ({ key, name })),
+  ])
+  for (const { key, file } of drafts) {
+    const refusalKey = await saveFile(sessionId, file, persistDraft).catch(
+      (): MessageKey => 'ai.assistant.attachments.failed',
+    )
+    if (refusalKey) {
+      change(sessionId, (all) => all.map((one) => (one.key === key ? { ...one, refusalKey } : one)))
+      continue
+    }
+    await onSaved()
+    dismissDraftFile(sessionId, key)
+  }
+}
+
+async function saveFile(
+  sessionId: string,
+  file: File,
+  persistDraft: () => Promise<void>,
+): Promise<MessageKey | undefined> {
+  // Films and music would travel far to be refused.
+  if (/^(?:video|audio)\//.test(file.type)) return REFUSALS.unsupported
+  if (file.size > MAX_ATTACHMENT_BYTES) return REFUSALS.too_large
+  const bytes = await file.arrayBuffer().catch(() => undefined)
+  // A folder looks like a file until somebody reads it.
+  if (!bytes) return REFUSALS.unsupported
+  await persistDraft()
+  const saved = await quillVane.attachments.save({ sessionId, name: file.name, bytes: new Uint8Array(bytes) })
+  if (saved.status === 'saved') return undefined
+  return saved.status === 'unreadable' ? REFUSALS[saved.reason] : 'ai.assistant.attachments.failed'
+}
+
+const REFUSALS: Record<AttachmentRefusal, MessageKey> = {
+  unsupported: 'ai.assistant.attachments.unsupported',
+  locked: 'ai.assistant.attachments.locked',
+  damaged: 'ai.assistant.attachments.damaged',
+  too_large: 'ai.assistant.attachments.tooLarge',
+  empty: 'ai.assistant.attachments.empty',
+}

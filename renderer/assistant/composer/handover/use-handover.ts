@@ -1,0 +1,85 @@
+import { type DragEvent, useState } from 'react'
+import type { AssistantImageReference } from '../../../../shared/media/index.ts'
+import { type MessageKey, quillVane, useRead } from '../../../shell/index.ts'
+import { type DraftFile, saveFiles, useDraftFiles } from './draft-files.ts'
+import {
+  addDraftImages,
+  type DraftImage,
+  draftImagesOf,
+  removeDraftImages,
+  useDraftImages,
+} from './draft-images.ts'
+
+/** What goes along with the next message of a conversation: pictures with the message itself, files beside it. */
+export function useHandover(sessionId: string, persistDraft: () => Promise<void>) {
+  useState(() => draftImagesOf(sessionId))
+  const images = useDraftImages((all) => all[sessionId]) ?? []
+  const drafts = useDraftFiles((all) => all[sessionId]) ?? []
+  const [isOverLimit, setOverLimit] = useState(false)
+  const [showsOlder, setShowsOlder] = useState(false)
+  const [isDraggedOver, setDraggedOver] = useState(false)
+  const { value: files = [], refresh } = useRead(`attachments ${sessionId}`, () =>
+    quillVane.attachments.list({ sessionId }),
+  )
+
+  const add = (chosen: readonly File[]) => {
+    const pictures = chosen.filter(isPicture)
+    setOverLimit(pictures.length > 0 && !addDraftImages(sessionId, pictures))
+    const others = chosen.filter((file) => !isPicture(file))
+    if (others.length > 0) void saveFiles(sessionId, others, { persistDraft, onSaved: refresh })
+  }
+  const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files')
+  return {
+    images,
+    files,
+    /** Otherwise only the files since the last message show. */
+    showsOlder,
+    setShowsOlder,
+    drafts,
+    isOverLimit,
+    isDraggedOver,
+    add,
+    /** Why the message has to wait for them. */
+    refusal: refusalOf(images, drafts),
+    readyImages: (): AssistantImageReference[] => images.flatMap(({ image }) => image ?? []),
+    /** The message is stored: pictures are part of it now, and files belong to what was said. */
+    onSent() {
+      removeDraftImages(
+        sessionId,
+        images.map(({ key }) => key),
+      )
+      void refresh()
+    },
+    deleteFile: async (filename: string) => {
+      await quillVane.attachments.delete({ sessionId, filename })
+      await refresh()
+    },
+    /** For the element on which files may be dropped. */
+    dropTarget: {
+      onDragOver(event: DragEvent) {
+        if (!holdsFiles(event)) return
+        event.preventDefault()
+        event.stopPropagation()
+        setDraggedOver(true)
+      },
+      onDragLeave: () => setDraggedOver(false),
+      onDrop(event: DragEvent) {
+        setDraggedOver(false)
+        if (!holdsFiles(event)) return
+        event.preventDefault()
+        event.stopPropagation()
+        add([...event.dataTransfer.files])
+      },
+    },
+  }
+}
+
+export type Handover = ReturnType<typeof useHandover>
+
+const isPicture = ({ type, name }: File) => type.startsWith('image/') || /\.(?:png|jpe?g|webp)$/i.test(name)
+
+function refusalOf(images: readonly DraftImage[], drafts: readonly DraftFile[]): MessageKey | undefined {
+  if (images.some(({ errorKey }) => errorKey)) return 'ai.assistant.images.unreadable'
+  const isReading = images.some(({ image }) => !image) || drafts.some(({ refusalKey }) => !refusalKey)
+  return isReading ? 'ai.assistant.attachments.stillReading' : undefined
+}
