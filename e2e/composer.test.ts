@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../backend/models/index.ts'
 import { accessibilityFaultsOf } from './gallery-page.ts'
@@ -190,16 +191,20 @@ test('unsent text stays with its conversation, also when the program ends', asyn
 })
 
 test('what can not be sent is put in front of what was typed meanwhile', async () => {
-  await program.ask(async (api) => {
-    for (const { id } of await api.listModelProviders()) await api.deleteModelProvider({ id })
-  })
+  // This model can't look at pictures.
+  const picture = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'navy' } })
+    .png()
+    .toBuffer()
+  const file = { name: 'map.png', mimeType: 'image/png', buffer: picture }
+  await program.page.locator('[data-assistant-composer-area] input[type=file]').setInputFiles(file)
+  await program.page.getByRole('img', { name: 'map.png' }).waitFor()
   await type('First')
   process.kill(program.mainPid, 'SIGSTOP')
   await press('Enter')
   await type('second')
   expect(await content()).toBe('second')
   process.kill(program.mainPid, 'SIGCONT')
-  await program.page.getByRole('alert').waitFor()
+  await program.page.getByRole('alert').getByText('This model can’t look at pictures.').waitFor()
   await type(' half')
   expect(await content()).toBe('First\nsecond half')
 })

@@ -5,8 +5,11 @@ import { accountStorage } from '../shell/index.ts'
 export interface ComposerPrefill {
   text: string
   references: AiAgentTaskReference[]
-  /** `empty-only` never mixes with what the author has written. */
-  mode: 'empty-only' | 'append'
+  /**
+   * `empty-only` never mixes with what the author has written; `replace` takes the place of its text and leaves what the
+   * message points at.
+   */
+  mode: 'empty-only' | 'append' | 'replace'
 }
 
 interface PrefillOptions extends Partial<Omit<ComposerPrefill, 'text'>> {

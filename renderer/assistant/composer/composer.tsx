@@ -86,7 +86,9 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   }, 'ai.assistant.composer.sendFailed')
 
   const isEmpty = !hasContent && handover.images.length === 0
-  const refusal = refusalOf(isAnswering, isAsking) ?? handover.refusal
+  const refusal =
+    refusalOf(isAnswering, isAsking) ??
+    (models.isMissing ? 'ai.assistant.composer.modelMissing' : handover.refusal)
   const submit = () => {
     if (isEmpty || send.isPending) return
     setRefused(refusal !== undefined)
@@ -128,7 +130,6 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
       )}
       <ComposerView
         strip={<HandoverStrip sessionId={sessionId} handover={handover} />}
-        controls={<HandoverButtons handover={handover} />}
         field={
           <ComposerField
             ref={field}
@@ -148,6 +149,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         }
         controls={
           <>
+            <HandoverButtons handover={handover} />
             {controls}
             <ModelSelector {...models} />
           </>

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react'
 import { useAiAssistantStore } from '../assistant-store.ts'
-import { appendPrefillParts, buildPrefillParts } from '../message/index.ts'
+import { appendPrefillParts, buildPrefillParts, replaceComposerTextWithSuggestion } from '../message/index.ts'
 import type { ComposerFieldHandle } from './field/composer-field.tsx'
 
 /** Takes what another page has prepared for this conversation, unless that would mix with the author's own words. */
@@ -17,11 +17,11 @@ export function useComposerPrefill(
   const apply = () => {
     const taken = useAiAssistantStore.getState().consumeComposerPrefill(sessionId)
     if (!taken) return
-    field.current?.change((parts) =>
-      hasContent
-        ? appendPrefillParts(parts, taken.text, taken.references)
-        : buildPrefillParts(taken.text, taken.references),
-    )
+    const { text, references, mode } = taken
+    field.current?.change((parts) => {
+      if (mode === 'replace') return replaceComposerTextWithSuggestion(parts, text)
+      return hasContent ? appendPrefillParts(parts, text, references) : buildPrefillParts(text, references)
+    })
     field.current?.focus()
   }
   useEffect(() => {

@@ -20,5 +20,12 @@ export function useModelChoice() {
     providerId: chosen.providerId,
     modelId: chosen.modelId,
   }
-  return { model, options, choose: (providerId: string) => void choice.run(providerId), error: choice.error }
+  return {
+    model,
+    /** No model of the author's can answer. */
+    isMissing: profiles !== undefined && options.length === 0,
+    options,
+    choose: (providerId: string) => void choice.run(providerId),
+    error: choice.error,
+  }
 }

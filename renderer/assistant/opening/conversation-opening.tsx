@@ -92,6 +92,7 @@ function AssistantEmptyState({ sessionId, scope }: Omit<ConversationOpeningProps
                   .getState()
                   .prefillComposer(t(`ai.assistant.suggestion.${id}.text`, values), {
                     sessionId,
+                    mode: 'replace',
                   })
               }
             />

@@ -49,4 +49,5 @@ export const composer = {
   'ai.assistant.images.modelRequired':
     'This model can’t look at pictures. Choose one that can, or remove the pictures.',
   'ai.assistant.attachments.older': 'Earlier files: {count}',
+  'ai.assistant.composer.modelMissing': 'No model can answer yet. Add one in Settings → AI assistant.',
 } satisfies Record<keyof typeof source, string>

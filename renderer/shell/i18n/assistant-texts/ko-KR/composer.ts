@@ -50,4 +50,5 @@ export const composer = {
   'ai.assistant.images.modelRequired':
     '이 모델은 그림을 볼 수 없습니다. 볼 수 있는 모델을 고르거나 그림을 빼세요.',
   'ai.assistant.attachments.older': '이전 파일 {count}개',
+  'ai.assistant.composer.modelMissing': '사용할 수 있는 모델이 없습니다. 설정 → AI 도우미에서 추가하세요.',
 } satisfies Record<keyof typeof source, string>

@@ -48,4 +48,5 @@ export const composer = {
   'ai.assistant.images.unreadable': 'มีรูปที่ใช้ไม่ได้ โปรดนำออกหรือลองอีกครั้ง',
   'ai.assistant.images.modelRequired': 'โมเดลนี้ดูรูปไม่ได้ โปรดเลือกโมเดลที่ดูได้ หรือนำรูปออก',
   'ai.assistant.attachments.older': 'ไฟล์ก่อนหน้า: {count}',
+  'ai.assistant.composer.modelMissing': 'ยังไม่มีโมเดลที่ใช้ได้ โปรดเพิ่มที่ การตั้งค่า → ผู้ช่วย AI',
 } satisfies Record<keyof typeof source, string>

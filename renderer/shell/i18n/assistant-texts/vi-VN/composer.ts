@@ -49,4 +49,5 @@ export const composer = {
   'ai.assistant.images.modelRequired':
     'Mô hình này không xem được hình. Hãy chọn mô hình khác hoặc gỡ hình ra.',
   'ai.assistant.attachments.older': '{count} tệp trước đó',
+  'ai.assistant.composer.modelMissing': 'Chưa có mô hình nào dùng được. Hãy thêm trong Cài đặt → Trợ lý AI.',
 } satisfies Record<keyof typeof source, string>
