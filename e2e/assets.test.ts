@@ -61,11 +61,16 @@ test('characters get a picture, tags and a relationship, and are found by a word
   await dialog().getByRole('button', { name: 'Picture' }).click()
   await chosen
   await dialog().getByRole('combobox', { name: 'Tags' }).fill('courier, Courier，protagonist')
-  // It closes the suggestions, not the dialog.
-  await program.page.keyboard.press('Escape')
   await field('Core setting').fill(`${'She carries letters. '.repeat(20)}Nobody knows of the turnkey.`)
   await dialog().getByRole('button', { name: 'Add' }).click()
-  await dialog().getByRole('combobox', { name: 'Relationship' }).fill('sister of')
+  const relationship = dialog().getByRole('combobox', { name: 'Relationship' })
+  await relationship.click()
+  const suggestion = program.page.getByRole('option', { name: 'enemy of' })
+  await suggestion.waitFor()
+  // It closes the suggestions, not the dialog.
+  await program.page.keyboard.press('Escape')
+  await suggestion.waitFor({ state: 'detached' })
+  await relationship.fill('sister of')
   await dialog().getByRole('button', { name: 'Create' }).click()
 
   await details('Wren').getByText('sister of →').waitFor()

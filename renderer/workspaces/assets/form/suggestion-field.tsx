@@ -43,9 +43,16 @@ export function SuggestionField({
   const element = useRef<HTMLInputElement>(null)
   const [active, setActive] = useState<string>()
   const isInteractive = !input.isDisabled && !input.isReadOnly
-  const typed = value.trim().toLocaleLowerCase()
+  // What stands there already is one of them, and would hide all the others.
+  const [isTyped, setTyped] = useState(false)
+  const typed = isTyped ? value.trim().toLocaleLowerCase() : ''
   const visible = [...new Set(suggestions)].filter((text) => text.toLocaleLowerCase().includes(typed))
-  const layer = useLayer({ onHide: () => setActive(undefined) })
+  const layer = useLayer({
+    onHide: () => {
+      setActive(undefined)
+      setTyped(false)
+    },
+  })
   const isExpanded = layer.isOpen && isInteractive && visible.length > 0
   const optionId = (text: string) => `${listId}-${visible.indexOf(text)}`
   // Escape belongs to the list while it is open, and to the dialog around it afterwards.
@@ -127,6 +134,7 @@ export function SuggestionField({
         onChange={(text) => {
           setActive(undefined)
           layer.show()
+          setTyped(true)
           onValueChange(text)
         }}
         onFocus={() => isInteractive && layer.show()}
