@@ -71,6 +71,9 @@ const answers: Record<string, (input: never) => unknown> = {
   createAiAssistantRun: () => ({ runId: 'live', commandInvocation: null }),
   joinAiAssistantRun: () => [],
   listAiAssistantRunSummaries: () => [],
+  listProjects: () => [],
+  listChapters: () => [],
+  listAssets: () => [],
 }
 const members: Record<string, unknown> = {
   onAiAssistantRunStream: (_runId: string, handlers: { onJournal: (event: AssistantRunEvent) => void }) => {
