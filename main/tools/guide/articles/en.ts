@@ -93,6 +93,17 @@ export const en: Articles = [
         tips: 'What you have written and not sent stays with its conversation, also after a restart.',
       },
       {
+        id: 'handing-over',
+        title: 'Point the assistant at chapters, assets, files and pictures',
+        intro: 'What you name in a message the assistant reads itself. You need not copy it.',
+        steps: [
+          'Type @ in your message and the first letters of a chapter or an asset, then press Enter to choose it.',
+          'To ask about a sentence, select it in the chapter and press Ctrl+Shift+A (⌘⇧A on a Mac). It is added to your message.',
+          'Press {ai.assistant.attachments.add}, or drop or paste them into the message: text, Word files, EPUBs, and pictures as PNG, JPG or WebP.',
+        ],
+        tips: 'Files stay with their conversation and are deleted with it. Only some models can look at pictures.',
+      },
+      {
         id: 'old-conversations',
         title: 'Find, pin and delete conversations',
         intro: 'All conversations are kept on this computer.',

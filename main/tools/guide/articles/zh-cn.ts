@@ -86,6 +86,17 @@ export const zhCN: Articles = [
         tips: '写了还没发出的话会留在它的会话里，重启后也在。',
       },
       {
+        id: 'handing-over',
+        title: '让 AI 助手看章节、资产、文件和图片',
+        intro: '消息里点到的内容，助手会自己去读，不用复制。',
+        steps: [
+          '在消息里输入 @ 和章节或资产名称的头几个字，按 Enter 选中。',
+          '想问某一句话，就在章节里选中它，按 Ctrl+Shift+A（Mac 上是 ⌘⇧A），它会加进消息。',
+          '点{ai.assistant.attachments.add}，或把它们拖进、粘贴进消息：文本、Word 文档、EPUB，以及 PNG、JPG、WebP 图片。',
+        ],
+        tips: '文件留在它的会话里，删除会话时一起删除。只有部分模型能看图片。',
+      },
+      {
         id: 'old-conversations',
         title: '查找、置顶和删除会话',
         intro: '所有会话都保存在这台电脑上。',
