@@ -20,6 +20,8 @@ export interface AskAnswer {
 }
 
 export const MAX_ASK_QUESTIONS = 4
+/** Every option, and the author's own words. */
+export const MAX_ASK_ANSWERS = 5
 
 export function normalizeAskQuestions(input: unknown): AskQuestion[] {
   const { questions } = asObject(input) ?? {}

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { normalizeAskAnswers } from '../../../shared/assistant/ask.ts'
+import { MAX_ASK_ANSWERS, normalizeAskAnswers } from '../../../shared/assistant/ask.ts'
 import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
 import { answer } from '../../ipc/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
@@ -44,7 +44,9 @@ export function answerDecisions(getDatabase: DatabaseAccessor): void {
   )
   answer(
     'aiAssistantAskRespond',
-    decision.extend({ answers: z.array(z.object({ question: text, answers: z.array(text) })) }),
+    decision.extend({
+      answers: z.array(z.object({ question: text, answers: z.array(text).max(MAX_ASK_ANSWERS) })),
+    }),
     ({ answers, ...given }) =>
       decide(given, (connection, append) => {
         const answer = stableStringify(normalizeAskAnswers(answers, []))

@@ -1,7 +1,14 @@
-import { ShieldCheck, Zap } from 'lucide-react'
-import type { AgentSettings } from '../../../shared/assistant/index.ts'
-import { DropdownMenu, DropdownMenuRadioGroup, DropdownMenuRadioItem } from '../../kit/index.ts'
+import { ShieldCheck, Undo2, Zap } from 'lucide-react'
+import { type AgentSettings, TOOLS, type ToolRow } from '../../../shared/assistant/index.ts'
+import {
+  DropdownMenu,
+  DropdownMenuDivider,
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+} from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
+import { toolLabelKey } from '../cards/registry.ts'
 import { useComposerAgentMode } from './use-agent-mode.ts'
 
 const MODES = [
@@ -18,7 +25,10 @@ interface AgentModeMenuProps {
 /** Whether the assistant asks before it changes something. */
 export function AgentModeMenu({ sessionId, isDraft }: AgentModeMenuProps) {
   const { t } = useTranslation()
-  const { mode, error, isBusy, change, retry } = useComposerAgentMode(sessionId, isDraft)
+  const { mode, error, isBusy, change, retry, allowed, askAgain, refresh } = useComposerAgentMode(
+    sessionId,
+    isDraft,
+  )
   if (error) {
     return (
       <span role="alert" className="text-(length:--text-supporting-size) text-(--color-text-error)">
@@ -32,6 +42,10 @@ export function AgentModeMenu({ sessionId, isDraft }: AgentModeMenuProps) {
   return (
     <DropdownMenu
       menuWidth={240}
+      // A card in this or another window may have allowed something since.
+      onOpenChange={(isOpen) => {
+        if (isOpen) refresh()
+      }}
       button={{
         variant: 'ghost',
         size: 'sm',
@@ -58,6 +72,20 @@ export function AgentModeMenu({ sessionId, isDraft }: AgentModeMenuProps) {
           />
         ))}
       </DropdownMenuRadioGroup>
+      {allowed.length > 0 && <DropdownMenuDivider />}
+      {allowed.map((capability) => (
+        <DropdownMenuItem
+          key={capability}
+          icon={Undo2}
+          label={t('ai.assistant.agentMode.askAgain')}
+          description={t('ai.assistant.agentMode.allowed', { tool: t(toolLabelKey(toolWith(capability))) })}
+          onClick={() => askAgain(capability)}
+        />
+      ))}
     </DropdownMenu>
   )
 }
+
+/** The author has allowed it on a card of this tool. */
+const toolWith = (capability: string): string =>
+  Object.entries<ToolRow>(TOOLS).find(([, row]) => row.capability === capability)?.[0] ?? ''

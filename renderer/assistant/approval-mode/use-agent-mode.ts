@@ -22,6 +22,10 @@ export function useComposerAgentMode(sessionId: string, isDraft: boolean) {
       setChosen(undefined)
     }
   }, 'ai.assistant.agentMode.persistFailed')
+  const takingBack = useAction(async (capability: string) => {
+    await quillVane.setAgentSettings({ sessionId, askAgain: capability })
+    await read.refresh()
+  }, 'ai.assistant.agentMode.persistFailed')
 
   if (isDraft) {
     return {
@@ -29,17 +33,26 @@ export function useComposerAgentMode(sessionId: string, isDraft: boolean) {
       error: undefined,
       isBusy: false,
       change: setDraftApprovalMode,
+      allowed: [],
+      askAgain: () => {},
+      refresh: () => {},
       retry: () => {},
     }
   }
   const hasNoAnswer = read.error !== undefined && !read.isLoading
   return {
     mode: chosen ?? read.value?.approvalMode,
-    error: saving.error ?? (hasNoAnswer ? t('ai.assistant.agentMode.loadFailed') : undefined),
-    isBusy: saving.isPending || read.value === undefined,
+    error:
+      saving.error ?? takingBack.error ?? (hasNoAnswer ? t('ai.assistant.agentMode.loadFailed') : undefined),
+    isBusy: saving.isPending || takingBack.isPending || read.value === undefined,
     change: (mode: ApprovalMode) => void saving.run(mode),
+    /** What the author has allowed for good, in all conversations. */
+    allowed: read.value?.alwaysAllowTools ?? [],
+    askAgain: (capability: string) => void takingBack.run(capability),
+    refresh: () => void read.refresh(),
     retry: () => {
       saving.clearError()
+      takingBack.clearError()
       void read.refresh()
     },
   }

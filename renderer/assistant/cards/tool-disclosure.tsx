@@ -41,12 +41,16 @@ export function ToolDisclosure({
   const { toolName, state } = item
   const { labelKey } = toolStage(state)
   const isError = hasFailed ?? state === 'error'
-  const isUnexecuted = state === 'unexecuted' && !item.interaction
+  // An open question or proposal has ended with its run; whatever else was left was not begun.
+  const hasEndedOpen = item.interaction?.status === 'interrupted'
+  const isUnexecuted = state === 'unexecuted' && !hasEndedOpen
   const stage = isError
     ? 'ai.assistant.tool.stage.failed'
-    : isUnexecuted
-      ? 'ai.assistant.tool.unexecuted'
-      : labelKey
+    : hasEndedOpen
+      ? 'ai.assistant.tool.stage.interrupted'
+      : isUnexecuted
+        ? 'ai.assistant.tool.unexecuted'
+        : labelKey
   return (
     <div data-tool-state={state} className={cn(isUnexecuted && 'opacity-55')}>
       <Disclosure

@@ -120,6 +120,7 @@ export const en: Articles = [
         steps: [
           'Open the {ai.assistant.agentMode.title} below your message.',
           '{ai.assistant.agentMode.manual} shows you every change first. {ai.assistant.agentMode.auto} writes changes without asking, but still asks before it deletes something.',
+          'What you have allowed for good on a card stands in the same menu, with {ai.assistant.agentMode.askAgain} to take it back.',
         ],
       },
       {

@@ -113,6 +113,7 @@ export const zhCN: Articles = [
         steps: [
           '打开消息下方的{ai.assistant.agentMode.title}。',
           '{ai.assistant.agentMode.manual}会把每次改动先给你看；{ai.assistant.agentMode.auto}直接改，但删除内容前仍会问你。',
+          '你在卡片上选过始终允许的操作，也列在这个菜单里，按{ai.assistant.agentMode.askAgain}即可收回。',
         ],
       },
       {

@@ -25,6 +25,7 @@ interface ApprovalControlsProps {
 }
 
 const MAX_REASON_LENGTH = 4000
+const takeFocus = (control: HTMLElement | null) => control?.focus()
 
 /** Approve, or reject and say why. To say no needs no look at the change. */
 export function ApprovalControls({
@@ -41,6 +42,12 @@ export function ApprovalControls({
   const { interactionId } = interaction
   const [reason, setReason] = useState(() => readUnsent<string>(sessionId, interactionId) ?? '')
   const [isRejecting, setRejecting] = useState(reason !== '')
+  /** The author has gone back or forth here; a card that only appears leaves the focus where it is. */
+  const [hasMoved, setMoved] = useState(false)
+  const move = (toReason: boolean) => {
+    setRejecting(toReason)
+    setMoved(true)
+  }
   const button = { size: 'sm', isDisabled: isSending } as const
   if (isRejecting)
     return (
@@ -53,8 +60,7 @@ export function ApprovalControls({
           maxLength={MAX_REASON_LENGTH}
           value={reason}
           isDisabled={isSending}
-          // A card that the author comes back to leaves the focus where it is.
-          hasAutoFocus={reason === ''}
+          hasAutoFocus={hasMoved}
           onChange={(typed) => {
             setReason(typed)
             keepUnsent(sessionId, interactionId, typed || undefined)
@@ -79,7 +85,7 @@ export function ApprovalControls({
             {...button}
             variant="ghost"
             label={t('ai.assistant.approval.back')}
-            onClick={() => setRejecting(false)}
+            onClick={() => move(false)}
           />
         </div>
       </div>
@@ -99,7 +105,8 @@ export function ApprovalControls({
         {...button}
         variant="ghost"
         label={t('ai.assistant.approval.reject')}
-        onClick={() => setRejecting(true)}
+        ref={hasMoved ? takeFocus : undefined}
+        onClick={() => move(true)}
       />
       {canAlwaysAllow && (
         <Button

@@ -19,6 +19,7 @@ export function AskToolRenderer({ item }: { item: ToolItem }) {
   return (
     <ToolDisclosure
       item={item}
+      hasStage={false}
       label={
         isAnswered ? (
           <>

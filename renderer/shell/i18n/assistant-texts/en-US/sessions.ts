@@ -50,4 +50,6 @@ export const sessions = {
   'ai.assistant.suggestion.continueNovel.text': 'How far is “{novel}”, and what comes next?',
   'ai.assistant.suggestion.fromIdea': 'Start a novel from an idea',
   'ai.assistant.suggestion.fromIdea.text': 'I have an idea for a new novel: ',
+  'ai.assistant.agentMode.askAgain': 'Ask again',
+  'ai.assistant.agentMode.allowed': 'Always allowed in all conversations: {tool}',
 } satisfies Record<keyof typeof source, string>

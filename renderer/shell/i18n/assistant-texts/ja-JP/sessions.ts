@@ -52,4 +52,6 @@ export const sessions = {
     '『{novel}』はどこまで進んでいますか？次は何を書けばいいですか？',
   'ai.assistant.suggestion.fromIdea': 'アイデアから始める',
   'ai.assistant.suggestion.fromIdea.text': '新しい作品のアイデアがあります：',
+  'ai.assistant.agentMode.askAgain': 'もう一度確認する',
+  'ai.assistant.agentMode.allowed': 'すべての会話で常に許可：{tool}',
 } satisfies Record<keyof typeof source, string>

@@ -50,4 +50,6 @@ export const sessions = {
     '“{novel}” 작품은 어디까지 썼고, 다음에는 무엇을 쓰면 좋을까요?',
   'ai.assistant.suggestion.fromIdea': '아이디어로 시작하기',
   'ai.assistant.suggestion.fromIdea.text': '새 작품 아이디어가 있습니다: ',
+  'ai.assistant.agentMode.askAgain': '다시 묻기',
+  'ai.assistant.agentMode.allowed': '모든 대화에서 항상 허용: {tool}',
 } satisfies Record<keyof typeof source, string>

@@ -47,4 +47,6 @@ export const sessions = {
   'ai.assistant.suggestion.continueNovel.text': '“{novel}” เขียนถึงไหนแล้ว และควรเขียนอะไรต่อ',
   'ai.assistant.suggestion.fromIdea': 'เริ่มนิยายจากไอเดีย',
   'ai.assistant.suggestion.fromIdea.text': 'ฉันมีไอเดียสำหรับนิยายเรื่องใหม่: ',
+  'ai.assistant.agentMode.askAgain': 'ถามอีกครั้ง',
+  'ai.assistant.agentMode.allowed': 'อนุญาตเสมอในทุกการสนทนา: {tool}',
 } satisfies Record<keyof typeof source, string>

@@ -48,4 +48,6 @@ export const sessions = {
   'ai.assistant.suggestion.continueNovel.text': '“{novel}” đã viết đến đâu, và tiếp theo nên viết gì?',
   'ai.assistant.suggestion.fromIdea': 'Bắt đầu từ một ý tưởng',
   'ai.assistant.suggestion.fromIdea.text': 'Tôi có ý tưởng cho một tác phẩm mới: ',
+  'ai.assistant.agentMode.askAgain': 'Hỏi lại',
+  'ai.assistant.agentMode.allowed': 'Luôn được phép trong mọi cuộc trò chuyện: {tool}',
 } satisfies Record<keyof typeof source, string>

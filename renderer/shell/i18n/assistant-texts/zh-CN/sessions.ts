@@ -46,4 +46,6 @@ export const sessions = {
   'ai.assistant.suggestion.continueNovel.text': '《{novel}》写到哪里了？接下来该写什么？',
   'ai.assistant.suggestion.fromIdea': '从一个灵感开始',
   'ai.assistant.suggestion.fromIdea.text': '我有一个新作品的灵感：',
+  'ai.assistant.agentMode.askAgain': '重新询问',
+  'ai.assistant.agentMode.allowed': '已在所有会话中始终允许：{tool}',
 }

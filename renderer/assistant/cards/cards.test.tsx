@@ -1,0 +1,155 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AssistantInteraction, ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
+import { ApprovalGroup, RunContext, ToolView } from './index.ts'
+
+const api = vi.hoisted(() => ({
+  getChapterToolPreview: vi.fn(),
+  respondToAiAssistantApproval: vi.fn(),
+  respondToAiAssistantAsk: vi.fn(),
+  onMetadataApplied: () => () => {},
+}))
+vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: api }))
+
+const CHANGE = { status: 'ready', before: 'No dreams.', after: 'No sheep.', canUndo: false }
+const RUN = { sessionId: 's', runId: 'r' }
+
+beforeEach(async () => {
+  vi.resetAllMocks()
+  selectAccountStorage('mei')
+  localStorage.clear()
+  await loadAssistantTexts('en-US')
+})
+afterEach(cleanup)
+
+let ids = 0
+function call(toolName: string, fields: Partial<ToolItem> = {}): ToolItem {
+  const id = `call-${++ids}`
+  return {
+    id,
+    kind: 'tool',
+    sequence: ids,
+    startedAt: 1,
+    toolCallId: id,
+    toolInstanceId: id,
+    toolName,
+    state: 'completed',
+    argsText: '{"kind":"project-rules"}',
+    resultPreview: null,
+    ...fields,
+  }
+}
+function proposal(toolName = 'edit_document', target: object = { title: 'Writing rules' }): ToolItem {
+  const inputPreview = JSON.stringify({ target })
+  const item = call(toolName, { state: 'approval_required' })
+  const interaction = { kind: 'approval', interactionId: item.id, toolName, inputPreview, status: 'pending' }
+  return { ...item, interaction: interaction as AssistantInteraction }
+}
+const question = (variant: 'single' | 'multiple'): ToolItem => {
+  const options = [{ label: 'Wren' }, { label: 'Hobb' }]
+  const questions = [{ question: 'Who?', options, variant }]
+  const item = call('ask', { state: 'approval_required' })
+  return { ...item, interaction: { kind: 'ask', interactionId: item.id, questions, status: 'pending' } }
+}
+
+/** Draws cards, and waits until they know what they change. */
+async function show(...items: ToolItem[]) {
+  const [only] = items
+  await act(async () => {
+    render(
+      <RunContext value={RUN}>
+        {items.length > 1 ? <ApprovalGroup items={items} /> : <ToolView item={only!} />}
+      </RunContext>,
+    )
+  })
+}
+const button = (name: string) => screen.getByRole('button', { name })
+const press = (name: string) => act(async () => void fireEvent.click(button(name)))
+
+test('a decision is sent once however often it is pressed, and again only after it has failed', async () => {
+  api.getChapterToolPreview.mockResolvedValue(CHANGE)
+  api.respondToAiAssistantApproval.mockRejectedValueOnce(new Error('Gone')).mockResolvedValue({})
+  await show(proposal())
+  const approve = button('Approve')
+  await act(async () => {
+    approve.click()
+    approve.click()
+  })
+  expect(api.respondToAiAssistantApproval).toHaveBeenCalledTimes(1)
+  screen.getByText('Your decision was not saved. Try again.')
+  await press('Approve')
+  expect(api.respondToAiAssistantApproval).toHaveBeenCalledTimes(2)
+  expect(button('Approve')).toHaveProperty('disabled', true)
+})
+
+test('what can’t be shown can be rejected only, also where all are approved at once', async () => {
+  const [shown, hidden] = [proposal(), proposal()]
+  api.getChapterToolPreview.mockImplementation(async ({ toolInstanceId }) =>
+    toolInstanceId === shown.id ? CHANGE : { status: 'unavailable' },
+  )
+  await show(shown, hidden)
+  expect(button('Approve')).toHaveProperty('disabled', false)
+  expect(button('Approve all 2')).toHaveProperty('disabled', true)
+  await press('2. Writing rules')
+  expect(button('Approve')).toHaveProperty('disabled', true)
+  await press('Reject')
+  await press('Just reject')
+  expect(api.respondToAiAssistantApproval).toHaveBeenCalledWith({
+    ...RUN,
+    interactionId: hidden.id,
+    approved: false,
+  })
+})
+
+test('only what may be allowed for good offers it', async () => {
+  await show(proposal('manage_outline_nodes', { title: 'III. Homeward', capability: 'outline.write' }))
+  await press('Always allow in all conversations')
+  expect(api.respondToAiAssistantApproval).toHaveBeenCalledWith(
+    expect.objectContaining({ approved: true, alwaysAllow: true }),
+  )
+  cleanup()
+  await show(proposal('manage_outline_nodes'))
+  expect(screen.queryByRole('button', { name: /Always allow/ })).toBeNull()
+})
+
+test.each([
+  { variant: 'single', sent: ['Neither'], kept: false },
+  { variant: 'multiple', sent: ['Hobb', 'Neither'], kept: true },
+] as const)('own words beside a $variant choice', async ({ variant, sent, kept }) => {
+  api.respondToAiAssistantAsk.mockRejectedValueOnce(new Error('Gone'))
+  await show(question(variant))
+  const hobb = screen.getByLabelText('Hobb')
+  const own = screen.getByRole('textbox')
+  fireEvent.click(hobb)
+  // On its way to the button the keyboard leads through the text.
+  fireEvent.focus(own)
+  expect(hobb).toHaveProperty('checked', true)
+  fireEvent.change(own, { target: { value: ' Neither ' } })
+  expect(hobb).toHaveProperty('checked', kept)
+  await press('Answer')
+  expect(api.respondToAiAssistantAsk).toHaveBeenCalledWith(
+    expect.objectContaining({ answers: [{ question: 'Who?', answers: sent }] }),
+  )
+  screen.getByText('Your answer was not saved. Try again.')
+  expect(screen.getByRole('textbox')).toHaveProperty('value', ' Neither ')
+})
+
+test.each([
+  ['a message with a path', 'ENOENT: /home/mei/novels/a.txt', 'error'],
+  ['a result that was cut in the middle', '{"items":[{"id":"secr', 'completed'],
+  ['a code that nobody knows', '{"ok":false,"code":"EPERM","message":"/home/mei"}', 'completed'],
+] as const)('%s never reaches the author', async (_what, resultPreview, state) => {
+  for (const toolName of [
+    'read_document',
+    'find_documents',
+    'list_projects',
+    'read_skill',
+    'edit_document',
+  ]) {
+    await show(call(toolName, { resultPreview, state }))
+    for (const row of screen.queryAllByRole('button')) fireEvent.click(row)
+    expect(document.body.textContent).not.toMatch(/mei|secr|EPERM|ENOENT/)
+    cleanup()
+  }
+})
