@@ -10,7 +10,7 @@ const api = vi.hoisted(() => ({
 vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: api }))
 
 test('what was allowed for good stands below the modes, and can be taken back', async () => {
-  await loadAssistantTexts('en-US')
+  await loadAssistantTexts()
   await act(async () => void render(<AgentModeMenu sessionId="s" isDraft={false} />))
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Ask first' })))
   const item = screen.getByRole('menuitem', { name: /Ask again/, hidden: true })

@@ -19,7 +19,7 @@ beforeEach(async () => {
   vi.resetAllMocks()
   selectAccountStorage('mei')
   localStorage.clear()
-  await loadAssistantTexts('en-US')
+  await loadAssistantTexts()
 })
 afterEach(cleanup)
 
