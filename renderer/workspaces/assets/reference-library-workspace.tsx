@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import { noteMention, useGuideViewIntent, useProjectNavigation } from '../../shell/index.ts'
+import { noteMention, useGuideViewIntent, useProjectNavigation, useTranslation } from '../../shell/index.ts'
 import { AssetManagementWorkspace } from './asset-management-workspace.tsx'
 
 /** The assets of one novel, as a place in it. */
 export function ReferenceLibraryWorkspace({ project }: { project: ProjectRecord }) {
+  const { t } = useTranslation()
   const { selectProjectDestination } = useProjectNavigation()
   const asked = useGuideViewIntent(project.id, 'assetId')
   const [highlighted, setHighlighted] = useState<{ assetId: string }>()
@@ -17,6 +18,7 @@ export function ReferenceLibraryWorkspace({ project }: { project: ProjectRecord 
   return (
     <AssetManagementWorkspace
       project={project}
+      header={<h1 className="sr-only">{t('assets.workspace')}</h1>}
       defaultScopeFilter="project"
       defaultViewMode="list"
       highlighted={highlighted}

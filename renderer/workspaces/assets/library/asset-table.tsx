@@ -10,6 +10,7 @@ import {
   TableHeader,
   TableHeaderCell,
   TableRow,
+  VisuallyHidden,
 } from '../../../kit/index.ts'
 import {
   AssetAvatar,
@@ -80,7 +81,9 @@ export function AssetTable({
             {t('assets.workbench.tagsLabel')}
           </TableHeaderCell>
           <TableHeaderCell className="w-28">{t('assets.detail.updatedLabel')}</TableHeaderCell>
-          <TableHeaderCell className="w-10" />
+          <TableHeaderCell className="w-10">
+            <VisuallyHidden>{t('common.edit')}</VisuallyHidden>
+          </TableHeaderCell>
         </TableRow>
       </TableHeader>
       <TableBody>
@@ -187,7 +190,7 @@ function AssetTableRow({
             icon={Pencil}
             label={`${t('common.edit')} ${name}`}
             onClick={() => onEdit(id)}
-            className="z-1 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 group-aria-[current]:opacity-100"
+            className="relative z-1 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 group-aria-[current]:opacity-100"
           />
         )}
       </TableCell>
