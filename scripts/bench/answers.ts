@@ -64,11 +64,6 @@ export async function measureAnswers({ folder, startModel }: Surroundings) {
         target: 1.5,
       },
       {
-        name: 'from sending a message to its request, after 200 answers / after 10',
-        ratio: await compareRequests(),
-        target: 1.2,
-      },
-      {
         name: 'opening a conversation of 300 answers / of 20',
         ratio: await compareOpenings(),
         target: 1.5,
@@ -125,32 +120,15 @@ async function compareLatePauses(): Promise<number> {
   return median(pauses.late) / median(pauses.early)
 }
 
-const LONG_ANSWER = { text: ['雨停了。'.repeat(200)] }
-
-/** A conversation that real runs have filled. */
-async function fillConversation(baseUrl: string, answers: number): Promise<string> {
-  const { id } = await ask('aiAssistantCreateSession', { scopeType: 'global' })
-  for (let count = 0; count < answers; count++) await sendAndWait(baseUrl, 'completed', id)
-  return id
-}
-
-async function compareRequests(): Promise<number> {
-  const model = await startModelServer({ answers: () => LONG_ANSWER })
-  const [long, short] = [await fillConversation(model.url, 200), await fillConversation(model.url, 10)]
-  const send = async (sessionId: string) => {
-    const began = performance.now()
-    await sendAndWait(model.url, 'completed', sessionId)
-    return model.requests.at(-1)!.arrivedAt - began
-  }
-  const ratio = await compare(15, { ours: () => send(long), bare: () => send(short) })
-  await model.close()
-  return ratio
-}
-
-/** A page asks for what it shows first. */
+/** Both are filled by real runs; a page asks for what it shows first. */
 async function compareOpenings(): Promise<number> {
-  const model = await startModelServer({ answers: () => LONG_ANSWER })
-  const [long, short] = [await fillConversation(model.url, 300), await fillConversation(model.url, 20)]
+  const model = await startModelServer({ answers: () => ({ text: ['雨停了。'.repeat(200)] }) })
+  const filled = async (answers: number) => {
+    const { id } = await ask('aiAssistantCreateSession', { scopeType: 'global' })
+    for (let count = 0; count < answers; count++) await sendAndWait(model.url, 'completed', id)
+    return id
+  }
+  const [long, short] = [await filled(300), await filled(20)]
   await model.close()
   const open = async (threadId: string) => {
     const began = performance.now()

@@ -1,12 +1,16 @@
 import type { HomeDashboardSnapshot } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
-import { ErrorState, type Read, useClock, useTranslation } from '../../shell/index.ts'
-import { AssistantLauncher } from './conversation/assistant-launcher.tsx'
+import { ErrorState, lateView, type Read, useClock, useTranslation } from '../../shell/index.ts'
 import { ContinueCard } from './continue/continue-card.tsx'
 import { WritingProgress } from './goal/writing-progress.tsx'
 import { HomeSkeleton } from './home-skeleton.tsx'
 import { Invitation } from './invitation/invitation.tsx'
 import { Bookshelf } from './shelf/bookshelf.tsx'
+
+/** The shelf doesn't wait for it. */
+const AssistantLauncher = lateView(
+  async () => (await import('./conversation/assistant-launcher.tsx')).AssistantLauncher,
+)
 
 interface HomeDashboardProps {
   home: Read<HomeDashboardSnapshot>
