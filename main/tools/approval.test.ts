@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { z } from 'zod'
 import type { AssistantInteraction } from '../../shared/assistant/turn/index.ts'
-import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
 import { decideApproval, interruptNonTerminalRuns, writeRunEvents } from '../assistant/record/index.ts'
 import { createProject, getProjectInstructions, upsertProjectInstructions } from '../novel/index.ts'
 import { defineTool, registerTools } from './index.ts'
@@ -48,13 +47,7 @@ const rules = () => talk.database.read((db) => getProjectInstructions(db, projec
 const change = (content: string) =>
   talk.database.writeTransaction((db) => upsertProjectInstructions(db, { projectId, content }))
 
-/** The cards that wait for the author, as every window shows them. */
-async function cards(): Promise<AssistantInteraction[]> {
-  const { items } = projectAssistantJournal(talk.runId, await talk.events())
-  return items.flatMap((item) =>
-    item.kind === 'tool' && item.interaction?.status === 'pending' ? item.interaction : [],
-  )
-}
+const cards = () => talk.cards()
 const which = ({ interactionId }: AssistantInteraction) => ({ ...talk.run, interactionId })
 const decide = (card: AssistantInteraction, approved: boolean, more = {}) =>
   talk.ask('aiAssistantApprovalRespond', { ...which(card), approved, ...more })

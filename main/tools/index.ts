@@ -18,6 +18,7 @@ registerTools(async () => (await import('./plans/tools.ts')).planTools)
 registerTools(async () => (await import('./questions/tools.ts')).questionTools)
 registerTools(async () => (await import('./novels/tools.ts')).novelTools)
 registerTools(async () => (await import('./story/tools.ts')).storyTools)
+registerTools(async () => (await import('./world/tools.ts')).worldTools)
 
 export const toolsSubsystem: Subsystem = {
   registerAiAssistantHandlers(getDatabase) {

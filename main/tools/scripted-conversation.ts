@@ -4,7 +4,9 @@ import { join } from 'node:path'
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
 import type { AssistantRunEvent, AssistantScope, RunIdentity } from '../../shared/assistant/index.ts'
+import { type AssistantInteraction, projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
 import type { RequestInput, RequestKey, RequestResult } from '../../shared/requests/index.ts'
+import type { ApprovalTarget } from '../assistant/calls/index.ts'
 import { assistantSubsystem } from '../assistant/index.ts'
 import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../models/index.ts'
@@ -94,6 +96,30 @@ export class ScriptedConversation {
 
   events(): Promise<AssistantRunEvent[]> {
     return this.ask('aiAssistantRunJoin', this.run)
+  }
+
+  /** The cards that wait for the author, as every window shows them. */
+  async cards(): Promise<AssistantInteraction[]> {
+    const { items } = projectAssistantJournal(this.runId, await this.events())
+    return items.flatMap((item) =>
+      item.kind === 'tool' && item.interaction?.status === 'pending' ? item.interaction : [],
+    )
+  }
+
+  /** What the first of them asks the author to decide on. */
+  async proposal(): Promise<ApprovalTarget> {
+    const [card] = await this.cards()
+    const { target } = JSON.parse((card as { inputPreview: string }).inputPreview) as {
+      target: ApprovalTarget
+    }
+    return target
+  }
+
+  /** Decides on all cards alike, and answers how the run stands then. */
+  async decide(approved: boolean): Promise<string> {
+    for (const { interactionId } of await this.cards())
+      await this.ask('aiAssistantApprovalRespond', { ...this.run, interactionId, approved })
+    return this.settled()
   }
 
   /** What the model was told of its calls in the last request. */

@@ -65,21 +65,26 @@ export function readDomainOperationReceipt<T>(connection: Connection, operation:
   return JSON.parse(row.result) as T
 }
 
-/** Does what was asked once. Whoever asks again gets the first answer, also after the program was killed in between. */
+/**
+ * Does what was asked once. Whoever asks again gets the first answer, also after the program was killed in between, unless
+ * it no longer holds: what was deleted since is made anew.
+ */
 export function withDomainOperationReceipt<T>(
   connection: Connection,
   operation: DomainOperation,
   write: (connection: Connection) => T,
+  holds: (known: T) => boolean = () => true,
 ): T {
   if (!connection.inTransaction) throw new Error('Domain operation receipt requires an atomic transaction.')
   const known = readDomainOperationReceipt<T>(connection, operation)
-  if (known !== null) return known
+  if (known !== null && holds(known)) return known
   const result = write(connection)
   const { sessionId, toolName, operationId } = operation
   connection
     .prepare(
       `INSERT INTO agent_domain_operations (session_id, tool_name, operation_id, request_hash, result_json,
-         created_at) VALUES (?, ?, ?, ?, ?, ?)`,
+         created_at) VALUES (?, ?, ?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET result_json = excluded.result_json, created_at = excluded.created_at`,
     )
     .run(sessionId, toolName, operationId, hashOf(operation), JSON.stringify(result), systemEnv.now())
   return result

@@ -1,4 +1,4 @@
-import type { PlanChange, ToolName } from '../../../shared/assistant/index.ts'
+import type { PlanChange, ToolName, WorldChange } from '../../../shared/assistant/index.ts'
 import type { CheckedToolInput } from '../../../shared/assistant/tool-input/index.ts'
 import type { ToolInstance } from '../record/index.ts'
 
@@ -10,6 +10,7 @@ export interface ApprovalTarget {
   capability?: string
   preview?: ChangePreview
   plan?: PlanChange
+  change?: WorldChange
 }
 
 export interface ApprovalVerdict {

@@ -74,7 +74,7 @@ function storedVersion(connection: Connection, kind: ObservedKind, id: string): 
   return table && connection.prepare(`SELECT version FROM ${table} WHERE id = ?`).pluck().get(id)
 }
 
-function withoutIds(value: unknown): unknown {
+export function withoutIds(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutIds)
   const fields = asObject(value)
   if (!fields) return value

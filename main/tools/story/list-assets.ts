@@ -38,7 +38,7 @@ export const listAssetsTool = (scope: ToolScope) =>
     observes: 'asset',
     run: ({ scope: wanted, type = null, name = null, keyword = null, tag = null, cursor, limit }) =>
       scope.database.read((connection) => {
-        const projectId = targetOf(connection, scope, wanted ?? null)
+        const projectId = assetTarget(connection, scope, wanted ?? null)
         const question = { sessionId: scope.sessionId, projectId, type, name, keyword, tag }
         const after = decodeCursor(cursor, question) as Pick<AssetRow, 'updatedAt' | 'id'> | undefined
         const length = limit ?? PAGE_LENGTH
@@ -84,7 +84,7 @@ export const listAssetsTool = (scope: ToolScope) =>
   })
 
 /** The novel whose assets are meant; null for those that belong to none. */
-function targetOf(
+export function assetTarget(
   connection: Connection,
   scope: ToolScope,
   wanted: 'global' | 'project' | null,

@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import { createProject } from '../../novel/index.ts'
+import { type Connection, systemEnv } from '../../runtime/index.ts'
+import {
+  applyAuthorAssetStateEdits,
+  createAsset,
+  getAsset,
+  listAssets,
+  readRelationsAtOrder,
+  updateAsset,
+} from '../../story/index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
+
+const NOTES = 'She keeps a list of debts. '.repeat(200).trim()
+
+let talk: ScriptedConversation
+let projectId: string
+const ids: Record<string, string> = {}
+
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    await database.writeTransaction((db) => {
+      projectId = createProject(db, { title: 'Tides' }).id
+      for (const name of ['Mei', 'Wren'])
+        ids[name] = createAsset(
+          db,
+          { projectId, type: 'character', name },
+          {},
+          { ...systemEnv, now: () => 1 },
+        ).id
+      updateAsset(db, { id: ids.Mei!, supplementarySettings: NOTES })
+    })
+    return { scopeType: 'project', projectId }
+  })
+})
+afterEach(() => talk.end())
+
+const of = (path: string) => ({ $result: path })
+const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
+const assets = (action: string, ...items: object[]) => ({
+  name: 'manage_assets',
+  args: { action, type: 'character', items },
+})
+/** Mei comes first: she has changed since. */
+const LIST = call('list_assets', { type: 'character' })
+const [mei, wren] = [of('list_assets.items.0.ref'), of('list_assets.items.1.ref')]
+const found = mei
+const DONE = { text: ['Done.'] }
+
+const edit = <T>(task: (db: Connection) => T) => talk.database.writeTransaction(task)
+const asset = (name: string) => talk.database.read((db) => getAsset(db, ids[name]!))
+const names = () => talk.database.read((db) => listAssets(db, { projectId }).map(({ name }) => name))
+const automatic = () => talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+const lastAnswer = () => talk.toolAnswers().at(-1)
+
+test('a fact joins a long setting, and nothing is lost when the author changes the character meanwhile', async () => {
+  const notes = `${NOTES}\nShe can't swim.`
+  const add = { calls: [assets('update', { ref: mei, supplementarySettings: notes })] }
+  await talk.send('She cannot swim.', LIST, add, call('read_assets', { ids: [mei, wren] }), add)
+  talk.answers.push(call('read_assets', { ids: [mei] }), add)
+  expect(await talk.settled()).toBe('waiting_user')
+  // Unread, and read beside others, it was shown only in part.
+  expect(talk.toolAnswers().filter((text) => text.includes('READ_REQUIRED'))).toHaveLength(2)
+  expect((await talk.proposal()).change).toEqual({
+    action: 'update',
+    things: [{ kind: 'character', name: 'Mei', fields: [{ field: 'notes', before: NOTES, after: notes }] }],
+  })
+
+  await edit((db) => updateAsset(db, { id: ids.Mei!, name: 'Mei Lin' }))
+  talk.answers = [add]
+  expect(await talk.decide(true)).toBe('waiting_user')
+  expect(lastAnswer()).toContain('"name":"Mei Lin"')
+  expect(asset('Mei')!.supplementarySettings).toBe(NOTES)
+  talk.answers = [DONE]
+  expect(await talk.decide(true)).toBe('completed')
+  expect(asset('Mei')).toMatchObject({ name: 'Mei Lin', supplementarySettings: notes })
+})
+
+test('changes of one answer to one character are all written, and one that is outdated takes back its whole batch', async () => {
+  await automatic()
+  const changes = [
+    assets('update', { ref: mei, importance: 5 }),
+    assets('update', { ref: mei, name: 'Mei Lin' }),
+  ]
+  const batch = assets('update', { ref: wren, name: 'Old Wren' }, { ref: mei, tags: ['ferry'] })
+  await talk.send('Go', LIST, { calls: changes }, DONE)
+  expect(await talk.settled()).toBe('completed')
+  expect(asset('Mei')).toMatchObject({ name: 'Mei Lin', importance: 5 })
+
+  await edit((db) => updateAsset(db, { id: ids.Mei!, importance: 1 }))
+  await talk.send('Go', { calls: [batch] }, DONE)
+  expect(await talk.settled()).toBe('completed')
+  expect(lastAnswer()).toContain('CONFLICT')
+  expect(names().toSorted()).toEqual(['Mei Lin', 'Wren'])
+})
+
+test('deleting asks in every mode, and the card says what goes along in which novel', async () => {
+  await edit((db) => {
+    const other = createProject(db, { title: 'The other shore' }).id
+    updateAsset(db, { id: ids.Wren!, linkedProjectId: other, linkType: 'linked' })
+    const entries = [{ facet: 'place', value: 'on the quay' }]
+    applyAuthorAssetStateEdits(db, { projectId: other, assetId: ids.Wren!, entries })
+  })
+  await automatic()
+  await talk.send('Go', call('list_assets', { name: 'Wren' }), { calls: [assets('delete', { ref: found })] })
+  expect(await talk.settled()).toBe('waiting_user')
+  expect((await talk.proposal()).change).toMatchObject({
+    things: [{ name: 'Wren' }],
+    notes: [{ note: 'goesAlong', records: { states: 1 }, novel: 'The other shore' }, { note: 'noWayBack' }],
+  })
+  talk.answers = [DONE]
+  await talk.decide(true)
+  expect(names()).toEqual(['Mei'])
+})
+
+test('what a novel has already is not made again, also by a model that repeats itself', async () => {
+  await automatic()
+  const create = { calls: [assets('create', { name: 'Đức', coreSetting: 'He mends nets.' })] }
+  const twin = { calls: [assets('create', { name: 'đức', coreSetting: 'Another.' })] }
+  await talk.send('Go', create, create, twin, DONE)
+  expect(await talk.settled()).toBe('completed')
+  const [first, repeated, refused] = talk.toolAnswers()
+  expect(JSON.parse(repeated!)).toEqual({ ...(JSON.parse(first!) as object), alreadySaved: true })
+  expect(refused).toContain('DUPLICATE_ASSET')
+  expect(names()).toHaveLength(3)
+})
+
+test('a bond is made once, holds from the beginning, and its history can be set right', async () => {
+  await automatic()
+  const bond = (action: string, item: object) => call('manage_asset_relationship', { action, items: [item] })
+  const ends = { sourceAssetId: mei, targetAssetId: wren }
+  const read = call('read_assets', { ids: [mei], includeRelationshipHistory: true })
+  await talk.send(
+    'Go',
+    LIST,
+    bond('create', { ...ends, relationType: 'Friend' }),
+    bond('create', { ...ends, relationType: 'friend' }),
+    read,
+    bond('update', { ref: of('read_assets.items.0.relations.0.ref'), description: 'Since the flood.' }),
+    read,
+    bond('correct_history', {
+      ref: of('read_assets.items.0.relationshipHistory.0.changes.0.ref'),
+      relationType: 'rival',
+    }),
+    DONE,
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers()[2]).toContain('DUPLICATE_RELATION')
+  const relations = talk.database.read((db) => readRelationsAtOrder(db, projectId, 1))
+  expect(relations).toMatchObject([{ relationType: 'rival', description: 'Since the flood.' }])
+})

@@ -1,0 +1,96 @@
+import { digestOf, noteShownText, readShownText } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import type { ToolInstance } from '../../../assistant/record/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
+import { getAsset, getWritingFrontierOrder, readRelationsForAssetAtOrder } from '../../../story/index.ts'
+import { documentPath } from '../../documents/paths.ts'
+import { baselineRevision } from '../relationships/baseline.ts'
+
+const SHOWN_SETTING = 4000
+const SHOWN_NOTES = 2000
+const SHOWN_RELATIONS = 40
+/** Of a whole profile; with more the model would get pieces of it. */
+const MAX_BYTES = 48 * 1024
+
+/**
+ * An asset as the model reads it. `isWhole` gives all that was added to its setting, unless that is longer than a result
+ * can be: only what was shown to its end can be replaced.
+ */
+export function readAssetProfile(
+  connection: Connection,
+  projectId: string | null,
+  assetId: string,
+  isWhole: boolean,
+) {
+  const asset = getAsset(connection, assetId, projectId)
+  if (!asset) return undefined
+  const { id, type, name, importance, tags, coreSetting, supplementarySettings: notes, metadata } = asset
+  const { relations, relationsTruncated } = relationsOf(connection, projectId, assetId)
+  const profile = {
+    id,
+    type,
+    name,
+    importance,
+    tags,
+    coreSetting: coreSetting.slice(0, SHOWN_SETTING),
+    supplementarySettings: notes,
+    typedDetail: asset.typedDetail.detail,
+    ...(Object.keys(metadata).length > 0 && { metadata }),
+    relations,
+    relationsTruncated,
+    kind: type === 'event' ? 'world_asset_event' : 'world_asset',
+  }
+  if (!isWhole || Buffer.byteLength(JSON.stringify(profile)) > MAX_BYTES)
+    profile.supplementarySettings = notes.slice(0, SHOWN_NOTES)
+  const truncated = coreSetting.length > SHOWN_SETTING || profile.supplementarySettings.length < notes.length
+  return { ...profile, ...(truncated && { truncated }) }
+}
+
+export type AssetProfile = NonNullable<ReturnType<typeof readAssetProfile>>
+
+/** Those that hold where the book ends now. */
+function relationsOf(connection: Connection, projectId: string | null, assetId: string) {
+  if (projectId === null) return { relations: [], relationsTruncated: false }
+  const frontier = getWritingFrontierOrder(connection, projectId)
+  const all = readRelationsForAssetAtOrder(connection, projectId, assetId, frontier + 1).sort((one, other) =>
+    one.relationRef < other.relationRef ? -1 : 1,
+  )
+  const nameOf = connection.prepare('SELECT name FROM assets WHERE id = ?').pluck()
+  return {
+    relations: all
+      .slice(0, SHOWN_RELATIONS)
+      .map(({ relationRef, sourceAssetId, targetAssetId, ...rest }) => ({
+        relationRef,
+        sourceAssetId,
+        sourceName: nameOf.get(sourceAssetId) as string,
+        targetAssetId,
+        targetName: nameOf.get(targetAssetId) as string,
+        relationType: rest.relationType,
+        description: rest.description ?? '',
+        revision: baselineRevision(connection, projectId, relationRef),
+      })),
+    relationsTruncated: all.length > SHOWN_RELATIONS,
+  }
+}
+
+const notesPath = (assetId: string) => documentPath('app', ['assets', assetId, 'supplementary-settings'])
+
+/** Notes how much of an asset's supplementary settings the model has before its eyes. */
+export function noteShownNotes(connection: Connection, call: ToolInstance, assetId: string, shown: string) {
+  const whole = readNotes(connection, assetId)
+  const place = { path: notesPath(assetId), revision: digestOf(whole), start: 0, end: shown.length }
+  noteShownText(connection, call, place)
+}
+
+/** Whether the model knows all that a replacement would take away. */
+export function hasSeenNotes(connection: Connection, { sessionId }: ToolScope, assetId: string): boolean {
+  const whole = readNotes(connection, assetId)
+  const shown = readShownText(connection, sessionId, notesPath(assetId))
+  return !whole || (shown?.revision === digestOf(whole) && shown.until >= whole.length)
+}
+
+export const readNotes = (connection: Connection, assetId: string): string =>
+  connection
+    .prepare("SELECT coalesce(supplementary_settings, '') FROM assets WHERE id = ?")
+    .pluck()
+    .get(assetId) as string

@@ -1,0 +1,244 @@
+import type { z } from 'zod'
+import type { ToolArtifactRef, WorldChange } from '../../../shared/assistant/index.ts'
+import {
+  DocumentError,
+  type DomainOperation,
+  frozenToolIntent,
+  mutationIdentity,
+  observeObject,
+  readDomainOperationReceipt,
+  withDomainOperationReceipt,
+} from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { requireRun, type ToolInstance } from '../../assistant/record/index.ts'
+import { broadcastToAllWindows } from '../../ipc/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { defineTool, type ProposedChange, type ToolDefinition } from '../catalogue/tool.ts'
+import { documentPath } from '../documents/paths.ts'
+import { ChangedObjectsError, findCurrent, refuseAsChanged, type WorldObject } from './objects.ts'
+
+/** What a call means: worked out once, shown to the author, and written as it is. */
+export interface WorldIntent {
+  projectId: string
+  /** What it changes, as it was when the author was asked. */
+  basis: readonly WorldObject[]
+  change: WorldChange
+}
+
+export interface WrittenObject extends Omit<WorldObject, 'revision'> {
+  name: string
+  deleted?: true
+  assetType?: string
+}
+
+export interface WorldWriter<Input, Intent extends WorldIntent> {
+  description: string
+  input: z.ZodType<Input>
+  prepare?: (input: unknown) => unknown
+  /** Turns handles into ids and fills in what no model has to say. Refuses whatever can't be done: nobody is asked then. */
+  resolve(connection: Connection, input: Input, call: ToolInstance): Intent
+  /** Beside what the tool's row says. */
+  asks?: (intent: Intent) => ProposedChange['asks']
+  /** All of it, or nothing: whatever throws takes the rest back. */
+  write(connection: Connection, intent: Intent, call: ToolInstance): WrittenObject[]
+  /** What the model should know of a change beyond the names of what it has touched. */
+  tell?: (connection: Connection, intent: Intent, written: readonly WrittenObject[]) => object
+}
+
+interface Receipt {
+  ok: true
+  status: 'committed'
+  action: WorldChange['action']
+  projectId: string
+  title: string
+  items: (WrittenObject & { ref?: string; revision?: string })[]
+  /** From which revision to which this call has brought what it changed. */
+  raised: { id: string; from: string; to: string }[]
+  change: WorldChange
+  modelView: object
+}
+
+type Prepared<Intent> = { intent: Intent } | { done: Receipt }
+
+const CHANGED_SINCE_APPROVED = 'The approved objects changed. Review their current state and retry.'
+
+/** A tool that changes a novel's world. */
+export function defineWorldTool<Input, Intent extends WorldIntent>(
+  scope: ToolScope,
+  writer: WorldWriter<Input, Intent>,
+): ToolDefinition {
+  const { description, input: schema, prepare } = writer
+  const prepared = (input: Input, call: ToolInstance): Promise<Prepared<Intent>> =>
+    frozenToolIntent(scope.database, call, input, async () => {
+      try {
+        return scope.database.read((connection) => {
+          const done = readDomainOperationReceipt<Receipt>(connection, operationOf(connection, call, input))
+          return done && stillHolds(connection, scope, done)
+            ? { done }
+            : { intent: writer.resolve(connection, input, call) }
+        })
+      } catch (error) {
+        return refuseAsChanged(scope, call, error, 'The object changed. Review its current state and retry.')
+      }
+    })
+
+  return defineTool<Input>({
+    description,
+    input: schema,
+    prepare,
+    async target(input, call) {
+      const plan = await prepared(input, call)
+      if ('done' in plan) return { asks: 'never' }
+      const { projectId, change } = plan.intent
+      return {
+        path: documentPath('app', ['projects', projectId], true),
+        title: titleOf(change),
+        change,
+        asks: writer.asks?.(plan.intent),
+      }
+    },
+    async run(input, context) {
+      const { call } = context
+      const plan = await prepared(input, call)
+      if ('done' in plan) return { ...plan.done, modelView: { ...plan.done.modelView, alreadySaved: true } }
+      const { intent } = plan
+      const receipt = await context
+        .write((connection) =>
+          withDomainOperationReceipt(
+            connection,
+            operationOf(connection, call, input),
+            () => {
+              assertAsApproved(connection, scope, call, intent)
+              const written = writer.write(connection, intent, call)
+              return receiptOf(connection, scope, intent, written, writer.tell?.(connection, intent, written))
+            },
+            (known) => stillHolds(connection, scope, known),
+          ),
+        )
+        .catch((error: unknown) => refuseAsChanged(scope, call, error, CHANGED_SINCE_APPROVED))
+      // The shelf, the tree and the library read anew, also in windows that follow no conversation.
+      broadcastToAllWindows('syncMetadataApplied')
+      return receipt
+    },
+    artifacts: ({ items, projectId }) => artifactsOf(items as Receipt['items'], projectId as string),
+  })
+}
+
+/**
+ * The same input for the same message of the author's is the same change: a run that goes on after a crash does nothing
+ * twice.
+ */
+function operationOf(connection: Connection, call: ToolInstance, input: unknown): DomainOperation {
+  const { runId, sessionId, toolName } = call
+  const operationId = mutationIdentity(input, requireRun(connection, runId).userMessageId ?? runId)
+  return { sessionId, toolName, operationId, request: { operationId } }
+}
+
+/** What was made is still there, what was changed still reads as it was left, what was deleted is still gone. */
+const stillHolds = (
+  connection: Connection,
+  scope: ToolScope,
+  { projectId, action, items }: Receipt,
+): boolean =>
+  items.every(({ kind, id, deleted, revision }) => {
+    const now = findCurrent(connection, scope, projectId, { kind, id })
+    if (deleted) return !now
+    return now !== undefined && (action === 'create' || String(now.revision) === revision)
+  })
+
+/** Nobody writes over a change that its author has not seen; what other calls of the same answer did was approved with it. */
+function assertAsApproved(
+  connection: Connection,
+  scope: ToolScope,
+  call: ToolInstance,
+  { projectId, basis }: WorldIntent,
+): void {
+  const raised = raisedBeside(connection, call)
+  const changed = basis.filter((object) => {
+    const now = String(findCurrent(connection, scope, projectId, object)?.revision)
+    let { revision } = object
+    for (const { id, from, to } of raised) if (id === object.id && from === revision) revision = to
+    return revision !== now
+  })
+  if (changed.some((object) => !findCurrent(connection, scope, projectId, object)))
+    throw new DocumentError('OBJECT_UNAVAILABLE', 'Some of this has been deleted meanwhile. List it again.')
+  if (changed.length) throw new ChangedObjectsError(projectId, changed)
+}
+
+const raisedBeside = (connection: Connection, { runId, stepSequence }: ToolInstance): Receipt['raised'] =>
+  (
+    connection
+      .prepare(
+        `SELECT json_extract(payload_json, '$.result.raised') FROM ai_assistant_message_parts
+         WHERE kind = 'tool' AND run_id = ? AND step_sequence = ?
+           AND json_extract(payload_json, '$.result.raised') IS NOT NULL
+         ORDER BY ordinal`,
+      )
+      .pluck()
+      .all(runId, stepSequence) as string[]
+  ).flatMap((json) => JSON.parse(json) as Receipt['raised'])
+
+function receiptOf(
+  connection: Connection,
+  scope: ToolScope,
+  { projectId, basis, change }: WorldIntent,
+  written: readonly WrittenObject[],
+  told: object = {},
+): Receipt {
+  const revisionOf = (object: Pick<WorldObject, 'kind' | 'id'>) => {
+    const now = findCurrent(connection, scope, projectId, object)
+    return now && String(now.revision)
+  }
+  const items = written.map((object) => {
+    const revision = revisionOf(object)
+    if (object.deleted || revision === undefined) return object
+    return { ...object, revision, ref: observeObject(connection, scope, object.kind, object.id, revision) }
+  })
+  return {
+    ok: true,
+    status: 'committed',
+    action: change.action,
+    projectId,
+    title: titleOf(change),
+    items,
+    raised: basis.flatMap((object) => {
+      const to = revisionOf(object)
+      return to === undefined ? [] : [{ id: object.id, from: object.revision, to }]
+    }),
+    change,
+    modelView: {
+      saved: true,
+      items: items.map(({ name, deleted, ...item }) => ({
+        ...('ref' in item && { ref: item.ref }),
+        name,
+        deleted,
+      })),
+      ...told,
+    },
+  }
+}
+
+const titleOf = ({ things }: WorldChange): string => things.map(({ name }) => name).join('、')
+
+const ARTIFACTS: Record<WorldObject['kind'], ToolArtifactRef['kind']> = {
+  project: 'project',
+  asset: 'asset',
+  relationship: 'project-relations',
+  'relationship-history': 'project-relations',
+  plotline: 'plotline',
+  volume: 'outline',
+  chapter: 'outline',
+}
+
+const artifactsOf = (items: readonly WrittenObject[], projectId: string): ToolArtifactRef[] =>
+  items.flatMap(({ kind, id, name, deleted, assetType }) =>
+    deleted
+      ? []
+      : {
+          kind: ARTIFACTS[kind],
+          id: ARTIFACTS[kind] === 'project-relations' ? projectId : id,
+          title: name,
+          projectId,
+          assetType,
+        },
+  )

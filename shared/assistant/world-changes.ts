@@ -1,0 +1,70 @@
+import type { AssetType } from '../story/index.ts'
+
+/**
+ * What a call does to a novel and its world, in the author's terms. Its card shows this and nothing else, so whatever the
+ * author should know before deciding stands here. It stays with the call, and so do the texts that were replaced.
+ */
+export interface WorldChange {
+  action: 'create' | 'update' | 'delete' | 'propose'
+  things: ChangedThing[]
+  notes?: ChangeNote[]
+}
+
+export type ThingKind = AssetType | 'novel' | 'relationship' | 'plotline' | 'volume' | 'chapter' | 'memory'
+
+export interface ChangedThing {
+  kind: ThingKind
+  name: string
+  fields: ChangedField[]
+}
+
+export type ChangedFieldName =
+  | 'name'
+  | 'genre'
+  | 'language'
+  | 'description'
+  | 'words'
+  | 'setting'
+  | 'notes'
+  | 'tags'
+  | 'importance'
+  | 'detail'
+  | 'relation'
+  | 'intent'
+  | 'priority'
+  | 'source'
+  | 'meaning'
+  | 'state'
+  | 'quote'
+  | 'outline'
+  | 'volume'
+  | 'viewpoint'
+  | 'content'
+  | 'reason'
+  | 'holdsFrom'
+
+export interface ChangedField {
+  field: ChangedFieldName
+  before?: string
+  after?: string
+}
+
+/** Records of a story that belong to something, and go when it is deleted. */
+export const OWNED_RECORDS = [
+  'states',
+  'relationships',
+  'knowledge',
+  'plotlines',
+  'effects',
+  'promises',
+] as const
+export type OwnedRecords = Partial<Record<(typeof OWNED_RECORDS)[number], number>>
+
+export type ChangeNote =
+  /** In which novel; absent: in this one. */
+  | { note: 'goesAlong'; records: OwnedRecords; novel?: string }
+  | { note: 'chaptersGo'; titles: string[] }
+  | { note: 'plansEnd'; conversations: string[] }
+  | { note: 'proposalsGo'; names: string[] }
+  | { note: 'noWayBack' | 'comesBack' | 'holdsFromTheBeginning' | 'completesNovel' }
+  | { note: 'secondNovel'; first: string }
