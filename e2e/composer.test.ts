@@ -101,7 +101,7 @@ test('an input method writes names and messages, and no key of its own chooses o
   await compose('lin')
   await commit('林')
   await compose('daiyu')
-  await expect.poll(() => options().allTextContents()).toEqual(['Character林黛玉'])
+  await expect.poll(() => options().allTextContents()).toEqual(['Character 林黛玉'])
   await pressInMethod('Enter')
   expect(await content()).toBe('问@林daiyu')
   await commit('黛玉')
@@ -164,7 +164,8 @@ test('a name leads before everything that speaks of it, and what was just writte
   await type('@anna')
   await expect
     .poll(() => options().allTextContents())
-    .toEqual(['CharacterAnna', 'Character海堤', 'Character林黛玉'])
+    .toEqual(['Character Anna', 'Character 海堤', 'Character 林黛玉'])
+  expect(await accessibilityFaultsOf(program.page, 'aside')).toEqual([])
   await program.ask(async (api) => {
     const [novel] = await api.listProjects()
     await api.createAsset({ projectId: novel!.id, name: 'Annabel', type: 'character' })

@@ -1,6 +1,7 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { accountStorage } from '../../shell/index.ts'
 import { type ComposerPart, joinParts, readSegments } from '../message/index.ts'
+import { unsentTextKey } from '../unsent-storage.ts'
 
 /**
  * What the author has written and not sent, by conversation. The page's storage always holds all of it, with what is on
@@ -15,7 +16,6 @@ interface Unsent {
 const known = new Map<string, Unsent>()
 const shown = new Map<string, (returned: ComposerPart[]) => void>()
 
-const textKey = (sessionId: string) => `quillVane_unsent:${sessionId}`
 const draftKey = (scope: AssistantScope) =>
   `quillVane_draft:${scope.scopeType === 'project' ? scope.projectId : ''}`
 
@@ -66,15 +66,15 @@ export function onReturned(sessionId: string, putBack: (returned: ComposerPart[]
 function unsentOf(sessionId: string): Unsent {
   const unsent = known.get(sessionId)
   if (unsent) return unsent
-  const stored: unknown = JSON.parse(accountStorage.getItem(textKey(sessionId)) ?? 'null')
+  const stored: unknown = JSON.parse(accountStorage.getItem(unsentTextKey(sessionId)) ?? 'null')
   return { written: readSegments(stored) ?? [], onItsWay: [] }
 }
 
 function keep(sessionId: string, unsent: Unsent): void {
   known.set(sessionId, unsent)
   const all = inFrontOf(unsent.onItsWay, unsent.written)
-  if (all.length > 0) accountStorage.setItem(textKey(sessionId), JSON.stringify(all))
-  else accountStorage.removeItem(textKey(sessionId))
+  if (all.length > 0) accountStorage.setItem(unsentTextKey(sessionId), JSON.stringify(all))
+  else accountStorage.removeItem(unsentTextKey(sessionId))
 }
 
 function inFrontOf(parts: ComposerPart[], written: ComposerPart[]): ComposerPart[] {

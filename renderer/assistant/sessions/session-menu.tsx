@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
 import { DropdownMenu } from '../../kit/index.ts'
 import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../shell/index.ts'
+import { forgetUnsent } from '../unsent-storage.ts'
 
 interface SessionMenuProps {
   session: AiAssistantSession
@@ -51,6 +52,7 @@ export function useSessionDeletion(): { ask: (session: AiAssistantSession) => vo
   const [session, setSession] = useState<AiAssistantSession>()
   const deletion = useAction(async (sessionId: string) => {
     await quillVane.deleteAiAssistantSession({ sessionId })
+    forgetUnsent(sessionId)
     setSession(undefined)
   }, 'ai.assistant.session.deleteFailed')
   return {

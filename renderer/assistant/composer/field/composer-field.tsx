@@ -147,7 +147,7 @@ const referenceRows = ({ key, label, options }: ReferenceOptionGroup): PickerGro
       <span className="grid grid-cols-[92px_minmax(0,1fr)] items-center gap-2">
         <span className="flex min-w-0">
           <Badge variant={option.hue} icon={option.icon} label={option.typeLabel} />
-        </span>
+        </span>{' '}
         <span className={cn('truncate', isNamedByAuthor(option) && 'manuscript')}>{option.label}</span>
       </span>
     ),

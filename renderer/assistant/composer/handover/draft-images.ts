@@ -1,6 +1,7 @@
 import { create } from 'zustand'
 import { type AssistantImageReference, parseAssistantImages } from '../../../../shared/media/index.ts'
 import { accountStorage, type MessageKey, pictureErrorKey, quillVane } from '../../../shell/index.ts'
+import { unsentImagesKey } from '../../unsent-storage.ts'
 import { fitPhoto } from './fit-photo.ts'
 
 /** A picture that goes along with the next message. */
@@ -16,15 +17,13 @@ export interface DraftImage {
 
 export const MAX_COMPOSER_IMAGES = 4
 
-const storageKey = (sessionId: string) => `quillVane_unsentImages:${sessionId}`
-
 /** By conversation. A picture goes on being read while another conversation is shown. */
 export const useDraftImages = create<Readonly<Record<string, readonly DraftImage[]>>>(() => ({}))
 
 export function draftImagesOf(sessionId: string): readonly DraftImage[] {
   const known = useDraftImages.getState()[sessionId]
   if (known) return known
-  const stored: unknown = JSON.parse(accountStorage.getItem(storageKey(sessionId)) ?? '[]')
+  const stored: unknown = JSON.parse(accountStorage.getItem(unsentImagesKey(sessionId)) ?? '[]')
   const images = parseAssistantImages(stored).map((image) => ({ key: image.id, name: image.name, image }))
   useDraftImages.setState({ [sessionId]: images })
   return images
@@ -34,8 +33,8 @@ function change(sessionId: string, next: (images: readonly DraftImage[]) => read
   const images = next(draftImagesOf(sessionId))
   useDraftImages.setState({ [sessionId]: images })
   const ready = images.flatMap(({ image }) => image ?? [])
-  if (ready.length > 0) accountStorage.setItem(storageKey(sessionId), JSON.stringify(ready))
-  else accountStorage.removeItem(storageKey(sessionId))
+  if (ready.length > 0) accountStorage.setItem(unsentImagesKey(sessionId), JSON.stringify(ready))
+  else accountStorage.removeItem(unsentImagesKey(sessionId))
 }
 
 /** False: together they would be too many, and none was taken. */
