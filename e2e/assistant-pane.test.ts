@@ -77,4 +77,7 @@ test('after a crash every word that was shown is there once, and the end says wh
   const after = await told(program.page)
   expect(after.slice(0, shown.length)).toEqual(shown)
   expect(after).toEqual([...LINES, ...LINES.slice(0, after.length - LINES.length)])
+
+  await program.page.getByRole('button', { name: 'Continue' }).click()
+  await expect.poll(() => told(program.page)).toEqual([...after, ...LINES])
 })

@@ -121,7 +121,9 @@ function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
   const session = groups?.flatMap(({ sessions }) => sessions).find(({ id }) => id === sessionId)
   return (
     <>
-      <AiAssistantScopePicker scope={scope} onChange={onScope} />
+      <div className="max-w-3/5 shrink-0">
+        <AiAssistantScopePicker scope={scope} onChange={onScope} />
+      </div>
       {session && (
         <span title={session.title} className="min-w-0 truncate ps-1 text-(--color-text-secondary)">
           {session.title}

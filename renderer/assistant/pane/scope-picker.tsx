@@ -25,7 +25,7 @@ export function AiAssistantScopePicker({ scope, onChange }: AiAssistantScopePick
         ...projects.map((project) => ({
           value: project.id,
           label: (
-            <span lang={project.language} className="manuscript">
+            <span lang={project.language} className="manuscript text-(--color-text-primary)">
               {project.title}
             </span>
           ),

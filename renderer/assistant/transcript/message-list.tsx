@@ -5,6 +5,7 @@ import { NovelLanguage } from '../cards/index.ts'
 import { useAgentRun, useAgentRunRegistry } from '../runs/index.ts'
 import { ChatContainer, useChatScroll } from './chat-container.tsx'
 import { transcriptEntries } from './entries.ts'
+import { AssistantContinueAction } from './message/continue-action.tsx'
 import { UserMessage } from './message/user-message.tsx'
 import { AuthoredTurnNavigator } from './navigator/authored-turn-navigator.tsx'
 import { projectAuthoredTurnAnchors } from './navigator/authored-turns.ts'
@@ -23,7 +24,7 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
   const { t } = useTranslation()
   const registry = useAgentRunRegistry()
   const snapshot = useAgentRun(sessionId)
-  const { messages, turns, runId, reading, hasOlder, isLoading } = snapshot
+  const { messages, turns, runId, reading, hasOlder, isLoading, status } = snapshot
   const entries = useMemo(() => transcriptEntries({ messages, turns, runId }), [messages, turns, runId])
   const scroll = useChatScroll()
   const loadOlder = useCallback(() => registry.loadOlder(sessionId), [registry, sessionId])
@@ -81,6 +82,14 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
           </div>
         ))}
       </NovelLanguage>
+      {runId !== null && status === 'interrupted' && (
+        <AssistantContinueAction
+          key={runId}
+          sessionId={sessionId}
+          sourceRunId={runId}
+          canContinue={snapshot.canContinue}
+        />
+      )}
     </ChatContainer>
   )
 }

@@ -42,4 +42,8 @@ export const transcript = {
   'ai.assistant.interrupted.unknown': 'steps that may or may not have worked: {count}',
   'ai.assistant.scrollToBottom': 'To the latest',
   'ai.assistant.turnNavigator': 'Your messages',
+  'ai.assistant.work.continue': 'Continue',
+  'ai.assistant.work.continueFailed': 'It could not go on. Please try again.',
+  'ai.assistant.work.blocked':
+    'Nobody knows whether its last step worked. Look at the novel, then send a message to go on.',
 } satisfies Record<keyof typeof source, string>

@@ -42,4 +42,8 @@ export const transcript = {
   'ai.assistant.interrupted.unknown': '結果が不明 {count} 件',
   'ai.assistant.scrollToBottom': '最新へ移動',
   'ai.assistant.turnNavigator': '送信したメッセージ',
+  'ai.assistant.work.continue': '続ける',
+  'ai.assistant.work.continueFailed': '続けられませんでした。もう一度お試しください。',
+  'ai.assistant.work.blocked':
+    '最後の手順が終わったかどうか分かりません。作品を確認してから、メッセージを送って続けてください。',
 } satisfies Record<keyof typeof source, string>

@@ -42,4 +42,8 @@ export const transcript = {
   'ai.assistant.interrupted.unknown': '결과를 알 수 없는 단계 {count}개',
   'ai.assistant.scrollToBottom': '최신으로 이동',
   'ai.assistant.turnNavigator': '내 메시지',
+  'ai.assistant.work.continue': '이어서 답하기',
+  'ai.assistant.work.continueFailed': '이어 가지 못했습니다. 다시 시도하세요.',
+  'ai.assistant.work.blocked':
+    '마지막 단계가 끝났는지 알 수 없습니다. 작품을 확인한 뒤 메시지를 보내 이어 가세요.',
 } satisfies Record<keyof typeof source, string>

@@ -42,4 +42,7 @@ export const transcript = {
   'ai.assistant.interrupted.unknown': 'ไม่ทราบผล {count} ขั้นตอน',
   'ai.assistant.scrollToBottom': 'ไปที่ล่าสุด',
   'ai.assistant.turnNavigator': 'ข้อความของคุณ',
+  'ai.assistant.work.continue': 'ตอบต่อ',
+  'ai.assistant.work.continueFailed': 'ตอบต่อไม่สำเร็จ โปรดลองอีกครั้ง',
+  'ai.assistant.work.blocked': 'ไม่รู้ว่าขั้นตอนสุดท้ายเสร็จหรือไม่ โปรดดูนิยายก่อน แล้วส่งข้อความเพื่อทำต่อ',
 } satisfies Record<keyof typeof source, string>

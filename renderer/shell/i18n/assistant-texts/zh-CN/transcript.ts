@@ -40,4 +40,7 @@ export const transcript = {
   'ai.assistant.interrupted.unknown': '{count} 步不知道有没有做完',
   'ai.assistant.scrollToBottom': '回到最新',
   'ai.assistant.turnNavigator': '你的提问',
+  'ai.assistant.work.continue': '接着答',
+  'ai.assistant.work.continueFailed': '没能接着答，请再试一次。',
+  'ai.assistant.work.blocked': '有一步不知道有没有做完。请先看看作品，再发消息接着来。',
 }
