@@ -56,10 +56,25 @@ test('characters get a picture, tags and a relationship, and are found by a word
   await sharp({ create: { width: 300, height: 300, channels: 3, background: 'navy' } })
     .png()
     .toFile(picture)
+  const choosePicture = async () => {
+    const chosen = program.page.waitForEvent('filechooser').then((chooser) => chooser.setFiles(picture))
+    await dialog().getByRole('button', { name: 'Picture' }).click()
+    await chosen
+    await dialog().locator('img').waitFor()
+  }
+  const staged = () =>
+    readdirSync(computer.dataFolder, { recursive: true, encoding: 'utf8' }).filter((name) =>
+      /staged-media./.test(name),
+    )
+  await newCharacter('Nobody')
+  await choosePicture()
+  expect(staged()).not.toEqual([])
+  await dialog().getByRole('button', { name: 'Cancel' }).click()
+  await button('Discard').click()
+  await expect.poll(staged).toEqual([])
+
   await newCharacter('Wren')
-  const chosen = program.page.waitForEvent('filechooser').then((chooser) => chooser.setFiles(picture))
-  await dialog().getByRole('button', { name: 'Picture' }).click()
-  await chosen
+  await choosePicture()
   await dialog().getByRole('combobox', { name: 'Tags' }).fill('courier, Courier，protagonist')
   await field('Core setting').fill(`${'She carries letters. '.repeat(20)}Nobody knows of the turnkey.`)
   await dialog().getByRole('button', { name: 'Add' }).click()

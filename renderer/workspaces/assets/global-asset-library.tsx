@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import type { AssetMention } from '../../../shared/story/index.ts'
+import { AiAssistantEntryButton } from '../../assistant/index.ts'
 import { Heading } from '../../kit/index.ts'
 import { noteMention, PROJECT_PATH, useAppStore, useTranslation } from '../../shell/index.ts'
 import { AssetManagementWorkspace } from './asset-management-workspace.tsx'
@@ -20,9 +21,12 @@ export function GlobalAssetLibrary() {
   return (
     <AssetManagementWorkspace
       header={
-        <header className="pb-5">
-          <Heading level={1}>{t('assets.globalLibrary.title')}</Heading>
-          <p className="text-(--color-text-secondary)">{t('assets.globalLibrary.description')}</p>
+        <header className="flex items-start justify-between pb-5">
+          <div>
+            <Heading level={1}>{t('assets.globalLibrary.title')}</Heading>
+            <p className="text-(--color-text-secondary)">{t('assets.globalLibrary.description')}</p>
+          </div>
+          <AiAssistantEntryButton iconOnly />
         </header>
       }
       defaultViewMode="table"

@@ -78,6 +78,35 @@ export const en: Articles = [
     ],
   },
   {
+    title: 'Story world',
+    sections: [
+      {
+        id: 'assets',
+        title: 'Keep people, places and things on record',
+        intro:
+          'The record of your story holds its characters, locations, items, factions, rules and events. The AI assistant reads it before it writes.',
+        steps: [
+          'Open {novel.destination.referenceLibrary} above a novel. {assets.globalLibrary.title} in the sidebar shows those of all novels.',
+          'Press {assets.toolbar.create} and say what it is called. {assets.detail.coreSetting} is what the assistant always reads.',
+          'Press an entry to see what is known of it: how things stand now, what a character knows, and the chapters that name it.',
+          'When something changes in the story, edit the entry, type how it stands now, and choose {assets.workbench.stateVerbRecord}.',
+        ],
+        tips: 'A picture, tags and the point of view of a chapter are optional. Deleting an asset is final: it does not go to the trash.',
+      },
+      {
+        id: 'relationships',
+        title: 'Say who is what to whom, and since when',
+        intro: 'A relationship holds from the start of the story or from one of its chapters on.',
+        steps: [
+          'Open {novel.destination.referenceLibrary} in the novel, press a character, then {assets.form.createRelation}.',
+          'Choose the other one, name the relationship, and choose the chapter under {assets.form.relationAnchorLabel}.',
+          'To change it, press the relationship, then {assets.form.editRelation}. {assets.workbench.stateVerbRecord} keeps what held before.',
+          '{assets.form.terminateRelation} says that it is over from a chapter on. {assets.form.retractRelation} takes it back as if it had never been.',
+        ],
+      },
+    ],
+  },
+  {
     title: 'AI assistant',
     sections: [
       {

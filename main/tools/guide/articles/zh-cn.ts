@@ -71,6 +71,34 @@ export const zhCN: Articles = [
     ],
   },
   {
+    title: '世界设定',
+    sections: [
+      {
+        id: 'assets',
+        title: '记录角色、地点和物品',
+        intro: '这里记录故事里的角色、地点、物品、势力、规则和事件。AI 助手写作前会先读。',
+        steps: [
+          '在作品上方打开{novel.destination.referenceLibrary}。侧栏的{assets.globalLibrary.title}里有所有作品的内容。',
+          '点{assets.toolbar.create}，填写名称。{assets.detail.coreSetting}是助手一定会读的部分。',
+          '点一个条目，可以看到现状、角色知道的事，以及提到它的章节。',
+          '故事里有了变化，就编辑这个条目，写下现在怎样，再选{assets.workbench.stateVerbRecord}。',
+        ],
+        tips: '图片、标签和章节的叙事视角都可以不填。删除资产无法恢复，不进回收站。',
+      },
+      {
+        id: 'relationships',
+        title: '记录人物关系，以及从哪一章开始',
+        intro: '一段关系可以从故事开头就成立，也可以从某一章起成立。',
+        steps: [
+          '在作品里打开{novel.destination.referenceLibrary}，点一个角色，再点{assets.form.createRelation}。',
+          '选择另一方，填写关系名称，在{assets.form.relationAnchorLabel}里选章节。',
+          '要修改，点这段关系，再点{assets.form.editRelation}。选{assets.workbench.stateVerbRecord}会保留之前的关系。',
+          '{assets.form.terminateRelation}表示从某一章起不再成立，{assets.form.retractRelation}则当作从未有过。',
+        ],
+      },
+    ],
+  },
+  {
     title: 'AI 助手',
     sections: [
       {

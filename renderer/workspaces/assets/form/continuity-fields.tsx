@@ -52,6 +52,9 @@ export function AssetFormContinuityFields({
   const hasMoved = linkedProjectId !== opened.linkedProjectId
   // A novel that only uses an asset can't bind it to its plotlines.
   const ownsIt = !record || hasMoved || record.asset.projectId === linkedProjectId
+  const home = opened.linkedProjectId
+  const novelInTrash =
+    home && novels?.closedReasonOf(home) ? [{ value: home, label: novels.labelOf(home) ?? home }] : []
   return (
     <>
       {project ? (
@@ -74,6 +77,7 @@ export function AssetFormContinuityFields({
           options={[
             { value: '', label: t('assets.workbench.notBound') },
             ...(novels?.open ?? []).map(({ id, title }) => ({ value: id, label: title })),
+            ...novelInTrash,
           ]}
           onChange={(projectId) => onChange(changeNovel(form, opened, projectId || null))}
         />
