@@ -154,11 +154,7 @@ export const RUN_EVENTS = {
     write: 'streamed',
   },
   completed: {
-    payload: z.object({
-      finalText: z.string().optional(),
-      /** A novel that the conversation has made, and that pages open now. */
-      handoffProjectId: z.string().optional(),
-    }),
+    payload: z.object({ finalText: z.string().optional() }),
     write: 'authored',
     terminal: true,
     attention: 'unread',

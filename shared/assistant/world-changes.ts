@@ -66,5 +66,6 @@ export type ChangeNote =
   | { note: 'chaptersGo'; titles: string[] }
   | { note: 'plansEnd'; conversations: string[] }
   | { note: 'proposalsGo'; names: string[] }
-  | { note: 'noWayBack' | 'comesBack' | 'holdsFromTheBeginning' | 'completesNovel' }
+  | { note: 'within'; volume: string }
+  | { note: 'noWayBack' | 'comesBack' | 'holdsFromTheBeginning' | 'pitchIsKept' }
   | { note: 'secondNovel'; first: string }

@@ -1,4 +1,5 @@
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { findMadeProjectId } from '../record/index.ts'
 import { DocumentError } from './refusals.ts'
 
 /**
@@ -204,16 +205,16 @@ export function resolveAgentProjectId(connection: Connection, scope: HandleScope
   const session = connection
     .prepare(
       `SELECT scope_type AS scopeType, project_id AS projectId, parent_session_id AS parentId,
-         revoked_at AS revokedAt, active_command_project_id AS createdProjectId
+         revoked_at AS revokedAt
        FROM ai_assistant_sessions WHERE id = ?`,
     )
-    .get(scope.sessionId) as (SessionRow & { createdProjectId: string | null }) | undefined
+    .get(scope.sessionId) as SessionRow | undefined
   const isScope = session?.scopeType === scope.scopeType && session.projectId === scope.projectId
   if (!session || session.revokedAt !== null || !isScope)
     throw new DocumentError('SCOPE_DENIED', 'This session cannot edit a novel.')
   if (scope.scopeType === 'global' && session.parentId !== null)
     throw new DocumentError('SCOPE_DENIED', 'Only the main agent can create a novel.')
-  const projectId = session.projectId ?? session.createdProjectId
+  const projectId = session.projectId ?? findMadeProjectId(connection, scope.sessionId)
   if (!projectId)
     throw new DocumentError(
       'PROJECT_REQUIRED',

@@ -2,7 +2,6 @@ import type { AssistantRunEvent, TerminalRunStatus } from '../../../shared/assis
 import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { type Connection, logErrorMetadata, runInTransaction } from '../../runtime/index.ts'
 import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './journal.ts'
-import { consumeCreationHandoffProjectId } from './pitch/commands.ts'
 import { closeForRun } from './messages.ts'
 import { recordPorts } from './ports.ts'
 import { findRun, transitionRunRow } from './runs.ts'
@@ -44,9 +43,7 @@ export function closeRunRows(
       ? (end.errorMessage && kept(end.errorMessage)) || DEFAULT_ERROR_MESSAGE
       : undefined
   endBrokenCalls(connection, append, runId)
-  const handoffProjectId =
-    end.terminalKind === 'completed' ? consumeCreationHandoffProjectId(connection, runId) : null
-  const event = append(terminalEvent(runId, end, { finalText, handoffProjectId, errorMessage }))
+  const event = append(terminalEvent(runId, end, { finalText, errorMessage }))
   transitionRunRow(connection, {
     runId,
     to: end.terminalKind,
@@ -74,17 +71,16 @@ function closeOpenToolInstances(
 
 interface ClosingWords {
   finalText?: string
-  handoffProjectId: string | null
   errorMessage?: string
 }
 
 function terminalEvent(
   runId: string,
   end: RunEnd,
-  { finalText = '', handoffProjectId, errorMessage = DEFAULT_ERROR_MESSAGE }: ClosingWords,
+  { finalText = '', errorMessage = DEFAULT_ERROR_MESSAGE }: ClosingWords,
 ): NewRunEvent {
   const payloads = {
-    completed: () => ({ finalText, ...(handoffProjectId && { handoffProjectId }) }),
+    completed: () => ({ finalText }),
     cancelled: () => ({}),
     interrupted: () => ('reasonCode' in end ? { reasonCode: end.reasonCode } : {}),
     error: () => ({ message: errorMessage, code: 'errorCode' in end ? end.errorCode : undefined }),

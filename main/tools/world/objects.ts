@@ -50,7 +50,7 @@ const rowOf =
 const FINDERS: Record<WorldKind, Find> = {
   project: rowOf(
     `SELECT version, title, genre, description, estimated_word_count AS estimatedWordCount
-     FROM projects WHERE id = @id AND id = @projectId AND deleted_at IS NULL`,
+     FROM projects WHERE id = @id AND deleted_at IS NULL`,
   ),
   asset(connection, projectId, id) {
     if (!findProjectAsset(connection, projectId, id)) return undefined
@@ -96,11 +96,11 @@ const relationView = (connection: Connection, relationRef: string) =>
 export const findCurrent = (
   connection: Connection,
   scope: ToolScope,
-  projectId: string,
+  projectId: string | null,
   { kind, id }: Pick<WorldObject, 'kind' | 'id'>,
 ): Current | undefined => {
   try {
-    return FINDERS[kind](connection, projectId, id, scope)
+    return FINDERS[kind](connection, projectId ?? '', id, scope)
   } catch (error) {
     if (error instanceof DocumentError && error.code === 'DOCUMENT_NOT_FOUND') return undefined
     throw error
@@ -112,7 +112,7 @@ export class ChangedObjectsError extends Error {
   override name = 'ChangedObjectsError'
 
   constructor(
-    readonly projectId: string,
+    readonly projectId: string | null,
     readonly objects: readonly Pick<WorldObject, 'kind' | 'id'>[],
   ) {
     super('The objects changed.')
@@ -123,7 +123,7 @@ export class ChangedObjectsError extends Error {
 export function resolveObjects(
   connection: Connection,
   scope: ToolScope,
-  projectId: string,
+  projectId: string | null,
   kind: WorldKind,
   handles: readonly string[],
 ): WorldObject[] {
@@ -138,7 +138,7 @@ export function resolveObjects(
 export function assertCurrent(
   connection: Connection,
   scope: ToolScope,
-  projectId: string,
+  projectId: string | null,
   objects: readonly WorldObject[],
 ): void {
   const changed = objects.filter((object) => {

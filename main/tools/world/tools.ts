@@ -1,10 +1,19 @@
 import type { ToolFactories } from '../catalogue/tool.ts'
 import { manageAssets } from './assets/manage-assets.ts'
 import { readAssets } from './assets/read-assets.ts'
+import { createProjectTool } from './novels/create-project.ts'
+import { manageProjectMetadata, readProjectMetadata } from './novels/metadata.ts'
+import { listOutlineNodesTool } from './outline/list-outline.ts'
+import { manageOutlineNodes } from './outline/manage-outline.ts'
 import { manageAssetRelationship } from './relationships/manage-relationship.ts'
 
 export const worldTools: ToolFactories = {
+  create_project: createProjectTool,
+  read_project_metadata: readProjectMetadata,
+  manage_project_metadata: manageProjectMetadata,
   read_assets: readAssets,
   manage_assets: manageAssets,
   manage_asset_relationship: manageAssetRelationship,
+  list_outline_nodes: listOutlineNodesTool,
+  manage_outline_nodes: manageOutlineNodes,
 }

@@ -19,7 +19,8 @@ import { ChangedObjectsError, findCurrent, refuseAsChanged, type WorldObject } f
 
 /** What a call means: worked out once, shown to the author, and written as it is. */
 export interface WorldIntent {
-  projectId: string
+  /** Null where there is no novel yet. */
+  projectId: string | null
   /** What it changes, as it was when the author was asked. */
   basis: readonly WorldObject[]
   change: WorldChange
@@ -29,6 +30,8 @@ export interface WrittenObject extends Omit<WorldObject, 'revision'> {
   name: string
   deleted?: true
   assetType?: string
+  /** Of a chapter. */
+  number?: number
 }
 
 export interface WorldWriter<Input, Intent extends WorldIntent> {
@@ -49,7 +52,7 @@ interface Receipt {
   ok: true
   status: 'committed'
   action: WorldChange['action']
-  projectId: string
+  projectId: string | null
   title: string
   items: (WrittenObject & { ref?: string; revision?: string })[]
   /** From which revision to which this call has brought what it changed. */
@@ -91,7 +94,7 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
       if ('done' in plan) return { asks: 'never' }
       const { projectId, change } = plan.intent
       return {
-        path: documentPath('app', ['projects', projectId], true),
+        path: documentPath('app', ['projects', ...(projectId ? [projectId] : [])], true),
         title: titleOf(change),
         change,
         asks: writer.asks?.(plan.intent),
@@ -120,7 +123,7 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
       broadcastToAllWindows('syncMetadataApplied')
       return receipt
     },
-    artifacts: ({ items, projectId }) => artifactsOf(items as Receipt['items'], projectId as string),
+    artifacts: ({ items, projectId }) => artifactsOf(items as Receipt['items'], projectId as string | null),
   })
 }
 
@@ -181,10 +184,12 @@ const raisedBeside = (connection: Connection, { runId, stepSequence }: ToolInsta
 function receiptOf(
   connection: Connection,
   scope: ToolScope,
-  { projectId, basis, change }: WorldIntent,
+  { basis, change, ...intent }: WorldIntent,
   written: readonly WrittenObject[],
   told: object = {},
 ): Receipt {
+  const made = written.find(({ kind }) => kind === 'project')
+  const projectId = intent.projectId ?? made?.id ?? null
   const revisionOf = (object: Pick<WorldObject, 'kind' | 'id'>) => {
     const now = findCurrent(connection, scope, projectId, object)
     return now && String(now.revision)
@@ -208,11 +213,10 @@ function receiptOf(
     change,
     modelView: {
       saved: true,
-      items: items.map(({ name, deleted, ...item }) => ({
-        ...('ref' in item && { ref: item.ref }),
-        name,
-        deleted,
-      })),
+      items: items.map((item) => {
+        const { name, number, deleted } = item
+        return { ...('ref' in item && { ref: item.ref }), name, number, deleted }
+      }),
       ...told,
     },
   }
@@ -230,15 +234,15 @@ const ARTIFACTS: Record<WorldObject['kind'], ToolArtifactRef['kind']> = {
   chapter: 'outline',
 }
 
-const artifactsOf = (items: readonly WrittenObject[], projectId: string): ToolArtifactRef[] =>
+const artifactsOf = (items: readonly WrittenObject[], projectId: string | null): ToolArtifactRef[] =>
   items.flatMap(({ kind, id, name, deleted, assetType }) =>
     deleted
       ? []
       : {
           kind: ARTIFACTS[kind],
-          id: ARTIFACTS[kind] === 'project-relations' ? projectId : id,
+          id: ARTIFACTS[kind] === 'project-relations' ? projectId! : id,
           title: name,
-          projectId,
+          projectId: projectId ?? undefined,
           assetType,
         },
   )

@@ -1,6 +1,6 @@
 import type { AiAssistantSession } from '../../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../../ipc/index.ts'
-import { requireProject } from '../../../novel/index.ts'
+import { isLiveProject, requireProject } from '../../../novel/index.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../../runtime/index.ts'
 import { requireSession } from '../sessions.ts'
 import { consumeIntoProject } from './briefs.ts'
@@ -11,7 +11,7 @@ export interface ActiveAgentCommand {
   projectId: string | null
 }
 
-const CREATE_NOVEL = 'create-novel'
+export const CREATE_NOVEL = 'create-novel'
 
 interface CommandState {
   name: string | null
@@ -39,6 +39,12 @@ export function getActiveAgentCommand(connection: Connection, sessionId: string)
   return name === null ? null : { name, projectId }
 }
 
+/** The novel that a conversation has made last, and on which it works ever since; null when its author has deleted it. */
+export function findMadeProjectId(connection: Connection, sessionId: string): string | null {
+  const { projectId = null } = readState(connection, sessionId) ?? {}
+  return projectId !== null && isLiveProject(connection, projectId) ? projectId : null
+}
+
 /** Begun again, a command goes on with the novel that it has made. */
 export function beginAgentCommand(
   connection: Connection,
@@ -60,7 +66,7 @@ export function setActiveCommandProject(connection: Connection, sessionId: strin
     .run(projectId, sessionId)
 }
 
-/** The novel stands. Its pitch becomes its archive, and the run that ends next hands the novel to its author. */
+/** The novel stands, and its pitch becomes its archive. The conversation goes on working on it. */
 export function completeCreateNovelCommand(
   connection: Connection,
   sessionId: string,
@@ -77,20 +83,4 @@ export function completeCreateNovelCommand(
     consumeIntoProject(connection, { sessionId, projectId }, env)
     return requireSession(connection, sessionId)
   })
-}
-
-/** The novel that a run hands to its author when it completes: each novel once, and not before it stands. */
-export function consumeCreationHandoffProjectId(connection: Connection, runId: string): string | null {
-  const found = connection
-    .prepare(
-      `SELECT s.id AS sessionId, s.active_command_project_id AS projectId
-       FROM ai_assistant_runs r JOIN ai_assistant_sessions s ON s.id = r.session_id
-       WHERE r.id = ? AND s.active_command_project_id IS NOT NULL AND s.active_command IS NOT '${CREATE_NOVEL}'`,
-    )
-    .get(runId) as { sessionId: string; projectId: string } | undefined
-  if (!found) return null
-  connection
-    .prepare('UPDATE ai_assistant_sessions SET active_command_project_id = NULL WHERE id = ?')
-    .run(found.sessionId)
-  return found.projectId
 }

@@ -18,7 +18,8 @@ export {
   type ActiveAgentCommand,
   beginAgentCommand,
   completeCreateNovelCommand,
-  consumeCreationHandoffProjectId,
+  CREATE_NOVEL,
+  findMadeProjectId,
   getActiveAgentCommand,
   setActiveCommandProject,
 } from './commands.ts'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createProject } from '../../../novel/index.ts'
+import { createProject, deleteProject } from '../../../novel/index.ts'
 import { type Connection, LocalDatabase } from '../../../runtime/index.ts'
 import { enforceAiSessionLimit } from '../session-trees.ts'
 import { createAiAssistantSession } from '../sessions.ts'
@@ -7,7 +7,7 @@ import { applyEdits, consumeIntoProject, getBrief, type PitchWrite, viewPitchBri
 import {
   beginAgentCommand,
   completeCreateNovelCommand,
-  consumeCreationHandoffProjectId,
+  findMadeProjectId,
   setActiveCommandProject,
 } from './commands.ts'
 
@@ -47,25 +47,21 @@ test('each section of a pitch is written by itself, and only over what its write
   expect(write(world)).toEqual(['world 1'])
 })
 
-test('the novel that is made of a pitch keeps it, and is handed to its author once', () => {
-  const runId = '00000000-0000-4000-8000-000000000000'
-  db.prepare(
-    `INSERT INTO ai_assistant_runs (id, session_id, turn_sequence, status, provider_id, model_id, api_mode, started_at, updated_at)
-     VALUES (?, 's', 1, 'running', 'p', 'm', 'chat_completions', 0, 0)`,
-  ).run(runId)
+test('the novel that is made of a pitch keeps it, and its conversation goes on with it', () => {
   write(premise('A ferry.', 0))
   expect(() => completeCreateNovelCommand(db, 's')).toThrow('no active command to complete')
   beginAgentCommand(db, 's', 'create-novel')
   expect(() => completeCreateNovelCommand(db, 's')).toThrow('no pending project')
   setActiveCommandProject(db, 's', projectId)
   expect(beginAgentCommand(db, 's', 'create-novel')).toEqual({ name: 'create-novel', projectId })
-  expect(consumeCreationHandoffProjectId(db, runId)).toBeNull()
 
   completeCreateNovelCommand(db, 's')
   expect(write(premise('Another', 1))).toEqual(['brief_consumed'])
   expect(consumeIntoProject(db, { sessionId: 's', projectId })).toMatchObject({ status: 'rejected' })
   expect(viewPitchBrief(db, 's')).toMatchObject({ consumed: true, consumedProjectTitle: 'Tides' })
-  expect([1, 2].map(() => consumeCreationHandoffProjectId(db, runId))).toEqual([projectId, null])
+  expect(findMadeProjectId(db, 's')).toBe(projectId)
+  deleteProject(db, projectId)
+  expect(findMadeProjectId(db, 's')).toBeNull()
 })
 
 test('no limit takes an idea from its author, and an archive outlives its conversation', () => {

@@ -62,6 +62,7 @@ const input = z
 type Input = z.infer<typeof input>
 
 interface AssetIntent extends WorldIntent {
+  projectId: string
   action: Input['action']
   type: AssetType
   items: (Item & { id?: string })[]

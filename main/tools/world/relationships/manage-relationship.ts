@@ -83,6 +83,7 @@ interface Target extends Pick<Item, 'relationType' | 'description'> {
 }
 
 interface RelationshipIntent extends WorldIntent {
+  projectId: string
   action: Input['action']
   targets: Target[]
 }

@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import {
+  createChapter,
+  disposeChapterDocumentServices,
+  listChapters,
+  listOutlineNodes,
+  listProjects,
+  listVolumeRecovery,
+  novelSubsystem,
+  requireChapterDocumentService,
+} from '../../novel/index.ts'
+import { listAssets } from '../../story/index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
+
+let talk: ScriptedConversation
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    novelSubsystem.installChapterTombstoneClosure!(database)
+    return { scopeType: 'global' }
+  })
+})
+afterEach(async () => {
+  await talk.end()
+  disposeChapterDocumentServices()
+})
+
+const of = (path: string) => ({ $result: path })
+const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
+const DONE = { text: ['Done.'] }
+const TIDES = { title: 'Tides', genre: 'Mystery', description: 'A ferry town.' }
+const person = (name: string) =>
+  call('manage_assets', { action: 'create', type: 'character', items: [{ name, coreSetting: 'Rows.' }] })
+const volumes = (...titles: string[]) =>
+  call('manage_outline_nodes', {
+    action: 'create',
+    kind: 'volume',
+    items: titles.map((title) => ({ title })),
+  })
+const chapters = (parentId: object, titles: readonly string[], more = {}) =>
+  call('manage_outline_nodes', {
+    action: 'create',
+    kind: 'chapter',
+    parentId,
+    items: titles.map((title) => ({ title, outlineSummary: `${title} happens.` })),
+    ...more,
+  })
+
+const automatic = () => talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+const novels = () => talk.database.read(listProjects)
+const lastAnswer = () => JSON.parse(talk.toolAnswers().at(-1)!) as { items: { number?: number }[] }
+
+test('a novel comes into being in one conversation, which goes on with it and asks before it makes another', async () => {
+  await talk.send('A novel about a ferry town', call('create_project', TIDES))
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(novels()).toEqual([])
+  const ebb = of('manage_outline_nodes.items.0.ref')
+  talk.answers = [call('create_project', TIDES), volumes('Ebb', 'Flood')]
+  expect(await talk.decide(true)).toBe('waiting_user')
+  expect(novels()).toMatchObject([{ title: 'Tides', genre: '悬疑惊悚', language: 'en-US' }])
+  await automatic()
+  const last = { completeNovelSetup: true }
+  talk.answers = [person('Mei'), person('Wren'), chapters(ebb, ['Rain', 'Fog'], last), DONE]
+  expect(await talk.decide(true)).toBe('completed')
+  expect(lastAnswer().items).toMatchObject([{ number: 1 }, { number: 2 }])
+
+  await talk.send('Add a villain', person('Captain Marr'), DONE)
+  expect(await talk.settled()).toBe('completed')
+  const [{ id } = { id: '' }] = novels()
+  const people = talk.database.read((db) => listAssets(db, { projectId: id }))
+  expect(people.map(({ name }) => name).toSorted()).toEqual(['Captain Marr', 'Mei', 'Wren'])
+  await talk.send('Another one', call('create_project', { ...TIDES, title: 'Peaks' }))
+  expect(await talk.settled()).toBe('waiting_user')
+  expect((await talk.proposal()).change!.notes).toEqual([{ note: 'secondNovel', first: 'Tides' }])
+})
+
+test('a volume goes as its author has seen it, with its chapters, and can be brought back', async () => {
+  await automatic()
+  await talk.send('Go', call('create_project', TIDES), volumes('Ebb'), DONE)
+  await talk.settled()
+  const [{ id: projectId } = { id: '' }] = novels()
+  const rain = await talk.database.writeTransaction(
+    (db) => createChapter(db, { projectId, title: 'Rain' }).id,
+  )
+  const write = (text: string) =>
+    requireChapterDocumentService().applyProseEdit(rain, { mode: 'append', text, writer: 'author' })
+  await write('It rained.')
+  const remove = call('manage_outline_nodes', {
+    action: 'delete',
+    kind: 'volume',
+    items: [{ ref: of('list_outline_nodes.items.0.ref') }],
+    cascade: true,
+  })
+  await talk.send('Delete the volume', call('list_outline_nodes', {}), remove)
+  expect(await talk.settled()).toBe('waiting_user')
+  expect((await talk.proposal()).change).toMatchObject({
+    things: [{ name: 'Ebb' }],
+    notes: [{ note: 'chaptersGo', titles: ['Rain'] }, { note: 'comesBack' }],
+  })
+  await write('And rained.')
+  talk.answers = [remove]
+  expect(await talk.decide(true)).toBe('waiting_user')
+  expect(talk.database.read((db) => listChapters(db, projectId))).toHaveLength(1)
+  talk.answers = [DONE]
+  await talk.decide(true)
+  expect(talk.database.read((db) => listOutlineNodes(db, projectId))).toEqual([])
+  expect(talk.database.read((db) => listVolumeRecovery(db))).toHaveLength(1)
+})

@@ -1,0 +1,78 @@
+import { z } from 'zod'
+import { PROJECT_LANGUAGES, type ProjectLanguage } from '../../../../shared/novel/index.ts'
+import { nearestLanguage } from '../../../../shared/text/index.ts'
+import { DocumentError } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import {
+  beginAgentCommand,
+  CREATE_NOVEL,
+  findMadeProjectId,
+  getActiveAgentCommand,
+  setActiveCommandProject,
+} from '../../../assistant/record/index.ts'
+import { createProject, getProject } from '../../../novel/index.ts'
+import { defineWorldTool, type WorldIntent } from '../write.ts'
+import { genreFrom } from './genre.ts'
+
+const input = z.strictObject({
+  title: z.string().trim().min(1).max(200),
+  genre: z.string().min(1).max(100),
+  description: z.string().max(50_000).nullish(),
+  language: z.enum(PROJECT_LANGUAGES).nullish().describe('Language of the prose, such as en-US or zh-CN.'),
+})
+
+interface NovelIntent extends WorldIntent {
+  title: string
+  genre: string
+  description: string
+  language: ProjectLanguage
+  isSecond: boolean
+}
+
+/** From then on the conversation works on the novel that it has made. */
+export const createProjectTool = (scope: ToolScope) =>
+  defineWorldTool<z.infer<typeof input>, NovelIntent>(scope, {
+    description:
+      'Create one novel from title, genre and short description. Returns projectId; build the world in later calls.',
+    input,
+    resolve(connection, { title, genre, description, language }) {
+      const command = getActiveAgentCommand(connection, scope.sessionId)
+      if (command && command.name !== CREATE_NOVEL)
+        throw new DocumentError(
+          'SCOPE_DENIED',
+          'Finish the current command before starting a different novel.',
+        )
+      const firstId = findMadeProjectId(connection, scope.sessionId)
+      const first = firstId === null ? null : getProject(connection, firstId)
+      const novel = {
+        title,
+        genre: genreFrom(genre),
+        description: description?.trim() ?? '',
+        language: language ?? nearestLanguage(scope.interfaceLanguage),
+      }
+      const fields = [
+        { field: 'genre', after: novel.genre } as const,
+        { field: 'language', after: novel.language } as const,
+        ...(novel.description ? [{ field: 'description', after: novel.description } as const] : []),
+      ]
+      return {
+        ...novel,
+        projectId: null,
+        basis: [],
+        isSecond: first !== null,
+        change: {
+          action: 'create',
+          things: [{ kind: 'novel', name: title, fields }],
+          ...(first && { notes: [{ note: 'secondNovel', first: first.title }] }),
+        },
+      }
+    },
+    // All further work would go to the other novel.
+    asks: ({ isSecond }) => (isSecond ? 'always' : undefined),
+    write(connection, { title, genre, description, language }) {
+      const { id } = createProject(connection, { title, genre, description, language })
+      beginAgentCommand(connection, scope.sessionId, CREATE_NOVEL)
+      setActiveCommandProject(connection, scope.sessionId, id)
+      return [{ kind: 'project', id, name: title }]
+    },
+  })

@@ -1,0 +1,101 @@
+import { z } from 'zod'
+import type { ChangedField } from '../../../../shared/assistant/index.ts'
+import { DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import { getProject, storeLatestWords, updateProjectMetadata } from '../../../novel/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
+import { defineTool } from '../../catalogue/tool.ts'
+import { resolveObjects } from '../objects.ts'
+import { addIssues, isGiven } from '../rules.ts'
+import { defineWorldTool, type WorldIntent } from '../write.ts'
+import { genreFrom } from './genre.ts'
+
+export const readProjectMetadata = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'Read this novel’s metadata and progress: words, created chapters including unwritten plans, owned assets.',
+    input: z.strictObject({}),
+    observes: 'project',
+    async run() {
+      await storeLatestWords()
+      return scope.database.read((connection) => {
+        const projectId = resolveAgentProjectId(connection, scope)
+        const { language, title, genre, description, estimatedWordCount, stats } = requireNovel(
+          connection,
+          projectId,
+        )
+        const assetCount = connection
+          .prepare('SELECT count(*) FROM assets WHERE project_id = ? AND deleted_at IS NULL')
+          .pluck()
+          .get(projectId)
+        const { totalWordCount, chapterCount } = stats
+        const progress = { totalWordCount, chapterCount, assetCount }
+        return { projectId, language, title, genre, description, estimatedWordCount, progress }
+      })
+    },
+  })
+
+const input = z
+  .strictObject({
+    title: z.string().trim().max(200).nullish(),
+    genre: z.string().max(100).nullish(),
+    description: z.string().max(50_000).nullish(),
+    estimatedWordCount: z.int().min(0).max(100_000_000).nullish(),
+  })
+  .superRefine(({ title, genre, description, estimatedWordCount }, context) =>
+    addIssues(context, [
+      [
+        ![title, genre, description, estimatedWordCount].some(isGiven),
+        'title',
+        'Update requires at least one metadata field.',
+      ],
+      [title === '', 'title', 'A title cannot be empty.'],
+    ]),
+  )
+
+interface MetadataIntent extends WorldIntent {
+  projectId: string
+  changes: { title?: string; genre?: string; description?: string; estimatedWordCount?: number }
+}
+
+export const manageProjectMetadata = (scope: ToolScope) =>
+  defineWorldTool<z.infer<typeof input>, MetadataIntent>(scope, {
+    description:
+      "Change the novel's title, genre, description or estimatedWordCount. description is the whole novel overview; to change a part of it, use edit_document.",
+    input,
+    resolve(connection, { title, genre, description, estimatedWordCount }) {
+      const projectId = resolveAgentProjectId(connection, scope)
+      const basis = resolveObjects(connection, scope, projectId, 'project', [projectId])
+      const novel = requireNovel(connection, projectId)
+      const changes = {
+        ...(title && { title }),
+        ...(genre && { genre: genreFrom(genre) }),
+        ...(isGiven(description) && { description: description! }),
+        ...(isGiven(estimatedWordCount) && { estimatedWordCount: estimatedWordCount! }),
+      }
+      const fields = (Object.keys(changes) as (keyof typeof changes)[]).map((name): ChangedField => ({
+        field: FIELDS[name],
+        before: String(novel[name]),
+        after: String(changes[name]),
+      }))
+      const things = [{ kind: 'novel', name: novel.title, fields } as const]
+      return { projectId, basis, changes, change: { action: 'update', things } }
+    },
+    write(connection, { projectId, changes }) {
+      const { title } = updateProjectMetadata(connection, { id: projectId, ...changes })
+      return [{ kind: 'project', id: projectId, name: title }]
+    },
+  })
+
+const FIELDS = {
+  title: 'name',
+  genre: 'genre',
+  description: 'description',
+  estimatedWordCount: 'words',
+} as const satisfies Record<keyof MetadataIntent['changes'], ChangedField['field']>
+
+function requireNovel(connection: Connection, projectId: string) {
+  const novel = getProject(connection, projectId)
+  if (!novel) throw new DocumentError('PROJECT_UNAVAILABLE', 'The novel is unavailable.')
+  return novel
+}
