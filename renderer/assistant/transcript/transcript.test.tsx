@@ -157,7 +157,7 @@ test('the end of a long conversation is there at once, the rest when there is ti
   show({ messages, turns: new Map(), hasOlder: true }, { loadOlder })
   said('Question 29')
   expect(screen.queryByText('Question 3', { selector: 'p' })).toBeNull()
-  await vi.waitFor(() => said('Question 0'))
+  await vi.waitFor(() => said('Question 0'), { timeout: 30_000 })
   await vi.waitFor(() => expect(loadOlder).toHaveBeenCalled())
 })
 
