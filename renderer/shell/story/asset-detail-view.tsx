@@ -2,6 +2,7 @@ import { Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { AssetDetail, AssetImportance } from '../../../shared/story/index.ts'
 import { Button, Heading } from '../../kit/index.ts'
+import { cn } from '../cn.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import { type Translate, useTranslation } from '../i18n/use-translation.ts'
 import { formatFriendlyDate } from '../novel/dates.ts'
@@ -69,9 +70,9 @@ export function AssetDetailView({ asset, novelTitle, onEdit, stateContent, child
   )
 }
 
-export function DetailTags({ tags }: { tags: readonly string[] }) {
+export function DetailTags({ tags, isOneLine = false }: { tags: readonly string[]; isOneLine?: boolean }) {
   return (
-    <ul className="flex flex-wrap gap-1">
+    <ul className={cn('flex min-w-0 gap-1', !isOneLine && 'flex-wrap')}>
       {tags.map((tag) => (
         <li
           key={tag}

@@ -142,7 +142,14 @@ export function AssetManagementWorkspace({
   const record = useAssetRecord(activeId, project?.id)
   const asset = record.value?.asset
   const active = assets?.find(({ id }) => id === activeId)
-  const leaving = useLeavingNovel(project, library)
+  /** They are no longer in this library, whether they are gone or only left the novel. */
+  const drop = (ids: ReadonlySet<string>) => {
+    library.drop(ids)
+    if (activeId && ids.has(activeId)) setActiveId(undefined)
+    // It may have been related to one of them.
+    else if (activeId) void record.refresh()
+  }
+  const leaving = useLeavingNovel(project, drop)
 
   const graph = record.value?.graph
   const [selectedEdgeId, setSelectedEdgeId] = useState<string>()
@@ -167,10 +174,10 @@ export function AssetManagementWorkspace({
       library.put(saved)
       show(saved.id)
     } else {
-      library.drop(new Set([saved.id]))
-      setActiveId(undefined)
+      drop(new Set([saved.id]))
+      leaving.tell(1)
     }
-    if (saved.id === activeId) void record.refresh()
+    if (isInNovel && saved.id === activeId) void record.refresh()
   }
   const change =
     <Value,>(set: (value: Value) => void) =>
@@ -300,7 +307,7 @@ export function AssetManagementWorkspace({
       {deletedIds && (
         <AssetDeletion
           assets={(assets ?? []).filter(({ id }) => deletedIds.includes(id))}
-          onDeleted={library.drop}
+          onDeleted={drop}
           onClose={() => setDeletedIds(undefined)}
         />
       )}

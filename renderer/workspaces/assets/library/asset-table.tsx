@@ -75,12 +75,16 @@ export function AssetTable({
           </TableHeaderCell>
           <TableHeaderCell className="w-[30%] min-w-32">{t('assets.table.name')}</TableHeaderCell>
           <TableHeaderCell className="w-26">{t('assets.workbench.typeLabel')}</TableHeaderCell>
-          <TableHeaderCell className="w-20">{t('assets.table.importance')}</TableHeaderCell>
+          <TableHeaderCell className="w-20 @max-[560px]:hidden">
+            {t('assets.table.importance')}
+          </TableHeaderCell>
           <TableHeaderCell className="@max-[700px]:hidden">{t('assets.detail.coreSetting')}</TableHeaderCell>
-          <TableHeaderCell className="w-34 @max-[860px]:hidden">
+          <TableHeaderCell className="w-40 @max-[860px]:hidden">
             {t('assets.workbench.tagsLabel')}
           </TableHeaderCell>
-          <TableHeaderCell className="w-28">{t('assets.detail.updatedLabel')}</TableHeaderCell>
+          <TableHeaderCell className="w-28 @max-[560px]:hidden">
+            {t('assets.detail.updatedLabel')}
+          </TableHeaderCell>
           <TableHeaderCell className="w-10">
             <VisuallyHidden>{t('common.edit')}</VisuallyHidden>
           </TableHeaderCell>
@@ -164,21 +168,23 @@ function AssetTableRow({
           label={t(assetTypeLabelKeys[type])}
         />
       </TableCell>
-      <TableCell className="text-(--color-text-secondary)">{t(assetImportanceKeys[importance])}</TableCell>
+      <TableCell className="text-(--color-text-secondary) @max-[560px]:hidden">
+        {t(assetImportanceKeys[importance])}
+      </TableCell>
       <TableCell className="@max-[700px]:hidden">
         <span className="block truncate text-(--color-text-secondary)">{coreSetting || '-'}</span>
       </TableCell>
       <TableCell className="@max-[860px]:hidden">
         {tags.length > 0 ? (
           <span className="flex items-center gap-1">
-            <DetailTags tags={tags.slice(0, SHOWN_TAGS)} />
+            <DetailTags isOneLine tags={tags.slice(0, SHOWN_TAGS)} />
             {tags.length > SHOWN_TAGS && `+${tags.length - SHOWN_TAGS}`}
           </span>
         ) : (
           '-'
         )}
       </TableCell>
-      <TableCell className="whitespace-nowrap text-(length:--text-supporting-size) text-(--color-text-secondary)">
+      <TableCell className="@max-[560px]:hidden whitespace-nowrap text-(length:--text-supporting-size) text-(--color-text-secondary)">
         {formatFriendlyDate(updatedAt, t, now)}
       </TableCell>
       <TableCell>

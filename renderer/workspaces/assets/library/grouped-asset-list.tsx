@@ -66,7 +66,10 @@ function GroupedAssetRow({
       aria-current={id === activeAssetId || undefined}
       className="group relative flex items-center gap-3 border-t border-(--color-border) px-2 py-2 focus-within:bg-(--color-overlay-hover) hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted)"
     >
-      <AssetAvatar asset={asset} className="h-14 w-10 text-[20px]" />
+      <AssetAvatar
+        asset={asset}
+        className="h-14 w-10 text-[20px] @max-[560px]:size-7 @max-[560px]:text-[14px]"
+      />
       <div className="min-w-0 grow">
         <button
           type="button"
@@ -75,7 +78,9 @@ function GroupedAssetRow({
         >
           {name}
         </button>
-        {coreSetting && <p className="truncate text-(--color-text-secondary)">{coreSetting}</p>}
+        {coreSetting && (
+          <p className="truncate text-(--color-text-secondary) @max-[560px]:hidden">{coreSetting}</p>
+        )}
         {(sourceLabel || recentChapterTitle.trim()) && (
           <p className="flex items-center gap-3 text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
             {sourceLabel && <span className="truncate">{sourceLabel}</span>}

@@ -5,8 +5,13 @@ import { quillVane, requireSignedInAccount, StatusMessage, useTranslation } from
 /** Takes assets out of the open novel. They stay in the library of all novels. */
 export function useLeavingNovel(
   project: ProjectRecord | undefined,
-  { drop }: { drop: (ids: ReadonlySet<string>) => void },
-): { leave: (ids: ReadonlySet<string>) => Promise<void>; notice: ReactNode } {
+  drop: (ids: ReadonlySet<string>) => void,
+): {
+  leave: (ids: ReadonlySet<string>) => Promise<void>
+  /** Says where to find assets that have left by another way. */
+  tell: (left: number) => void
+  notice: ReactNode
+} {
   const { t } = useTranslation()
   const [outcome, setOutcome] = useState<{ left: number; failed: number }>()
 
@@ -24,6 +29,7 @@ export function useLeavingNovel(
   }
   return {
     leave,
+    tell: (left) => setOutcome({ left, failed: 0 }),
     notice: outcome && (
       <StatusMessage tone={outcome.failed > 0 ? 'error' : 'success'} className="py-2">
         {outcome.failed > 0

@@ -60,7 +60,7 @@ export const assets = {
   'assets.batch.removeFromProject': 'Remove from the novel',
   'assets.batch.deleteSelected': 'Delete',
   'assets.batch.total': '{count} in total',
-  'assets.batch.removed': 'Removed: {count}. The asset library still has them.',
+  'assets.batch.removed': 'No longer in this novel: {count}. The asset library has them.',
   'assets.batch.removeFailed': 'Not removed: {count}. Try again.',
   'assets.workbench.typeLabel': 'Kind',
   'assets.workbench.tagsLabel': 'Tags',

@@ -60,7 +60,7 @@ export const assets = {
   'assets.batch.removeFromProject': '作品から外す',
   'assets.batch.deleteSelected': '削除',
   'assets.batch.total': '全{count}件',
-  'assets.batch.removed': '{count}件を外しました。資料ライブラリには残っています。',
+  'assets.batch.removed': 'この作品に属さない資料：{count}件。資料ライブラリにあります。',
   'assets.batch.removeFailed': '{count}件を外せませんでした。もう一度お試しください。',
   'assets.workbench.typeLabel': '種類',
   'assets.workbench.tagsLabel': 'タグ',

@@ -60,7 +60,7 @@ export const assets = {
   'assets.batch.removeFromProject': '작품에서 빼기',
   'assets.batch.deleteSelected': '삭제',
   'assets.batch.total': '전체 {count}개',
-  'assets.batch.removed': '{count}개를 뺐습니다. 자료 보관함에는 그대로 있습니다.',
+  'assets.batch.removed': '이 작품에 속하지 않는 자료: {count}개. 자료 보관함에 있습니다.',
   'assets.batch.removeFailed': '{count}개를 빼지 못했습니다. 다시 시도해 주세요.',
   'assets.workbench.typeLabel': '종류',
   'assets.workbench.tagsLabel': '태그',

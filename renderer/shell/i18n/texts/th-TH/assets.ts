@@ -59,7 +59,7 @@ export const assets = {
   'assets.batch.removeFromProject': 'นำออกจากนิยาย',
   'assets.batch.deleteSelected': 'ลบ',
   'assets.batch.total': 'ทั้งหมด {count}',
-  'assets.batch.removed': 'นำออกแล้ว {count} รายการ ยังอยู่ในคลังข้อมูลเรื่อง',
+  'assets.batch.removed': 'ไม่อยู่ในนิยายเรื่องนี้: {count} ดูได้ในคลังข้อมูลเรื่อง',
   'assets.batch.removeFailed': 'นำออกไม่ได้ {count} รายการ โปรดลองอีกครั้ง',
   'assets.workbench.typeLabel': 'ประเภท',
   'assets.workbench.tagsLabel': 'แท็ก',

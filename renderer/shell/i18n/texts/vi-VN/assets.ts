@@ -60,7 +60,7 @@ export const assets = {
   'assets.batch.removeFromProject': 'Gỡ khỏi tác phẩm',
   'assets.batch.deleteSelected': 'Xóa',
   'assets.batch.total': 'Tổng cộng {count}',
-  'assets.batch.removed': 'Đã gỡ {count}. Kho tư liệu vẫn còn giữ.',
+  'assets.batch.removed': 'Không thuộc tác phẩm này: {count}. Có trong kho tư liệu.',
   'assets.batch.removeFailed': 'Chưa gỡ được {count}. Hãy thử lại.',
   'assets.workbench.typeLabel': 'Loại',
   'assets.workbench.tagsLabel': 'Thẻ',

@@ -57,7 +57,7 @@ export const assets = {
   'assets.batch.removeFromProject': '移出作品',
   'assets.batch.deleteSelected': '删除',
   'assets.batch.total': '共 {count} 个',
-  'assets.batch.removed': '已移出 {count} 个，仍可在资产库中找到。',
+  'assets.batch.removed': '不属于这部作品的有 {count} 个，可以在资产库中找到。',
   'assets.batch.removeFailed': '有 {count} 个未能移出，请重试。',
   'assets.workbench.typeLabel': '类型',
   'assets.workbench.tagsLabel': '标签',
