@@ -5,8 +5,12 @@ import { isFromAnotherUser } from './neighbours.ts'
 export interface HttpAnswer {
   status: number
   headers?: Record<string, string>
-  body?: string
+  /** One that comes in pieces hears when its reader has gone. */
+  body?: string | ((reader: AbortSignal) => AsyncIterable<string | typeof BROKEN_OFF>)
 }
+
+/** In the place of a piece: here the connection breaks. */
+export const BROKEN_OFF = Symbol('broken off')
 
 /** Answers every path that begins with the key under which it stands; `rest` is what follows. */
 export type HttpRoutes = Record<string, (request: IncomingMessage, rest: string) => Promise<HttpAnswer>>
@@ -22,14 +26,37 @@ export function createHttpApi(routes: HttpRoutes) {
         console.error('[backend] An HTTP request failed', error)
         return { status: 500 }
       })
-      .then(({ status, headers, body }) => {
-        response.writeHead(status, {
-          'cache-control': 'no-store',
-          'x-content-type-options': 'nosniff',
-          ...headers,
-        })
-        response.end(body)
-      })
+      .then(({ headers, ...answer }) =>
+        sendAnswer(response, {
+          ...answer,
+          headers: { 'cache-control': 'no-store', 'x-content-type-options': 'nosniff', ...headers },
+        }),
+      )
+  }
+}
+
+export async function sendAnswer(
+  response: ServerResponse,
+  { status, headers, body }: HttpAnswer,
+): Promise<void> {
+  response.writeHead(status, headers)
+  if (typeof body !== 'function') {
+    response.end(body)
+    return
+  }
+  response.flushHeaders()
+  const reader = new AbortController()
+  response.once('close', () => reader.abort())
+  try {
+    for await (const piece of body(reader.signal)) {
+      if (piece === BROKEN_OFF) response.destroy()
+      else await new Promise((written) => response.write(piece, written))
+      if (response.destroyed) return
+    }
+    response.end()
+  } catch (error) {
+    if (!reader.signal.aborted) console.error('[backend] An answer broke off', error)
+    response.destroy()
   }
 }
 
@@ -56,4 +83,10 @@ export async function readForm(request: IncomingMessage): Promise<URLSearchParam
     chunks.push(chunk)
   }
   return new URLSearchParams(Buffer.concat(chunks).toString('utf8'))
+}
+
+export async function readText(request: IncomingMessage): Promise<string> {
+  const chunks: Buffer[] = []
+  for await (const chunk of request as AsyncIterable<Buffer>) chunks.push(chunk)
+  return Buffer.concat(chunks).toString('utf8')
 }

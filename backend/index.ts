@@ -3,6 +3,8 @@
  * object with the environment in which the program reaches it. It ends when its standard input does, so it
  * never outlives the process that started it, however that one ended.
  */
+import { readFileSync } from 'node:fs'
+import type { GatewayScript } from './models/gateway.ts'
 import { startBackend } from './server.ts'
 
 const [, , folder] = process.argv
@@ -12,10 +14,12 @@ if (!folder) throw new Error('Say where the accounts live: node backend.js <fold
 // to finish.
 for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
 
-const { LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds } = process.env
+const { LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds, LARKSPINDLE_BACKEND_MODELS: script } =
+  process.env
 const backend = await startBackend({
   folder,
   accessTokenSeconds: accessTokenSeconds ? Number(accessTokenSeconds) : undefined,
+  models: script ? (JSON.parse(readFileSync(script, 'utf8')) as GatewayScript) : undefined,
 }).catch((error: unknown) => {
   console.error(
     `The accounts in ${folder} cannot be used: ${error instanceof Error ? error.message : String(error)}`,

@@ -10,11 +10,15 @@ import { BrowserFlows } from './identity/browser-flows.ts'
 import { newSecret } from './identity/secrets.ts'
 import { serveIdentity } from './identity/service.ts'
 import { Sessions } from './identity/sessions.ts'
+import { createModelGateway, type GatewayScript } from './models/gateway.ts'
+import type { AskedRequest } from './models/scripted-model.ts'
 import { signInPageRoute } from './sign-in-page/routes.ts'
 
 export interface Backend {
   /** The environment in which the program reaches this backend. */
   addresses: Record<'LARKSPINDLE_API_URL' | 'LARKSPINDLE_GRPC_URL' | 'LARKSPINDLE_SYNC_GRPC_URL', string>
+  /** What its models were asked. */
+  askedRequests: readonly AskedRequest[]
   close(): Promise<void>
 }
 
@@ -22,6 +26,8 @@ export interface BackendOptions {
   /** Where the accounts live; nothing else does. */
   folder: string
   accessTokenSeconds?: number
+  /** Without one the backend offers no models. */
+  models?: GatewayScript
   now?: () => number
 }
 
@@ -33,11 +39,13 @@ export interface BackendOptions {
 export async function startBackend({
   folder,
   accessTokenSeconds,
+  models,
   now = Date.now,
 }: BackendOptions): Promise<Backend> {
   const db = openDatabase(folder, now)
   const flows = new BrowserFlows(now)
   const sessions = new Sessions(db, now, accessTokenSeconds)
+  const gateway = models && createModelGateway(models, (token) => sessions.accountOf(token))
 
   const api = await listen(
     createServer(
@@ -48,10 +56,12 @@ export async function startBackend({
           now,
           hasLostAccounts: () => hasLostAccounts(folder, now()),
         }),
+        ...(gateway && { '/v1/': (request, path) => gateway.route(request, path) }),
       }),
     ),
   )
-  const grpc = await serveGrpc((router) =>
+  const grpc = await serveGrpc((router) => {
+    gateway?.serve(router)
     serveIdentity(router, {
       db,
       folder,
@@ -59,8 +69,8 @@ export async function startBackend({
       flows,
       now,
       pageOf: ({ state }) => `${api.url}/sign-in/${state}`,
-    }),
-  )
+    })
+  })
   const syncGrpc = await serveGrpc(() => {})
 
   return {
@@ -69,6 +79,7 @@ export async function startBackend({
       LARKSPINDLE_GRPC_URL: grpc.url,
       LARKSPINDLE_SYNC_GRPC_URL: syncGrpc.url,
     },
+    askedRequests: gateway?.requests ?? [],
     async close() {
       await Promise.all([api.close(), grpc.close(), syncGrpc.close()])
       db.close()

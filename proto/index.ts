@@ -9,3 +9,4 @@ export {
   type Session,
   type User,
 } from './gen/identity/v1/identity_pb.ts'
+export { LLMGatewayService, type ListModelsResponse, ListModelsResponseSchema } from './gen/llm/v1/llm_pb.ts'

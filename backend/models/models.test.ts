@@ -79,3 +79,22 @@ test('arguments quote the latest result of a tool', async () => {
   })
   expect(choices[0]?.message.tool_calls).toMatchObject([{ function: { arguments: '{"id":"d1"}' } }])
 })
+
+test('with Responses, an item must bring along all that it stands on', async () => {
+  const client = await clientOf([{ text: ['Rain.'], reasoning: ['Wet.'] }, { text: ['Rain.'] }])
+  const sealed = { store: false, include: ['reasoning.encrypted_content' as const] }
+  const asked = { role: 'user' as const, content: 'Weather?' }
+  const first = await client.responses.create({ model: 'm', input: 'Weather?', ...sealed })
+  const [thought, said] = first.output
+  const ask = (items: unknown[]) =>
+    client.responses.create({ model: 'm', input: [asked, ...items, asked] as never })
+  const { encrypted_content: _, ...opened } = thought as unknown as Record<string, unknown>
+  await expect(ask([thought])).rejects.toThrow(/required following item/)
+  await expect(ask([opened, said])).rejects.toThrow(/not found/)
+  await expect(ask([said, said])).rejects.toThrow(/Duplicate item/)
+  await expect(ask([{ ...said, id: 'a' }])).rejects.toThrow(/begins with 'msg'/)
+  await expect(client.responses.create({ model: 'm', input: 'Hi', max_output_tokens: 1 })).rejects.toThrow(
+    />= 16/,
+  )
+  expect((await ask([thought, said])).output_text).toBe('Rain.')
+})

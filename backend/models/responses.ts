@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import {
   argumentPieces,
   type ChatMessage,
@@ -10,12 +11,14 @@ import {
 
 interface InputItem {
   type?: string
+  id?: string
   role?: string
-  content?: string | { text: string }[]
+  content?: string | { type: string; text?: string }[]
+  encrypted_content?: string
   call_id: string
   name: string
   arguments: string
-  output: string
+  output: string | { text: string }[]
 }
 
 /** The input of the Responses interface as Chat Completions' messages, so that one function judges and quotes both. */
@@ -33,12 +36,9 @@ export function responsesMessages(input: unknown): ChatMessage[] {
       }
       last.tool_calls = [...(last.tool_calls ?? []), call]
     } else if (item.type === 'function_call_output') {
-      messages.push({ role: 'tool', tool_call_id: item.call_id, content: item.output })
+      messages.push({ role: 'tool', tool_call_id: item.call_id, content: textOf(item.output) })
     } else if (item.role) {
-      const content =
-        typeof item.content === 'string'
-          ? item.content
-          : (item.content ?? []).map((part) => part.text).join('')
+      const content = textOf(item.content)
       // One answer, its calls first.
       if (item.role === 'assistant' && last?.tool_calls && !last.content) last.content = content
       else messages.push({ role: item.role, content })
@@ -47,66 +47,127 @@ export function responsesMessages(input: unknown): ChatMessage[] {
   return messages
 }
 
+const textOf = (content: string | { text?: string }[] = ''): string =>
+  typeof content === 'string' ? content : content.map(({ text }) => text ?? '').join('')
+
+const CHAT_FIELDS = ['messages', 'max_tokens', 'max_completion_tokens', 'reasoning_effort', 'stream_options']
+const ID_BEGINNINGS: Record<string, string> = { message: 'msg', function_call: 'fc', reasoning: 'rs' }
+const PARTS: Record<string, string[]> = {
+  assistant: ['output_text', 'refusal'],
+  user: ['input_text', 'input_image'],
+  developer: ['input_text'],
+}
+
+/** What only this interface refuses. Nothing is stored here, so an item must bring along all that it stands on. */
+export function itemsRefusalOf(body: ModelRequest): string | undefined {
+  const foreign = CHAT_FIELDS.find((field) => field in body)
+  if (foreign) return `Unknown parameter: '${foreign}'.`
+  const { max_output_tokens: limit = 16, input } = body
+  if (limit < 16) return `Invalid 'max_output_tokens': expected a value >= 16, but got ${limit} instead.`
+  if (!Array.isArray(input)) return undefined
+  const ids = new Set<string>()
+  for (const [at, item] of (input as InputItem[]).entries()) {
+    const { type = 'message', id, role = '', content } = item
+    const beginning = ID_BEGINNINGS[type]
+    if (id && beginning && !id.startsWith(beginning))
+      return `Invalid 'input[${at}].id': '${id}'. Expected an ID that begins with '${beginning}'.`
+    if (id && ids.has(id)) return `Duplicate item found with id ${id}.`
+    if (id) ids.add(id)
+    const stranger =
+      Array.isArray(content) && content.find((part) => PARTS[role] && !PARTS[role].includes(part.type))
+    if (stranger) return `Invalid value: '${stranger.type}' in input[${at}].`
+    if (type !== 'reasoning') continue
+    if (!item.encrypted_content) return `Item with id '${id}' not found.`
+    const next = (input as InputItem[])[at + 1]
+    const isFollowed = next?.type === 'function_call' || next?.role === 'assistant'
+    if (!isFollowed)
+      return `Item '${id}' of type 'reasoning' was provided without its required following item.`
+  }
+  return undefined
+}
+
 /** The pieces of one answer as the Responses interface streams them. */
 export function* responsesEvents(answer: SpokenAnswer, request: ModelRequest): Generator<StreamedEvent> {
-  const { text = [], reasoning = [], calls, finish } = answer
-  const { input, output, cached } = usageOf(answer)
-  const done: object[] = []
-  const status = finish && finish !== 'stop' ? 'incomplete' : 'completed'
-  const response = (state: string, more: object) => ({
-    id: 'answer',
-    object: 'response',
-    model: request.model,
-    status: state,
-    output: done,
-    ...more,
-  })
-  yield { event: { type: 'response.created', response: response('in_progress', { output: [] }) } }
-  for (const delta of reasoning) {
-    const place = { item_id: 'rs_1', output_index: 0, summary_index: 0 }
-    yield { event: { type: 'response.reasoning_summary_text.delta', ...place, delta }, isPiece: true }
+  const { text = [], reasoning = [], calls, isSparse } = answer
+  const status = statusOf(answer)
+  const output: object[] = []
+  const state = { id: freshId('resp'), object: 'response', created_at: 1, model: request.model }
+  const at = (item: { id?: string }) => ({ item_id: item.id, output_index: output.length })
+  const event = (type: string, more: object): StreamedEvent => ({ event: { type, ...more } })
+  const piece = (type: string, more: object): StreamedEvent => ({ ...event(type, more), isPiece: true })
+  const finished = (item: object): StreamedEvent =>
+    event('response.output_item.done', { output_index: output.push(item) - 1, item })
+
+  yield event('response.created', { response: { ...state, status: 'in_progress', output: [] } })
+  if (reasoning.length) {
+    const item = { type: 'reasoning', id: freshId('rs'), summary: [] as object[] }
+    const place = { ...at(item), summary_index: 0 }
+    yield event('response.output_item.added', { output_index: 0, item })
+    yield event('response.reasoning_summary_part.added', {
+      ...place,
+      part: { type: 'summary_text', text: '' },
+    })
+    for (const delta of reasoning) yield piece('response.reasoning_summary_text.delta', { ...place, delta })
+    const part = { type: 'summary_text', text: reasoning.join('') }
+    yield event('response.reasoning_summary_part.done', { ...place, part })
+    const isSealed = request.include?.includes('reasoning.encrypted_content')
+    yield finished({ ...item, summary: [part], ...(isSealed && { encrypted_content: freshId('sealed') }) })
   }
   if (text.length) {
-    const content = [{ type: 'output_text', text: text.join(''), annotations: [] }]
-    const item = { type: 'message', id: 'msg_1', role: 'assistant', status, content }
-    yield {
-      event: { type: 'response.output_item.added', output_index: 0, item: { ...item, content: [] } },
-    }
-    const place = { item_id: 'msg_1', output_index: 0, content_index: 0 }
-    const part = { type: 'output_text', text: '', annotations: [] }
-    yield { event: { type: 'response.content_part.added', ...place, part } }
-    for (const delta of text) {
-      yield { event: { type: 'response.output_text.delta', ...place, delta }, isPiece: true }
-    }
-    yield { event: { type: 'response.output_item.done', output_index: 0, item } }
-    done.push(item)
+    const item = { type: 'message', id: itemId('msg', answer), role: 'assistant', status }
+    const place = { ...at(item), content_index: 0 }
+    const part = (said: string) => ({ type: 'output_text', text: said, annotations: [] })
+    yield event('response.output_item.added', { output_index: output.length, item: { ...item, content: [] } })
+    yield event('response.content_part.added', { ...place, part: part('') })
+    for (const delta of text) yield piece('response.output_text.delta', { ...place, delta })
+    yield event('response.output_text.done', { ...place, text: text.join('') })
+    yield event('response.content_part.done', { ...place, part: part(text.join('')) })
+    yield finished({ ...item, content: [part(text.join(''))] })
   }
-  for (const [index, call] of calls.entries()) {
-    const output_index = done.length
+  for (const { id, name, args } of calls) {
     const item = {
       type: 'function_call',
-      id: `fc_${index}`,
-      call_id: call.id || freshCallId(),
-      name: call.name,
-      arguments: call.args,
+      id: itemId('fc', answer),
+      call_id: id || freshCallId(),
+      name,
+      arguments: args,
       status,
     }
-    const place = { item_id: item.id, output_index }
-    const added = { ...item, arguments: '' }
-    yield { event: { type: 'response.output_item.added', output_index, item: added }, isPiece: true }
-    for (const delta of argumentPieces(call.args))
-      yield { event: { type: 'response.function_call_arguments.delta', ...place, delta }, isPiece: true }
-    yield { event: { type: 'response.function_call_arguments.done', ...place, arguments: call.args } }
-    yield { event: { type: 'response.output_item.done', output_index, item } }
-    done.push(item)
+    const place = at(item)
+    const { output_index } = place
+    yield piece('response.output_item.added', { output_index, item: { ...item, arguments: '' } })
+    for (const delta of argumentPieces(args))
+      yield piece('response.function_call_arguments.delta', { ...place, delta })
+    yield event('response.function_call_arguments.done', { ...place, arguments: args })
+    yield finished(item)
   }
-  const usage = {
-    input_tokens: input,
-    output_tokens: output,
-    total_tokens: input + output,
-    input_tokens_details: { cached_tokens: cached },
+  const ended = { ...state, ...endOf(answer), output: isSparse ? undefined : output }
+  yield event(`response.${status}`, { response: ended })
+}
+
+/** The same answer to a request that wants it in one piece. */
+export function wholeResponse(answer: SpokenAnswer, request: ModelRequest): object {
+  const last = [...responsesEvents(answer, request)].at(-1)?.event as { response: object }
+  return last.response
+}
+
+const statusOf = ({ finish }: SpokenAnswer) => (finish && finish !== 'stop' ? 'incomplete' : 'completed')
+const freshId = (beginning: string) => `${beginning}_${randomUUID().replaceAll('-', '')}`
+const itemId = (beginning: string, { isSparse }: SpokenAnswer) => (isSparse ? undefined : freshId(beginning))
+
+function endOf(answer: SpokenAnswer): object {
+  const { input, output, cached } = usageOf(answer)
+  const reason = answer.finish === 'length' ? 'max_output_tokens' : answer.finish
+  const status = statusOf(answer)
+  return {
+    status,
+    incomplete_details: status === 'incomplete' ? { reason } : null,
+    usage: {
+      input_tokens: input,
+      output_tokens: output,
+      total_tokens: input + output,
+      input_tokens_details: { cached_tokens: cached },
+      output_tokens_details: { reasoning_tokens: 0 },
+    },
   }
-  const reason = finish === 'length' ? 'max_output_tokens' : finish
-  const incomplete = status === 'incomplete' && { incomplete_details: { reason } }
-  yield { event: { type: `response.${status}`, response: response(status, { usage, ...incomplete }) } }
 }

@@ -25,6 +25,8 @@ export interface Answer {
   endsQuietly?: true
   /** The server doesn't close when the answer has ended. */
   staysOpen?: true
+  /** With Responses: without ids of items and without the output of the finished response, as from some servers. */
+  isSparse?: true
 }
 
 /** A message of Chat Completions, which is also how requests of the other interface are judged. */
@@ -45,6 +47,8 @@ export interface ModelRequest {
   model?: string
   messages?: ChatMessage[]
   input?: unknown
+  include?: string[]
+  max_output_tokens?: number
   tools?: unknown[]
   stream?: boolean
   stream_options?: { include_usage?: boolean }

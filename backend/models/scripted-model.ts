@@ -1,0 +1,130 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { BROKEN_OFF, type HttpAnswer } from '../http.ts'
+import { chatEvents, wholeChatAnswer } from './chat.ts'
+import { itemsRefusalOf, responsesEvents, responsesMessages, wholeResponse } from './responses.ts'
+import type { Answer, ChatMessage, ModelRequest, ModelScript, SpokenAnswer } from './script.ts'
+import { refusalOf } from './strict.ts'
+
+export interface AskedRequest {
+  body: ModelRequest
+  messages: ChatMessage[]
+  refusal?: string
+  /** When it came, and when its answer was complete: milliseconds on the clock of `performance`. */
+  arrivedAt: number
+  answeredAt?: number
+}
+
+export interface ScriptedModel {
+  requests: readonly AskedRequest[]
+  /** Answers what was sent to an address below "/v1/". */
+  ask(path: string, body: string, key: string): HttpAnswer
+}
+
+export function createScriptedModel(script: ModelScript): ScriptedModel {
+  const requests: AskedRequest[] = []
+  let answers = 0
+  let asides = 0
+
+  function answerTo(messages: ChatMessage[], body: ModelRequest): Answer | undefined {
+    if (!body.tools?.length && script.asides) return script.asides[asides++]
+    return typeof script.answers === 'function' ? script.answers(messages, body) : script.answers[answers++]
+  }
+
+  return {
+    requests,
+    ask(path, text, key) {
+      const arrivedAt = performance.now()
+      if (path === 'models') return json(200, { object: 'list', data: [{ id: 'scripted', object: 'model' }] })
+      const isResponses = path === 'responses'
+      if (!isResponses && path !== 'chat/completions') return refuse(404, `Unknown address ${path}`)
+      const body = parsed(text)
+      if (!body) return refuse(400, 'The body is not JSON.')
+
+      const messages = isResponses ? responsesMessages(body.input) : (body.messages ?? [])
+      const refusal = (isResponses ? itemsRefusalOf(body) : undefined) ?? refusalOf(messages)
+      const asked: AskedRequest = { body, messages, refusal, arrivedAt }
+      requests.push(asked)
+      if (refusal) return refuse(400, refusal)
+      const answer = answerTo(messages, body)
+      if (!answer) return refuse(400, 'The script has no further answer.')
+      if (answer.status) {
+        const failure = answer.body ?? { error: { message: 'scripted failure' } }
+        return json(answer.status, failure, answer.headers, key)
+      }
+      const spoken: SpokenAnswer = {
+        ...answer,
+        calls: (answer.calls ?? []).map((call) => ({ ...call, args: printed(call.args, messages) })),
+      }
+      if (!body.stream) return json(200, (isResponses ? wholeResponse : wholeChatAnswer)(spoken, body))
+      return {
+        status: 200,
+        headers: { 'content-type': 'text/event-stream', ...answer.headers },
+        async *body(reader) {
+          yield* piecesOf(spoken, body, isResponses, reader)
+          asked.answeredAt = performance.now()
+          if (spoken.staysOpen) await new Promise((gone) => reader.addEventListener('abort', gone))
+        },
+      }
+    },
+  }
+}
+
+async function* piecesOf(
+  answer: SpokenAnswer,
+  body: ModelRequest,
+  isResponses: boolean,
+  reader: AbortSignal,
+): AsyncGenerator<string | typeof BROKEN_OFF> {
+  let pieces = 0
+  for (const { event, isPiece } of (isResponses ? responsesEvents : chatEvents)(answer, body)) {
+    if (answer.cutAfter === pieces) {
+      if (!answer.endsQuietly) yield BROKEN_OFF
+      return
+    }
+    if (isPiece) pieces++
+    if (isPiece && answer.pauseMs) await pause(answer.pauseMs, undefined, { signal: reader })
+    const name = isResponses && typeof event === 'object' ? `event: ${String(event.type)}\n` : ''
+    yield `${name}data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`
+  }
+}
+
+export const refuse = (status: number, message: string, code: string | null = null): HttpAnswer =>
+  json(status, { error: { message, type: 'invalid_request_error', param: null, code } })
+
+function json(status: number, body: unknown, headers: Record<string, string> = {}, key = ''): HttpAnswer {
+  const text = typeof body === 'string' ? body : JSON.stringify(body)
+  return {
+    status,
+    headers: { 'content-type': 'application/json', ...headers },
+    body: text.replaceAll('$key', key),
+  }
+}
+
+function parsed(text: string): ModelRequest | undefined {
+  try {
+    return JSON.parse(text) as ModelRequest
+  } catch {
+    return undefined
+  }
+}
+
+/** `{ "$result": "find_documents.items.0.read" }` in arguments becomes that part of the tool's latest result. */
+function printed(args: unknown, messages: readonly ChatMessage[]): string {
+  if (typeof args === 'string') return args
+  const names = new Map(
+    messages.flatMap((message) => message.tool_calls ?? []).map((call) => [call.id, call.function.name]),
+  )
+  return JSON.stringify(args, (_key, value: unknown) => {
+    const path = (value as { $result?: unknown } | null)?.$result
+    if (typeof path !== 'string') return value
+    const [tool, ...members] = path.split('.')
+    const latest = messages.findLast(
+      (message) => message.role === 'tool' && names.get(message.tool_call_id ?? '') === tool,
+    )
+    if (typeof latest?.content !== 'string') throw new Error(`No result of ${tool} yet`)
+    return members.reduce<unknown>(
+      (part, member) => (part as Record<string, unknown> | undefined)?.[member],
+      JSON.parse(latest.content),
+    )
+  })
+}
