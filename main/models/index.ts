@@ -6,10 +6,11 @@ export { sealKeysWith } from './providers/keys.ts'
 export {
   getModelProviderCredential,
   type ModelProviderCredential,
+  rememberModelSize,
   requireUsableCredential,
 } from './providers/repository.ts'
-export { resolveWorkloadCredential } from './providers/selection.ts'
-export { estimateTokensFromText } from './estimate.ts'
+export { resolveAsideCredential, resolveWorkloadCredential } from './providers/selection.ts'
+export * from './estimate.ts'
 export { MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from './limits.ts'
 export {
   generateStructuredNovelOutput,
@@ -25,6 +26,7 @@ export type {
   TextSegmentSnapshot,
   ToolCallPhaseEvent,
 } from './stream/types.ts'
+export { withoutThoughts } from './stream/thoughts.ts'
 export { modelsSubsystem } from './subsystem.ts'
 export { waitForNetwork } from './transport/line.ts'
 export { retryBackoffDelay } from './transport/backoff.ts'

@@ -1,5 +1,13 @@
 // How a long conversation is summed up, and how its summary is told to the model.
 
+/** Stands before what the program itself knows of earlier writes. */
+export const EXECUTION_FACTS =
+  '[Application-verified execution facts; do not repeat committed writes or automatically retry unknown effects]'
+
+/** After an answer that was no summary. */
+export const SUMMARY_CORRECTION =
+  'The previous output failed local validation ({reason}). Correct it within the token budget. Use only nonempty sections; do not repeat kept content.'
+
 /** The keys from `succeeded` on say what became of a call. */
 export const SUMMARY_COPY = {
   'zh-CN': {
@@ -16,6 +24,7 @@ export const SUMMARY_COPY = {
 ## 未完
 没做完的事，没回答的问题，不知道存好没有的改动，下一步。
 记录里如有更早的摘要，并进来，过时的去掉。用作者的语言写，标题不译。`,
+    summaryBudget: '本次摘要预算约 {budget} tokens；信息放不下时不要截断关键决定，应用会拒绝提交。',
     keepInstruction:
       '最近几条记录会原样留在摘要后面，摘要里不用重复。最后另起一行写 KEEP 和一个数，从 {minN} 到 {maxN}：助手还要看原文的最早一条，编号是几，就写几。',
     contextSummary: `〔更早对话的摘要〕
@@ -51,6 +60,8 @@ What was written, changed or deleted, by its own name.
 ## Open
 Work left undone, questions without an answer, changes that may or may not be saved, the next step.
 Merge an earlier summary into this one and drop what no longer holds. Write in the author's language; leave the headings as they are.`,
+    summaryBudget:
+      'This summary has a budget of about {budget} tokens. Do not truncate consequential decisions to fit; the app will reject an unsafe summary.',
     keepInstruction:
       "The latest entries stay behind the summary word for word; don't repeat them in it. End with a line of its own: KEEP and a number from {minN} to {maxN}, that of the earliest entry which the assistant still needs in full.",
     contextSummary: `[Summary of the earlier conversation]

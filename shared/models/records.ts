@@ -1,5 +1,6 @@
 import type { AssistantApiMode } from '../assistant/records.ts'
 import type { RunErrorCode } from '../assistant/run-errors.ts'
+import type { LearnedModelSize } from './window.ts'
 import type { ModelWorkloadProfile } from './workload-profiles.ts'
 
 /** Where an author can have an account of their own; `presets.ts` says what each starts from. */
@@ -73,7 +74,10 @@ export interface ModelProvider extends Partial<ModelCapabilities> {
   supportsToolCalling: boolean
   parameters: ModelProviderParameters
   reasoningEffortWasReset?: boolean
+  /** As it was entered; `contextWindowOf` says what holds. */
   contextWindowTokens: number | null
+  /** By model, until the author changes the provider. */
+  learnedSizes?: Readonly<Record<string, LearnedModelSize>>
   hasApiKey: boolean
   createdAt: number
   updatedAt: number

@@ -44,6 +44,7 @@ export {
 export {
   carryShownText,
   forgetShownText,
+  forgetTextsNotShown,
   noteShownText,
   readShownText,
   type ShownText,

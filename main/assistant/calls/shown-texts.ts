@@ -57,6 +57,20 @@ export function forgetShownText(connection: Connection, sessionId: string, path:
   )
 }
 
+/** Once a result is shortened or gone, the model no longer has before its eyes what stood in it. */
+export function forgetTextsNotShown(
+  connection: Connection,
+  sessionId: string,
+  shownCalls: { has(callId: string): boolean },
+): void {
+  const texts = connection
+    .prepare('SELECT path, calls_json AS calls FROM agent_shown_texts WHERE session_id = ?')
+    .all(sessionId) as { path: string; calls: string }[]
+  for (const { path, calls } of texts)
+    if (!(JSON.parse(calls) as string[]).every((id) => shownCalls.has(id)))
+      forgetShownText(connection, sessionId, path)
+}
+
 function store(
   connection: Connection,
   { id, sessionId }: Call,

@@ -1,9 +1,26 @@
 import type { AssistantImageReference } from '../../../shared/media/index.ts'
 import type { ModelCapabilities } from '../../../shared/models/records.ts'
-import { MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES, type ModelMessage } from '../../models/index.ts'
-import { assistantRuntimeCopy, fillCopy, runtimeNotice, UNFINISHED_PROSE } from '../../prompts/index.ts'
+import {
+  estimateAssistantTokens,
+  MAX_REQUEST_PICTURE_BYTES,
+  MAX_REQUEST_PICTURES,
+  type ModelMessage,
+} from '../../models/index.ts'
+import {
+  assistantRuntimeCopy,
+  EXECUTION_FACTS,
+  fillCopy,
+  runtimeNotice,
+  UNFINISHED_PROSE,
+} from '../../prompts/index.ts'
 import type { NarrativeLanguage } from '../../runtime/index.ts'
-import type { AssistantRun, TranscriptItem, TranscriptText, TranscriptToolStep } from '../record/index.ts'
+import type {
+  AssistantRun,
+  TranscriptItem,
+  TranscriptSummary,
+  TranscriptText,
+  TranscriptToolStep,
+} from '../record/index.ts'
 import { formatToolAnswerText } from './tool-answers.ts'
 
 /** Who is asked, and how it wants its own thoughts back. */
@@ -11,6 +28,10 @@ export interface ProjectionTarget {
   language: NarrativeLanguage
   model: Pick<AssistantRun, 'providerId' | 'modelId' | 'apiMode'>
   reasoning: Pick<ModelCapabilities, 'chatReasoningReplay' | 'chatReasoningReplayScope'>
+  /** It has the tool that reads on in results which it got shortened. */
+  canReadResults?: boolean
+  /** Calls whose results are cut down to almost nothing, since the request would be too long. */
+  shortened?: ReadonlySet<string>
 }
 
 /**
@@ -22,12 +43,10 @@ export function compileProviderInput(
   target: ProjectionTarget,
 ): ModelMessage[] {
   const messages: ModelMessage[] = []
-  const { language } = target
-  const goOn = notice(assistantRuntimeCopy[language].recovery)
-  const thoughtOf = replayedReasoning(items, target)
-  const pictures = latestPictures(items)
+  const goOn = notice(assistantRuntimeCopy[target.language].recovery)
+  const encode = createEncoder(items, target)
   for (const item of items) {
-    const encoded = encode(item, { language, goOn, thought: thoughtOf(item), pictures })
+    const encoded = encode(item)
     const isSecondAnswer = encoded[0]?.role === 'assistant' && messages.at(-1)?.role === 'assistant'
     messages.push(...(isSecondAnswer ? [goOn] : []), ...encoded)
   }
@@ -36,28 +55,49 @@ export function compileProviderInput(
   return last?.role === 'assistant' && !last.toolCalls ? [...messages, goOn] : messages
 }
 
-export const notice = (text: string): ModelMessage => ({ role: 'user', content: runtimeNotice(text) })
-
-interface Encoding {
-  language: NarrativeLanguage
-  goOn: ModelMessage
-  thought: string | undefined
-  /** Those that go along. */
-  pictures: ReadonlySet<AssistantImageReference>
+/** How many tokens each item takes in such a request. */
+export function estimateItems(items: readonly TranscriptItem[], target: ProjectionTarget): number[] {
+  const encode = createEncoder(items, target)
+  return items.map((item) => encode(item).reduce((sum, message) => sum + estimateAssistantTokens(message), 0))
 }
 
-function encode(item: TranscriptItem, { language, goOn, thought, pictures }: Encoding): ModelMessage[] {
-  const thinking = thought === undefined ? {} : { thinking: [{ content: thought }] }
-  switch (item.kind) {
-    case 'text':
-      return [{ role: item.role, content: withPictures(item, language, pictures), ...thinking }]
-    case 'tool_step': {
-      const [declared, ...answers] = toolStep(item, language)
-      return [{ ...declared!, ...thinking }, ...answers]
+export const notice = (text: string): ModelMessage => ({ role: 'user', content: runtimeNotice(text) })
+
+function createEncoder(
+  items: readonly TranscriptItem[],
+  target: ProjectionTarget,
+): (item: TranscriptItem) => ModelMessage[] {
+  const { language } = target
+  const copy = assistantRuntimeCopy[language]
+  const thoughtOf = replayedReasoning(items, target)
+  const pictures = latestPictures(items)
+  return (item) => {
+    const thought = thoughtOf(item)
+    const thinking = thought === undefined ? {} : { thinking: [{ content: thought }] }
+    switch (item.kind) {
+      case 'summary':
+        // Some servers refuse a conversation that begins with an answer.
+        return [notice(copy.summaryLeadIn), { role: 'assistant', content: formatSummary(item, language) }]
+      case 'text':
+        return [{ role: item.role, content: withPictures(item, language, pictures), ...thinking }]
+      case 'tool_step': {
+        const [declared, ...answers] = toolStep(item, target)
+        return [{ ...declared!, ...thinking }, ...answers]
+      }
+      case 'turn_marker':
+        return [notice(item.isContinued ? copy.recovery : copy.markers[item.terminalKind])]
     }
-    case 'turn_marker':
-      return [item.isContinued ? goOn : notice(assistantRuntimeCopy[language].markers[item.terminalKind])]
   }
+}
+
+/** A summary can forget what was written; what the program knows of it stands behind. */
+export function formatSummary(
+  { text, facts }: Pick<TranscriptSummary, 'text' | 'facts'>,
+  language: NarrativeLanguage,
+): string {
+  const known = facts.map(({ state, toolName, refs }) => [state, toolName, ...refs].join(' '))
+  const summary = known.length > 0 ? [text, '', EXECUTION_FACTS, ...known].join('\n') : text
+  return fillCopy(assistantRuntimeCopy[language].contextSummary, { summary })
 }
 
 /**
@@ -81,7 +121,7 @@ function replayedReasoning(
   const runsWithCalls = new Set(steps.map(({ runId }) => runId))
   const isThinking = steps.some((step) => step.reasoningText && isOwn(step.reasoningIdentityJson))
   return (item) => {
-    if (item.kind === 'turn_marker') return undefined
+    if (item.kind === 'turn_marker' || item.kind === 'summary') return undefined
     const own = item.reasoningText && isOwn(item.reasoningIdentityJson) ? item.reasoningText : undefined
     if (item.kind === 'tool_step') return own ?? (isThinking ? '' : undefined)
     const isWanted = mode === 'all_assistant_required' && item.role === 'assistant'
@@ -127,7 +167,7 @@ function withPictures(
 }
 
 /** One answer with all its calls, then what came of them. A call that is still open has no answer: it runs next. */
-function toolStep({ assistantText, calls }: TranscriptToolStep, language: NarrativeLanguage): ModelMessage[] {
+function toolStep({ assistantText, calls }: TranscriptToolStep, target: ProjectionTarget): ModelMessage[] {
   const toolCalls = calls.map(({ providerCallId, toolName, argsText }) => ({
     id: providerCallId,
     type: 'function' as const,
@@ -136,7 +176,7 @@ function toolStep({ assistantText, calls }: TranscriptToolStep, language: Narrat
   const answers = calls
     .filter(({ verdict }) => verdict.category !== 'open')
     .map((call): ModelMessage => {
-      return { role: 'tool', toolCallId: call.providerCallId, content: formatToolAnswerText(call, language) }
+      return { role: 'tool', toolCallId: call.providerCallId, content: formatToolAnswerText(call, target) }
     })
   return [{ role: 'assistant', content: assistantText || null, toolCalls }, ...answers]
 }

@@ -1,42 +1,132 @@
-import type { ModelProvider } from '../../../shared/models/records.ts'
-import { type ModelMessage, resolveModelCapabilities } from '../../models/index.ts'
+import {
+  estimateProviderInputTokens,
+  estimateTokensFromText,
+  type ModelMessage,
+  type ModelProviderCredential,
+  ModelRunError,
+  type NovelTextUsage,
+  resolveModelCapabilities,
+} from '../../models/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
-import type { ProgressGuard } from '../calls/index.ts'
+import type { AssistantTool, ProgressGuard } from '../calls/index.ts'
 import { type AssistantRun, compileTranscript, createTranscriptReader } from '../record/index.ts'
+import { ModelRoom } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
-import { compileProviderInput, notice } from './provider-input.ts'
 import { buildPitchIndex } from './pitch-index.ts'
+import { compileProviderInput, notice, type ProjectionTarget } from './provider-input.ts'
+import { type RequestSize, shortenResults } from './shorten-results.ts'
 import { buildWorkState } from './work-state.ts'
 
 interface RequestScope {
   run: AssistantRun
-  provider: ModelProvider
+  credential: ModelProviderCredential
   projectId: string | null
   language: NarrativeLanguage
+  systemPrompt: string
+  tools: readonly AssistantTool[]
   /** The run has spent its budget, and this is its last request. */
   isWrapup: boolean
   progress: ProgressGuard
+  /** Sums up what is older; true when the conversation has become shorter. */
+  compact(size: RequestSize, target: ProjectionTarget): Promise<boolean>
 }
+
+export interface RequestInput {
+  /** Awaited before each request: it must fit. */
+  prepare(): Promise<void>
+  messages(): ModelMessage[]
+  onUsage(usage: NovelTextUsage): Promise<void>
+  /** After a request that failed. True when it was too long, and the next one will be shorter. */
+  makeRoom(error: unknown): Promise<boolean>
+}
+
+/** Refusals of one turn; each halves the request at most, so further ones have another reason. */
+const MAX_REFUSALS = 8
 
 /**
  * The messages of each request of a turn: first the novel as it stood when the turn began, then everything that was said,
  * last what changes from request to request. In this order the provider's cache holds for all but the end.
  */
-export function createRequestInput(database: LocalDatabase, scope: RequestScope): () => ModelMessage[] {
-  const { run, provider, projectId, language, isWrapup, progress } = scope
+export function createRequestInput(database: LocalDatabase, scope: RequestScope): RequestInput {
+  const { run, credential, projectId, language, isWrapup, progress } = scope
   const context = database.read((db) => buildContextPrompt(db, projectId, language))
-  const target = { language, model: run, reasoning: resolveModelCapabilities(provider) }
+  const room = new ModelRoom(database, credential)
+  const target = {
+    language,
+    model: run,
+    reasoning: resolveModelCapabilities(credential.provider),
+    canReadResults: scope.tools.some(({ name }) => name === 'read_tool_result'),
+  }
   const readTranscript = createTranscriptReader(run.sessionId)
-  return () => {
+  const declared = scope.tools.map(({ name, description, inputSchema }) => ({
+    name,
+    description,
+    inputSchema,
+  }))
+  const fixedTokens = estimateTokensFromText(scope.systemPrompt + JSON.stringify(declared))
+  let prepared = { messages: [] as ModelMessage[], estimate: 0 }
+  let refusals = 0
+
+  function compile(shortened?: ReadonlySet<string>) {
     const items = compileTranscript(database.read(readTranscript))
     const workState = buildWorkState(items, run.id, language)
     const pitch = workState && !projectId && database.read((db) => buildPitchIndex(db, run.sessionId))
     const news = isWrapup ? [assistantRuntimeCopy[language].wrapup] : [workState, pitch, progress.warnings()]
-    return [
-      ...(context ? [notice(context)] : []),
-      ...compileProviderInput(items, target),
-      ...(news.some(Boolean) ? [notice(news.filter(Boolean).join('\n'))] : []),
-    ]
+    const around = {
+      before: context ? [notice(context)] : [],
+      after: news.some(Boolean)
+        ? [{ ...notice(news.filter(Boolean).join('\n')), metadata: { isPassing: true } }]
+        : [],
+    }
+    const said = compileProviderInput(items, { ...target, shortened })
+    const saidTokens = estimateProviderInputTokens(said)
+    const besideTokens = fixedTokens + estimateProviderInputTokens([...around.before, ...around.after])
+    return {
+      items,
+      messages: [...around.before, ...said, ...around.after],
+      besideTokens,
+      estimate: saidTokens + besideTokens,
+    }
+  }
+
+  return {
+    async prepare() {
+      let request = compile()
+      const sizeNow = (): RequestSize | null => {
+        const { windowTokens, reserveTokens, tokensOf } = room
+        const { estimate, besideTokens } = request
+        return windowTokens
+          ? {
+              windowTokens,
+              reserveTokens,
+              tokensOf,
+              fixedTokens: tokensOf(besideTokens),
+              tokens: tokensOf(estimate),
+            }
+          : null
+      }
+      const size = sizeNow()
+      if (size && (await scope.compact(size, target))) request = compile()
+      const left = sizeNow()
+      const shortened = left && (await shortenResults(database, run.sessionId, request.items, left, target))
+      if (shortened) request = compile(shortened)
+      prepared = request
+      if (left && room.tokensOf(request.estimate) > left.windowTokens)
+        throw new ModelRunError('context_budget_exceeded', 'The conversation is too long for the model.', {
+          reachedServer: false,
+        })
+    },
+    messages: () => prepared.messages,
+    onUsage: (usage) => {
+      const hasPictures = prepared.messages.some(({ content }) => Array.isArray(content))
+      return room.hearUsage(prepared.estimate, usage, hasPictures)
+    },
+    async makeRoom(error) {
+      const isTooLong = error instanceof ModelRunError && error.code === 'context_budget_exceeded'
+      if (!isTooLong || !error.reachedServer || ++refusals > MAX_REFUSALS) return false
+      await room.hearRefusal(prepared.estimate, error)
+      return true
+    },
   }
 }

@@ -2,16 +2,30 @@ import { toolRow } from '../../../shared/assistant/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { NarrativeLanguage } from '../../runtime/index.ts'
 import { type NeutralToolCall, projectToolResult } from '../record/index.ts'
+import type { ProjectionTarget } from './provider-input.ts'
+
+const SHORTENED_RESULT_BYTES = 1024
 
 /** What the model reads as the answer of a call: whether it took effect, what came of it, what was learnt later. */
-export function formatToolAnswerText(call: NeutralToolCall, language: NarrativeLanguage): string {
+export function formatToolAnswerText(
+  call: NeutralToolCall,
+  {
+    language,
+    canReadResults,
+    shortened,
+  }: Pick<ProjectionTarget, 'language' | 'canReadResults' | 'shortened'>,
+): string {
   const { instanceId, toolName, isAuthorAnswer, refusal, correctionNote, hasResult, result } = call
   const { refusalReason } = assistantRuntimeCopy[language]
   const source = { kind: 'ask_answer', referenceId: instanceId }
   return [
     isAuthorAnswer && `[author_answer ${JSON.stringify(source)}]`,
     noteOn(call, language),
-    hasResult && projectToolResult(result, { budgetBytes: toolRow(toolName)?.resultBytes }),
+    hasResult &&
+      projectToolResult(result, {
+        instanceId: canReadResults ? instanceId : null,
+        budgetBytes: shortened?.has(instanceId) ? SHORTENED_RESULT_BYTES : toolRow(toolName)?.resultBytes,
+      }),
     refusal && refusalReason + refusal,
     correctionNote,
   ]

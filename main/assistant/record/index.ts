@@ -78,11 +78,17 @@ export {
 } from './tool-instances.ts'
 export { projectToolResult, sliceToolResultText } from './tool-results.ts'
 export {
+  type CompactionCheckpoint,
   compileTranscript,
   createTranscriptReader,
+  type ExecutionFact,
+  insertCompactionCheckpoint,
   loadTranscriptSnapshot,
   type NeutralToolCall,
+  readLatestCompactionCheckpoint,
   type TranscriptItem,
+  type TranscriptSnapshot,
+  type TranscriptSummary,
   type TranscriptText,
   type ToolVerdict,
   type TranscriptToolStep,

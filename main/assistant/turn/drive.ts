@@ -3,6 +3,7 @@ import { sanitizeErrorText } from '../../ipc/index.ts'
 import {
   getModelProviderCredential,
   ModelRunError,
+  type NovelTextUsage,
   requireUsableCredential,
   StreamAdmissionError,
   streamNovelText,
@@ -19,6 +20,7 @@ import {
   type RunEnd,
 } from '../record/index.ts'
 import { assistantPorts } from '../ports.ts'
+import { compactBeforeRequest } from './compaction.ts'
 import { createRunCoordinator } from './coordinator.ts'
 import { createToolGate, RunWaitsForAuthor } from './gate.ts'
 import { AssistantRequestRecovery } from './retries.ts'
@@ -65,36 +67,56 @@ export async function streamAssistantRunTurn(
     const recovery = new AssistantRequestRecovery(database, runId, abortController.signal)
     const { isRepeating, spentOutputTokens } = recovery
     const coordinator = createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name)))
+    const systemPrompt = buildAssistantSystemPrompt({
+      scopeType,
+      language,
+      tools: toolNames,
+      hasGlobalMemory,
+    })
+    const input = createRequestInput(database, {
+      run,
+      credential,
+      projectId,
+      language,
+      systemPrompt,
+      tools: offered,
+      isWrapup,
+      progress,
+      compact: (size, target) => compactBeforeRequest(database, run, size, target, abortController.signal),
+    })
+    const { prepare, messages } = input
+    const listening = recovery.listening(coordinator)
     const request = {
       credential,
       gatewayContext: { conversationId: sessionId, operationId: runId },
-      systemPrompts: [buildAssistantSystemPrompt({ scopeType, language, tools: toolNames, hasGlobalMemory })],
+      systemPrompts: [systemPrompt],
       // The run's own budget ends it.
       maxIterations: Number.POSITIVE_INFINITY,
       ...createToolGate(
         database,
-        { runId, sessionId, isWrapup, isRepeating, progress },
+        { runId, sessionId, isWrapup, isRepeating, prepare, progress },
         offered,
         abortController,
       ),
-      messages: createRequestInput(database, {
-        run,
-        provider: credential.provider,
-        projectId,
-        language,
-        isWrapup,
-        progress,
-      }),
+      messages,
       abortController,
       isRepeatedByCaller: true,
       spentOutputTokens,
-      ...recovery.listening(coordinator),
+      ...listening,
+      async onUsage(usage: NovelTextUsage) {
+        await coordinator.onUsage(usage)
+        await input.onUsage(usage)
+      },
     }
     for (;;) {
       try {
         return { terminalKind: 'completed', finalText: await streamNovelText(request) }
       } catch (error) {
         const { maxTokens } = credential.provider.parameters
+        if (await input.makeRoom(error)) {
+          recovery.repeat()
+          continue
+        }
         if (await recovery.recover(error, coordinator, maxTokens)) continue
         // With its work done, a model may have nothing to add.
         const isSilent = error instanceof ModelRunError && error.code === 'provider_empty_completion'

@@ -29,6 +29,8 @@ interface GateOptions {
   isWrapup: boolean
   /** The next request was granted already, and has failed. */
   isRepeating: () => boolean
+  /** Awaited before each request that was granted. */
+  prepare: () => Promise<void>
   progress: ProgressGuard
 }
 
@@ -38,7 +40,7 @@ interface GateOptions {
  */
 export function createToolGate(
   database: LocalDatabase,
-  { runId, sessionId, isWrapup, isRepeating, progress }: GateOptions,
+  { runId, sessionId, isWrapup, isRepeating, prepare, progress }: GateOptions,
   tools: readonly AssistantTool[],
   abort: AbortController,
 ): Offer {
@@ -63,7 +65,11 @@ export function createToolGate(
   }
 
   async function claimRequest(): Promise<void> {
-    if (isRepeating()) return
+    if (!isRepeating()) await claimBudget()
+    await prepare()
+  }
+
+  async function claimBudget(): Promise<void> {
     const kind = isWrapup ? 'wrapup' : 'request'
     const isGranted = await writeRunEvents(database, (connection, append) =>
       claimRunBudget(connection, append, runId, { kind }),
@@ -77,14 +83,17 @@ export function createToolGate(
     for (const call of firstWrite < 0 ? open : open.slice(0, firstWrite)) void perform(call)
   }
 
-  function openCalls(): ModelMessage[] | null {
+  /** Each request is compiled when it leaves; without open calls, any message lets the framework begin. */
+  function openCalls(): ModelMessage[] {
     const open = database.read((db) => listOpenToolInstances(db, runId))
     const toolCalls = open.map(({ providerCallId: id, toolName: name, args }) => ({
       id,
       type: 'function' as const,
       function: { name, arguments: args },
     }))
-    return toolCalls.length ? [{ role: 'assistant', content: null, toolCalls }] : null
+    return [
+      toolCalls.length ? { role: 'assistant', content: null, toolCalls } : { role: 'user', content: '' },
+    ]
   }
 
   return {

@@ -51,6 +51,9 @@ export class AssistantRequestRecovery {
   /** It was granted to the run when it was asked first. */
   readonly isRepeating = (): boolean => this.#isRepeating
 
+  /** For whoever has mended the request itself. */
+  readonly repeat = (): void => void (this.#isRepeating = true)
+
   /** An answer that goes on has less to say than a new one. */
   readonly spentOutputTokens = (): number => this.#spentTokens
 

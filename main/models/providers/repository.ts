@@ -5,6 +5,7 @@ import {
   type ModelProvider,
   type ModelProviderType,
 } from '../../../shared/models/records.ts'
+import type { LearnedModelSize } from '../../../shared/models/window.ts'
 import type { CreateModelProviderInput, UpdateModelProviderInput } from '../../../shared/models/requests.ts'
 import { MODEL_WORKLOAD_PROFILES } from '../../../shared/models/workload-profiles.ts'
 import { AppIpcError } from '../../ipc/index.ts'
@@ -167,6 +168,21 @@ export function getModelProviderCredential(
   }
 }
 
+/** Kept until the author changes the provider. A server that is not the author's own has no row, and says so itself. */
+export function rememberModelSize(
+  connection: Connection,
+  { providerId, modelId }: { providerId: string; modelId: string },
+  size: LearnedModelSize,
+): void {
+  const row = getProviderRow(connection, providerId)
+  if (!row) return
+  const metadata = parsedObject(row.metadata_json)
+  const learnedSizes = { ...(metadata.learnedSizes as ModelProvider['learnedSizes']), [modelId]: size }
+  connection
+    .prepare('UPDATE ai_providers SET metadata_json = ? WHERE id = ?')
+    .run(JSON.stringify({ ...metadata, learnedSizes }), providerId)
+}
+
 /** What an author is still entering, as it would be stored; nothing is. */
 export function buildDraftProvider(
   input: CreateModelProviderInput,
@@ -260,6 +276,7 @@ function toProvider(connection: Connection, row: ProviderRow): ModelProvider {
     supportsToolCalling: row.supports_tool_calling === 1,
     parameters,
     contextWindowTokens: parameters.contextWindowTokens ?? null,
+    learnedSizes: (metadata.learnedSizes ?? {}) as ModelProvider['learnedSizes'],
     hasApiKey: hasBoundApiKey(connection, bindingOf(row)),
     createdAt: row.created_at,
     updatedAt: row.updated_at,

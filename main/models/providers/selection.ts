@@ -48,6 +48,19 @@ export function resolveWorkloadCredential(
   return selection.source === 'none' ? null : getModelProviderCredential(connection, selection)
 }
 
+/**
+ * The model that names a conversation and sums it up. Whoever talks to a model of their own, perhaps for privacy, has that
+ * done by it, too, unless they have chosen another one for easy jobs.
+ */
+export function resolveAsideCredential(
+  connection: Connection,
+  conversation: ModelChoice,
+): ModelProviderCredential | null {
+  const isChosen = selectionFor(connection, 'easy').source === 'override'
+  const isOwn = listModelProviders(connection).some(({ id }) => id === conversation.providerId)
+  return resolveWorkloadCredential(connection, 'easy', isOwn && !isChosen ? conversation : null)
+}
+
 export function listWorkloadProfileStates(connection: Connection): WorkloadProfileState[] {
   const options = listModelProviders(connection).filter(isUsable).map(optionOf)
   return MODEL_WORKLOAD_PROFILES.map((profile) => {

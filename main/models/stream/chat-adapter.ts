@@ -2,6 +2,8 @@ import { OpenAIBaseChatCompletionsTextAdapter } from '@tanstack/openai-base'
 import type OpenAI from 'openai'
 import type { ChatCompletionChunk } from 'openai/resources/chat/completions/completions'
 import type { RequestWatch } from '../transport/exchange.ts'
+import { withCacheMarks } from './cache-marks.ts'
+import { createThoughtSplitter } from './thoughts.ts'
 import type { ModelMessage } from './types.ts'
 
 /** What an adapter asks of its call, for each request anew. */
@@ -34,7 +36,9 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
   }
 
   protected override mapOptionsToRequest(options: Options) {
-    const request = super.mapOptionsToRequest({ ...options, messages: this.#source.messages() })
+    const messages = this.#source.messages()
+    const passing = messages.filter(({ metadata }) => metadata?.isPassing).length
+    const request = withCacheMarks(super.mapOptionsToRequest({ ...options, messages }), passing)
     const { max_tokens: limit } = request
     return limit ? { ...request, max_tokens: Math.max(1, limit - this.#source.spentOutputTokens()) } : request
   }
@@ -61,9 +65,15 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
   async *#mended(stream: AsyncIterable<ChatCompletionChunk>): AsyncGenerator<ChatCompletionChunk> {
     const freshId = freshIds(this.#source.usedCallIds())
     const ids = new Map<number, string>()
+    const split = createThoughtSplitter()
     this.#notes.argsTexts.clear()
     for await (const event of untilFinished(stream, this.#watch)) {
-      for (const delta of event.choices?.[0]?.delta?.tool_calls ?? []) {
+      const [choice] = event.choices ?? []
+      if (choice?.delta && (choice.delta.content || choice.finish_reason)) {
+        const { thought, said } = split(choice.delta.content ?? '', Boolean(choice.finish_reason))
+        Object.assign(choice.delta, { content: said }, thought && { reasoning_content: thought })
+      }
+      for (const delta of choice?.delta?.tool_calls ?? []) {
         const id = ids.get(delta.index) ?? freshId(delta.id)
         ids.set(delta.index, id)
         const before = this.#notes.argsTexts.get(id) ?? ''

@@ -7,6 +7,7 @@ import {
   getModelProviderCredential,
   requireUsableCredential,
 } from '../providers/repository.ts'
+import { withCacheMarks } from './cache-marks.ts'
 import { streamNovelText } from './stream-text.ts'
 import type { NovelTextStreamInput } from './types.ts'
 
@@ -133,4 +134,36 @@ test('what a listener throws ends the call and reaches its caller; an abort does
   })
   await expect(stopped.answer).rejects.toThrow(/abort/i)
   expect(stopped.heard.at(-1)).toBe('final ab')
+})
+
+test('what a server leaves of its thinking in the text is heard as thinking, wherever the pieces are cut', async () => {
+  const heardOf = async (...text: string[]) => {
+    const { heard, answer } = await ask([{ text }])
+    return [await answer, ...heard.filter((line) => line.startsWith('thinks'))]
+  }
+  expect(await heardOf('<th', 'ink>Rain', ' <b', '> or sun</thi', 'nk>\n', '\nRain.')).toEqual([
+    'Rain.',
+    'thinks Rain',
+    'thinks  <b',
+    'thinks > or sun',
+  ])
+  expect(await heardOf('<', 'the end>')).toEqual(['<the end>'])
+})
+
+test('a model that keeps what is marked gets marks up to where the next request begins alike', () => {
+  const messages = [
+    { role: 'system' as const, content: 'Rules' },
+    ...['a', 'b', 'c'].map((content) => ({ role: 'user' as const, content })),
+    { role: 'assistant' as const, content: null, tool_calls: [] },
+    { role: 'tool' as const, tool_call_id: '1', content: 'one' },
+    { role: 'tool' as const, tool_call_id: '2', content: 'two' },
+    { role: 'user' as const, content: 'It is noon.' },
+  ]
+  const marked = withCacheMarks({ model: 'openai/gpt-5.6-mini', messages }, 1)
+  const isMarked = ({ content }: (typeof marked.messages)[number]) =>
+    Array.isArray(content) && 'prompt_cache_breakpoint' in content[0]!
+  expect(marked.messages.map(isMarked)).toEqual([true, true, false, true, false, false, true, false])
+  expect(marked).toMatchObject({ prompt_cache_options: { mode: 'explicit' } })
+  for (const model of ['gpt-5.5', 'gpt-4o', 'qwen3'])
+    expect(withCacheMarks({ model, messages }, 1).messages).toBe(messages)
 })

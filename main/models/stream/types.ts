@@ -46,10 +46,13 @@ export interface OfferedTool {
 
 export interface NovelTextStreamInput {
   credential: ModelProviderCredential & { apiKey: string }
-  /** A function is asked anew for each request: what the framework remembers differs from what was stored. */
+  /**
+   * A function is asked anew for each request: what the framework remembers differs from what was stored. The last ones
+   * can say in their `metadata` that they are passing (`isPassing`): the next request won't hold them.
+   */
   messages: ModelMessage[] | (() => ModelMessage[])
-  /** The answer whose calls are still to run. They begin before a long transcript is read; null: there are none. */
-  openCalls?: () => ModelMessage[] | null
+  /** What the framework begins with: the answer whose calls are still to run, before a long transcript is read. */
+  openCalls?: () => ModelMessage[]
   systemPrompts?: readonly string[]
   tools?: readonly OfferedTool[]
   /** Requests at most; the framework alone would stop after five. */

@@ -1,5 +1,6 @@
 import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
 import { OutboundUrlError, WebAccessPolicyError } from '../../network/index.ts'
+import { type NamedSizes, sizesIn } from './overflow.ts'
 import { isPassing, type ProviderRefusal, runErrorCodeOf, withoutKey } from './refusal.ts'
 import type { RequestWatch } from './exchange.ts'
 
@@ -9,6 +10,8 @@ interface FailureFacts {
   /** The same request may well succeed in a moment. */
   isPassing?: boolean
   retryAfterMs?: number
+  /** What the server has said of sizes, when the conversation was too long for it. */
+  sizes?: NamedSizes
 }
 
 /** Why a call of a model failed. The message may be shown: the provider's own words, without the key. */
@@ -18,6 +21,7 @@ export class ModelRunError extends Error {
   readonly reachedServer: boolean
   readonly isPassing: boolean
   readonly retryAfterMs?: number
+  readonly sizes?: NamedSizes
 
   constructor(code: RunErrorCode, message: string, facts: FailureFacts = {}) {
     super(message)
@@ -25,6 +29,7 @@ export class ModelRunError extends Error {
     this.reachedServer = facts.reachedServer ?? true
     this.isPassing = facts.isPassing ?? false
     this.retryAfterMs = facts.retryAfterMs
+    this.sizes = facts.sizes
   }
 }
 
@@ -63,9 +68,12 @@ export function modelRunError(
 }
 
 function refusedError(refusal: ProviderRefusal): ModelRunError {
-  return new ModelRunError(runErrorCodeOf(refusal), refusal.message ?? `HTTP ${refusal.status}`, {
+  const code = runErrorCodeOf(refusal)
+  const said = refusal.body ?? refusal.message ?? ''
+  return new ModelRunError(code, refusal.message ?? `HTTP ${refusal.status}`, {
     isPassing: isPassing(refusal),
     retryAfterMs: refusal.retryAfterMs,
+    ...(code === 'context_budget_exceeded' && { sizes: sizesIn(said) }),
   })
 }
 

@@ -1,4 +1,5 @@
 import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
+import { isOverflow } from './overflow.ts'
 
 /** What a server said when it refused a request, or broke an answer off with an error. */
 export interface ProviderRefusal {
@@ -125,6 +126,7 @@ export function runErrorCodeOf(refusal: ProviderRefusal): RunErrorCode {
   const status = refusal.status ?? statusWithin(refusal.code)
   const named = [refusal.code, refusal.type].map((signal) => CODES[normalized(signal)]).find(Boolean)
   if (named) return named
+  if (isOverflow({ ...refusal, status })) return 'context_budget_exceeded'
   if (WRONG_KEY.test(refusal.message ?? '')) return 'authentication_required'
   const byStatus = CODES_BY_STATUS[status ?? 0]
   if (byStatus) return byStatus

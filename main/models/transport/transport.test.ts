@@ -8,6 +8,7 @@ import { streamNovelText } from '../stream/stream-text.ts'
 import { exchangeThrough, type RequestWatch } from './exchange.ts'
 import { unreachedError } from './failure.ts'
 import { restoreLine, waitForNetwork } from './line.ts'
+import { sizesIn } from './overflow.ts'
 import { isPassing, retryAfterOf, runErrorCodeOf, withoutKey } from './refusal.ts'
 import { spelledOut } from './roles.ts'
 import { ProviderRequestQueue } from './slots.ts'
@@ -198,12 +199,69 @@ test('refusals are told apart by whatever the server gives away', () => {
   expect(withoutKey('Bad key a.b: "a.b" for aXb', 'a.b')).toBe('Bad key [key]: "[key]" for aXb')
 })
 
+test('a conversation that is too long is known by every way of saying it, and by the sizes that are named', () => {
+  const refusals: [said: string, windowTokens?: number, requestTokens?: number][] = [
+    ['prompt is too long: 213462 tokens > 200000 maximum', 200_000, 213_462],
+    ['Your input exceeds the context window of this model'],
+    ['Input is too long for requested model.'],
+    [
+      'The input token count (1196265) exceeds the maximum number of tokens allowed (1048575).',
+      1_048_575,
+      1_196_265,
+    ],
+    [
+      "This model's maximum prompt length is 131072 but the request contains 537812 tokens.",
+      131_072,
+      537_812,
+    ],
+    ['Please reduce the length of the messages or completion.'],
+    [
+      "This model's maximum context length is 16,385 tokens. However, you requested 20491 tokens (16395 in the messages, 4096 in the completion).",
+      16_385,
+      16_395,
+    ],
+    ['prompt token count of 70000 exceeds the limit of 64000', 64_000, 70_000],
+    ['invalid params, context window exceeds limit'],
+    ['Invalid request: Your request exceeded model token limit: 262144 (requested: 300000)', 262_144],
+    [
+      'Prompt contains 40000 tokens and 0 draft tokens, too large for model with 32768 maximum context length',
+      32_768,
+      40_000,
+    ],
+    [
+      'The number of tokens to keep from the initial prompt is greater than the context length (n_keep: 5000>= n_ctx: 4096).',
+    ],
+    ['prompt too long; exceeded max context length by 812 tokens'],
+    ['model_context_window_exceeded'],
+    [
+      '{"error":{"code":400,"message":"the request exceeds the available context size, try increasing it","type":"exceed_context_size_error","n_prompt_tokens":9001,"n_ctx":4096}}',
+      4096,
+      9001,
+    ],
+  ]
+  for (const [said, windowTokens, requestTokens] of refusals) {
+    const code = runErrorCodeOf({ status: 400, type: 'invalid_request_error', message: said })
+    expect([said, code, sizesIn(said)]).toEqual([
+      said,
+      'context_budget_exceeded',
+      { windowTokens, requestTokens },
+    ])
+  }
+  for (const status of [400, 413])
+    expect(runErrorCodeOf({ status, body: '' })).toBe('context_budget_exceeded')
+  const busy = {
+    status: 400,
+    message: 'ThrottlingException: Too many tokens, please wait before trying again.',
+  }
+  expect(runErrorCodeOf(busy)).not.toBe('context_budget_exceeded')
+})
+
 test('what does not need it stays as it is', () => {
   const plain = [
     { role: 'user', content: 'Hi' },
     { role: 'assistant', content: 'Hello' },
   ]
   expect(spelledOut(plain)).toEqual(plain)
-  const sizes = { 你好: 2, 'hello world': 3, '  ': 0, ラーメン: 4 }
+  const sizes = { 你好: 2, 'hello world': 3, '  ': 0, ラーメン: 4, 𠀀: 2 }
   for (const [text, tokens] of Object.entries(sizes)) expect(estimateTokensFromText(text)).toBe(tokens)
 })

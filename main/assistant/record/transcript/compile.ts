@@ -2,10 +2,20 @@ import type { TerminalRunStatus } from '../../../../shared/assistant/index.ts'
 import { isTerminalRunStatus } from '../../../../shared/assistant/index.ts'
 import { type AssistantImageReference, parseAssistantImages } from '../../../../shared/media/index.ts'
 import type { ContentOrigin } from '../messages.ts'
+import type { ExecutionFact } from './checkpoints.ts'
 import { foldLateCorrections, type NeutralToolCall, toNeutralCall } from './calls.ts'
 import type { SnapshotPart, SnapshotRun, TranscriptSnapshot } from './snapshot.ts'
 
-export type TranscriptItem = TranscriptText | TranscriptToolStep | TurnMarker
+export type TranscriptItem = TranscriptSummary | TranscriptText | TranscriptToolStep | TurnMarker
+
+/** Stands for everything that was said before. */
+export interface TranscriptSummary {
+  kind: 'summary'
+  runId: null
+  ordinal: number
+  text: string
+  facts: readonly ExecutionFact[]
+}
 
 /** What the author or the assistant said. */
 export interface TranscriptText extends StepReasoning {
@@ -54,7 +64,18 @@ interface StepReasoning {
 export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[] {
   const runs = new Map(snapshot.runs.map((run) => [run.id, run]))
   const corrections = foldLateCorrections(snapshot.parts)
-  const items: TranscriptItem[] = []
+  const { checkpoint } = snapshot
+  const items: TranscriptItem[] = checkpoint
+    ? [
+        {
+          kind: 'summary',
+          runId: null,
+          ordinal: 0,
+          text: checkpoint.summary,
+          facts: checkpoint.executionFacts,
+        },
+      ]
+    : []
   const hasEnded = (runId: string | null) => isTerminalRunStatus(runs.get(runId ?? '')?.status ?? 'completed')
   for (const group of answersOf(withPendingTexts(snapshot))) {
     const [first] = group

@@ -1,7 +1,14 @@
+export {
+  type CompactionCheckpoint,
+  type ExecutionFact,
+  insertCompactionCheckpoint,
+  readLatestCompactionCheckpoint,
+} from './checkpoints.ts'
 export type { NeutralToolCall } from './calls.ts'
 export {
   compileTranscript,
   type TranscriptItem,
+  type TranscriptSummary,
   type TranscriptText,
   type TranscriptToolStep,
   type TurnMarker,

@@ -8,6 +8,7 @@ import { type Connection, registerAccountCache, statement } from '../../../runti
 import { parsedRecord } from '../journal.ts'
 import { readUnspokenTexts } from '../messages.ts'
 import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-instances.ts'
+import { type CompactionCheckpoint, readLatestCompactionCheckpoint } from './checkpoints.ts'
 
 /**
  * What a model is told of a conversation's past, read from stored rows alone: after a restart it is the same to the
@@ -15,6 +16,8 @@ import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-in
  */
 export interface TranscriptSnapshot {
   sessionId: string
+  /** What stands for the older parts, which then are not among these. */
+  checkpoint: CompactionCheckpoint | null
   /** In the order in which they were said. */
   parts: SnapshotPart[]
   /** In the order of their turns. */
@@ -62,9 +65,18 @@ type PartRow = Omit<SnapshotPart, 'payload' | 'interaction'> &
  */
 export function createTranscriptReader(sessionId: string): (connection: Connection) => TranscriptSnapshot {
   let settled: SnapshotPart[] | undefined
+  let checkpointId: string | undefined
   return (connection) => {
-    settled ??= readBefore(connection, sessionId)
-    const snapshot = loadTranscriptSnapshot(connection, sessionId, { after: settled.at(-1)?.ordinal })
+    const checkpoint = readLatestCompactionCheckpoint(connection, sessionId)
+    if (settled && checkpoint?.id !== checkpointId) settled = []
+    checkpointId = checkpoint?.id
+    settled ??= readBefore(connection, sessionId, checkpoint)
+    const after = settled.at(-1)?.ordinal
+    let snapshot = loadTranscriptSnapshot(connection, sessionId, { after })
+    if (after !== undefined && correctsUnseen(snapshot.parts, settled)) {
+      settled = []
+      snapshot = loadTranscriptSnapshot(connection, sessionId)
+    }
     const parts = [...settled, ...snapshot.parts]
     const firstOpen = parts.findIndex(
       ({ kind, lifecycleStatus }) => kind === 'tool' && !isSettled({ lifecycleStatus: lifecycleStatus! }),
@@ -75,39 +87,63 @@ export function createTranscriptReader(sessionId: string): (connection: Connecti
   }
 }
 
+/** What came of a call late brings the call back that a summary stood for. */
+function correctsUnseen(news: readonly SnapshotPart[], seen: readonly SnapshotPart[]): boolean {
+  const corrected = news.filter(({ kind }) => kind === 'late_correction')
+  return corrected.some(({ payload }) => ![...seen, ...news].some(({ id }) => id === payload.instanceId))
+}
+
+interface EndedParts {
+  checkpointId: string | undefined
+  parts: readonly SnapshotPart[]
+}
+
 /** What ended runs have left, for the next message of the same conversation. Closed runs never change. */
-const ended = new Map<string, readonly SnapshotPart[]>()
+const ended = new Map<string, EndedParts>()
 const KEPT_CONVERSATIONS = 3
 registerAccountCache(() => ended.clear())
 
-function keepForNextRun({ sessionId, runs }: TranscriptSnapshot, settled: readonly SnapshotPart[]): void {
+function keepForNextRun(
+  { sessionId, runs, checkpoint }: TranscriptSnapshot,
+  settled: readonly SnapshotPart[],
+): void {
   const live = new Set(runs.flatMap(({ id, status }) => (isTerminalRunStatus(status) ? [] : id)))
   const firstLive = settled.findIndex(({ runId }) => runId !== null && live.has(runId))
+  const parts = firstLive < 0 ? settled : settled.slice(0, firstLive)
   ended.delete(sessionId)
-  ended.set(sessionId, firstLive < 0 ? settled : settled.slice(0, firstLive))
+  ended.set(sessionId, { checkpointId: checkpoint?.id, parts })
   for (const oldest of [...ended.keys()].slice(0, -KEPT_CONVERSATIONS)) ended.delete(oldest)
 }
 
-/** Nothing, when a message was taken back since. */
-function readBefore(connection: Connection, sessionId: string): SnapshotPart[] {
-  const parts = ended.get(sessionId) ?? []
+/** Nothing, when a message was taken back since, or another summary stands for a part of them. */
+function readBefore(
+  connection: Connection,
+  sessionId: string,
+  checkpoint: CompactionCheckpoint | null,
+): SnapshotPart[] {
+  const { checkpointId, parts = [] } = ended.get(sessionId) ?? {}
   const last = parts.at(-1)
-  if (!last) return []
+  if (!last || checkpointId !== checkpoint?.id) return []
+  const floor = checkpoint?.coversThroughOrdinal ?? 0
   const stored = statement(
     connection,
     `SELECT count(*) AS count, max(CASE ordinal WHEN @ordinal THEN id END) AS lastId
-     FROM ai_assistant_message_parts WHERE session_id = @sessionId AND ordinal <= @ordinal`,
-  ).get({ sessionId, ordinal: last.ordinal }) as { count: number; lastId: string | null }
-  return stored.count === parts.length && stored.lastId === last.id ? [...parts] : []
+     FROM ai_assistant_message_parts WHERE session_id = @sessionId AND ordinal > @floor AND ordinal <= @ordinal`,
+  ).get({ sessionId, floor, ordinal: last.ordinal }) as { count: number; lastId: string | null }
+  const isWhole = stored.count === parts.filter(({ ordinal }) => ordinal > floor).length
+  return isWhole && (stored.lastId === last.id || last.ordinal <= floor) ? [...parts] : []
 }
 
-/** Everything about a conversation, or about one of its runs. */
+/** What a model reads of a conversation; of one of its runs, everything. */
 export function loadTranscriptSnapshot(
   connection: Connection,
   sessionId: string,
   { runId = null, after = 0 }: { runId?: string | null; after?: number } = {},
 ): TranscriptSnapshot {
-  const which = { sessionId, runId, after }
+  const checkpoint = runId ? null : readLatestCompactionCheckpoint(connection, sessionId)
+  const floor = checkpoint?.coversThroughOrdinal ?? 0
+  const which = { sessionId, runId }
+  const retained = JSON.stringify(checkpoint?.retainedPartIds ?? [])
   const parts = statement(
     connection,
     `SELECT p.id, p.message_id AS messageId, p.run_id AS runId, p.ordinal, p.step_sequence AS stepSequence,
@@ -117,9 +153,15 @@ export function loadTranscriptSnapshot(
        p.interaction_json AS interactionJson, p.payload_json AS payloadJson,
        p.provider_payload_json AS providerPayloadJson, p.provider_identity_json AS providerIdentityJson
      FROM ai_assistant_message_parts p JOIN ai_assistant_messages m ON m.id = p.message_id
-     WHERE p.session_id = @sessionId AND p.ordinal > @after AND (@runId IS NULL OR p.run_id = @runId)
+     WHERE p.rowid IN (
+         SELECT rowid FROM ai_assistant_message_parts WHERE session_id = @sessionId AND ordinal > @from
+         UNION SELECT k.rowid FROM ai_assistant_message_parts k JOIN json_each(@kept) ON k.id = value
+         UNION SELECT c.rowid FROM ai_assistant_message_parts l
+           JOIN ai_assistant_message_parts c ON c.id = json_extract(l.payload_json, '$.instanceId')
+           WHERE l.session_id = @sessionId AND l.ordinal > @from AND l.kind = 'late_correction' AND @after = 0)
+       AND (@runId IS NULL OR p.run_id = @runId)
      ORDER BY p.ordinal`,
-  ).all(which) as PartRow[]
+  ).all({ ...which, after, from: Math.max(after, floor), kept: after ? '[]' : retained }) as PartRow[]
   const runs = statement(
     connection,
     `SELECT id, status, turn_sequence AS turnSequence, user_message_id AS userMessageId FROM ai_assistant_runs
@@ -136,6 +178,7 @@ export function loadTranscriptSnapshot(
     .all(which) as string[]
   return {
     sessionId,
+    checkpoint,
     parts: parts.map(({ payloadJson, interactionJson, ...part }) => ({
       ...part,
       payload: parsedRecord(payloadJson),

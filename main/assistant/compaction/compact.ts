@@ -1,0 +1,111 @@
+import { ModelRunError, requireUsableCredential, resolveAsideCredential } from '../../models/index.ts'
+import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
+import { forgetTextsNotShown } from '../calls/index.ts'
+import { ModelRoom } from '../context/model-room.ts'
+import { compileTranscript, insertCompactionCheckpoint, loadTranscriptSnapshot } from '../record/index.ts'
+import {
+  computeCompactionSourceHash,
+  deriveCompactionExecutionFacts,
+  type FoldScope,
+  planFold,
+  retainedParts,
+} from './fold.ts'
+import { MAX_COMPACTION_PASSES } from './limits.ts'
+import { generateCompactionSummary, type Summary } from './summary.ts'
+
+interface CompactionInput extends FoldScope {
+  sessionId: string
+  /** Asked in the transaction that would store a summary. */
+  isWanted?: (connection: Connection) => boolean
+}
+
+/** Instructions and the summary itself. */
+const SUMMARISER_OVERHEAD_TOKENS = 1500
+
+/**
+ * Sums up the older part of a conversation, in several steps where the summariser can't read it at once. Each step is kept
+ * as soon as it is whole, and only if nothing of what it stands for has changed meanwhile. Answers whether the conversation
+ * has become shorter.
+ */
+export async function compactHistory(
+  database: LocalDatabase,
+  input: CompactionInput,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const { sessionId, target } = input
+  const credential = database.read((db) => resolveAsideCredential(db, target.model))
+  if (!credential?.apiKey) return false
+  const summariser = requireUsableCredential(credential)
+  const room = new ModelRoom(database, summariser)
+  let hasCompacted = false
+  for (let pass = 0; pass < MAX_COMPACTION_PASSES; pass++) {
+    const planned = database.read((db) => {
+      const fold = planFold(loadTranscriptSnapshot(db, sessionId), input)
+      return fold && { fold, hashUntil: (end: number) => computeCompactionSourceHash(fold.items, end) }
+    })
+    if (!planned) break
+    const { fold, hashUntil } = planned
+    const capacityTokens = capacityOf(room, fold.budgetTokens)
+    try {
+      const { language } = target
+      const summary = await generateCompactionSummary(fold, {
+        credential: summariser,
+        language,
+        sessionId,
+        signal,
+        capacityTokens,
+      })
+      const expectedSourceHash = hashUntil(summary.coversThroughOrdinal)
+      const isKept = await database.writeTransaction(
+        (db) =>
+          !signal.aborted &&
+          (input.isWanted?.(db) ?? true) &&
+          commitCompactionCheckpoint(db, input, summary, expectedSourceHash),
+      )
+      hasCompacted ||= isKept
+      if (isKept && !summary.isPartial) break
+    } catch (error) {
+      if (signal.aborted) break
+      const isTooLong = error instanceof ModelRunError && error.code === 'context_budget_exceeded'
+      if (!isTooLong) {
+        warnErrorMetadata('[assistant] A conversation could not be summed up', error, { ids: { sessionId } })
+        break
+      }
+      await room.hearRefusal(Math.min(capacityTokens, sum(fold.sizes)), error)
+    }
+  }
+  return hasCompacted
+}
+
+const sum = (sizes: readonly number[]) => sizes.reduce((total, size) => total + size, 0)
+
+function capacityOf(room: ModelRoom, budgetTokens: number): number {
+  const { windowTokens } = room
+  if (!windowTokens) return Number.POSITIVE_INFINITY
+  const free = windowTokens - room.reserveTokens - SUMMARISER_OVERHEAD_TOKENS
+  return Math.max(budgetTokens, (free / room.tokensOf(1000)) * 1000)
+}
+
+/** In the transaction that looks once more whether the summary still is one of this conversation. */
+function commitCompactionCheckpoint(
+  connection: Connection,
+  { sessionId, currentMessageId }: CompactionInput,
+  { text, coversThroughOrdinal }: Summary,
+  expectedSourceHash: string,
+): boolean {
+  const snapshot = loadTranscriptSnapshot(connection, sessionId)
+  const items = compileTranscript(snapshot)
+  const sourceHash = computeCompactionSourceHash(items, coversThroughOrdinal)
+  if (sourceHash !== expectedSourceHash) return false
+  insertCompactionCheckpoint(connection, {
+    sessionId,
+    summary: text,
+    coversThroughOrdinal,
+    sourceHash,
+    retainedPartIds: retainedParts(snapshot, currentMessageId, coversThroughOrdinal),
+    executionFacts: deriveCompactionExecutionFacts(items, coversThroughOrdinal),
+  })
+  const shown = new Set(loadTranscriptSnapshot(connection, sessionId).parts.map(({ id }) => id))
+  forgetTextsNotShown(connection, sessionId, shown)
+  return true
+}

@@ -1,0 +1,121 @@
+import { afterEach, expect, test } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import type { ChatMessage } from '../../../backend/models/script.ts'
+import type { AssistantScope } from '../../../shared/assistant/index.ts'
+import { estimateTokensFromText } from '../../models/index.ts'
+import { createProject, upsertProjectInstructions } from '../../novel/index.ts'
+import type { LocalDatabase } from '../../runtime/index.ts'
+import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
+
+let talk: ScriptedConversation
+afterEach(() => talk.end())
+
+const isRecord = (messages: readonly ChatMessage[]) =>
+  /\[End of the record\]/.test(String(messages.at(-1)!.content))
+const SUMMARY = `## Goal\nA novel.\n## Decisions\nThe keeper is called Odile. ${'It rains. '.repeat(80)}`
+
+interface Model {
+  /** As the author has entered it. */
+  window: number
+  /** What the server takes. */
+  takes?: number
+  /** What it says to a record of the conversation. */
+  sumUp?: (attempt: number) => string | Promise<string>
+}
+
+/** Answers each message with as much as it was asked, in about 500 tokens for both. */
+async function begin(
+  { window, takes = window, sumUp = () => SUMMARY }: Model,
+  prepare?: (database: LocalDatabase) => Promise<AssistantScope>,
+) {
+  talk = await ScriptedConversation.start(prepare)
+  const [provider] = await talk.ask('modelProviderList')
+  await talk.ask('modelProviderUpdate', { id: provider!.id, contextWindowTokens: window })
+  let turn = 0
+  let attempts = 0
+  const waiting: Answer[] = []
+  const answer = (messages: readonly ChatMessage[]): Answer => {
+    talk.answers.push(answer)
+    const input = estimateTokensFromText(JSON.stringify(messages))
+    const message = `This model's maximum context length is ${takes} tokens, but ${input} were sent.`
+    if (input > takes) return { status: 400, body: { error: { message } } }
+    if (isRecord(messages)) return { text: [sumUp(++attempts) as string] }
+    return waiting.shift() ?? { text: [`Answer ${turn}. ${'The tide goes out. '.repeat(50)}`] }
+  }
+  return {
+    async say(text = '', ...answers: Answer[]) {
+      waiting.push(...answers)
+      await talk.send(`Question ${++turn}. ${text} ${'The tide comes in. '.repeat(50)}`, answer)
+      return talk.settled()
+    },
+    asked: () => talk.server.requests.filter(({ messages }) => !isRecord(messages)),
+    records: () => talk.server.requests.filter(({ messages }) => isRecord(messages)),
+    window: async () => (await talk.ask('modelProviderList'))[0]!.learnedSizes?.m?.windowTokens,
+  }
+}
+
+const textOf = (messages: readonly ChatMessage[]) => messages.map(({ content }) => content).join('\n')
+
+test('however long a conversation becomes, its first words are known and its last exchange stands as it was', async () => {
+  const { say, asked, records } = await begin({ window: 32_000 })
+  await say('The keeper of the lighthouse is called Odile.')
+  for (let turn = 2; turn <= 45; turn++) expect(await say()).toBe('completed')
+  const { messages } = asked().at(-1)!
+  expect(textOf(messages)).toContain('Odile')
+  expect(textOf(messages)).toContain('[Summary of the earlier conversation]')
+  for (const said of ['Question 44.', 'Answer 44.', 'Question 45.']) expect(textOf(messages)).toContain(said)
+  expect(textOf(messages)).not.toContain('Question 9.')
+  expect(records().length).toBeLessThan(5)
+})
+
+test('a server that takes less than its author has entered is heard, and answers all the same', async () => {
+  const { say, window } = await begin({ window: 128_000, takes: 16_000 })
+  for (let turn = 1; turn <= 45; turn++) expect(await say()).toBe('completed')
+  expect(await window()).toBe(16_000)
+  expect(talk.server.requests.filter(({ messages }) => messages).length).toBeLessThan(55)
+})
+
+test('a summary that can not be used is corrected, and in the end the words of the author stand in', async () => {
+  const ramble = 'And so on and so forth. '.repeat(2000)
+  const { say, asked, records } = await begin({ window: 32_000, sumUp: () => ramble })
+  for (let turn = 1; turn <= 28; turn++) expect(await say()).toBe('completed')
+  expect(records()).toHaveLength(3)
+  expect(textOf(records()[1]!.messages)).toContain('failed local validation (size)')
+  expect(textOf(asked().at(-1)!.messages)).toMatch(/## Decisions\n- Question \d+/)
+})
+
+test('a summary of what has changed meanwhile is worth nothing', async () => {
+  const { say, records } = await begin({
+    window: 32_000,
+    sumUp(attempt) {
+      const change =
+        "UPDATE ai_assistant_message_parts SET payload_json = json_set(payload_json, '$.text', 'No.')"
+      if (attempt === 1) talk.database.read((db) => db.prepare(`${change} WHERE ordinal = 1`).run())
+      return SUMMARY
+    },
+  })
+  for (let turn = 1; turn <= 28; turn++) await say()
+  expect(records()).toHaveLength(2)
+  const stored = 'SELECT count(*) FROM ai_assistant_compaction_checkpoints'
+  expect(talk.database.read((db) => db.prepare(stored).pluck().get())).toBe(1)
+})
+
+test('one turn that reads more than fits goes on: what it was asked stays, and every call has its answer', async () => {
+  const { say, asked } = await begin({ window: 24_000 }, (database) =>
+    database.writeTransaction((db) => {
+      const { id: projectId } = createProject(db, { title: 'Tides' })
+      upsertProjectInstructions(db, { projectId, content: 'Never write of dreams. '.repeat(4000) })
+      return { scopeType: 'project', projectId }
+    }),
+  )
+  const reads = Array.from({ length: 14 }, (_, page): Answer => {
+    const read = { kind: 'project-rules', name: 'Tides', offset: page * 6000, maxChars: 6000 }
+    return { calls: [{ name: 'read_document', args: read }] }
+  })
+  expect(await say('Read all rules.', ...reads)).toBe('completed')
+  const { messages } = asked().at(-1)!
+  expect(textOf(messages)).toContain('Read all rules.')
+  expect(messages.filter(({ role }) => role === 'tool').length).toBeLessThan(14)
+  const shown = 'SELECT count(*) FROM agent_shown_texts'
+  expect(talk.database.read((db) => db.prepare(shown).pluck().get())).toBe(0)
+})
