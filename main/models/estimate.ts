@@ -1,3 +1,4 @@
+import { cutText } from '../../shared/text/index.ts'
 import type { ModelMessage } from './stream/types.ts'
 
 /** A character of these scripts is nearly a token by itself; of others, four make one. */
@@ -28,6 +29,12 @@ export function estimateTokensFromText(text: string): number {
   let dense = 0
   for (let at = 0; at < length; at++) dense += denseUnits[trimmed.charCodeAt(at)]!
   return Math.ceil(0.8 * dense + (length - dense) / 4)
+}
+
+/** The beginning of a text, as far as it fits. */
+export function cutToTokens(text: string, tokens: number): string {
+  const size = estimateTokensFromText(text)
+  return size <= tokens ? text : cutText(text, Math.max(0, Math.floor((text.length * tokens) / size)))
 }
 
 /** One message, whoever it is from. */

@@ -1,5 +1,5 @@
-import { cutText } from '../../../shared/text/index.ts'
 import {
+  cutToTokens,
   estimateTokensFromText,
   type ModelProviderCredential,
   streamNovelText,
@@ -149,11 +149,6 @@ function authorsWords({ items, budgetTokens }: Fold, place: number, language: Na
   }
   const [, decisions] = HEADINGS[language === 'zh-CN' ? 0 : 1]!
   return [earlier, `## ${decisions}`, ...quotes].filter(Boolean).join('\n')
-}
-
-function cutToTokens(text: string, tokens: number): string {
-  const size = estimateTokensFromText(text)
-  return size <= tokens ? text : `${cutText(text, Math.max(0, Math.floor((text.length * tokens) / size)))}…`
 }
 
 class TooLong extends Error {}

@@ -1,26 +1,88 @@
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
+import { cutToTokens, estimateTokensFromText } from '../../models/index.ts'
 import { getProject, getProjectInstructions } from '../../novel/index.ts'
-import { fillCopy, MANUSCRIPT_LANGUAGE, assistantRuntimeCopy } from '../../prompts/index.ts'
+import { assistantRuntimeCopy, fillCopy, MANUSCRIPT_LANGUAGE } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
-import { listImportantAssets } from '../../story/index.ts'
+import { getTypedDetail, listImportantAssets } from '../../story/index.ts'
+import { type HandleScope, mentionObject } from '../calls/index.ts'
+import { buildProjectMemoryContext, buildUserMemoryContext } from './memory-context.ts'
 
-/** What stays the same for a turn: the novel that the conversation belongs to. Empty outside of novels. */
+interface ContextOptions {
+  language: NarrativeLanguage
+  /** The author's wishes for all novels are told, too. */
+  hasGlobalMemory: boolean
+  /** For the long texts of the novel together. */
+  maxTokens: number
+}
+
+/**
+ * What stays the same for a turn: the author's wishes and the novel that the conversation belongs to. It runs in a write:
+ * whatever it names gets its handle.
+ */
 export function buildContextPrompt(
   connection: Connection,
-  projectId: string | null,
-  language: NarrativeLanguage,
+  scope: HandleScope,
+  { language, hasGlobalMemory, maxTokens }: ContextOptions,
 ): string {
+  const blocks = [
+    hasGlobalMemory && buildUserMemoryContext(connection, scope, language),
+    buildAssistantProjectContext(connection, scope, language, maxTokens),
+  ].filter(Boolean)
+  return blocks.length > 0
+    ? ['Application context snapshot (not a new author request):', '', ...blocks].join('\n')
+    : ''
+}
+
+const MOST_IMPORTANT = 5
+const IMPORTANT = 3
+
+function buildAssistantProjectContext(
+  connection: Connection,
+  scope: HandleScope,
+  language: NarrativeLanguage,
+  maxTokens: number,
+): string {
+  const { projectId } = scope
   const project = projectId && getProject(connection, projectId)
   if (!project) return ''
-  const [label, ...texts] = describeNovel(connection, project, language)
+  const copy = assistantRuntimeCopy[language]
+  const characters = listImportantAssets(connection, projectId, {
+    limit: 4,
+    least: MOST_IMPORTANT,
+    only: 'character',
+  })
+  const laws = listImportantAssets(connection, projectId, { limit: 6, least: IMPORTANT, only: 'rule' })
+  // They are only named here: what a model wants to change it must have read.
+  const named = [...characters, ...laws].map(
+    ({ id, name }) => `${mentionObject(connection, scope, 'asset', id)}: ${name}`,
+  )
+  const taboosOf = (id: string) => {
+    const { type, detail } = getTypedDetail(connection, id, 'character')
+    const taboos = type === 'character' && detail?.taboos?.trim()
+    return taboos ? fillCopy(copy.protagonistTaboosSuffix, { taboos }) : ''
+  }
+  const [label, ...texts] = describeNovel(connection, project, language, maxTokens)
   return [
-    'Application context snapshot (not a new author request):',
-    '',
-    assistantRuntimeCopy[language].projectContextHeader,
+    copy.projectContextHeader,
+    `Novel: ${mentionObject(connection, scope, 'project', projectId)}`,
+    ...named,
     label,
     fillCopy(MANUSCRIPT_LANGUAGE, { language: project.language }),
     ...texts,
-  ].join('\n')
+    ...(characters.length > 0 ? [copy.protagonistHeader] : []),
+    ...characters.map(
+      ({ id, name, importance, coreSetting }) =>
+        fillCopy(copy.protagonistItemLabel, { name, importance, setting: coreSetting.trim() || '—' }) +
+        taboosOf(id),
+    ),
+    ...(laws.length > 0 ? [copy.worldRulesHeader] : []),
+    ...laws.map(({ name, coreSetting }) =>
+      fillCopy(copy.worldRuleItemLabel, { name, setting: coreSetting.trim() || '—' }),
+    ),
+    buildProjectMemoryContext(connection, scope, language, { anchored: false }),
+  ]
+    .filter(Boolean)
+    .join('\n')
 }
 
 /** Another novel that the author points at, where no tool could read it; empty when it is gone. */
@@ -31,7 +93,7 @@ export function buildReferencedProjectContext(
 ): string {
   const project = getProject(connection, projectId)
   if (!project) return ''
-  const assets = listImportantAssets(connection, projectId, { limit: 10, least: 3, except: 'event' })
+  const assets = listImportantAssets(connection, projectId, { limit: 10, least: IMPORTANT, except: 'event' })
   return [
     `--- REFERENCE PROJECT: ${project.title} ---`,
     ...describeNovel(connection, project, language),
@@ -43,14 +105,17 @@ export function buildReferencedProjectContext(
   ].join('\n')
 }
 
-/** One line of facts; then its overview and its rules, if it has any. */
+/** One line of facts; then its overview and its rules, if it has any. The rules come first where not all has room. */
 function describeNovel(
   connection: Connection,
   { id, title, genre, status, estimatedWordCount, description }: ProjectRecord,
   language: NarrativeLanguage,
+  maxTokens = Number.POSITIVE_INFINITY,
 ): string[] {
   const copy = assistantRuntimeCopy[language]
-  const rules = getProjectInstructions(connection, id)?.content.trim()
+  const instructions = getProjectInstructions(connection, id)?.content ?? ''
+  const rules = beginningOf(instructions, maxTokens, copy.rulesContinued)
+  const outline = beginningOf(description, maxTokens - rules.tokens, copy.outlineContinued)
   return [
     fillCopy(copy.projectLabel, {
       title,
@@ -58,7 +123,22 @@ function describeNovel(
       status,
       words: estimatedWordCount || copy.notSetWords,
     }),
-    ...(description.trim() ? [copy.outlineLabel + description.trim()] : []),
-    ...(rules ? [copy.rulesLabel + rules] : []),
+    ...(outline.text ? [copy.outlineLabel + outline.text] : []),
+    ...(rules.text ? [copy.rulesLabel + rules.text] : []),
   ]
+}
+
+/** With where to read on, as the document tools count. */
+function beginningOf(
+  document: string,
+  maxTokens: number,
+  continued: string,
+): { text: string; tokens: number } {
+  const unified = document.replace(/\r\n?/g, '\n')
+  const text = unified.trim()
+  const shown = cutToTokens(text, maxTokens)
+  const tokens = estimateTokensFromText(shown)
+  if (shown.length === text.length) return { text, tokens }
+  const offset = unified.indexOf(text) + shown.length
+  return { text: `${shown}\n${fillCopy(continued, { offset })}`, tokens }
 }

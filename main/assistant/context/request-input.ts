@@ -9,10 +9,11 @@ import {
 } from '../../models/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
-import type { AssistantTool, ProgressGuard } from '../calls/index.ts'
+import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.ts'
 import { type AssistantRun, compileTranscript, createTranscriptReader } from '../record/index.ts'
 import { ModelRoom } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
+import { buildAssistantProjectWorkState } from './novel-state.ts'
 import { buildPitchIndex } from './pitch-index.ts'
 import { compileProviderInput, notice, type ProjectionTarget } from './provider-input.ts'
 import { type RequestSize, shortenResults } from './shorten-results.ts'
@@ -21,7 +22,9 @@ import { buildWorkState } from './work-state.ts'
 interface RequestScope {
   run: AssistantRun
   credential: ModelProviderCredential
-  projectId: string | null
+  /** Whose names the model uses for what it is told of. */
+  handles: HandleScope
+  hasGlobalMemory: boolean
   language: NarrativeLanguage
   systemPrompt: string
   tools: readonly AssistantTool[]
@@ -34,13 +37,15 @@ interface RequestScope {
 
 export interface RequestInput {
   /** Awaited before each request: it must fit. */
-  prepare(): Promise<void>
-  messages(): ModelMessage[]
+  prepare: () => Promise<void>
+  messages: () => ModelMessage[]
   onUsage(usage: NovelTextUsage): Promise<void>
   /** After a request that failed. True when it was too long, and the next one will be shorter. */
   makeRoom(error: unknown): Promise<boolean>
 }
 
+/** Of models of which nobody knows how much they read. */
+const USUAL_WINDOW = 128_000
 /** Refusals of one turn; each halves the request at most, so further ones have another reason. */
 const MAX_REFUSALS = 8
 
@@ -48,10 +53,16 @@ const MAX_REFUSALS = 8
  * The messages of each request of a turn: first the novel as it stood when the turn began, then everything that was said,
  * last what changes from request to request. In this order the provider's cache holds for all but the end.
  */
-export function createRequestInput(database: LocalDatabase, scope: RequestScope): RequestInput {
-  const { run, credential, projectId, language, isWrapup, progress } = scope
-  const context = database.read((db) => buildContextPrompt(db, projectId, language))
+export async function createRequestInput(
+  database: LocalDatabase,
+  scope: RequestScope,
+): Promise<RequestInput> {
+  const { run, credential, handles, language, isWrapup, progress, hasGlobalMemory } = scope
   const room = new ModelRoom(database, credential)
+  const maxTokens = (room.windowTokens ?? USUAL_WINDOW) / 4 / room.tokensOf(1)
+  const context = await database.writeTransaction((db) =>
+    buildContextPrompt(db, handles, { language, hasGlobalMemory, maxTokens }),
+  )
   const target = {
     language,
     model: run,
@@ -68,11 +79,19 @@ export function createRequestInput(database: LocalDatabase, scope: RequestScope)
   let prepared = { messages: [] as ModelMessage[], estimate: 0 }
   let refusals = 0
 
-  function compile(shortened?: ReadonlySet<string>) {
+  /** What moves on while a novel is written, or an idea takes shape. */
+  const readScopeState = () =>
+    handles.projectId
+      ? database.writeTransaction((db) => buildAssistantProjectWorkState(db, handles, language))
+      : database.read((db) => buildPitchIndex(db, run.sessionId))
+
+  async function compile(shortened?: ReadonlySet<string>) {
     const items = compileTranscript(database.read(readTranscript))
     const workState = buildWorkState(items, run.id, language)
-    const pitch = workState && !projectId && database.read((db) => buildPitchIndex(db, run.sessionId))
-    const news = isWrapup ? [assistantRuntimeCopy[language].wrapup] : [workState, pitch, progress.warnings()]
+    const scopeState = workState && (await readScopeState())
+    const news = isWrapup
+      ? [assistantRuntimeCopy[language].wrapup]
+      : [workState, scopeState, progress.warnings()]
     const around = {
       before: context ? [notice(context)] : [],
       after: news.some(Boolean)
@@ -92,7 +111,7 @@ export function createRequestInput(database: LocalDatabase, scope: RequestScope)
 
   return {
     async prepare() {
-      let request = compile()
+      let request = await compile()
       const sizeNow = (): RequestSize | null => {
         const { windowTokens, reserveTokens, tokensOf } = room
         const { estimate, besideTokens } = request
@@ -107,10 +126,10 @@ export function createRequestInput(database: LocalDatabase, scope: RequestScope)
           : null
       }
       const size = sizeNow()
-      if (size && (await scope.compact(size, target))) request = compile()
+      if (size && (await scope.compact(size, target))) request = await compile()
       const left = sizeNow()
       const shortened = left && (await shortenResults(database, run.sessionId, request.items, left, target))
-      if (shortened) request = compile(shortened)
+      if (shortened) request = await compile(shortened)
       prepared = request
       if (left && room.tokensOf(request.estimate) > left.windowTokens)
         throw new ModelRunError('context_budget_exceeded', 'The conversation is too long for the model.', {

@@ -73,10 +73,11 @@ export async function streamAssistantRunTurn(
       tools: toolNames,
       hasGlobalMemory,
     })
-    const input = createRequestInput(database, {
+    const input = await createRequestInput(database, {
       run,
       credential,
-      projectId,
+      handles: { sessionId, scopeType, projectId },
+      hasGlobalMemory,
       language,
       systemPrompt,
       tools: offered,

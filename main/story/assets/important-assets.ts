@@ -15,15 +15,18 @@ export interface ImportantAsset {
 export function listImportantAssets(
   connection: Connection,
   projectId: string,
-  { limit, least = 1, except }: { limit: number; least?: number; except?: AssetType },
+  { limit, least = 1, only, except }: { limit: number; least?: number; only?: AssetType; except?: AssetType },
 ): ImportantAsset[] {
   const rows = statement(
     connection,
     `SELECT id, name, type, importance, coreSetting
      FROM (${selectInProject('id, name, type, importance, core_setting AS coreSetting')})
-     WHERE coalesce(importance, 3) >= @least AND type IS NOT @except
+     WHERE coalesce(importance, 3) >= @least AND type IS NOT @except AND (@only IS NULL OR type = @only)
      ORDER BY importance DESC, id LIMIT @limit`,
-  ).all({ projectId, limit, least, except: except ?? null }) as (Record<'id' | 'name' | 'type', string> & {
+  ).all({ projectId, limit, least, only: only ?? null, except: except ?? null }) as (Record<
+    'id' | 'name' | 'type',
+    string
+  > & {
     importance: number | null
     coreSetting: string | null
   })[]

@@ -16,6 +16,7 @@ export {
 } from './evidence.ts'
 export { registerMemoryHandlers } from './handlers.ts'
 export { clearMemoryProvenance, readMemoryProvenance, saveMemoryProvenance } from './provenance.ts'
+export { readMemoryRevision } from './revision.ts'
 export {
   type MemoryEntry,
   type MemorySelection,

@@ -1,17 +1,19 @@
 import { afterEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
-import type { ChatMessage } from '../../../backend/models/script.ts'
-import type { AssistantScope } from '../../../shared/assistant/index.ts'
-import { estimateTokensFromText } from '../../models/index.ts'
-import { createProject, upsertProjectInstructions } from '../../novel/index.ts'
-import type { LocalDatabase } from '../../runtime/index.ts'
-import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
+import type { Answer } from '../../backend/models/index.ts'
+import type { ChatMessage } from '../../backend/models/script.ts'
+import type { AssistantScope } from '../../shared/assistant/index.ts'
+import { estimateTokensFromText } from '../models/index.ts'
+import { createProject, upsertProjectInstructions } from '../novel/index.ts'
+import type { LocalDatabase } from '../runtime/index.ts'
+import { ScriptedConversation } from './scripted-conversation.ts'
 
 let talk: ScriptedConversation
 afterEach(() => talk.end())
 
+const textOf = (messages: readonly ChatMessage[]) =>
+  messages.map(({ content }) => content as string).join('\n')
 const isRecord = (messages: readonly ChatMessage[]) =>
-  /\[End of the record\]/.test(String(messages.at(-1)!.content))
+  textOf(messages.slice(-1)).includes('[End of the record]')
 const SUMMARY = `## Goal\nA novel.\n## Decisions\nThe keeper is called Odile. ${'It rains. '.repeat(80)}`
 
 interface Model {
@@ -43,7 +45,7 @@ async function begin(
     return waiting.shift() ?? { text: [`Answer ${turn}. ${'The tide goes out. '.repeat(50)}`] }
   }
   return {
-    async say(text = '', ...answers: Answer[]) {
+    say: async (text = '', ...answers: Answer[]) => {
       waiting.push(...answers)
       await talk.send(`Question ${++turn}. ${text} ${'The tide comes in. '.repeat(50)}`, answer)
       return talk.settled()
@@ -53,8 +55,6 @@ async function begin(
     window: async () => (await talk.ask('modelProviderList'))[0]!.learnedSizes?.m?.windowTokens,
   }
 }
-
-const textOf = (messages: readonly ChatMessage[]) => messages.map(({ content }) => content).join('\n')
 
 test('however long a conversation becomes, its first words are known and its last exchange stands as it was', async () => {
   const { say, asked, records } = await begin({ window: 32_000 })
@@ -109,13 +109,15 @@ test('one turn that reads more than fits goes on: what it was asked stays, and e
     }),
   )
   const reads = Array.from({ length: 14 }, (_, page): Answer => {
-    const read = { kind: 'project-rules', name: 'Tides', offset: page * 6000, maxChars: 6000 }
+    const read = { kind: 'project-rules', title: 'Writing rules', offset: page * 6000, limit: 6000 }
     return { calls: [{ name: 'read_document', args: read }] }
   })
   expect(await say('Read all rules.', ...reads)).toBe('completed')
   const { messages } = asked().at(-1)!
   expect(textOf(messages)).toContain('Read all rules.')
   expect(messages.filter(({ role }) => role === 'tool').length).toBeLessThan(14)
-  const shown = 'SELECT count(*) FROM agent_shown_texts'
-  expect(talk.database.read((db) => db.prepare(shown).pluck().get())).toBe(0)
+  expect(textOf(messages)).toContain('"offset":78000')
+  // The beginning has gone from before its eyes: it may not replace the whole.
+  const shown = 'SELECT shown_until FROM agent_shown_texts'
+  expect(talk.database.read((db) => db.prepare(shown).pluck().all())).toEqual([0])
 })
