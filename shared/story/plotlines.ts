@@ -80,6 +80,26 @@ export interface PlotlineAssetLink {
   linkRole: string | null
 }
 
+/** A plotline that the assistant has found in a chapter, and on which its author has not decided yet. */
+export interface PlotlineProposal {
+  id: string
+  projectId: string
+  sourceChapterId: string
+  /** Null, like its place, once the chapter is deleted. */
+  sourceChapterTitle: string | null
+  sourceChapterOrderIndex: number | null
+  suggestedName: string
+  intentSummary: string | null
+  /** What the chapter means for it. */
+  entrySummary: string
+  entryStateAfter: string | null
+  supportingQuote: string | null
+  createdAt: number
+}
+
+/** `gone`: somebody has decided already. */
+export type ProposalDecision = { status: 'gone' } | { status: 'applied'; plotlineId: string; entryId: string }
+
 export type PlotlineUpdateResult =
   | { status: 'applied'; plotline: Plotline }
   | { status: 'conflict'; current: Plotline }
@@ -132,4 +152,8 @@ export interface PlotlineRequests {
     result: { plotlineId: string; plotlineName: string }[]
   }
   plotlineAssetListForProject: { input: { projectId: string }; result: PlotlineAssetLink[] }
+  plotlineProposalList: { input: { projectId: string }; result: PlotlineProposal[] }
+  plotlineProposalAcceptAsNew: { input: { proposalId: string }; result: ProposalDecision }
+  plotlineProposalAttach: { input: { proposalId: string; plotlineId: string }; result: ProposalDecision }
+  plotlineProposalDiscard: { input: { proposalId: string }; result: { status: 'gone' | 'discarded' } }
 }

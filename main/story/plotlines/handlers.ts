@@ -13,6 +13,12 @@ import {
 import { readPlotlineEffectTimelineAtAnchor } from './effect-timeline.ts'
 import { listForeshadowLensFromEffects } from './foreshadowing.ts'
 import { createPlotline, deletePlotline, findPlotline, updatePlotline } from './plotlines.ts'
+import {
+  acceptProposalAsNewPlotline,
+  attachProposalToPlotline,
+  discardPlotlineProposal,
+  listPlotlineProposals,
+} from './proposals.ts'
 import { listPlotlinesWithEffectState } from './states.ts'
 
 const id = z.string().max(200)
@@ -103,5 +109,19 @@ export function registerPlotlineHandlers(getDatabase: DatabaseAccessor): void {
   )
   answer('plotlineAssetListForProject', projectInput, ({ projectId }) =>
     read((connection) => listPlotlineAssetLinksForProject(connection, projectId)),
+  )
+
+  const proposalInput = z.object({ proposalId: id })
+  answer('plotlineProposalList', projectInput, ({ projectId }) =>
+    read((connection) => listPlotlineProposals(connection, projectId)),
+  )
+  answer('plotlineProposalAcceptAsNew', proposalInput, ({ proposalId }) =>
+    write((connection) => acceptProposalAsNewPlotline(connection, proposalId)),
+  )
+  answer('plotlineProposalAttach', proposalInput.extend({ plotlineId: id }), ({ proposalId, plotlineId }) =>
+    write((connection) => attachProposalToPlotline(connection, proposalId, plotlineId)),
+  )
+  answer('plotlineProposalDiscard', proposalInput, ({ proposalId }) =>
+    write((connection) => discardPlotlineProposal(connection, proposalId)),
   )
 }

@@ -24,7 +24,7 @@ export {
   selectPromisesAtAnchor,
 } from './owed-promises.ts'
 export { createPlotline, deletePlotline, findPlotline, listPlotlines, updatePlotline } from './plotlines.ts'
-export { listPendingPlotlineProposals } from './proposals.ts'
+export { listPendingPlotlineProposals, listPlotlineProposals, proposePlotline } from './proposals.ts'
 export {
   listPromisesOpenedBy,
   listPromisesPaidBy,

@@ -12,10 +12,12 @@ import {
   listDuePromisesForProject,
   listForeshadowLensFromEffects,
   listOpenPromisesAtAnchor,
+  listPendingPlotlineProposals,
   listPlotlineAssetLinksForProject,
   listPlotlinesForAsset,
   listPlotlinesWithEffectState,
   openPlotlinePromise,
+  proposePlotline,
   readPlotlineEffectTimelineAtAnchor,
   readPlotlinePromise,
   recordPlotlineEffect,
@@ -25,6 +27,11 @@ import {
   unlinkPlotlineAsset,
   updatePlotline,
 } from './index.ts'
+import {
+  acceptProposalAsNewPlotline,
+  attachProposalToPlotline,
+  discardPlotlineProposal,
+} from './proposals.ts'
 
 let story: StoryOnPaper
 let connection: Connection
@@ -233,4 +240,32 @@ test('assets of the novel take part in a line; events do so through the chapters
   expect(story.outbox('plotline_asset_links')).toEqual(['create', 'update', 'delete', 'restore'])
   expect(() => link('fire')).toThrow('事件资产不通过资产链接挂到情节线')
   expect(() => link('Stranger')).toThrow('资产与情节线不在同一作品。')
+})
+
+test('a plotline that was found in a chapter becomes what its author decides, once', () => {
+  const propose = (suggestedName: string, entrySummary = 'Mei asks who took it.') =>
+    proposePlotline(connection, { projectId, sourceChapterId: chapters[2]!, suggestedName, entrySummary })
+  const { proposalId } = propose('The letter')
+  expect(propose(' the Letter ').proposalId).toBe(proposalId)
+  const decision = acceptProposalAsNewPlotline(connection, proposalId)
+  const { plotlineId } = decision as { plotlineId: string }
+  expect(listPlotlinesWithEffectState(connection, projectId, 9)).toMatchObject([
+    { id: plotlineId, name: 'The letter', lifecycleStatus: 'active' },
+  ])
+  expect(acceptProposalAsNewPlotline(connection, proposalId)).toEqual({ status: 'gone' })
+  expect(propose('The letter')).toMatchObject({ proposalId, isDecided: true })
+
+  move(plotlineId, 2, { meaning: 'It is found.', lifecycleAction: 'resolve', newCurrentState: 'Found' })
+  const other = propose('The thief')
+  attachProposalToPlotline(connection, other.proposalId, plotlineId)
+  expect(listChapterPlotlineEffects(connection, projectId, chapters[2]!)).toMatchObject([
+    { meaning: 'It is found.\nMei asks who took it.', lifecycleAction: 'resolve', newCurrentState: 'Found' },
+  ])
+  const third = propose('The thirteenth')
+  expect(() => attachProposalToPlotline(connection, third.proposalId, 'nowhere')).toThrow()
+  expect(listPendingPlotlineProposals(connection, projectId)).toEqual(['The thirteenth'])
+  expect([1, 2].map(() => discardPlotlineProposal(connection, third.proposalId).status)).toEqual([
+    'discarded',
+    'gone',
+  ])
 })

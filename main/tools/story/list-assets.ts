@@ -120,7 +120,7 @@ const isBehind = (asset: AssetRow, place: Pick<AssetRow, 'updatedAt' | 'id'>): b
   asset.updatedAt < place.updatedAt || (asset.updatedAt === place.updatedAt && asset.id < place.id)
 
 /** Whether these texts hold all words of a query, however they are written. */
-function holdsWords(texts: readonly string[], query: string | null): boolean {
+export function holdsWords(texts: readonly string[], query: string | null): boolean {
   if (!query) return true
   const given = texts.map(comparableName)
   return comparableName(query)

@@ -20,6 +20,7 @@ export type WorldKind =
   | 'relationship'
   | 'relationship-history'
   | 'plotline'
+  | 'proposal'
   | 'volume'
   | 'chapter'
 
@@ -71,6 +72,10 @@ const FINDERS: Record<WorldKind, Find> = {
     const { name, version: revision, intentSummary, priority, tags } = line
     return { revision, view: () => ({ name, intentSummary, priority, tags }) }
   },
+  proposal: rowOf(
+    `SELECT coalesce(deleted_at, 0) AS version, suggested_name AS name FROM plotline_proposals
+     WHERE id = @id AND project_id = @projectId`,
+  ),
   volume: rowOf(
     `SELECT version, title, summary, estimated_word_count AS estimatedWordCount FROM outline_nodes
      WHERE id = @id AND project_id = @projectId AND node_type = 'volume' AND deleted_at IS NULL`,

@@ -5,6 +5,8 @@ import { createProjectTool } from './novels/create-project.ts'
 import { manageProjectMetadata, readProjectMetadata } from './novels/metadata.ts'
 import { listOutlineNodesTool } from './outline/list-outline.ts'
 import { manageOutlineNodes } from './outline/manage-outline.ts'
+import { listPlotlinesTool } from './plotlines/list-plotlines.ts'
+import { managePlotlines } from './plotlines/manage-plotlines.ts'
 import { manageAssetRelationship } from './relationships/manage-relationship.ts'
 
 export const worldTools: ToolFactories = {
@@ -14,6 +16,8 @@ export const worldTools: ToolFactories = {
   read_assets: readAssets,
   manage_assets: manageAssets,
   manage_asset_relationship: manageAssetRelationship,
+  list_plotlines: listPlotlinesTool,
+  manage_plotlines: managePlotlines,
   list_outline_nodes: listOutlineNodesTool,
   manage_outline_nodes: manageOutlineNodes,
 }

@@ -38,6 +38,8 @@ export interface WorldWriter<Input, Intent extends WorldIntent> {
   description: string
   input: z.ZodType<Input>
   prepare?: (input: unknown) => unknown
+  /** Brings up to date what `resolve` goes by. */
+  before?: (input: Input) => Promise<void>
   /** Turns handles into ids and fills in what no model has to say. Refuses whatever can't be done: nobody is asked then. */
   resolve(connection: Connection, input: Input, call: ToolInstance): Intent
   /** Beside what the tool's row says. */
@@ -50,7 +52,7 @@ export interface WorldWriter<Input, Intent extends WorldIntent> {
 
 interface Receipt {
   ok: true
-  status: 'committed'
+  status: 'committed' | 'pending_author'
   action: WorldChange['action']
   projectId: string | null
   title: string
@@ -73,6 +75,7 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
   const { description, input: schema, prepare } = writer
   const prepared = (input: Input, call: ToolInstance): Promise<Prepared<Intent>> =>
     frozenToolIntent(scope.database, call, input, async () => {
+      await writer.before?.(input)
       try {
         return scope.database.read((connection) => {
           const done = readDomainOperationReceipt<Receipt>(connection, operationOf(connection, call, input))
@@ -201,7 +204,8 @@ function receiptOf(
   })
   return {
     ok: true,
-    status: 'committed',
+    // A proposal waits for its author.
+    status: change.action === 'propose' ? 'pending_author' : 'committed',
     action: change.action,
     projectId,
     title: titleOf(change),
@@ -224,7 +228,8 @@ function receiptOf(
 
 const titleOf = ({ things }: WorldChange): string => things.map(({ name }) => name).join('、')
 
-const ARTIFACTS: Record<WorldObject['kind'], ToolArtifactRef['kind']> = {
+/** What can be opened beside the conversation. */
+const ARTIFACTS: Partial<Record<WorldObject['kind'], ToolArtifactRef['kind']>> = {
   project: 'project',
   asset: 'asset',
   relationship: 'project-relations',
@@ -235,14 +240,9 @@ const ARTIFACTS: Record<WorldObject['kind'], ToolArtifactRef['kind']> = {
 }
 
 const artifactsOf = (items: readonly WrittenObject[], projectId: string | null): ToolArtifactRef[] =>
-  items.flatMap(({ kind, id, name, deleted, assetType }) =>
-    deleted
-      ? []
-      : {
-          kind: ARTIFACTS[kind],
-          id: ARTIFACTS[kind] === 'project-relations' ? projectId! : id,
-          title: name,
-          projectId: projectId ?? undefined,
-          assetType,
-        },
-  )
+  items.flatMap(({ kind: written, id, name: title, deleted, assetType }) => {
+    const kind = ARTIFACTS[written]
+    if (deleted || !kind) return []
+    const novel = projectId ?? undefined
+    return { kind, id: kind === 'project-relations' ? projectId! : id, title, projectId: novel, assetType }
+  })

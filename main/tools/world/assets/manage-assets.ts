@@ -11,6 +11,7 @@ import { DocumentError, resolveAgentProjectId } from '../../../assistant/calls/i
 import type { ToolScope } from '../../../assistant/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { createAsset, deleteAsset, getAsset, updateAsset } from '../../../story/index.ts'
+import { shownField } from '../fields.ts'
 import { resolveObjects, type WorldObject } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
@@ -190,16 +191,14 @@ const detailOf = (
     : undefined
 
 /** What the card shows of an asset: all that is new, and beside it what it takes the place of. */
-function fieldsOf(item: Item, type: AssetType, before?: StoredAsset): ChangedField[] {
-  const field = (name: ChangedField['field'], after: string | null | undefined, known = ''): ChangedField[] =>
-    isGiven(after) ? [{ field: name, ...(before && { before: known }), after: after! }] : []
+function fieldsOf(item: Item, type: AssetType, known?: StoredAsset): ChangedField[] {
   return [
-    ...(before ? field('name', item.name, before.name) : []),
-    ...field('setting', item.coreSetting),
-    ...field('notes', item.supplementarySettings, before?.supplementarySettings),
-    ...field('detail', item.detailText, before && storedDetail(type, before.typedDetail)),
-    ...field('tags', item.tags?.join('、'), before?.tags.join('、')),
-    ...field('importance', item.importance && String(item.importance), String(before?.importance)),
+    ...(known && item.name ? shownField('name', item.name, { before: known.name }) : []),
+    ...shownField('setting', item.coreSetting),
+    ...shownField('notes', item.supplementarySettings, known && { before: known.supplementarySettings }),
+    ...shownField('detail', item.detailText, known && { before: storedDetail(type, known.typedDetail) }),
+    ...shownField('tags', item.tags, known && { before: known.tags }),
+    ...shownField('importance', item.importance, known && { before: known.importance }),
   ]
 }
 

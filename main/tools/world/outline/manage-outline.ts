@@ -24,6 +24,7 @@ import {
   type ReviewedDeletion,
 } from '../../documents/outline/delete-outline.ts'
 import { outlinePath, readVolumeRow } from '../../documents/outline/outline-documents.ts'
+import { shownField } from '../fields.ts'
 import { resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent, type WrittenObject } from '../write.ts'
@@ -245,16 +246,11 @@ function readNode(connection: Connection, projectId: string, kind: Input['kind']
   }
 }
 
-function fieldsOf(item: Item, before?: StoredNode): ChangedField[] {
-  const { title, summary, estimatedWordCount: words } = item
-  const field = (name: ChangedField['field'], after: unknown, known: unknown): ChangedField[] =>
-    isGiven(after) && after !== ''
-      ? [{ field: name, ...(before && { before: String(known) }), after: String(after) }]
-      : []
+function fieldsOf({ title, summary, estimatedWordCount }: Item, known?: StoredNode): ChangedField[] {
   return [
-    ...(before ? field('name', title, before.title) : []),
-    ...field('outline', summary, before?.summary),
-    ...field('words', words, before?.estimatedWordCount),
+    ...(known && title ? shownField('name', title, { before: known.title }) : []),
+    ...shownField('outline', summary, known && { before: known.summary }),
+    ...shownField('words', estimatedWordCount, known && { before: known.estimatedWordCount }),
   ]
 }
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ChangedField, WorldChange } from '../../../../shared/assistant/index.ts'
+import type { WorldChange } from '../../../../shared/assistant/index.ts'
 import { EVENT_INVOLVED_RELATION_TYPE } from '../../../../shared/story/index.ts'
 import {
   DocumentError,
@@ -19,6 +19,7 @@ import {
   reviseRelationChange,
 } from '../../../story/index.ts'
 import { readRelationshipAggregate, type RelationshipAggregate } from '../../story/relationship-aggregate.ts'
+import { shownField } from '../fields.ts'
 import { assertCurrent, resolveObjects, type WorldObject } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
@@ -159,16 +160,19 @@ interface Stored {
   description: string | null
 }
 
-function thingOf(target: Target, before?: Stored): WorldChange['things'][number] {
+function thingOf(target: Target, known?: Stored): WorldChange['things'][number] {
   const { relationType, description } = target
-  const field = (name: ChangedField['field'], after: string | null | undefined, known: string | null = '') =>
-    after === undefined ? [] : [{ field: name, after: after ?? '', ...(before && { before: known ?? '' }) }]
   return {
     kind: 'relationship',
     name: nameOf(target),
     fields: [
-      ...field('relation', relationType || undefined, before?.relationType),
-      ...field('description', description, before?.description),
+      ...shownField('relation', relationType || undefined, known && { before: known.relationType }),
+      // Null takes it away.
+      ...shownField(
+        'description',
+        description === null ? '' : description,
+        known && { before: known.description },
+      ),
     ],
   }
 }
