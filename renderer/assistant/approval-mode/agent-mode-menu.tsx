@@ -41,7 +41,8 @@ export function AgentModeMenu({ sessionId, isDraft }: AgentModeMenuProps) {
   }
   return (
     <DropdownMenu
-      menuWidth={240}
+      placement="above"
+      alignment="start"
       // A card in this or another window may have allowed something since.
       onOpenChange={(isOpen) => {
         if (isOpen) refresh()
@@ -68,7 +69,9 @@ export function AgentModeMenu({ sessionId, isDraft }: AgentModeMenuProps) {
             value={value}
             icon={icon}
             label={t(`ai.assistant.agentMode.${value}`)}
-            description={t(`ai.assistant.agentMode.${value}Desc`)}
+            description={
+              <span className="block w-52 whitespace-normal">{t(`ai.assistant.agentMode.${value}Desc`)}</span>
+            }
           />
         ))}
       </DropdownMenuRadioGroup>

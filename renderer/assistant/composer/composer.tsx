@@ -98,7 +98,10 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   return (
     <div
       data-assistant-composer-area
-      className={cn('shrink-0 px-3 pb-3', centered && 'mx-auto w-full max-w-[860px]')}
+      className={cn(
+        'shrink-0 px-3 pb-3',
+        centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)] pb-4',
+      )}
     >
       {send.error && (
         <StatusMessage tone="error" className="pb-2">

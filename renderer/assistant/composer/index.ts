@@ -1,2 +1,2 @@
 export { Composer } from './composer.tsx'
-export { draftSessionId, endDraft } from './unsent.ts'
+export { draftSessionId, endDraft, takeWordsAlong } from './unsent.ts'

@@ -33,6 +33,15 @@ export function endDraft(scope: AssistantScope): void {
   accountStorage.removeItem(draftKey(scope))
 }
 
+/** The author has begun to write before choosing what about. Chips mean the former novel, so with them all stays there. */
+export function takeWordsAlong(from: AssistantScope, to: AssistantScope): void {
+  const [begun, wanted] = [draftSessionId(from), draftSessionId(to)]
+  const written = readUnsent(begun)
+  if (begun === wanted || readUnsent(wanted).length > 0 || written.some(({ kind }) => kind !== 'text')) return
+  keepUnsent(wanted, written)
+  keepUnsent(begun, [])
+}
+
 export function readUnsent(sessionId: string): ComposerPart[] {
   return unsentOf(sessionId).written
 }

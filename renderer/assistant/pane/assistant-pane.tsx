@@ -121,7 +121,7 @@ function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
   const session = groups?.flatMap(({ sessions }) => sessions).find(({ id }) => id === sessionId)
   return (
     <>
-      <div className="max-w-3/5 shrink-0">
+      <div className="max-w-3/4 shrink-0">
         <AiAssistantScopePicker scope={scope} onChange={onScope} />
       </div>
       {session && (

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
-import { endDraft } from '../../composer/index.ts'
+import { endDraft, takeWordsAlong } from '../../composer/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
 import { useSessionGroups } from '../../sessions/index.ts'
 import { mountAddressed, mountDraft, mountLatest, mountSession } from './mount-session.ts'
@@ -72,8 +72,9 @@ export function useMountedSession(isPage: boolean) {
   const open = (scope: AssistantScope) => {
     useAiAssistantStore.getState().setExplicitScopeIntent(true)
     if (addressed !== undefined) void navigate({ to: '/ai-assistant', search: {}, state: true })
-    if (mounted?.isDraft) mountDraft(scope, true)
-    else void mountLatest(scope)
+    if (!mounted?.isDraft) return void mountLatest(scope)
+    takeWordsAlong(mounted.scope, scope)
+    mountDraft(scope, true)
   }
   const routeScope = routeScopeOf(pathname)
   const isElsewhere =
