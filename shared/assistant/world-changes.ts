@@ -67,5 +67,5 @@ export type ChangeNote =
   | { note: 'plansEnd'; conversations: string[] }
   | { note: 'proposalsGo'; names: string[] }
   | { note: 'within'; volume: string }
-  | { note: 'noWayBack' | 'comesBack' | 'holdsFromTheBeginning' | 'pitchIsKept' }
+  | { note: 'noWayBack' | 'comesBack' | 'holdsFromTheBeginning' | 'pitchIsKept' | 'everyNovel' }
   | { note: 'secondNovel'; first: string }

@@ -15,7 +15,12 @@ export {
   validateMemoryEvidence,
 } from './evidence.ts'
 export { registerMemoryHandlers } from './handlers.ts'
-export { clearMemoryProvenance, readMemoryProvenance, saveMemoryProvenance } from './provenance.ts'
+export {
+  assertMemorySourceCurrent,
+  clearMemoryProvenance,
+  readMemoryProvenance,
+  saveMemoryProvenance,
+} from './provenance.ts'
 export { readMemoryRevision } from './revision.ts'
 export {
   type MemoryEntry,
@@ -30,3 +35,4 @@ export {
   listUserMemories,
   updateUserMemory,
 } from './user-memories.ts'
+export { normalizeBlanks } from './statements.ts'

@@ -67,6 +67,16 @@ export function saveMemoryProvenance(
   ).run(row)
 }
 
+/** Refuses words that could not change the memory, before anybody is asked about them. */
+export function assertMemorySourceCurrent(
+  connection: Connection,
+  scope: MemoryScope,
+  memoryId: string,
+  { evidence }: Extract<MemorySource, { actor: 'assistant' }>,
+): void {
+  nextAuthorRevision(findRow(connection, scope, memoryId), evidence)
+}
+
 /**
  * The assistant may not overwrite a memory with words that are older than those it rests on. Of what the author has
  * said since, the highest revision counts from now on.

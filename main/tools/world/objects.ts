@@ -7,7 +7,7 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import type { ToolInstance } from '../../assistant/record/index.ts'
 import { type Connection, LocalDataWriteError, statement } from '../../runtime/index.ts'
-import { findPlotline, findProjectAsset } from '../../story/index.ts'
+import { findPlotline, findProjectAsset, readMemoryRevision } from '../../story/index.ts'
 import { withoutIds } from '../catalogue/observe.ts'
 import { readRelationshipAggregate } from '../story/relationship-aggregate.ts'
 import { noteShownNotes, readAssetProfile } from './assets/profile.ts'
@@ -23,6 +23,7 @@ export type WorldKind =
   | 'proposal'
   | 'volume'
   | 'chapter'
+  | 'memory'
 
 export interface WorldObject {
   kind: WorldKind
@@ -47,6 +48,8 @@ const rowOf =
     const { version: revision, ...view } = row
     return { revision, view: () => view }
   }
+
+const OWN_MEMORY = 'SELECT 1 FROM agent_memories WHERE id = ? AND project_id = ?'
 
 const FINDERS: Record<WorldKind, Find> = {
   project: rowOf(
@@ -85,6 +88,11 @@ const FINDERS: Record<WorldKind, Find> = {
        estimated_word_count AS estimatedWordCount
      FROM chapters WHERE id = @id AND project_id = @projectId AND deleted_at IS NULL`,
   ),
+  memory(connection, projectId, id) {
+    if (projectId && !statement(connection, OWN_MEMORY).get(id, projectId)) return undefined
+    const memory = readMemoryRevision(connection, projectId ? 'project' : 'user', id)
+    return memory ? { revision: memory.baseRevision, view: () => ({ content: memory.content }) } : undefined
+  },
 }
 
 const relationView = (connection: Connection, relationRef: string) =>

@@ -1,6 +1,7 @@
 import type { ToolFactories } from '../catalogue/tool.ts'
 import { manageAssets } from './assets/manage-assets.ts'
 import { readAssets } from './assets/read-assets.ts'
+import { manageMemory } from './memories/manage-memory.ts'
 import { createProjectTool } from './novels/create-project.ts'
 import { manageProjectMetadata, readProjectMetadata } from './novels/metadata.ts'
 import { listOutlineNodesTool } from './outline/list-outline.ts'
@@ -20,4 +21,5 @@ export const worldTools: ToolFactories = {
   manage_plotlines: managePlotlines,
   list_outline_nodes: listOutlineNodesTool,
   manage_outline_nodes: manageOutlineNodes,
+  manage_memory: manageMemory,
 }

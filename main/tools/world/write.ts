@@ -42,6 +42,8 @@ export interface WorldWriter<Input, Intent extends WorldIntent> {
   before?: (input: Input) => Promise<void>
   /** Turns handles into ids and fills in what no model has to say. Refuses whatever can't be done: nobody is asked then. */
   resolve(connection: Connection, input: Input, call: ToolInstance): Intent
+  /** What the model hears when something is no longer as it was shown. */
+  outdated?: string
   /** Beside what the tool's row says. */
   asks?: (intent: Intent) => ProposedChange['asks']
   /** All of it, or nothing: whatever throws takes the rest back. */
@@ -65,6 +67,7 @@ interface Receipt {
 
 type Prepared<Intent> = { intent: Intent } | { done: Receipt }
 
+const OUTDATED = 'The object changed. Review its current state and retry.'
 const CHANGED_SINCE_APPROVED = 'The approved objects changed. Review their current state and retry.'
 
 /** A tool that changes a novel's world. */
@@ -72,7 +75,7 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
   scope: ToolScope,
   writer: WorldWriter<Input, Intent>,
 ): ToolDefinition {
-  const { description, input: schema, prepare } = writer
+  const { description, input: schema, prepare, outdated = OUTDATED } = writer
   const prepared = (input: Input, call: ToolInstance): Promise<Prepared<Intent>> =>
     frozenToolIntent(scope.database, call, input, async () => {
       await writer.before?.(input)
@@ -84,7 +87,7 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
             : { intent: writer.resolve(connection, input, call) }
         })
       } catch (error) {
-        return refuseAsChanged(scope, call, error, 'The object changed. Review its current state and retry.')
+        return refuseAsChanged(scope, call, error, outdated)
       }
     })
 

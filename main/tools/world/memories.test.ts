@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import { createProject } from '../../novel/index.ts'
+import { listAgentMemories, storySubsystem } from '../../story/index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
+
+let talk: ScriptedConversation
+let projectId: string
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    projectId = await database.writeTransaction((db) => createProject(db, { title: 'Tides' }).id)
+    return { scopeType: 'project', projectId }
+  })
+  storySubsystem.registerMemoryHandlers!(() => talk.database)
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+})
+afterEach(() => talk.end())
+
+const memory = (action: string, quote: string, ref?: string): Answer => ({
+  calls: [{ name: 'manage_memory', args: { action, quotes: [quote], ref } }],
+})
+const DONE = { text: ['Noted.'] }
+const kept = () => talk.database.read((db) => listAgentMemories(db, projectId).map(({ content }) => content))
+/** As the model finds it in its context. */
+const refIn = (messages: readonly { content?: unknown }[]): string =>
+  /\[(d\w+)\] /.exec(JSON.stringify(messages))?.[1] ?? ''
+
+test('only what the author has said is remembered, and only with the author', async () => {
+  await talk.send('Hello', { text: ['Shall I avoid dreams?'] })
+  await talk.settled()
+  await talk.send(
+    'From now on, no dreams.',
+    memory('create', 'Shall I avoid dreams?'),
+    memory('create', 'no dreams.'),
+  )
+  talk.answers.push(memory('create', 'From now on,  no dreams.'))
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(talk.toolAnswers().map((text) => text.includes('QUOTE_NOT_FOUND'))).toEqual([true, true])
+  talk.answers = [DONE]
+  await talk.decide(true)
+  expect(kept()).toEqual(['From now on,  no dreams.'])
+})
+
+test('a memory that its author has set right changes only by newer words of theirs', async () => {
+  await talk.send('No dreams.', memory('create', 'No dreams.'))
+  await talk.settled()
+  talk.answers = [DONE]
+  await talk.decide(true)
+  const [{ id } = { id: '' }] = talk.database.read((db) => listAgentMemories(db, projectId))
+  await talk.send('Prologues are fine.', DONE)
+  await talk.settled()
+  await talk.ask('agentMemoryUpdate', { id, content: 'Dreams only at sea.' })
+
+  await talk.send('Go', (messages) => memory('update', 'Prologues are fine.', refIn(messages)), DONE)
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.toolAnswers().at(-1)).toContain('Only newer words')
+  await talk.send('Forget the dreams.', (messages) => memory('delete', 'Forget the dreams.', refIn(messages)))
+  expect(await talk.settled()).toBe('waiting_user')
+  expect((await talk.proposal()).change!.things).toMatchObject([{ name: 'Dreams only at sea.' }])
+  talk.answers = [DONE]
+  await talk.decide(true)
+  expect(kept()).toEqual([])
+})
