@@ -2,18 +2,22 @@ import { Sparkles } from 'lucide-react'
 import { Button } from '../kit/index.ts'
 import { useTranslation } from '../shell/index.ts'
 import { useAiAssistantStore } from './assistant-store.ts'
+import { AttentionDot, attentionKeys, useRunAttention } from './attention/attention-dot.tsx'
 
 /** Opens the pane, from a page on which the author may want it. */
 export function AiAssistantEntryButton({ iconOnly = false }: { iconOnly?: boolean }) {
   const { t } = useTranslation()
   const { isOpen, openAssistant } = useAiAssistantStore()
+  const attention = useRunAttention()
   if (isOpen) return null
   return (
     <Button
       variant="ghost"
       isIconOnly={iconOnly}
       icon={Sparkles}
-      label={t('nav.aiAssistant')}
+      label={attention ? `${t('nav.aiAssistant')} (${t(attentionKeys[attention])})` : t('nav.aiAssistant')}
+      endContent={attention && <AttentionDot attention={attention} />}
+      className="relative"
       data-ai-assistant-entry=""
       data-tour="ai-launcher"
       onClick={openAssistant}

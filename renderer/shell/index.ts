@@ -27,6 +27,7 @@ export { useModelProviders } from './models/use-model-providers.ts'
 export { pictureErrorKey } from './media/picture-error.ts'
 export { NotificationRow } from './notifications/notification-row.tsx'
 export { outcomeKeys, reasonKeys } from './notifications/outcomes.ts'
+export { observeSeen, useVisibleNotification } from './notifications/use-visible-notification.ts'
 export { useNotificationPage } from './notifications/use-notification-page.ts'
 export {
   formatNotificationTime,
@@ -129,7 +130,7 @@ export {
 export { useOpenProjectArtifact } from './frame/navigation/open-project-artifact.ts'
 export { PROJECT_PATH, useProjectNavigation } from './frame/navigation/use-project-navigation.ts'
 export { useMainContentWidth } from './frame/panes/main-content-width.ts'
-export { ASSISTANT_RAIL, MINIMUM_MAIN_WIDTH, usePaneWidthsStore } from './frame/panes/pane-widths.ts'
+export { ASSISTANT_RAIL, DOCK, MINIMUM_MAIN_WIDTH, usePaneWidthsStore } from './frame/panes/pane-widths.ts'
 export { PaneResizeHandle } from './frame/panes/pane-resize-handle.tsx'
 export { usePanelResize } from './frame/panes/use-panel-resize.ts'
 export { useSaveBeforeClosing } from './closing/use-save-before-closing.ts'

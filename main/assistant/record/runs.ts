@@ -6,6 +6,7 @@ import {
 } from '../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { readNotificationOf } from '../../shell/index.ts'
 import { projectAssistantNotification } from './notification.ts'
 
 /** One message of the author's at work. A conversation has at most one run that has not ended. */
@@ -164,6 +165,7 @@ export function markSessionSeen(connection: Connection, sessionId: string, termi
   connection
     .prepare('UPDATE ai_assistant_sessions SET last_seen_terminal_run_id = ? WHERE id = ?')
     .run(terminalRunId, sessionId)
+  readNotificationOf(connection, `assistant:${terminalRunId}`, systemEnv.now())
 }
 
 interface RunRow {

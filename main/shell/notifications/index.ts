@@ -1,4 +1,9 @@
 // One notification per subject, written by its owner, for an author who was elsewhere when it changed.
 export { registerNotificationHandlers } from './handlers.ts'
 export { connectNotificationPorts, type NotificationPorts, type ReviewedChapter } from './ports.ts'
-export { projectTaskNotification, publishNotification, type TaskNotificationInput } from './publish.ts'
+export {
+  projectTaskNotification,
+  publishNotification,
+  readNotificationOf,
+  type TaskNotificationInput,
+} from './publish.ts'

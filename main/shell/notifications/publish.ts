@@ -113,3 +113,14 @@ function eventOf({ outcome, reasonCode }: TaskNotificationInput, now: number): N
 function safeReason(reason: string | null | undefined): string | null {
   return reason && /^[a-z][a-z0-9_-]{0,63}$/.test(reason) ? reason : null
 }
+
+/** The author has seen what it speaks of where that happened. */
+export function readNotificationOf(
+  connection: Connection,
+  sourceKey: NotificationSourceKey,
+  now: number,
+): void {
+  connection
+    .prepare('UPDATE notifications SET read_at = ? WHERE source_key = ? AND read_at IS NULL')
+    .run(now, sourceKey)
+}

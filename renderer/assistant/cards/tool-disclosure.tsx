@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, useContext } from 'react'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { Icon, type IconColor } from '../../kit/index.ts'
 import { cn, useTranslation } from '../../shell/index.ts'
@@ -24,6 +24,9 @@ interface ToolDisclosureProps {
   defaultOpen?: boolean
   children?: ReactNode
 }
+
+/** What can be done with what a call has made, beside its row. */
+export const ToolActionContext = createContext<(item: ToolItem) => ReactNode>(() => null)
 
 /** The row of one call: its sign, its name, how it stands, and behind it what the card has to say. */
 export function ToolDisclosure({
@@ -66,6 +69,7 @@ export function ToolDisclosure({
             {trailing}
           </>
         }
+        action={useContext(ToolActionContext)(item)}
         defaultOpen={readingPlaceOf(item.id).isOpen ?? defaultOpen}
         onToggle={(isOpen) => keepReadingPlace(item.id, { isOpen })}
       >

@@ -1,5 +1,6 @@
 import { type ComponentType, createElement } from 'react'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { RevealTarget } from '../transcript/reveal.tsx'
 import { ApprovalQueue, DecidedApproval } from './approval/index.ts'
 import { AskToolRenderer } from './ask/index.ts'
 import { DocumentReadRenderer, DocumentSearchRenderer, DocumentWriteRenderer } from './documents/index.ts'
@@ -20,7 +21,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
 
 /** One call as the author sees it. */
 export function ToolView({ item }: { item: ToolItem }) {
-  return createElement(getToolRenderer(item), { item })
+  return <RevealTarget itemId={item.id}>{createElement(getToolRenderer(item), { item })}</RevealTarget>
 }
 
 /** What asks the author something goes before what the tool itself has to show. */

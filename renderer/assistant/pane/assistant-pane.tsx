@@ -3,6 +3,7 @@ import { Button } from '../../kit/index.ts'
 import { cn, ErrorState, StatusMessage, useTranslation } from '../../shell/index.ts'
 import { AgentModeMenu } from '../approval-mode/index.ts'
 import { Composer } from '../composer/index.ts'
+import { ConversationDock } from '../dock/index.ts'
 import { OpenDocumentDrafts } from '../drafts/index.ts'
 import { AssistantConversationOpening } from '../opening/index.ts'
 import { AgentRunRegistryContext, agentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
@@ -44,12 +45,14 @@ function Conversation({ isPage }: { isPage: boolean }) {
     sessionId,
     ({ reading, messages }) => reading === 'ready' && messages.length === 0,
   )
-  return (
+  const projectId = mounted?.scope.scopeType === 'project' ? mounted.scope.projectId : undefined
+  const conversation = (
     <aside
       aria-label={t('nav.aiAssistant')}
-      className={cn('flex h-full min-h-0 flex-col', !isPage && 'bg-(--color-background-body)')}
+      className={cn('flex h-full min-h-0 min-w-0 grow flex-col', !isPage && 'bg-(--color-background-body)')}
     >
       <AssistantPaneHeaderRow
+        className={cn(isPage && 'border-b border-(--color-border)')}
         left={
           mounted && <SessionHeading sessionId={mounted.sessionId} scope={mounted.scope} onScope={open} />
         }
@@ -90,7 +93,7 @@ function Conversation({ isPage }: { isPage: boolean }) {
             <AiAssistantMessageList
               key={`log ${mounted.sessionId}`}
               sessionId={mounted.sessionId}
-              projectId={mounted.scope.scopeType === 'project' ? mounted.scope.projectId : undefined}
+              projectId={projectId}
               centered={isPage}
             />
           )}
@@ -106,6 +109,13 @@ function Conversation({ isPage }: { isPage: boolean }) {
         </>
       )}
     </aside>
+  )
+  if (!isPage) return conversation
+  return (
+    <div className="flex h-full">
+      {conversation}
+      {mounted && <ConversationDock sessionId={mounted.sessionId} projectId={projectId} />}
+    </div>
   )
 }
 

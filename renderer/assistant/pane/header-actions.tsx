@@ -1,18 +1,13 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { History, Maximize2, Minimize2, SquarePen, X } from 'lucide-react'
+import { History, Maximize2, Minimize2, PanelRightOpen, SquarePen, X } from 'lucide-react'
 import { useState } from 'react'
 import { Button, Popover } from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../assistant-store.ts'
+import { useCanOpenDock, useDockStore } from '../dock/index.ts'
 import { AiAssistantSessionHistory, useSessionDeletion } from '../sessions/index.ts'
+import { useExpandAssistant } from '../use-expand-assistant.ts'
 import { scopeOfSession } from './mounting/scope.ts'
-
-declare module '@tanstack/history' {
-  interface HistoryState {
-    /** The page from which the author has come to the assistant's own, with the pane beside it. */
-    assistantCameFrom?: string
-  }
-}
 
 interface HeaderActionsProps {
   isPage: boolean
@@ -40,7 +35,8 @@ export function HeaderActions({ isPage, mounted }: HeaderActionsProps) {
         label={t('ai.assistant.newConversation')}
         onClick={() => void startNew()}
       />
-      {isPage ? <MinimizeButton mounted={mounted} /> : <ExpandButton mounted={mounted} />}
+      {isPage && mounted && <UnfoldDockButton mounted={mounted} />}
+      {isPage ? <MinimizeButton mounted={mounted} /> : <ExpandButton />}
       {!isPage && <Button {...BUTTON} icon={X} label={t('common.close')} onClick={closeAssistant} />}
     </>
   )
@@ -81,19 +77,27 @@ function HistoryButton() {
   )
 }
 
-function ExpandButton({ mounted }: Pick<HeaderActionsProps, 'mounted'>) {
+function ExpandButton() {
   const { t } = useTranslation()
-  const navigate = useNavigate()
-  const here = useLocation({ select: ({ href }) => href })
-  const expand = () => {
-    if (mounted?.isDraft) useAiAssistantStore.getState().requestNewDraft(mounted.scope)
-    void navigate({
-      to: '/ai-assistant',
-      search: mounted && !mounted.isDraft ? { session: mounted.sessionId } : {},
-      state: { assistantCameFrom: here },
-    })
-  }
-  return <Button {...BUTTON} icon={Maximize2} label={t('ai.assistant.expand')} onClick={expand} />
+  return (
+    <Button {...BUTTON} icon={Maximize2} label={t('ai.assistant.expand')} onClick={useExpandAssistant()} />
+  )
+}
+
+/** Brings back what lies open beside the conversation. */
+function UnfoldDockButton({ mounted: { sessionId, scope } }: { mounted: MountedSession }) {
+  const { t } = useTranslation()
+  const { isCollapsed, setDockCollapsed } = useDockStore()
+  const canOpen = useCanOpenDock(sessionId, scope.scopeType === 'project')
+  if (!isCollapsed || !canOpen) return null
+  return (
+    <Button
+      {...BUTTON}
+      icon={PanelRightOpen}
+      label={t('ai.assistant.dock.expand')}
+      onClick={() => setDockCollapsed(false)}
+    />
+  )
 }
 
 /** Leads back to the page beside which the conversation stood. */

@@ -25,6 +25,8 @@ export interface AgentRunSnapshot {
   startedAt: number | null
   canContinue: boolean
   networkWaiting: boolean
+  /** The author has not seen how the latest run ended. */
+  unseen: boolean
 }
 
 /** For "no conversation": its identity never changes. */
@@ -44,6 +46,7 @@ export function emptySnapshot(sessionId: string): AgentRunSnapshot {
     startedAt: null,
     canContinue: false,
     networkWaiting: false,
+    unseen: false,
   }
 }
 
@@ -59,7 +62,13 @@ export function runState(
   isSending: boolean,
 ): Pick<
   AgentRunSnapshot,
-  'status' | 'isLoading' | 'waitingInteractionKind' | 'startedAt' | 'canContinue' | 'networkWaiting'
+  | 'status'
+  | 'isLoading'
+  | 'waitingInteractionKind'
+  | 'startedAt'
+  | 'canContinue'
+  | 'networkWaiting'
+  | 'unseen'
 > {
   const waiting = turn && !turn.end ? waitingKind(turn.items) : null
   const told =
@@ -72,5 +81,6 @@ export function runState(
     startedAt: isSending ? null : (summary?.startedAt ?? turn?.startedAt ?? null),
     canContinue: status === 'interrupted' && summary?.canContinue === true,
     networkWaiting: status === 'running' && turn?.retryWait?.reason === 'network_unavailable',
+    unseen: turn?.end !== undefined && turn.end !== null && summary?.unseen === true,
   }
 }

@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { createContext, type ReactNode, useContext, useId, useState } from 'react'
 import { Icon } from '../../kit/index.ts'
 import { cn } from '../../shell/index.ts'
+import { OpenRequestContext } from './reveal.tsx'
 
 /** Called before something in the transcript opens or closes: what the author looks at must stay where it is. */
 export const DisclosureInteractionContext = createContext<() => void>(() => {})
@@ -15,6 +16,8 @@ interface DisclosureProps {
   trailing?: ReactNode
   defaultOpen?: boolean
   onToggle?: (isOpen: boolean) => void
+  /** Beside the line, with something to press of its own. */
+  action?: ReactNode
   /** Without any the line can't be pressed. */
   children?: ReactNode
   className?: string
@@ -25,13 +28,20 @@ export function Disclosure({
   label,
   icon,
   trailing,
+  action,
   defaultOpen = false,
   onToggle,
   children,
   className,
 }: DisclosureProps) {
   const beforeChange = useContext(DisclosureInteractionContext)
+  const request = useContext(OpenRequestContext)
+  const [answered, setAnswered] = useState(0)
   const [isOpen, setOpen] = useState(defaultOpen)
+  if (request !== 0 && request !== answered) {
+    setAnswered(request)
+    setOpen(true)
+  }
   const id = useId()
   const line = 'flex min-w-0 items-center gap-1.5 text-start'
   const chevron = (
@@ -68,6 +78,7 @@ export function Disclosure({
             {trailing}
           </div>
         )}
+        {action}
       </div>
       {isOpen && children && <div id={id}>{children}</div>}
     </div>

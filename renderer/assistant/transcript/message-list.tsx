@@ -24,7 +24,7 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
   const { t } = useTranslation()
   const registry = useAgentRunRegistry()
   const snapshot = useAgentRun(sessionId)
-  const { messages, turns, runId, reading, hasOlder, isLoading, status } = snapshot
+  const { messages, turns, runId, reading, hasOlder, isLoading, status, unseen } = snapshot
   const entries = useMemo(() => transcriptEntries({ messages, turns, runId }), [messages, turns, runId])
   const scroll = useChatScroll()
   const loadOlder = useCallback(() => registry.loadOlder(sessionId), [registry, sessionId])
@@ -76,6 +76,7 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
                   turn={entry.turn}
                   askedAt={entry.askedAt}
                   isLatest={entry === latest}
+                  isUnseen={entry === latest && unseen}
                 />
               )}
             </ErrorBoundary>

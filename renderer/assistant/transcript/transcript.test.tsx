@@ -22,6 +22,8 @@ vi.mock('../../shell/quill-vane.ts', () => ({
   quillVane: {
     listAiAssistantRunSummaries: async () => [],
     onAiAssistantRunSummariesChanged: () => () => {},
+    getActivePlan: async () => null,
+    onActivePlanChanged: () => () => {},
   },
 }))
 

@@ -17,7 +17,8 @@ export function NotificationCenter() {
   const navigate = useNavigate()
   const [isOpen, setIsOpen] = useState(false)
   const { page, loading, error, refresh } = useNotificationPage(NEWEST)
-  const count = page?.attentionCount ?? 0
+  // Whoever has seen that something waits for them needs no bell for it.
+  const count = page?.unreadCount ?? 0
   const title = t('notifications.title')
 
   const openPage = (search: { notification?: string }) => {

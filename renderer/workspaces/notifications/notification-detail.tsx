@@ -13,9 +13,9 @@ import {
   useNotificationTitle,
   useRead,
   useTranslation,
+  useVisibleNotification,
 } from '../../shell/index.ts'
 import { useNotificationSource } from './notification-source.ts'
-import { useReadReceipt } from './use-read-receipt.ts'
 
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onNotificationsChanged(listener)]
 
@@ -29,7 +29,7 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
     refresh,
   } = useRead(`notification:${id}`, () => quillVane.getNotificationDetail({ id }), { refetchOn: CHANGES })
   const notification = detail?.notification
-  useReadReceipt(notification)
+  const seen = useVisibleNotification(notification)
   const openSource = useNotificationSource(notification?.target ?? null)
   const [isGone, setIsGone] = useState(false)
   const visit = useAction(async () => {
@@ -58,7 +58,7 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
   const failure = visit.error ?? clear.error
   const reasonKey = reasonKeys[notification.reasonCode ?? '']
   return (
-    <article aria-labelledby="notification-subject" className="flex min-w-0 flex-col gap-4">
+    <article ref={seen} aria-labelledby="notification-subject" className="flex min-w-0 flex-col gap-4">
       <Button
         variant="ghost"
         size="sm"

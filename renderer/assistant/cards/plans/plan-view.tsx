@@ -1,5 +1,5 @@
 import type { MasterArc, PlannedChapter, WritingPlan } from '../../../../shared/assistant/index.ts'
-import { useTranslation } from '../../../shell/index.ts'
+import { cn, useTranslation } from '../../../shell/index.ts'
 import { type Fact, Facts } from './facts.tsx'
 import { PlannedChapterRow } from './planned-chapter-row.tsx'
 
@@ -8,10 +8,13 @@ interface PlanViewProps {
   /** Of a change: what the plan said, to be read beside what it will say. */
   before?: WritingPlan | null
   lang?: string | undefined
+  /** The chapter that is being written. */
+  writingId?: string | undefined
+  className?: string
 }
 
 /** What the assistant means to write, a chapter at a time. */
-export function PlanView({ plan, before, lang }: PlanViewProps) {
+export function PlanView({ plan, before, lang, writingId, className }: PlanViewProps) {
   const { t } = useTranslation()
   const { masterArc, selectedDirection, chapters } = plan
   const earlier = new Map(before?.chapters.map((chapter) => [chapter.chapterId, chapter]))
@@ -25,7 +28,7 @@ export function PlanView({ plan, before, lang }: PlanViewProps) {
     ...arcFacts(masterArc, before?.masterArc),
   ]
   return (
-    <div lang={lang} className="slim-scrollbar max-h-[min(48vh,420px)] overflow-y-auto">
+    <div lang={lang} className={cn('slim-scrollbar max-h-[min(48vh,420px)] overflow-y-auto', className)}>
       <Facts facts={whole} className="mb-2" />
       <ol>
         {chapters.map((chapter) => (
@@ -33,6 +36,7 @@ export function PlanView({ plan, before, lang }: PlanViewProps) {
             key={chapter.chapterId}
             chapter={chapter}
             before={earlier.get(chapter.chapterId)}
+            isWriting={chapter.chapterId === writingId}
             defaultOpen={chapter === firstChange}
           />
         ))}

@@ -19,11 +19,12 @@ const FACTS = {
 interface PlannedChapterRowProps {
   chapter: PlannedChapter
   before: PlannedChapter | undefined
+  isWriting: boolean
   defaultOpen: boolean
 }
 
 /** A chapter of a plan: what it is for, and on a click how it goes. */
-export function PlannedChapterRow({ chapter, before, defaultOpen }: PlannedChapterRowProps) {
+export function PlannedChapterRow({ chapter, before, isWriting, defaultOpen }: PlannedChapterRowProps) {
   const { t } = useTranslation()
   const beforeChange = useContext(DisclosureInteractionContext)
   const [isOpen, setOpen] = useState(defaultOpen)
@@ -52,9 +53,10 @@ export function PlannedChapterRow({ chapter, before, defaultOpen }: PlannedChapt
         <span className="manuscript min-w-0 grow font-semibold wrap-anywhere">
           {title ?? t('ai.assistant.plan.deleted')}
         </span>
-        {status === 'written' && (
+        {(status === 'written' || isWriting) && (
           <span className="px-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
-            {t('ai.assistant.plan.written')}
+            {/* What is written stays so while it is revised. */}
+            {t(status === 'written' ? 'ai.assistant.plan.written' : 'ai.assistant.plan.writing')}
           </span>
         )}
         <Icon

@@ -2,3 +2,4 @@
 export { ChangeView } from './change-view.tsx'
 export { ChapterToolReview } from './tool-review.tsx'
 export { useReview } from './use-review.ts'
+export { useUndo } from './use-undo.ts'

@@ -1,46 +1,27 @@
 import { Undo2 } from 'lucide-react'
-import { useState } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button } from '../../../kit/index.ts'
-import { type MessageKey, quillVane, StatusMessage, useTranslation } from '../../../shell/index.ts'
-import { errorCodeOf, useRunIdentity } from '../decisions/index.ts'
+import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { useRunIdentity } from '../decisions/index.ts'
+import { useUndo } from './use-undo.ts'
 
-const REASONS: Record<string, MessageKey> = {
-  CONFLICT: 'ai.assistant.continuation.undoWriteConflict',
-  NOT_FOUND: 'ai.assistant.continuation.undoWriteExpired',
-}
-
-/** Puts back what a write has overwritten, as long as nobody has changed it since. */
+/** The way back from a write, where there is one. */
 export function UndoRow({ item, canUndo }: { item: ToolItem; canUndo: boolean }) {
   const { t } = useTranslation()
-  const run = useRunIdentity()
-  const [state, setState] = useState<'undoing' | 'undone' | { failure: MessageKey }>()
-  if (state === 'undone')
+  const { isPending, isDone, failureKey, run } = useUndo(useRunIdentity(), item.toolInstanceId)
+  if (isDone)
     return <StatusMessage tone="success">{t('ai.assistant.continuation.undoWriteDone')}</StatusMessage>
-  const failure = typeof state === 'object' && state.failure
-  if (!canUndo && !failure) return null
-
-  async function undo() {
-    setState('undoing')
-    try {
-      await quillVane.undoToolWrite({ ...run, toolInstanceId: item.toolInstanceId! })
-      setState('undone')
-    } catch (error) {
-      setState({
-        failure: REASONS[String(errorCodeOf(error))] ?? 'ai.assistant.continuation.undoWriteFailed',
-      })
-    }
-  }
+  if (!canUndo && !failureKey) return null
   return (
     <div className="flex flex-col items-start gap-2">
       <Button
         size="sm"
         icon={Undo2}
         label={t('ai.assistant.continuation.undoWrite')}
-        isDisabled={state === 'undoing' || !canUndo}
-        onClick={() => void undo()}
+        isDisabled={isPending || !canUndo}
+        onClick={() => void run()}
       />
-      {failure && <StatusMessage tone="error">{t(failure)}</StatusMessage>}
+      {failureKey && <StatusMessage tone="error">{t(failureKey)}</StatusMessage>}
     </div>
   )
 }

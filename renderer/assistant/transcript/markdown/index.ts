@@ -1,2 +1,3 @@
 export { GrowingMarkdown, InlineMarkdown, Markdown } from './markdown.tsx'
-export { MarkdownPolicy, SafeWebLink } from './policy.tsx'
+export { displayAssistantText } from './internal-addresses.ts'
+export { MarkdownLinkContent, MarkdownPolicy } from './policy.tsx'

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
+import { displayAssistantText } from './internal-addresses.ts'
 import { GrowingMarkdown, InlineMarkdown, Markdown } from './markdown.tsx'
 
 afterEach(cleanup)
@@ -68,4 +69,14 @@ test('as a label, a text is one line of words', () => {
   const { container } = render(<InlineMarkdown content={'# A\n\n- b\n- **c**'} />)
   expect(container.querySelector('p, h1, ul, li, div')).toBeNull()
   expect(container.textContent?.replaceAll(/\s+/g, '')).toBe('Abc')
+})
+
+test.each([
+  ['See app://projects/p/chapters/c/body.md.', 'See [it].'],
+  ['放在 draft://s/1，请看。', '放在 [it]，请看。'],
+  ['/projects/0a1b-2c is open', '[it] is open'],
+  ['[Tides](/projects/0a1b-2c)', '[Tides](/projects/0a1b-2c)'],
+  ['https://example.org/projects/12', 'https://example.org/projects/12'],
+])('addresses that only the program understands are not shown: %s', (text, shown) => {
+  expect(displayAssistantText(text, '[it]')).toBe(shown)
 })

@@ -1,5 +1,7 @@
 import { type ComponentProps, type ComponentType, createContext, type ReactNode, useContext } from 'react'
 import { defaultUrlTransform } from 'react-markdown'
+import { useProjectNavigation } from '../../../shell/index.ts'
+import { linkedNovel } from './internal-addresses.ts'
 
 type LinkView = ComponentType<ComponentProps<'a'>>
 
@@ -9,9 +11,16 @@ interface MarkdownPolicyValue {
   Link: LinkView
 }
 
-/** Opens in the system's browser. A link that leads nowhere is plain text. */
-export function SafeWebLink({ href, children, ...attributes }: ComponentProps<'a'>) {
+/** A novel opens here, everything else in the system's browser. A link that leads nowhere is plain text. */
+export function MarkdownLinkContent({ href, children, ...attributes }: ComponentProps<'a'>) {
+  const projectId = linkedNovel(href)
   if (!href?.trim()) return <span {...attributes}>{children}</span>
+  if (projectId)
+    return (
+      <NovelLink projectId={projectId} href={href} {...attributes}>
+        {children}
+      </NovelLink>
+    )
   return (
     <a href={href} target="_blank" rel="noreferrer" {...attributes}>
       {children}
@@ -19,9 +28,24 @@ export function SafeWebLink({ href, children, ...attributes }: ComponentProps<'a
   )
 }
 
+function NovelLink({ projectId, children, ...attributes }: ComponentProps<'a'> & { projectId: string }) {
+  const { openProject } = useProjectNavigation()
+  return (
+    <a
+      onClick={(event) => {
+        event.preventDefault()
+        openProject({ projectId })
+      }}
+      {...attributes}
+    >
+      {children}
+    </a>
+  )
+}
+
 const PolicyContext = createContext<MarkdownPolicyValue>({
   transformUrl: defaultUrlTransform,
-  Link: SafeWebLink,
+  Link: MarkdownLinkContent,
 })
 
 export const useMarkdownPolicy = (): MarkdownPolicyValue => useContext(PolicyContext)

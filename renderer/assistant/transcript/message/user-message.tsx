@@ -1,6 +1,8 @@
 import { memo } from 'react'
 import { type AssistantMessage, COMPOSER_SEGMENTS_PART_TYPE } from '../../../../shared/assistant/index.ts'
 import { cn } from '../../../shell/index.ts'
+import { useOpenArtifact } from '../../dock/index.ts'
+import { artifactRefForTaskReference } from '../../links/index.ts'
 import { AssistantImageGallery, MessageParts, readSegments, useReferenceCard } from '../../message/index.ts'
 import { authoredTurnTargetId, messageText } from '../navigator/authored-turns.ts'
 import { MessageActions } from './message-actions.tsx'
@@ -15,7 +17,12 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Ass
       ? { key: part.assistantImage.id, name: part.assistantImage.name, image: part.assistantImage }
       : [],
   )
-  const { handlers, card } = useReferenceCard()
+  const openArtifact = useOpenArtifact()
+  const { handlers, card } = useReferenceCard((reference) => {
+    const artifact = artifactRefForTaskReference(reference)
+    if (artifact) openArtifact(artifact)
+    return artifact !== undefined
+  })
   return (
     <div
       id={authoredTurnTargetId(message.id)}

@@ -1,12 +1,17 @@
 import { memo } from 'react'
 import type { TextItem } from '../../../../shared/assistant/turn/index.ts'
-import { GrowingMarkdown } from '../markdown/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { displayAssistantText, GrowingMarkdown } from '../markdown/index.ts'
 import { useProgressiveStreamingText } from './reveal.ts'
 
 /** One text of an answer, also while the model still writes it. */
 export const AssistantText = memo(function AssistantText({ item: { text, phase } }: { item: TextItem }) {
   const isFinal = phase === 'final'
-  const shown = useProgressiveStreamingText(text, !isFinal)
+  const { t } = useTranslation()
+  const shown = displayAssistantText(
+    useProgressiveStreamingText(text, !isFinal),
+    t('ai.assistant.artifact.internalAddress'),
+  )
   return (
     // Each paragraph is laid out for itself: a long answer would otherwise cost more with every line that it gets.
     <div className="leading-[1.7] select-text *:contain-content">

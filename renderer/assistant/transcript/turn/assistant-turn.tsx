@@ -1,6 +1,8 @@
 import { useMemo } from 'react'
-import type { AssistantTurn } from '../../../../shared/assistant/turn/index.ts'
+import type { AssistantTurn, AssistantTurnItem } from '../../../../shared/assistant/turn/index.ts'
+import { AssistantNotificationVisibility } from '../../attention/index.ts'
 import { ApprovalGroup, AskQuestionGroup, ToolView } from '../../cards/index.ts'
+import { FoldedSteps } from '../reveal.tsx'
 import { AssistantText } from '../text/assistant-text.tsx'
 import { deriveAssistantActivity } from './activity.ts'
 import { groupTurnItems, type TurnGroup } from './group-turn-items.ts'
@@ -36,22 +38,37 @@ export function AiAssistantTurn({ turn, startedAt = turn.startedAt ?? undefined 
     const isLast = index === shown.length - 1
     if (group.kind === 'record')
       return (
-        <TurnOperationRecord
-          key={group.key}
-          items={group.items}
-          startedAt={index === 0 ? startedAt : group.startedAt}
-          endedAt={group.endedAt ?? end?.at}
-          activity={isLast ? activity : null}
-          retryWait={retryWait}
-        />
+        <FoldedSteps key={group.key} items={group.items}>
+          <TurnOperationRecord
+            items={group.items}
+            startedAt={index === 0 ? startedAt : group.startedAt}
+            endedAt={group.endedAt ?? end?.at}
+            activity={isLast ? activity : null}
+            retryWait={retryWait}
+          />
+        </FoldedSteps>
       )
-    if (group.kind === 'ask_group') return <AskQuestionGroup key={group.key} items={group.items} />
-    if (group.kind === 'approval_group') return <ApprovalGroup key={group.key} items={group.items} />
-    const { item } = group
-    if (item.kind === 'text') return <AssistantText key={group.key} item={item} />
-    return item.kind === 'tool' && <ToolView key={group.key} item={item} />
+    if (group.kind === 'item' && group.item.kind === 'text')
+      return <AssistantText key={group.key} item={group.item} />
+    return (
+      <AssistantNotificationVisibility
+        key={group.key}
+        runId={turn.runId}
+        interactionIds={waitingIn(group.kind === 'item' ? [group.item] : group.items)}
+        className="flex flex-col gap-4"
+      >
+        {group.kind === 'ask_group' && <AskQuestionGroup items={group.items} />}
+        {group.kind === 'approval_group' && <ApprovalGroup items={group.items} />}
+        {group.kind === 'item' && group.item.kind === 'tool' && <ToolView item={group.item} />}
+      </AssistantNotificationVisibility>
+    )
   })
 }
+
+const waitingIn = (items: readonly AssistantTurnItem[]): string[] =>
+  items.flatMap((item) =>
+    item.kind === 'tool' && item.interaction?.status === 'pending' ? item.interaction.interactionId : [],
+  )
 
 /** While the assistant works, the last line says so; where nothing else is to be seen, it says how long it took. */
 export function withLiveRecord(

@@ -4,6 +4,7 @@ import { Icon, Spinner } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { ToolView } from '../../cards/index.ts'
 import { Disclosure } from '../disclosure.tsx'
+import { OpenRequestContext } from '../reveal.tsx'
 import type { AssistantActivity } from './activity.ts'
 import { AssistantActivityLabel } from './activity-label.tsx'
 import { AiAssistantReasoning } from './reasoning.tsx'
@@ -62,9 +63,11 @@ export function TurnOperationRecord({
 function TurnSteps({ items }: { items: readonly AssistantTurnItem[] }) {
   return (
     <div className="slim-scrollbar mt-2 flex max-h-[min(48vh,560px)] flex-col gap-2 overflow-y-auto ps-5">
-      {items.map((item) => (
-        <TurnStep key={item.id} item={item} />
-      ))}
+      <OpenRequestContext value={0}>
+        {items.map((item) => (
+          <TurnStep key={item.id} item={item} />
+        ))}
+      </OpenRequestContext>
     </div>
   )
 }

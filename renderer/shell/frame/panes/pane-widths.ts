@@ -20,6 +20,13 @@ export const ASSISTANT_RAIL: PaneLimits = {
   min: 320,
   max: 640,
 }
+/** What lies open beside a conversation, on the assistant's own page. */
+export const DOCK: PaneLimits = {
+  storageKey: 'quillVane_dockWidth',
+  initial: 420,
+  min: 320,
+  max: 720,
+}
 export const MINIMUM_MAIN_WIDTH = 560
 
 export const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
@@ -49,11 +56,13 @@ interface PaneWidths {
   /** Nothing is shown but the page. */
   isPageAlone: boolean
   assistantRailWidth: number
+  dockWidth: number
   enterRoom: (room: Room) => void
   setPageAlone: (isPageAlone: boolean) => void
   setSidebarWidth: (width: number) => void
   setSidebarCollapsed: (isCollapsed: boolean) => void
   setAssistantRailWidth: (width: number) => void
+  setDockWidth: (width: number) => void
 }
 
 /** How wide the author has made each pane, also after a restart. A narrow window may show it narrower. */
@@ -68,6 +77,7 @@ export const usePaneWidthsStore = create<PaneWidths>()((set, get) => {
     isSidebarCollapsed: readCollapsed('page'),
     isPageAlone: false,
     assistantRailWidth: readStoredPaneWidth(ASSISTANT_RAIL),
+    dockWidth: readStoredPaneWidth(DOCK),
     enterRoom: (room) => set({ room, isSidebarCollapsed: readCollapsed(room) }),
     setPageAlone: (isPageAlone) => set({ isPageAlone }),
     setSidebarWidth: (width) => set({ sidebarWidth: keep(SIDEBAR, width) }),
@@ -76,5 +86,6 @@ export const usePaneWidthsStore = create<PaneWidths>()((set, get) => {
       set({ isSidebarCollapsed })
     },
     setAssistantRailWidth: (width) => set({ assistantRailWidth: keep(ASSISTANT_RAIL, width) }),
+    setDockWidth: (width) => set({ dockWidth: keep(DOCK, width) }),
   }
 })

@@ -1,3 +1,4 @@
+import { dock } from './dock.ts'
 import { sessions } from './sessions.ts'
 import { models } from './models.ts'
 import { cards } from './cards.ts'
@@ -17,6 +18,7 @@ export default {
   ...tools,
   ...plans,
   ...drafts,
+  ...dock,
   ...cards,
   ...models,
   ...sessions,

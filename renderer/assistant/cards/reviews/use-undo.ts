@@ -1,0 +1,31 @@
+import { useState } from 'react'
+import type { RunIdentity } from '../../../../shared/assistant/index.ts'
+import { type MessageKey, quillVane } from '../../../shell/index.ts'
+import { errorCodeOf } from '../decisions/index.ts'
+
+const REASONS: Record<string, MessageKey> = {
+  CONFLICT: 'ai.assistant.continuation.undoWriteConflict',
+  NOT_FOUND: 'ai.assistant.continuation.undoWriteExpired',
+}
+
+/** Puts back what a call has overwritten, as long as nobody has changed it since. */
+export function useUndo(run: RunIdentity, toolInstanceId: string | undefined) {
+  const [state, setState] = useState<'undoing' | 'undone' | { failureKey: MessageKey }>()
+  return {
+    isPending: state === 'undoing',
+    isDone: state === 'undone',
+    failureKey: typeof state === 'object' ? state.failureKey : undefined,
+    run: async () => {
+      if (toolInstanceId === undefined) return
+      setState('undoing')
+      try {
+        await quillVane.undoToolWrite({ ...run, toolInstanceId })
+        setState('undone')
+      } catch (error) {
+        setState({
+          failureKey: REASONS[String(errorCodeOf(error))] ?? 'ai.assistant.continuation.undoWriteFailed',
+        })
+      }
+    },
+  }
+}

@@ -1,0 +1,173 @@
+import { ChevronDown, ChevronRight } from 'lucide-react'
+import { memo, useCallback, useMemo, useRef, useState } from 'react'
+import type { ProjectLanguage } from '../../../../shared/novel/index.ts'
+import {
+  Button,
+  Heading,
+  Icon,
+  showWholeWhenCutOff,
+  useMergedRefs,
+  useWindowedRows,
+} from '../../../kit/index.ts'
+import {
+  cn,
+  Delayed,
+  ErrorState,
+  listRows,
+  LoadingState,
+  type TreeRow,
+  useRowKeys,
+  useTranslation,
+  useWorkspaceSnapshot,
+  type WorkspaceSnapshot,
+} from '../../../shell/index.ts'
+import { useChapterLength } from '../chapter-length.ts'
+
+interface NovelBrowserProps {
+  projectId: string
+  /** A lasting function. */
+  onOpenChapter: (chapterId: string, title: string) => void
+}
+
+/** The chapters of the novel that the conversation is about, each a click away. */
+export function NovelBrowser({ projectId, onOpenChapter }: NovelBrowserProps) {
+  const { t } = useTranslation()
+  const snapshot = useWorkspaceSnapshot(projectId)
+  const { project, chapters, isLoaded, error, refresh } = snapshot
+  const lengthOf = useChapterLength()
+  const words = chapters.reduce((total, { wordCount }) => total + wordCount, 0)
+  return (
+    <div className="slim-scrollbar min-h-0 grow overflow-y-auto px-6 pt-5 pb-8">
+      <Heading level={2} lang={project?.language} className="manuscript truncate">
+        {project?.title || t('ai.assistant.dock.untitledNovel')}
+      </Heading>
+      {isLoaded ? (
+        <>
+          <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+            {chapters.length > 0
+              ? [
+                  t('ai.assistant.chapters', { count: chapters.length }),
+                  lengthOf(words, project?.language),
+                ].join(' · ')
+              : t('ai.assistant.dock.noChapters')}
+          </p>
+          <ChapterRows snapshot={snapshot} onOpenChapter={onOpenChapter} />
+        </>
+      ) : error === undefined ? (
+        <Delayed>
+          <LoadingState>{t('ai.assistant.artifact.loading')}</LoadingState>
+        </Delayed>
+      ) : (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+          {t('ai.assistant.artifact.unreadable')}
+        </ErrorState>
+      )}
+    </div>
+  )
+}
+
+const ROW_HEIGHT = 32
+
+interface ChapterRowsProps extends Pick<NovelBrowserProps, 'onOpenChapter'> {
+  snapshot: WorkspaceSnapshot
+}
+
+function ChapterRows({ snapshot: { arrangement, project }, onOpenChapter }: ChapterRowsProps) {
+  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set())
+  const rows = useMemo(() => listRows(arrangement, (id) => !closed.has(id)), [arrangement, closed])
+  const onToggleVolume = useCallback(
+    (id: string) =>
+      setClosed((known) => new Set(known.has(id) ? [...known].filter((one) => one !== id) : [...known, id])),
+    [],
+  )
+  const list = useRef<HTMLUListElement>(null)
+  const { tabStop, listProps } = useRowKeys({ listRef: list, rows, selectedRow: -1, onToggleVolume })
+  const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLUListElement>({
+    count: rows.length,
+    rowHeight: ROW_HEIGHT,
+    keep: [tabStop],
+  })
+  const mergedRef = useMergedRefs(list, listRef)
+  return (
+    <ul ref={mergedRef} lang={project?.language} className="-mx-2 mt-4" {...listProps}>
+      {parts.map(({ from, to, isDrawn }) =>
+        isDrawn ? (
+          rows.slice(from, to).map((row, offset) => (
+            <li key={row.id} {...rowProps(from + offset)}>
+              <BrowserRow
+                row={row}
+                language={project?.language}
+                isTabStop={from + offset === tabStop}
+                onToggleVolume={onToggleVolume}
+                onOpenChapter={onOpenChapter}
+              />
+            </li>
+          ))
+        ) : (
+          <li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />
+        ),
+      )}
+    </ul>
+  )
+}
+
+interface BrowserRowProps extends Pick<NovelBrowserProps, 'onOpenChapter'> {
+  row: TreeRow
+  language: ProjectLanguage | undefined
+  /** The Tab key leads here. */
+  isTabStop: boolean
+  onToggleVolume: (volumeId: string) => void
+}
+
+const ROW =
+  'flex h-8 w-full items-center gap-2 rounded-(--radius-element) px-2 text-start -outline-offset-2 hover:bg-(--color-overlay-hover)'
+const NOTE =
+  'shrink-0 text-(length:--text-supporting-size) font-normal text-(--color-text-secondary) tabular-nums'
+
+const BrowserRow = memo(function BrowserRow({
+  row,
+  language,
+  isTabStop,
+  onToggleVolume,
+  onOpenChapter,
+}: BrowserRowProps) {
+  const { t, lang } = useTranslation()
+  const lengthOf = useChapterLength()
+  const tabIndex = isTabStop ? 0 : -1
+  if (row.kind === 'empty')
+    return (
+      <p lang={lang} className="ps-8 leading-8 text-(--color-text-secondary)">
+        {t('editor.tree.noChaptersInVolume')}
+      </p>
+    )
+  if (row.kind === 'volume') {
+    const { id, volume, chapterCount, isOpen } = row
+    return (
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        tabIndex={tabIndex}
+        className={cn(ROW, 'mt-2')}
+        onClick={() => onToggleVolume(id)}
+      >
+        <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" color="secondary" />
+        <span onPointerEnter={showWholeWhenCutOff} className="manuscript grow truncate font-semibold">
+          {volume.title}
+        </span>
+        <span className={NOTE}>{chapterCount}</span>
+      </button>
+    )
+  }
+  const { id, title, orderIndex, wordCount } = row.chapter
+  return (
+    <button type="button" tabIndex={tabIndex} className={ROW} onClick={() => onOpenChapter(id, title)}>
+      <span className={cn(NOTE, 'min-w-5 text-end')}>{orderIndex}</span>
+      <span onPointerEnter={showWholeWhenCutOff} className="manuscript grow truncate">
+        {title}
+      </span>
+      <span lang={lang} className={NOTE}>
+        {lengthOf(wordCount, language)}
+      </span>
+    </button>
+  )
+})

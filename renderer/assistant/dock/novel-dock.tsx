@@ -1,0 +1,154 @@
+import { BookOpen, PanelRightClose, X } from 'lucide-react'
+import { useCallback, useEffect } from 'react'
+import { Button, Icon, showWholeWhenCutOff } from '../../kit/index.ts'
+import { cn, useTranslation } from '../../shell/index.ts'
+import { useActivePlan } from '../plan/index.ts'
+import { useNovelLanguage } from '../cards/novel-language.tsx'
+import { NovelBrowser } from './browser/novel-browser.tsx'
+import { artifactIcon, artifactLabel, artifactTitle } from './tabs/artifact-name.tsx'
+import { useDockStore, useDockTabs } from './tabs/dock-store.ts'
+import type { DockTab } from './tabs/tabs.ts'
+import { ArtifactTabBody } from './viewers/artifact-tab-body.tsx'
+
+interface NovelDockProps {
+  sessionId: string
+  /** The novel that the conversation is about. */
+  projectId: string | undefined
+}
+
+/** What lies open beside the conversation: a strip of tabs, and the page of the one in front. */
+export function NovelDock({ sessionId, projectId }: NovelDockProps) {
+  const { t } = useTranslation()
+  const { tabs, activeTabId } = useDockTabs(sessionId)
+  const { openArtifactTab, closeArtifactTab } = useDockStore()
+  const active = tabs.find(({ id }) => id === activeTabId)
+  const openChapter = useCallback(
+    (chapterId: string, title: string) =>
+      openArtifactTab(sessionId, { kind: 'chapter', chapterId, projectId, title }),
+    [openArtifactTab, sessionId, projectId],
+  )
+  useNewPlanInFront(sessionId)
+  return (
+    <aside aria-label={t('ai.assistant.dock.title')} className="flex h-full min-h-0 flex-col">
+      <TabStrip sessionId={sessionId} tabs={tabs} activeTabId={activeTabId} hasNovel={Boolean(projectId)} />
+      {active ? (
+        <ArtifactTabBody
+          key={active.id}
+          artifact={active.ref}
+          sessionId={sessionId}
+          onClose={() => closeArtifactTab(sessionId, active.id)}
+        />
+      ) : (
+        projectId && <NovelBrowser key={projectId} projectId={projectId} onOpenChapter={openChapter} />
+      )}
+    </aside>
+  )
+}
+
+interface TabStripProps {
+  sessionId: string
+  tabs: readonly DockTab[]
+  activeTabId: string | null
+  hasNovel: boolean
+}
+
+/** Its tabs stand on the sheet like index tabs. */
+function TabStrip({ sessionId, tabs, activeTabId, hasNovel }: TabStripProps) {
+  const { t } = useTranslation()
+  const { focusArtifactTab, setDockCollapsed } = useDockStore()
+  const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
+  return (
+    <nav
+      aria-label={t('ai.assistant.dock.tabs')}
+      className="flex h-12 shrink-0 items-center gap-0.5 bg-(--color-background-body) ps-4.5 pe-2 shadow-[inset_0_-1px_var(--color-border)]"
+    >
+      {hasNovel && (
+        <Button
+          {...button}
+          icon={BookOpen}
+          label={t('ai.assistant.dock.novelTab')}
+          aria-current={activeTabId === null || undefined}
+          onClick={() => focusArtifactTab(sessionId, null)}
+        />
+      )}
+      <ul className="flex min-w-0 grow self-end">
+        {tabs.map((tab) => (
+          <StripTab key={tab.id} sessionId={sessionId} tab={tab} isActive={tab.id === activeTabId} />
+        ))}
+      </ul>
+      <Button
+        {...button}
+        icon={PanelRightClose}
+        label={t('ai.assistant.dock.collapse')}
+        onClick={() => setDockCollapsed(true)}
+      />
+    </nav>
+  )
+}
+
+interface StripTabProps {
+  sessionId: string
+  tab: DockTab
+  isActive: boolean
+}
+
+function StripTab({ sessionId, tab: { id, ref }, isActive }: StripTabProps) {
+  const { t } = useTranslation()
+  const language = useNovelLanguage()
+  const { focusArtifactTab, closeArtifactTab } = useDockStore()
+  const label = artifactLabel(ref, t)
+  const isAuthors = Boolean(artifactTitle(ref))
+  return (
+    <li
+      className={cn(
+        'group/tab relative h-10 min-w-0 shrink rounded-t-(--radius-element) border border-b-0 border-transparent text-(--color-text-secondary)',
+        isActive &&
+          'shrink-[0.3] border-(--color-border) bg-(--color-background-surface) text-(--color-text-primary)',
+      )}
+    >
+      <button
+        type="button"
+        aria-current={isActive || undefined}
+        onClick={() => focusArtifactTab(sessionId, id)}
+        className="flex h-full max-w-37 min-w-0 items-center gap-1.5 rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
+      >
+        <Icon icon={artifactIcon(ref)} size="sm" color={isActive ? 'accent' : 'secondary'} />
+        <span
+          lang={isAuthors ? language : undefined}
+          onPointerEnter={showWholeWhenCutOff}
+          className={cn('truncate', isAuthors && 'manuscript')}
+        >
+          {label}
+        </span>
+      </button>
+      <Button
+        variant="ghost"
+        size="sm"
+        isIconOnly
+        icon={X}
+        label={`${t('ai.assistant.artifact.close')}: ${label}`}
+        onClick={() => closeArtifactTab(sessionId, id)}
+        className={cn(
+          'absolute end-0.5 top-1.5 size-5 bg-(--color-background-body) opacity-0 group-focus-within/tab:opacity-100 group-hover/tab:opacity-100',
+          isActive && 'bg-(--color-background-surface)',
+        )}
+      />
+    </li>
+  )
+}
+
+/** Once for each plan, whatever window or conversation it is looked at from. */
+const shownPlans = new Set<string>()
+
+/** A plan that has just been made opens by itself, unless the author looks at something else. */
+function useNewPlanInFront(sessionId: string): void {
+  const { projection, arrival } = useActivePlan(sessionId)
+  const { activeTabId } = useDockTabs(sessionId)
+  const openArtifactTab = useDockStore((dock) => dock.openArtifactTab)
+  const batchId = projection?.batchId === arrival ? arrival : null
+  useEffect(() => {
+    if (batchId === null || shownPlans.has(batchId)) return
+    shownPlans.add(batchId)
+    if (activeTabId === null || activeTabId === 'plan') openArtifactTab(sessionId, { kind: 'plan', batchId })
+  }, [batchId, activeTabId, sessionId, openArtifactTab])
+}

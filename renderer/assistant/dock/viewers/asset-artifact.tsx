@@ -1,0 +1,58 @@
+import { SquareArrowOutUpRight } from 'lucide-react'
+import { Button } from '../../../kit/index.ts'
+import {
+  AssetDetailView,
+  assetTypeLabelKeys,
+  NOVEL_CHANGES,
+  quillVane,
+  renderTypedDetail,
+  useOpenProjectArtifact,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
+
+interface AssetArtifactProps {
+  artifact: Extract<ArtifactTabRef, { kind: 'asset' }>
+  onClose: () => void
+}
+
+/** Somebody or something of the story, as its author has written it down. */
+export function AssetArtifact({ artifact: { assetId, projectId, assetType }, onClose }: AssetArtifactProps) {
+  const { t } = useTranslation()
+  const openProjectArtifact = useOpenProjectArtifact()
+  const read = useRead(
+    `dock-asset:${projectId}:${assetId}`,
+    () => quillVane.getAsset({ id: assetId, ...(projectId && { projectId }) }),
+    { refetchOn: NOVEL_CHANGES },
+  )
+  const type = read.value?.type ?? assetType
+  const home = projectId ?? read.value?.projectId
+  return (
+    <ArtifactPage
+      label={t(type ? assetTypeLabelKeys[type] : 'ai.assistant.artifact.assetTitle')}
+      onClose={onClose}
+      actions={
+        home && (
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={SquareArrowOutUpRight}
+            label={t('ai.assistant.approval.openInAssets')}
+            isDisabled={!read.value}
+            onClick={() => openProjectArtifact({ projectId: home, kind: 'asset', artifactId: assetId })}
+          />
+        )
+      }
+    >
+      <ArtifactContent read={read} goneKey="ai.assistant.artifact.gone">
+        {(asset) => (
+          <div className="mt-5 flex flex-col gap-5 select-text">
+            <AssetDetailView asset={asset}>{renderTypedDetail(asset, t)}</AssetDetailView>
+          </div>
+        )}
+      </ArtifactContent>
+    </ArtifactPage>
+  )
+}

@@ -1,0 +1,129 @@
+import { PenLine } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { ChapterDetail, ProjectRecord } from '../../../../shared/novel/index.ts'
+import { Badge, Button } from '../../../kit/index.ts'
+import {
+  cn,
+  formatFriendlyDate,
+  NOVEL_CHANGES,
+  PROSE_PARAGRAPH,
+  quillVane,
+  useAppStore,
+  useClock,
+  useProjectNavigation,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { Disclosure } from '../../transcript/disclosure.tsx'
+import { useChapterLength } from '../chapter-length.ts'
+import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
+import { ChangeInPlace } from './change-in-place.tsx'
+
+interface ChapterReaderProps {
+  artifact: Extract<ArtifactTabRef, { kind: 'chapter' }>
+  sessionId: string
+  onClose: () => void
+}
+
+/** A chapter as it stands now, to be read; where the assistant has just changed it, with that change in its place. */
+export function ChapterReader({ artifact, sessionId, onClose }: ChapterReaderProps) {
+  const { t } = useTranslation()
+  const now = useClock()
+  const lengthOf = useChapterLength()
+  const { openProject } = useProjectNavigation()
+  const { chapterId, change } = artifact
+  const read = useRead(`dock-chapter:${chapterId}`, () => readChapter(chapterId), {
+    refetchOn: NOVEL_CHANGES,
+  })
+  const isUpdated = useJustWritten(chapterId, read.refresh)
+  const { chapter, novel } = read.value ?? {}
+  const language = novel?.language
+  return (
+    <ArtifactPage
+      title={chapter?.title ?? artifact.title}
+      label={t('ai.assistant.artifact.chapterTitle')}
+      language={language}
+      onClose={onClose}
+      actions={
+        <>
+          {isUpdated && <Badge variant="success" label={t('ai.assistant.dock.updated')} />}
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={PenLine}
+            label={t('ai.assistant.artifact.openInEditor')}
+            isDisabled={!chapter}
+            onClick={() =>
+              chapter && openProject({ projectId: chapter.projectId, destination: 'writing', chapterId })
+            }
+          />
+        </>
+      }
+    >
+      <ArtifactContent read={read} goneKey="ai.assistant.dock.chapterDeleted">
+        {({ chapter: { wordCount, updatedAt, outlineSummary, plainText } }) => (
+          <>
+            <ArtifactFacts facts={[lengthOf(wordCount, language), formatFriendlyDate(updatedAt, t, now)]} />
+            {outlineSummary.trim() && (
+              <Disclosure label={t('ai.assistant.dock.outline')} className="mt-3">
+                <p lang={language} className="mt-1 ps-5 wrap-anywhere whitespace-pre-line">
+                  {outlineSummary}
+                </p>
+              </Disclosure>
+            )}
+            <ChangeInPlace
+              key={change?.toolInstanceId}
+              sessionId={sessionId}
+              change={change}
+              language={language}
+            >
+              <Prose text={plainText} language={language} />
+            </ChangeInPlace>
+          </>
+        )}
+      </ArtifactContent>
+    </ArtifactPage>
+  )
+}
+
+async function readChapter(
+  id: string,
+): Promise<{ chapter: ChapterDetail; novel: ProjectRecord | null } | null> {
+  const chapter = await quillVane.getChapter({ id })
+  return chapter && { chapter, novel: await quillVane.getProject({ id: chapter.projectId }) }
+}
+
+function Prose({ text, language }: { text: string; language: string | undefined }) {
+  const { t } = useTranslation()
+  const paragraphs = text.split(/\n+/).filter((paragraph) => paragraph.trim())
+  if (!paragraphs.length) return <p className="mt-5">{t('ai.assistant.dock.chapterEmpty')}</p>
+  return (
+    <div lang={language} className="manuscript mt-5 text-[16px] leading-[1.75] select-text">
+      {paragraphs.map((paragraph, index) => (
+        // Two paragraphs may read alike.
+        <p key={index} className={cn(PROSE_PARAGRAPH, 'not-first:mt-[0.6em]')}>
+          {paragraph}
+        </p>
+      ))}
+    </div>
+  )
+}
+
+const FLASH_MS = 1500
+
+/** True for a moment after the assistant has written in the chapter, which is then read again. */
+function useJustWritten(chapterId: string, refresh: () => Promise<void>): boolean {
+  const writtenAt = useAppStore(({ chapterContentWriteSignal: signal }) =>
+    signal?.chapterId === chapterId ? signal.at : undefined,
+  )
+  const [known, setKnown] = useState(writtenAt)
+  const isNews = writtenAt !== undefined && writtenAt !== known
+  useEffect(() => {
+    if (!isNews) return undefined
+    void refresh()
+    const timer = setTimeout(() => setKnown(writtenAt), FLASH_MS)
+    return () => clearTimeout(timer)
+  }, [isNews, writtenAt, refresh])
+  return isNews
+}

@@ -1,0 +1,111 @@
+import type { ChapterSummary, OutlineNode, ProjectLanguage } from '../../../../shared/novel/index.ts'
+import { Badge } from '../../../kit/index.ts'
+import { cn, useTranslation, useWorkspaceSnapshot } from '../../../shell/index.ts'
+import { useChapterLength } from '../chapter-length.ts'
+import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
+
+interface OutlineArtifactProps {
+  artifact: Extract<ArtifactTabRef, { kind: 'outline' }>
+  onClose: () => void
+}
+
+interface OutlineRow {
+  id: string
+  kind: 'volume' | 'chapter'
+  title: string
+  summary: string | null
+  estimatedWordCount: number
+}
+
+/** A volume or chapter of the outline; of several the whole outline, in which they are marked. */
+export function OutlineArtifact({ artifact: { nodeIds, projectId }, onClose }: OutlineArtifactProps) {
+  const { t } = useTranslation()
+  const { arrangement, project, isLoaded, error, refresh } = useWorkspaceSnapshot(projectId)
+  const rows: OutlineRow[] = [
+    ...arrangement.volumes.flatMap(({ volume, chapters }) => [
+      volumeRow(volume),
+      ...chapters.map(chapterRow),
+    ]),
+    ...arrangement.loose.map(chapterRow),
+  ]
+  const [single] = nodeIds
+  const shown = nodeIds.length === 1 ? rows.filter(({ id }) => id === single) : rows
+  const isThere = rows.some(({ id }) => nodeIds.includes(id))
+  return (
+    <ArtifactPage label={t('ai.assistant.artifact.outlineTitle')} onClose={onClose}>
+      <ArtifactContent
+        read={{ value: isLoaded ? (isThere ? shown : null) : undefined, error, refresh }}
+        goneKey="ai.assistant.artifact.gone"
+      >
+        {(nodes) => (
+          <ul lang={project?.language} className="mt-4">
+            {nodes.map((row) => (
+              <OutlineNodeRow
+                key={row.id}
+                row={row}
+                language={project?.language}
+                isChanged={nodeIds.length > 1 && nodeIds.includes(row.id)}
+              />
+            ))}
+          </ul>
+        )}
+      </ArtifactContent>
+    </ArtifactPage>
+  )
+}
+
+const volumeRow = ({ id, title, summary, estimatedWordCount }: OutlineNode): OutlineRow => ({
+  id,
+  kind: 'volume',
+  title,
+  summary,
+  estimatedWordCount,
+})
+
+const chapterRow = ({ id, title, outlineSummary, estimatedWordCount }: ChapterSummary): OutlineRow => ({
+  id,
+  kind: 'chapter',
+  title,
+  summary: outlineSummary,
+  estimatedWordCount,
+})
+
+interface OutlineNodeRowProps {
+  row: OutlineRow
+  language: ProjectLanguage | undefined
+  isChanged: boolean
+}
+
+function OutlineNodeRow({
+  row: { kind, title, summary, estimatedWordCount },
+  language,
+  isChanged,
+}: OutlineNodeRowProps) {
+  const { t, lang } = useTranslation()
+  const lengthOf = useChapterLength()
+  return (
+    <li
+      className={cn(
+        'border-t border-(--color-border) py-2 [contain-intrinsic-size:auto_48px] [content-visibility:auto] first:border-t-0',
+        kind === 'chapter' && 'ps-4',
+      )}
+    >
+      <div className="flex items-baseline gap-2">
+        <span className={cn('manuscript min-w-0 grow wrap-anywhere', kind === 'volume' && 'font-semibold')}>
+          {title}
+        </span>
+        {isChanged && <Badge variant="info" label={t('ai.assistant.artifact.outlineChangedBadge')} />}
+        {estimatedWordCount > 0 && (
+          <span
+            lang={lang}
+            className="text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums"
+          >
+            {t('ai.assistant.write.outlineWordCount', { count: lengthOf(estimatedWordCount, language) })}
+          </span>
+        )}
+      </div>
+      {summary?.trim() && <p className="wrap-anywhere whitespace-pre-line">{summary}</p>}
+    </li>
+  )
+}

@@ -1,0 +1,79 @@
+import { BookOpen } from 'lucide-react'
+import type { PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
+import { Button } from '../../../kit/index.ts'
+import {
+  type ChangeSignal,
+  type MessageKey,
+  quillVane,
+  StatusMessage,
+  useProjectNavigation,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { Markdown } from '../../transcript/markdown/index.ts'
+import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
+
+const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onPitchBriefUpdated(listener)]
+
+const TITLES: Record<PitchSectionKey, MessageKey> = {
+  premise: 'ai.pitchBrief.premise',
+  characters: 'ai.pitchBrief.characters',
+  conflict: 'ai.pitchBrief.conflict',
+  world: 'ai.pitchBrief.world',
+  style: 'ai.pitchBrief.style',
+}
+
+interface PitchBriefPanelProps {
+  artifact: Extract<ArtifactTabRef, { kind: 'brief' }>
+  onClose: () => void
+}
+
+/** What a conversation has settled of a novel that doesn't exist yet. */
+export function PitchBriefPanel({ artifact: { sessionId }, onClose }: PitchBriefPanelProps) {
+  const { t } = useTranslation()
+  const { openProject } = useProjectNavigation()
+  const read = useRead(`dock-brief:${sessionId}`, () => quillVane.getPitchBrief({ sessionId }), {
+    refetchOn: CHANGES,
+  })
+  const novelId = read.value?.consumedProjectId
+  return (
+    <ArtifactPage
+      label={t('ai.pitchBrief.title')}
+      onClose={onClose}
+      actions={
+        novelId && (
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={BookOpen}
+            label={t('ai.pitchBrief.openProject')}
+            onClick={() => openProject({ projectId: novelId })}
+          />
+        )
+      }
+    >
+      <ArtifactContent read={read} goneKey="ai.pitchBrief.empty">
+        {({ sections, consumed, consumedProjectTitle }) => (
+          <>
+            {consumed && (
+              <StatusMessage className="mt-4">
+                {consumedProjectTitle
+                  ? t('ai.pitchBrief.consumedArchiveBannerNamed', { title: consumedProjectTitle })
+                  : t('ai.pitchBrief.consumedArchiveBanner')}
+              </StatusMessage>
+            )}
+            {sections.map(({ key, content }) => (
+              <section key={key} className="mt-5 select-text">
+                <h3 className="mb-1 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+                  {t(TITLES[key])}
+                </h3>
+                {content.trim() ? <Markdown content={content} /> : '—'}
+              </section>
+            ))}
+          </>
+        )}
+      </ArtifactContent>
+    </ArtifactPage>
+  )
+}

@@ -1,0 +1,59 @@
+import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { PlanView, titleOfPlan } from '../../cards/plans/index.ts'
+import { findPlannedWrite, useActivePlan } from '../../plan/index.ts'
+import { useAgentRunSelector } from '../../runs/index.ts'
+import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
+
+interface PlanArtifactProps {
+  artifact: Extract<ArtifactTabRef, { kind: 'plan' }>
+  sessionId: string
+  onClose: () => void
+}
+
+/** A writing plan, and how far the assistant has come with it. */
+export function PlanArtifact({
+  artifact: { batchId, toolInstanceId },
+  sessionId,
+  onClose,
+}: PlanArtifactProps) {
+  const { t } = useTranslation()
+  const { projection, lastKnown } = useActivePlan(sessionId)
+  const isActive = projection?.batchId === batchId
+  const followed = [projection, lastKnown].find((plan) => plan?.batchId === batchId)
+  const committed = useRead(
+    `committed-plan:${toolInstanceId}`,
+    async () =>
+      toolInstanceId === undefined ? null : quillVane.getCommittedPlanArtifact({ sessionId, toolInstanceId }),
+    { isEnabled: !followed },
+  )
+  const writingId = useAgentRunSelector(sessionId, ({ turns, runId }) => {
+    const turn = runId === null ? undefined : turns.get(runId)
+    return isActive && turn && !turn.end ? findPlannedWrite(turn.items, projection) : undefined
+  })
+  const plan = followed ?? committed.value
+  return (
+    <ArtifactPage
+      label={plan ? titleOfPlan(t, plan) : t('ai.assistant.artifact.planTitle')}
+      onClose={onClose}
+    >
+      <ArtifactContent read={{ ...committed, value: plan }} goneKey="ai.assistant.artifact.planUnavailable">
+        {(shown) => (
+          <>
+            {followed && <ArtifactFacts facts={[progressOf(followed.chapters)]} />}
+            <PlanView plan={shown} writingId={writingId} className="mt-4 max-h-none overflow-visible" />
+          </>
+        )}
+      </ArtifactContent>
+    </ArtifactPage>
+  )
+
+  function progressOf(chapters: readonly { status: string }[]): string {
+    const total = chapters.length
+    const written = chapters.filter(({ status }) => status === 'written').length
+    if (isActive) return t('ai.assistant.plan.progress', { written, total })
+    return written === total
+      ? t('ai.assistant.plan.completed')
+      : t('ai.assistant.plan.ended', { written, total })
+  }
+}

@@ -1,0 +1,47 @@
+import { NOVEL_CHANGES, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
+
+interface PlotlineArtifactProps {
+  artifact: Extract<ArtifactTabRef, { kind: 'plotline' }>
+  onClose: () => void
+}
+
+/** What a plotline is about, and where it stands. */
+export function PlotlineArtifact({
+  artifact: { projectId, plotlineId, name },
+  onClose,
+}: PlotlineArtifactProps) {
+  const { t } = useTranslation()
+  const read = useRead(
+    `dock-plotline:${plotlineId}`,
+    async () => (await quillVane.listPlotlines({ projectId })).find(({ id }) => id === plotlineId) ?? null,
+    { refetchOn: NOVEL_CHANGES },
+  )
+  return (
+    <ArtifactPage
+      title={read.value?.name ?? name}
+      label={t('ai.assistant.artifact.plotlineTitle')}
+      onClose={onClose}
+    >
+      <ArtifactContent read={read} goneKey="ai.assistant.artifact.gone">
+        {({ intentSummary, currentState, entryCount }) => (
+          <>
+            <ArtifactFacts facts={[t('ai.assistant.artifact.plotlineEffects', { count: entryCount })]} />
+            <div className="mt-5 flex flex-col gap-4 select-text">
+              {intentSummary && <p className="wrap-anywhere whitespace-pre-line">{intentSummary}</p>}
+              {currentState && (
+                <section>
+                  <h3 className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+                    {t('ai.assistant.artifact.plotlineState')}
+                  </h3>
+                  <p className="wrap-anywhere whitespace-pre-line">{currentState}</p>
+                </section>
+              )}
+            </div>
+          </>
+        )}
+      </ArtifactContent>
+    </ArtifactPage>
+  )
+}

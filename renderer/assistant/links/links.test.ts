@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import type { ToolArtifactRef } from '../../../shared/assistant/index.ts'
+import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { groupArtifacts } from './artifact-groups.ts'
+import { committedTurnArtifacts } from './turn-artifacts.ts'
+
+const RUN = { sessionId: 's', runId: 'r' }
+const wrote = (ref: Partial<ToolArtifactRef>, id = 'i1', toolName = 'edit_document', receipt = {}) =>
+  ({
+    kind: 'tool',
+    id,
+    toolName,
+    toolInstanceId: id,
+    state: 'completed',
+    resultPreview: JSON.stringify({
+      ok: true,
+      status: 'committed',
+      artifactRefs: [{ title: '', projectId: 'p', ...ref }],
+      ...receipt,
+    }),
+  }) as ToolItem
+const chapter = (id: string, title = id) => ({ kind: 'chapter' as const, id, title })
+
+test.each<[string, ToolItem[], object[]]>([
+  [
+    'a chapter that was written twice and then noted down keeps its latest change',
+    [
+      wrote(chapter('a')),
+      wrote(chapter('a', 'New'), 'i2'),
+      wrote(chapter('a', 'New'), 'i3', 'sync_chapter_story'),
+    ],
+    [{ ref: { kind: 'chapter', title: 'New', change: { runId: 'r', toolInstanceId: 'i2' } } }],
+  ],
+  [
+    'rules lead to the card of the call',
+    [wrote({ kind: 'project-rules', id: 'p' })],
+    [{ place: 'card', itemId: 'i1' }],
+  ],
+  [
+    'a text that stayed as it was is not there',
+    [wrote(chapter('a'), 'i', 'edit_document', { changed: false })],
+    [],
+  ],
+  ['a refused call is not there', [wrote(chapter('a'), 'i', 'edit_document', { ok: false })], []],
+  ['what has no viewer has no link', [wrote({ kind: 'template', id: 't' })], []],
+  ['the idea of another conversation has none either', [wrote({ kind: 'brief', id: 'other' })], []],
+  [
+    'a plan is known by its batch',
+    [wrote({ kind: 'plan', id: 's' }, 'i', 'manage_chapter_plans', { batchId: 'b' })],
+    [{ ref: { kind: 'plan', batchId: 'b', toolInstanceId: 'i' } }],
+  ],
+])('%s', (_name, items, expected) => {
+  expect(committedTurnArtifacts(items, RUN)).toMatchObject(expected)
+  expect(committedTurnArtifacts(items, RUN)).toHaveLength(expected.length)
+})
+
+test('several of a kind open together, changes of the outline in the outline', () => {
+  const node = (id: string) => wrote({ kind: 'outline', id }, id, 'manage_outline_nodes')
+  const artifacts = committedTurnArtifacts(
+    [node('v1'), wrote(chapter('a')), node('v2'), wrote(chapter('b'))],
+    RUN,
+  )
+  const groups = groupArtifacts(artifacts, ((key: string) => key) as never)
+  expect(groups.map(({ together }) => together)).toMatchObject([
+    { kind: 'outline', nodeIds: ['v1', 'v2'] },
+    { kind: 'collection', entries: [{ chapterId: 'a' }, { chapterId: 'b' }] },
+  ])
+})

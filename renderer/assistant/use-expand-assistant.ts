@@ -1,0 +1,23 @@
+import { useRouter } from '@tanstack/react-router'
+import { useAiAssistantStore } from './assistant-store.ts'
+
+declare module '@tanstack/history' {
+  interface HistoryState {
+    /** The page from which the author has come to the assistant's own, with the pane beside it. */
+    assistantCameFrom?: string
+  }
+}
+
+/** Takes the conversation from the pane to the assistant's own page, and remembers the way back. */
+export function useExpandAssistant(): () => void {
+  const router = useRouter()
+  return () => {
+    const { mounted, requestNewDraft } = useAiAssistantStore.getState()
+    if (mounted?.isDraft) requestNewDraft(mounted.scope)
+    void router.navigate({
+      to: '/ai-assistant',
+      search: mounted && !mounted.isDraft ? { session: mounted.sessionId } : {},
+      state: { assistantCameFrom: router.state.location.href },
+    })
+  }
+}

@@ -1,0 +1,54 @@
+import { type RefCallback, useCallback } from 'react'
+import type { NotificationRecord } from '../../../shared/notifications/requests.ts'
+import { quillVane } from '../quill-vane.ts'
+
+const HALF = 0.5
+
+/**
+ * Calls once, when at least half of the element stands in a window that somebody looks at. One that lies behind another
+ * program shows things, but nobody sees them. What `onSeen` could not do is tried again at the next look.
+ */
+export function observeSeen(element: Element, onSeen: () => Promise<unknown>): () => void {
+  let isInSight = false
+  let isSeen = false
+  const look = () => {
+    if (isSeen || !isInSight || document.visibilityState !== 'visible' || !document.hasFocus()) return
+    isSeen = true
+    onSeen().catch(() => {
+      isSeen = false
+    })
+  }
+  const observer = new IntersectionObserver(
+    (entries) => {
+      isInSight = (entries.at(-1)?.intersectionRatio ?? 0) >= HALF
+      look()
+    },
+    { threshold: [0, HALF] },
+  )
+  observer.observe(element)
+  window.addEventListener('focus', look)
+  document.addEventListener('visibilitychange', look)
+  return () => {
+    observer.disconnect()
+    window.removeEventListener('focus', look)
+    document.removeEventListener('visibilitychange', look)
+  }
+}
+
+/** For the element that says what a notification is about: whoever sees it has read that state of the notification. */
+export function useVisibleNotification(
+  notification: NotificationRecord | undefined,
+): RefCallback<HTMLElement> {
+  const isUnread = notification?.readAt === null && notification.attention !== 'silent'
+  const id = isUnread ? notification.id : undefined
+  const revision = notification?.revision
+  return useCallback(
+    (element) => {
+      if (!element || id === undefined || revision === undefined) return undefined
+      return observeSeen(element, () =>
+        quillVane.updateNotifications({ action: 'read', receipts: [{ id, revision }] }),
+      )
+    },
+    [id, revision],
+  )
+}
