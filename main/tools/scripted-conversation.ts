@@ -3,7 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
-import type { AssistantRunEvent, AssistantScope, RunIdentity } from '../../shared/assistant/index.ts'
+import type {
+  AiAgentTaskReference,
+  AssistantRunEvent,
+  AssistantScope,
+  RunIdentity,
+} from '../../shared/assistant/index.ts'
 import { type AssistantInteraction, projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
 import type { RequestInput, RequestKey, RequestResult } from '../../shared/requests/index.ts'
 import type { ApprovalTarget } from '../assistant/calls/index.ts'
@@ -28,6 +33,8 @@ export class ScriptedConversation {
   readonly sessionId = 's'
   /** What the model says next; a function sees what it was asked. */
   answers: (Answer | ((messages: readonly ChatMessage[]) => Answer))[] = []
+  /** What the author points at in the messages that follow. */
+  references: AiAgentTaskReference[] = []
   runId = ''
   #model = { providerId: '', modelId: 'm' }
 
@@ -71,7 +78,8 @@ export class ScriptedConversation {
   /** Sends a message and lets the model answer with these, one request after the other. */
   async send(content: string, ...answers: ScriptedConversation['answers']): Promise<void> {
     this.answers = answers
-    const turn = { userMessageId: crypto.randomUUID(), content, model: this.#model, language: 'en-US' }
+    const message = { userMessageId: crypto.randomUUID(), content, references: this.references }
+    const turn = { ...message, model: this.#model, language: 'en-US' }
     const { runId } = await this.ask('aiAssistantRunCreate', { sessionId: this.sessionId, ...turn })
     this.runId = runId
   }

@@ -4,7 +4,7 @@ import { readChapter } from '../../novel/index.ts'
 import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { findProjectAsset, getAsset, resolveFrontierChapter } from '../../story/index.ts'
-import { type HandleScope, observeObject } from '../calls/index.ts'
+import { type HandleScope, mentionObject } from '../calls/index.ts'
 import { buildReferencedProjectContext } from './novel-context.ts'
 
 /** All that the references of one message may take. */
@@ -41,7 +41,7 @@ export function renderReferences(
     if (referent) referents.set(`${referent.type} ${referent.id}`, referent)
   }
   const named = [...referents.values()].map(({ type, id, name }) => {
-    const ref = observeObject(connection, scope, type, id, null)
+    const ref = mentionObject(connection, scope, type, id)
     return fillCopy(copy.objectReference, { kind: KINDS[language][type], name, ref })
   })
 

@@ -19,9 +19,10 @@ let talk: ScriptedConversation
 let chapterIds: string[]
 
 beforeEach(async () => {
+  let projectId = ''
   talk = await ScriptedConversation.start(async (database) => {
     novelSubsystem.installChapterTombstoneClosure!(database)
-    const projectId = await database.writeTransaction((db) => {
+    projectId = await database.writeTransaction((db) => {
       const { id } = createProject(db, { title: 'Tides' })
       chapterIds = ['Rain', 'Harbour', 'Rain'].map((title) => createChapter(db, { projectId: id, title }).id)
       return id
@@ -29,6 +30,8 @@ beforeEach(async () => {
     return { scopeType: 'project', projectId }
   })
   toolsSubsystem.registerAiAssistantHandlers!(() => talk.database)
+  // Two are called the same.
+  talk.references = [{ type: 'chapter', projectId, chapterId: chapterIds[0]!, label: 'Rain', orderIndex: 1 }]
   await authorWrites(0, RAIN)
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
 })

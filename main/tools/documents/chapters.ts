@@ -17,6 +17,7 @@ import {
   writeOverLatestText,
 } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
+import { assertEntityWriteTarget } from '../catalogue/chosen.ts'
 import { announcePlan } from '../plans/announce.ts'
 import { normalizeEscapedProse } from './edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
@@ -85,6 +86,11 @@ export const chapterProse: DocumentFamily = {
     broadcastToAllWindows('syncMetadataApplied')
     return result
   },
+  assertChosen: (connection, scope, path) =>
+    assertEntityWriteTarget(connection, scope, resolveAgentProjectId(connection, scope), {
+      kind: 'chapter',
+      id: chapterIdOf(path),
+    }),
   overwritten({ database }, { details }) {
     try {
       const { plainText } = database.read((db) => readRevision(db, details.revisionId as string))

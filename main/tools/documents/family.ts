@@ -25,6 +25,8 @@ export interface DocumentFamily {
   mend?: (written: string, replaced: string, whole: string) => string
   /** Absent: nobody writes these by name. */
   write?: (scope: ToolScope, path: string, change: DocumentChange) => Promise<WrittenDocument>
+  /** Refuses a document that its author has to point at first, because others are called the same. */
+  assertChosen?: (connection: Connection, scope: ToolScope, path: string) => void
   /** What was there before a write; undefined when it is kept no longer. */
   overwritten?: (scope: ToolScope, written: WrittenDocument) => string | undefined
   /** Puts that back. Refuses when somebody has changed the text since. */

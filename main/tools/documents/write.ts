@@ -70,6 +70,7 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
     const { family, path, locator } = document
     if (!family.write || !canWriteDocument(scope))
       throw new DocumentError('READ_ONLY', 'Use the owning domain tool to change this document.')
+    scope.database.read((connection) => family.assertChosen?.(connection, scope, path))
     const now = await family.read(scope, path)
     if (now.locked) throw new DocumentError(now.locked.code, now.locked.message)
     const shown = scope.database.read((connection) => readShownText(connection, scope.sessionId, path))

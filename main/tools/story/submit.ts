@@ -25,6 +25,7 @@ import {
   resolveChapterStorySync,
   withSuggestions,
 } from '../../story/index.ts'
+import { assertEntityWriteTarget } from '../catalogue/chosen.ts'
 import { defineTool, type ToolExecutionContext } from '../catalogue/tool.ts'
 import { checkChangeset, readStaged } from './changeset-text.ts'
 import { commitDraft, draftPath, readDraft, storyPath } from './drafts.ts'
@@ -103,10 +104,11 @@ const prepare = (
     if (result) return null
     const bodyRevision = await requireChapterDocumentService().storeLiveBody(chapterId)
     return scope.database.read((db) => {
-      const { chapter, settlement, basis } = judge(db, scope, input.ref, { bodyRevision })
+      const { projectId, chapter, settlement, basis } = judge(db, scope, input.ref, { bodyRevision })
+      assertEntityWriteTarget(db, scope, projectId, { kind: 'chapter', id: chapterId })
       return {
         title: chapter.title,
-        path: storyPath(resolveAgentProjectId(db, scope), chapterId),
+        path: storyPath(projectId, chapterId),
         basis,
         asks: settlement.needsAuthor ? 'always' : isPlanned(db, scope, chapterId) ? 'never' : undefined,
         preview: linesOf(db, scope, chapter, settlement),

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
-import { createProject } from '../../novel/index.ts'
+import { createChapter, createProject } from '../../novel/index.ts'
 import { type Connection, systemEnv } from '../../runtime/index.ts'
 import {
   applyAuthorAssetStateEdits,
@@ -149,4 +149,17 @@ test('a bond is made once, holds from the beginning, and its history can be set 
   expect(talk.toolAnswers()[2]).toContain('DUPLICATE_RELATION')
   const relations = talk.database.read((db) => readRelationsAtOrder(db, projectId, 1))
   expect(relations).toMatchObject([{ relationType: 'rival', description: 'Since the flood.' }])
+})
+
+test('of two things with one name only that is written at which the author has pointed', async () => {
+  await automatic()
+  await edit((db) => createChapter(db, { projectId, title: 'mei' }))
+  const change = { calls: [assets('update', { ref: mei, importance: 5 })] }
+  await talk.send('Mei matters.', LIST, change, DONE)
+  expect(await talk.settled()).toBe('completed')
+  expect(lastAnswer()).toContain('第 1 章《mei》 · 当前作品；character资产「Mei」')
+  talk.references = [{ type: 'asset', projectId, assetId: ids.Mei!, label: 'Mei as she was' }]
+  await talk.send('She matters.', change, DONE)
+  expect(await talk.settled()).toBe('completed')
+  expect(asset('Mei')!.importance).toBe(5)
 })

@@ -11,6 +11,7 @@ import { DocumentError, resolveAgentProjectId } from '../../../assistant/calls/i
 import type { ToolScope } from '../../../assistant/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { createAsset, deleteAsset, getAsset, updateAsset } from '../../../story/index.ts'
+import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
 import { shownField } from '../fields.ts'
 import { resolveObjects, type WorldObject } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
@@ -98,6 +99,8 @@ export const manageAssets = (scope: ToolScope) =>
       if (new Set(basis.map(({ id }) => id)).size < basis.length)
         throw new DocumentError('VALIDATION_FAILED', 'Each asset may appear only once per batch.')
       const known = basis.map(({ id }) => requireOwnedAsset(connection, projectId, type, id))
+      if (basis.length === 1)
+        assertEntityWriteTarget(connection, scope, projectId, { kind: 'asset', id: basis[0]!.id })
       const resolved = items.map((item, index) => ({ ...item, id: basis[index]!.id }))
       if (action === 'delete') {
         const things = known.map(({ name }) => ({ kind: type, name, fields: [] }))
