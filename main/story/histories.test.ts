@@ -9,6 +9,7 @@ import {
 } from './plotlines/index.ts'
 import { StoryOnPaper } from './story-on-paper.ts'
 import {
+  readAssetStatesAtChapterEntry,
   readCharacterClaimsAtOrder,
   readCurrentAssetStates,
   readEventAwarenessAtOrder,
@@ -295,6 +296,13 @@ test('whatever happens to records and chapters, every chapter is read as if all 
           awareness: plain.holds('awareness', before),
           plotline: plain.holds('plotline', before),
         })
+        const target = plain.chapters[before]
+        const states = target
+          ? readAssetStatesAtChapterEntry(connection, projectId, target.id, { assetIds: ASSETS })
+          : []
+        expect(Object.fromEntries(states.map((row) => [`${row.assetId} ${row.facet}`, row.value]))).toEqual(
+          target ? plain.holds('state', before) : {},
+        )
       }
       const byAsset = ASSETS.flatMap((id) => readRelationsForAssetAtOrder(connection, projectId, id, end + 1))
       expect(new Set(byAsset.map(({ relationRef }) => relationRef))).toEqual(

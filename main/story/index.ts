@@ -11,6 +11,7 @@ export {
   resolveFrontierChapter,
   resolveRecordAnchor,
 } from './facts/index.ts'
+export * from './events/index.ts'
 export * from './ledger/index.ts'
 export {
   findProjectAsset,
@@ -21,8 +22,9 @@ export {
 } from './membership.ts'
 export * from './memories/index.ts'
 export * from './mentions/index.ts'
-export { comparableName } from './names.ts'
+export { comparableName, holdsWords } from './names.ts'
 export * from './plotlines/index.ts'
+export * from './scene/index.ts'
 export * from './settlement/index.ts'
 export { parseTags } from './tags.ts'
 export { storySubsystem } from './subsystem.ts'

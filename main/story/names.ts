@@ -23,6 +23,15 @@ const SPELLINGS = new RegExp(`[${Object.keys(ALIKE).join('')}${FULL_WIDTH}]`, 'g
 /** Two names with the same comparable text are one. */
 export const comparableName = (name: string): string => comparableText(name).trim()
 
+/** Whether these texts hold all words of a query together, however they are written. Without a query all do. */
+export function holdsWords(texts: readonly string[], query: string | null | undefined): boolean {
+  if (!query) return true
+  const given = texts.map(comparableText)
+  return comparableName(query)
+    .split(/\s+/)
+    .every((word) => given.some((each) => each.includes(word)))
+}
+
 /** SQLite knows small letters only where English has them. */
 export const comparableText = (text: string): string =>
   NEEDS_MORE.test(text)

@@ -8,6 +8,7 @@ export {
   invalidateChapterStorySync,
   listRecentUnsyncedChaptersBefore,
   markChapterSynced,
+  type DanglingLedger,
   readDanglingLedgerForChapter,
 } from './settlement.ts'
 export {

@@ -5,6 +5,7 @@ export {
   type ChapterAnchorRow,
   findChapterAnchorRow,
   getWritingFrontierOrder,
+  HOLDS_TEXT,
   requireEntryOrder,
   resolveAnchor,
   resolveChapterAnchor,

@@ -35,6 +35,7 @@ export interface FoldedEventAwareness {
   characterAssetId: string
   characterName: string
   eventAssetId: string
+  eventName: string
   awareness: EventAwareness
   sourceChapterId: string
   sourceChapterOrderIndex: number
@@ -139,20 +140,21 @@ export function readEventAwarenessAtOrder(
   if (eventIds?.length === 0 || characterIds?.length === 0) return []
   const rows = statement(
     connection,
-    `SELECT ${COLUMNS}, knower.name AS characterName ${LIVE_CHANGES}
+    `SELECT ${COLUMNS}, knower.name AS characterName, event.name AS eventName ${LIVE_CHANGES}
      ${eventIds ? 'AND changes.event_asset_id IN (SELECT value FROM json_each(@eventIds))' : ''}
      ${characterIds ? 'AND changes.character_asset_id IN (SELECT value FROM json_each(@characterIds))' : ''}`,
   ).all({
     projectId,
     eventIds: JSON.stringify(eventIds),
     characterIds: JSON.stringify(characterIds),
-  }) as (EventAwarenessChange & { characterName: string })[]
+  }) as (EventAwarenessChange & { characterName: string; eventName: string })[]
   const places = readChapterPlaces(connection, projectId, rows)
   const counting = inStoryOrder(places, rows, { maxExclusiveOrder })
   return foldLedger(counting, (row) => `${row.eventAssetId}\n${row.characterAssetId}`).map((row) => ({
     characterAssetId: row.characterAssetId,
     characterName: row.characterName,
     eventAssetId: row.eventAssetId,
+    eventName: row.eventName,
     awareness: row.awareness,
     sourceChapterId: row.sourceChapterId,
     sourceChapterOrderIndex: places.get(row.sourceChapterId)!.orderIndex,

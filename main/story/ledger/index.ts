@@ -18,6 +18,7 @@ export {
   type HoldingRelation,
   listCurrentRelationSummaries,
   listCurrentRelationSummariesForAsset,
+  readInvolvementAtOrder,
   readRelationsAtOrder,
   readRelationsForAssetAtOrder,
   rebuildRelationProjection,
@@ -32,6 +33,7 @@ export {
 export {
   type ClaimFilter,
   type ClaimStanceChange,
+  foldCharacterClaims,
   type FoldedClaimStance,
   listChapterClaimStances,
   readCharacterClaimsAtChapterEntry,

@@ -1,4 +1,5 @@
 import {
+  EVENT_INVOLVED_RELATION_TYPE,
   MAX_LAYER_RELATIONS,
   type RelationChange,
   type RelationSummary,
@@ -76,6 +77,23 @@ export function readRelationsForAssetAtOrder(
   return fold(connection, projectId, rows, maxExclusiveOrder).filter(
     ({ sourceAssetId, targetAssetId }) => isLive.get(sourceAssetId) && isLive.get(targetAssetId),
   )
+}
+
+/** Who and what took part in these events, as far as it is known before a chapter; and in which others they took part. */
+export function readInvolvementAtOrder(
+  connection: Connection,
+  projectId: string,
+  eventIds: readonly string[],
+  maxExclusiveOrder: number,
+): HoldingRelation[] {
+  const touching = (end: 'source' | 'target') =>
+    `${CHANGES} AND ${end}_asset_id IN (SELECT value FROM json_each(@eventIds)) AND relation_type = @type`
+  const rows = statement(connection, `${touching('source')} UNION ${touching('target')}`).all({
+    projectId,
+    eventIds: JSON.stringify(eventIds),
+    type: EVENT_INVOLVED_RELATION_TYPE,
+  }) as RelationChange[]
+  return fold(connection, projectId, rows, maxExclusiveOrder)
 }
 
 const projection: Projection<HoldingRelation> = {

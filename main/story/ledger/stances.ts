@@ -6,6 +6,7 @@ import { findProjectCharacter } from '../membership.ts'
 import {
   foldLedger,
   inStoryOrder,
+  type LedgerRow,
   readChapterPlaces,
   requireEntryOrder,
   requireLiveProject,
@@ -33,7 +34,9 @@ export interface FoldedClaimStance {
   claimId: string
   claimText: string
   stance: ClaimStance
+  /** Null for what the character has always thought. */
   sourceChapterId: string | null
+  sourceChapterOrderIndex: number | null
 }
 
 const COLUMNS = `
@@ -111,8 +114,8 @@ export interface ClaimFilter {
   claimIds?: readonly string[]
 }
 
-/** What characters think before a chapter, by character and claim. */
-export function readCharacterClaimsAtOrder(
+/** What characters think before a chapter, in no order that anyone may rely on. */
+export function foldCharacterClaims(
   connection: Connection,
   projectId: string,
   maxExclusiveOrder: number,
@@ -123,29 +126,40 @@ export function readCharacterClaimsAtOrder(
   if (characterIds?.length === 0 || claimIds?.length === 0) return []
   const rows = statement(
     connection,
-    `SELECT ${COLUMNS}, claims.claim_text AS claimText ${LIVE_STANCES}
+    `SELECT stances.id, stances.character_asset_id AS characterAssetId, stances.claim_id AS claimId,
+       claims.claim_text AS claimText, stances.stance, stances.source_chapter_id AS sourceChapterId,
+       stances.created_at AS createdAt ${LIVE_STANCES}
      ${characterIds ? 'AND stances.character_asset_id IN (SELECT value FROM json_each(@characterIds))' : ''}
      ${claimIds ? 'AND stances.claim_id IN (SELECT value FROM json_each(@claimIds))' : ''}`,
   ).all({
     projectId,
     characterIds: JSON.stringify(characterIds),
     claimIds: JSON.stringify(claimIds),
-  }) as (ClaimStanceChange & { claimText: string })[]
-  const counting = inStoryOrder(readChapterPlaces(connection, projectId, rows), rows, { maxExclusiveOrder })
-  return foldLedger(counting, (row) => `${row.characterAssetId}\n${row.claimId}`)
-    .map(({ characterAssetId, claimId, claimText, stance, sourceChapterId }) => ({
-      characterAssetId,
-      claimId,
-      claimText,
-      stance,
-      sourceChapterId,
-    }))
-    .sort(
-      (one, other) =>
-        one.characterAssetId.localeCompare(other.characterAssetId) ||
-        one.claimText.localeCompare(other.claimText),
-    )
+  }) as (Omit<FoldedClaimStance, 'sourceChapterOrderIndex'> & LedgerRow)[]
+  const places = readChapterPlaces(connection, projectId, rows)
+  const counting = inStoryOrder(places, rows, { maxExclusiveOrder })
+  return foldLedger(counting, (row) => `${row.characterAssetId}\n${row.claimId}`).map((row) => ({
+    characterAssetId: row.characterAssetId,
+    claimId: row.claimId,
+    claimText: row.claimText,
+    stance: row.stance,
+    sourceChapterId: row.sourceChapterId,
+    sourceChapterOrderIndex: places.get(row.sourceChapterId ?? '')?.orderIndex ?? null,
+  }))
 }
+
+/** The same by character and claim. */
+export const readCharacterClaimsAtOrder = (
+  connection: Connection,
+  projectId: string,
+  maxExclusiveOrder: number,
+  filter: ClaimFilter = {},
+): FoldedClaimStance[] =>
+  foldCharacterClaims(connection, projectId, maxExclusiveOrder, filter).sort(
+    (one, other) =>
+      one.characterAssetId.localeCompare(other.characterAssetId) ||
+      one.claimText.localeCompare(other.claimText),
+  )
 
 export function readCharacterClaimsAtChapterEntry(
   connection: Connection,

@@ -3,6 +3,7 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 import { distinctIds } from '../given-text.ts'
 import {
   foldLedger,
+  HOLDS_TEXT,
   inStoryOrder,
   type LedgerRow,
   readChapterPlaces,
@@ -100,9 +101,61 @@ export function readAssetStatesAtChapterEntry(
   { assetIds }: StateFilter = {},
 ): AssetState[] {
   const maxExclusiveOrder = requireEntryOrder(connection, projectId, targetChapterId)
-  const wanted = { assetIds: assetIds && distinctIds(assetIds) }
-  return toStates(projectId, foldStates(connection, projectId, wanted, { maxExclusiveOrder }))
+  const states = assetIds
+    ? findLatestStates(connection, projectId, distinctIds(assetIds), maxExclusiveOrder)
+    : foldStates(connection, projectId, {}, { maxExclusiveOrder })
+  return toStates(projectId, states)
 }
+
+/**
+ * What holds of a few assets before a chapter. A long novel has thousands of records of its main characters; this goes back
+ * chapter by chapter, and only until every state that they ever had is found.
+ */
+function findLatestStates(
+  connection: Connection,
+  projectId: string,
+  assetIds: readonly string[],
+  maxExclusiveOrder: number,
+): StateRow[] {
+  const wanted = { projectId, assetIds: JSON.stringify(assetIds), maxExclusiveOrder }
+  const count = connection.prepare(COUNT_OF_KEYS).pluck().get(wanted) as number
+  const latest = new Map<string, StateRow>()
+  for (const source of [EARLIER_STATES, TIMELESS_STATES]) {
+    if (latest.size === count) break
+    for (const row of connection.prepare(source).iterate(wanted) as Iterable<StateRow>) {
+      const key = keyOf(row)
+      if (!latest.has(key)) latest.set(key, row)
+      if (latest.size === count) break
+    }
+  }
+  return [...latest.values()].filter(({ action }) => action !== 'clear')
+}
+
+const OF_ASSETS = 'asset_id IN (SELECT value FROM json_each(@assetIds))'
+
+/** Read from the index alone, so it also counts what was taken back. */
+const COUNT_OF_KEYS = `
+  SELECT count(*) FROM (
+    SELECT DISTINCT asset_id, facet FROM asset_state_deltas
+    WHERE project_id = @projectId AND ${OF_ASSETS} AND @maxExclusiveOrder IS NOT NULL
+  )`
+
+const selectStates = (source: string) => `
+  SELECT deltas.id, deltas.asset_id AS assetId, deltas.facet, deltas.action, deltas.value,
+    deltas.source_chapter_id AS sourceChapterId, deltas.created_at AS createdAt
+  FROM ${source}
+  JOIN assets ON assets.id = deltas.asset_id AND assets.deleted_at IS NULL
+  WHERE deltas.deleted_at IS NULL AND deltas.project_id = @projectId AND deltas.${OF_ASSETS}`
+
+const EARLIER_STATES = `${selectStates(`chapters
+  CROSS JOIN visible_asset_state_deltas deltas ON deltas.source_chapter_id = chapters.id`)}
+    AND chapters.project_id = @projectId AND chapters.deleted_at IS NULL
+    AND chapters.order_index < @maxExclusiveOrder AND ${HOLDS_TEXT}
+  ORDER BY chapters.order_index DESC, deltas.created_at DESC, deltas.id DESC`
+
+const TIMELESS_STATES = `${selectStates('visible_asset_state_deltas deltas')}
+    AND deltas.source_chapter_id IS NULL AND @maxExclusiveOrder IS NOT NULL
+  ORDER BY deltas.created_at DESC, deltas.id DESC`
 
 /** Folded at every read: the projection does not hear when a chapter loses its text. */
 export function readCurrentAssetStates(

@@ -21,7 +21,7 @@ import type { PlanInput } from './input.ts'
 import { chapterPlanView, observePlan } from './model-view.ts'
 import { nameWritingPlan } from './names.ts'
 import { keepsOrder, planRevision, proseAuthorizationHash } from './revision.ts'
-import { hasReadSceneState } from './scene-state.ts'
+import { hasReadSceneState } from '../scene/read-scene-state.ts'
 
 /** What the author decides on, and what is stored. */
 export interface PreparedPlan {

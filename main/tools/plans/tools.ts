@@ -17,7 +17,6 @@ import { planSubmissionFeedback } from './feedback.ts'
 import { planInput } from './input.ts'
 import { chapterPlanView, masterArcView, observePlan } from './model-view.ts'
 import { planRevision } from './revision.ts'
-import { readSceneState } from './scene-state.ts'
 
 const GOAL_LENGTH = 180
 
@@ -106,5 +105,4 @@ const manageChapterPlans = (scope: ToolScope) =>
 export const planTools: ToolFactories = {
   list_chapter_plans: listChapterPlans,
   manage_chapter_plans: manageChapterPlans,
-  read_scene_state: readSceneState,
 }

@@ -3,7 +3,7 @@ import { ASSET_TYPES } from '../../../shared/story/index.ts'
 import { DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { comparableName, parseTags, selectInProject } from '../../story/index.ts'
+import { holdsWords, parseTags, selectInProject } from '../../story/index.ts'
 import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
 import { defineTool } from '../catalogue/tool.ts'
 
@@ -118,12 +118,3 @@ const listInOrder = (connection: Connection, projectId: string | null): AssetRow
 
 const isBehind = (asset: AssetRow, place: Pick<AssetRow, 'updatedAt' | 'id'>): boolean =>
   asset.updatedAt < place.updatedAt || (asset.updatedAt === place.updatedAt && asset.id < place.id)
-
-/** Whether these texts hold all words of a query, however they are written. */
-export function holdsWords(texts: readonly string[], query: string | null): boolean {
-  if (!query) return true
-  const given = texts.map(comparableName)
-  return comparableName(query)
-    .split(/\s+/)
-    .every((word) => given.some((each) => each.includes(word)))
-}

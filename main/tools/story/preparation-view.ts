@@ -1,6 +1,7 @@
 import type { HandleScope } from '../../assistant/calls/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { type ChapterStoryPreparation, listEarlierEvents, listPlotlines } from '../../story/index.ts'
+import { withoutEmpty } from '../catalogue/without-empty.ts'
 import { storyContextHandles } from './references.ts'
 
 const MAX_PLOTLINES = 20
@@ -46,12 +47,3 @@ export function describePreparation(
 
 export const fitsInline = (view: unknown): boolean =>
   Buffer.byteLength(JSON.stringify(view)) <= MAX_INLINE_BYTES
-
-function withoutEmpty(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(withoutEmpty)
-  if (typeof value !== 'object' || value === null) return value
-  const members = Object.entries(value).filter(
-    ([, member]) => member !== null && member !== '' && !(Array.isArray(member) && !member.length),
-  )
-  return Object.fromEntries(members.map(([name, member]) => [name, withoutEmpty(member)]))
-}

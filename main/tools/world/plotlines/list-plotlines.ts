@@ -8,6 +8,7 @@ import type { ToolScope } from '../../../assistant/index.ts'
 import { storeLatestWords } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import {
+  holdsWords,
   listPlotlineProposals,
   listPlotlinesWithEffectState,
   readPlotlineEffectTimelineAtAnchor,
@@ -16,7 +17,6 @@ import {
 import { decodeCursor, encodeCursor } from '../../catalogue/cursor.ts'
 import { withoutIds } from '../../catalogue/observe.ts'
 import { defineTool } from '../../catalogue/tool.ts'
-import { holdsWords } from '../../story/list-assets.ts'
 
 const PAGE_LENGTH = 10
 const MAX_PAGE_LENGTH = 50

@@ -1,0 +1,175 @@
+import { type DanglingLedger, readDanglingLedgerForChapter } from '../../novel/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import { ChapterAnchorNotFoundError, findChapterAnchorRow } from '../facts/index.ts'
+import { distinctIds } from '../given-text.ts'
+import { readAssetStatesAtChapterEntry } from '../ledger/index.ts'
+import {
+  type ContinuityAsset,
+  readMentionedAssets,
+  resolveSceneAssets,
+  type SceneAsset,
+} from './continuity.ts'
+import { type EventHint, readEventHints } from './event-hints.ts'
+import { type CharacterKnowledge, readSceneKnowledge } from './knowledge.ts'
+import { type ActivePlotline, type DuePromiseHint, readPlotlineCriteria } from './plotlines.ts'
+import { buildProseReadHints, type ProseReadHint } from './read-hints.ts'
+
+interface Chapter {
+  chapterId: string
+  orderIndex: number
+  title: string
+}
+
+export interface EntryStates {
+  assetId: string
+  name: string
+  /** The chapter is null for what always held. */
+  states: { facet: string; value: string; sourceChapterOrderIndex: number | null }[]
+}
+
+/**
+ * What the story has established when a chapter begins. Nothing that the chapter itself or a later one records is in it,
+ * but for the note that the chapter's own records no longer match its text.
+ */
+export interface EntrySceneState {
+  target: Chapter
+  inputSources: {
+    explicitAssetRefs: string[]
+    povCandidates: { assetId: string; name: string; source: 'pov_input' | 'chapter_pov' }[]
+    planRequiredAssetRefs: string[]
+    previousChapter: Chapter | null
+    previousChapterMentionRefs: string[]
+    /** Asked for, and not in the novel. */
+    unknownRefs: string[]
+  }
+  continuityAssets: ContinuityAsset[]
+  entryStates: EntryStates[]
+  characterKnowledge: CharacterKnowledge[]
+  activePlotlines: ActivePlotline[]
+  moreActivePlotlines: number
+  duePromises: DuePromiseHint[]
+  moreDuePromises: number
+  eventHints: EventHint[]
+  proseReadHints: ProseReadHint[]
+  danglingLedger: DanglingLedger | null
+}
+
+export interface SceneStateInput {
+  chapterId: string
+  additionalAssetIds?: readonly string[]
+  povAssetIds?: readonly string[]
+  planRequiredAssetIds?: readonly string[]
+}
+
+/** Whoever calls this has stored the latest words first. */
+export function resolveEntrySceneState(
+  connection: Connection,
+  projectId: string,
+  input: SceneStateInput,
+): EntrySceneState {
+  const target = findChapterAnchorRow(connection, projectId, input.chapterId)
+  if (!target) throw new ChapterAnchorNotFoundError(input.chapterId)
+  const { chapterId, orderIndex } = target
+  const previous = readPreviousChapter(connection, projectId, orderIndex)
+  const explicit = distinctIds(input.additionalAssetIds ?? [])
+  const pov = distinctIds(input.povAssetIds ?? [])
+  const planRequired = distinctIds(input.planRequiredAssetIds ?? [])
+  const chapterPov = readSinglePov(connection, chapterId)
+  const mentioned = previous ? readMentionedAssets(connection, projectId, previous.chapterId) : []
+  const { assets, visible } = resolveSceneAssets(connection, projectId, {
+    explicit,
+    pov_input: pov,
+    chapter_pov: chapterPov,
+    plan_required: planRequired,
+    previous_chapter_mention: mentioned,
+  })
+  const plotlines = readPlotlineCriteria(connection, projectId, orderIndex)
+  const eventHints = readEventHints(connection, projectId, orderIndex, {
+    assetIds: assets.map(({ assetId }) => assetId),
+    plotlineIds: plotlines.activePlotlines.map(({ plotlineId }) => plotlineId),
+  })
+  const isVisible = (id: string) => visible.has(id)
+  const povCandidate = (source: 'pov_input' | 'chapter_pov') => (assetId: string) => ({
+    assetId,
+    name: visible.get(assetId)!,
+    source,
+  })
+  return {
+    target: { chapterId, orderIndex, title: target.title },
+    inputSources: {
+      explicitAssetRefs: explicit,
+      povCandidates: [
+        ...pov.filter(isVisible).map(povCandidate('pov_input')),
+        ...chapterPov.filter((id) => isVisible(id) && !pov.includes(id)).map(povCandidate('chapter_pov')),
+      ],
+      planRequiredAssetRefs: planRequired,
+      previousChapter: previous && {
+        chapterId: previous.chapterId,
+        orderIndex: previous.orderIndex,
+        title: previous.title,
+      },
+      previousChapterMentionRefs: mentioned.filter(isVisible),
+      unknownRefs: distinctIds([...explicit, ...pov, ...planRequired]).filter((id) => !isVisible(id)),
+    },
+    continuityAssets: assets.map(({ aliases: _aliases, ...asset }) => asset),
+    entryStates: readEntryStates(connection, projectId, chapterId, assets),
+    characterKnowledge: readSceneKnowledge(
+      connection,
+      projectId,
+      orderIndex,
+      assets,
+      eventHints.map(({ eventRef }) => eventRef),
+    ),
+    ...plotlines,
+    eventHints,
+    proseReadHints: previous ? buildProseReadHints(connection, projectId, previous, assets) : [],
+    danglingLedger: readDanglingLedgerForChapter(connection, projectId, chapterId),
+  }
+}
+
+/** Also one without text is the chapter before. */
+function readPreviousChapter(connection: Connection, projectId: string, orderIndex: number) {
+  const row = statement(
+    connection,
+    `SELECT id AS chapterId, order_index AS orderIndex, coalesce(title, '') AS title,
+       coalesce(plain_text, '') AS plainText
+     FROM chapters WHERE project_id = ? AND order_index < ? AND deleted_at IS NULL
+     ORDER BY order_index DESC LIMIT 1`,
+  ).get(projectId, orderIndex) as (Chapter & { plainText: string }) | undefined
+  return row ?? null
+}
+
+/** From whose eyes the chapter is told, if it is one person's. */
+const readSinglePov = (connection: Connection, chapterId: string): string[] =>
+  statement(
+    connection,
+    `SELECT pov_asset_id FROM chapters
+     WHERE id = ? AND pov_type = 'single' AND pov_asset_id IS NOT NULL`,
+  )
+    .pluck()
+    .all(chapterId) as string[]
+
+function readEntryStates(
+  connection: Connection,
+  projectId: string,
+  chapterId: string,
+  assets: readonly SceneAsset[],
+): EntryStates[] {
+  const assetIds = assets.map(({ assetId }) => assetId)
+  const states = readAssetStatesAtChapterEntry(connection, projectId, chapterId, { assetIds })
+  const orderOf = (id: string | null) =>
+    id === null ? null : (findChapterAnchorRow(connection, projectId, id)?.orderIndex ?? null)
+  return assets
+    .map(({ assetId, name }) => ({
+      assetId,
+      name,
+      states: states
+        .filter((state) => state.assetId === assetId)
+        .map(({ facet, value, sourceChapterId }) => ({
+          facet,
+          value,
+          sourceChapterOrderIndex: orderOf(sourceChapterId),
+        })),
+    }))
+    .filter(({ states: own }) => own.length > 0)
+}

@@ -1,0 +1,110 @@
+import { z } from 'zod'
+import {
+  DocumentError,
+  enqueueToolObservation,
+  resolveAgentProjectId,
+  resolveMention,
+} from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import {
+  findProjectCharacter,
+  holdsWords,
+  readCharacterClaimsAtOrder,
+  readEventAwarenessAtOrder,
+} from '../../story/index.ts'
+import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
+import { defineTool } from '../catalogue/tool.ts'
+import { storyContextHandles } from '../story/references.ts'
+import { resolveChapter } from './chapter.ts'
+
+const PAGE_LENGTH = 10
+const MAX_PAGE_LENGTH = 50
+const byText = new Intl.Collator().compare
+
+type KnownItem = { ref: string; text: string; sourceChapterOrderIndex: number | null } & (
+  | { kind: 'claim'; stance: string }
+  | { kind: 'event_awareness'; awareness: string }
+)
+
+export const listCharacterKnowledge = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'List one character’s claim stances and event awareness strictly before targetChapterId. Participation never implies awareness. Filter by query and follow nextCursor; find_story_events gives full event details.',
+    input: z.strictObject({
+      characterAssetId: z.string().min(1).max(200),
+      targetChapterId: z.string().min(1).max(200),
+      query: z.string().trim().max(200).nullish(),
+      cursor: z.string().nullish(),
+      limit: z.int().min(1).max(MAX_PAGE_LENGTH).nullish(),
+    }),
+    async run({ characterAssetId, targetChapterId, query, cursor, limit }) {
+      const result = scope.database.read((connection) => {
+        const projectId = resolveAgentProjectId(connection, scope)
+        const id = resolveMention(connection, scope, characterAssetId, 'asset')
+        const character = findProjectCharacter(connection, projectId, id)
+        if (!character) throw new DocumentError('INVALID_REFERENCE', 'Use a character in the current novel.')
+        const chapter = resolveChapter(connection, scope, projectId, targetChapterId)
+        const question = { projectId, id, chapterId: chapter.chapterId, query: query || null }
+        const offset = Number(decodeCursor(cursor, question)?.offset ?? 0)
+        const known = readKnowledge(connection, projectId, id, chapter.orderIndex).filter(({ text }) =>
+          holdsWords([text], query),
+        )
+        const end = offset + (limit ?? PAGE_LENGTH)
+        return {
+          character,
+          targetChapterId: chapter.chapterId,
+          targetChapterOrderIndex: chapter.orderIndex,
+          total: known.length,
+          items: known.slice(offset, end),
+          nextCursor: end < known.length ? encodeCursor(question, { offset: end }) : null,
+        }
+      })
+      const { character, targetChapterOrderIndex, total, items, nextCursor } = result
+      const modelView = await enqueueToolObservation(scope, (connection) => ({
+        character: character.name,
+        beforeChapter: targetChapterOrderIndex,
+        total,
+        items: storyContextHandles(connection, scope, items.map(itemView)),
+        nextCursor,
+      }))
+      return { ...result, modelView }
+    },
+  })
+
+/** What a character thinks, then what they know of, each by its text. */
+function readKnowledge(
+  connection: Connection,
+  projectId: string,
+  characterId: string,
+  order: number,
+): KnownItem[] {
+  const wanted = { characterAssetIds: [characterId] }
+  const claims = readCharacterClaimsAtOrder(connection, projectId, order, wanted).map(
+    ({ claimId, claimText, stance, sourceChapterOrderIndex }): KnownItem => ({
+      kind: 'claim',
+      ref: claimId,
+      text: claimText,
+      stance,
+      sourceChapterOrderIndex,
+    }),
+  )
+  const events = readEventAwarenessAtOrder(connection, projectId, order, wanted).map(
+    ({ eventAssetId, eventName, awareness, sourceChapterOrderIndex }): KnownItem => ({
+      kind: 'event_awareness',
+      ref: eventAssetId,
+      text: eventName,
+      awareness,
+      sourceChapterOrderIndex,
+    }),
+  )
+  const inOrder = (one: KnownItem, other: KnownItem) =>
+    byText(one.text, other.text) || (one.ref < other.ref ? -1 : 1)
+  return [...claims.sort(inOrder), ...events.sort(inOrder)]
+}
+
+/** By the names under which a settlement takes them. */
+function itemView({ ref, text, sourceChapterOrderIndex: chapter, ...item }: KnownItem) {
+  if (item.kind === 'claim') return { claimRef: ref, claimText: text, stance: item.stance, chapter }
+  return { eventRef: ref, event: text, awareness: item.awareness, chapter }
+}

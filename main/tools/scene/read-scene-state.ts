@@ -1,0 +1,117 @@
+import { z } from 'zod'
+import {
+  enqueueToolObservation,
+  mentionObject,
+  noteShownText,
+  resolveAgentProjectId,
+  resolveMention,
+} from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { getActivePlanSet, sliceToolResultText } from '../../assistant/record/index.ts'
+import { estimateTokensFromText } from '../../models/index.ts'
+import { storeLatestWords } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { type EntrySceneState, resolveEntrySceneState } from '../../story/index.ts'
+import { defineTool } from '../catalogue/tool.ts'
+import { chapterDocument, chapterProse } from '../documents/chapters.ts'
+import { bindNames } from '../documents/named.ts'
+import { chapterPlanView, observePlan } from '../plans/model-view.ts'
+import { storyContextHandles } from '../story/references.ts'
+import { fitScene } from './budget.ts'
+import { resolveChapter } from './chapter.ts'
+import { sceneView } from './scene-view.ts'
+
+/** As much as tells in which voice and in what situation the story goes on. */
+const ENDING_LENGTH = 1500
+
+const ref = z.string().min(2).max(128)
+const people = z.array(ref).max(12).nullish()
+
+export const readSceneState = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'Read what the story has established before a chapter begins: who is where, who knows what, plotlines, promises due, and how the chapter before ended. chapter is required: a ref from list_chapters. Create a missing chapter first. Read this before you plan or write; a new plan needs it for its first chapter in the same turn.',
+    input: z.strictObject({
+      chapter: ref,
+      additionalAssets: people.describe('Who and what else will be in it: refs from list_assets.'),
+      povAssets: people.describe('From whose eyes it is told.'),
+    }),
+    async run({ chapter, additionalAssets, povAssets }, { call }) {
+      // What the ledger says of a chapter is compared with the words in its row.
+      await storeLatestWords()
+      const { whole, previous, plan } = scope.database.read((connection) => {
+        const projectId = resolveAgentProjectId(connection, scope)
+        const { chapterId } = resolveChapter(connection, scope, projectId, chapter)
+        const activePlan = getActivePlanSet(connection, scope.sessionId)
+        const toIds = (refs: readonly string[] | null | undefined) =>
+          (refs ?? []).map((asset) => resolveMention(connection, scope, asset, 'asset'))
+        const state = resolveEntrySceneState(connection, projectId, {
+          chapterId,
+          additionalAssetIds: toIds(additionalAssets),
+          povAssetIds: toIds(povAssets),
+          planRequiredAssetIds: activePlan?.chapters.find((planned) => planned.chapterId === chapterId)
+            ?.requiredAssetIds,
+        })
+        const previousId = state.inputSources.previousChapter?.chapterId
+        return {
+          whole: state,
+          previous: previousId ? chapterDocument(connection, projectId, previousId) : null,
+          plan: activePlan,
+        }
+      })
+      const viewOf = (state: EntrySceneState) => sceneView(state, previous?.locator ?? null, scope.language)
+      const { state, budget } = fitScene(whole, (some) => estimateTokensFromText(sizedText(viewOf(some))))
+      const body = previous && (await chapterProse.read(scope, previous.path))
+      const ending = body && sliceToolResultText(body.text, body.text.length - ENDING_LENGTH, ENDING_LENGTH)
+      const modelView = await enqueueToolObservation(scope, (connection) => {
+        if (previous && body && ending) {
+          const { path, locator } = previous
+          bindNames(connection, scope, previous, locator)
+          const { revision, text } = body
+          noteShownText(connection, call, { path, revision, start: ending.offset, end: text.length })
+        }
+        const { chapterId } = state.target
+        const planned = plan?.chapters.find((each) => each.chapterId === chapterId)
+        const view = storyContextHandles(connection, scope, viewOf(state)) as Record<string, unknown>
+        const { omitted, overBudget } = budget
+        return {
+          ...view,
+          target: {
+            chapter: mentionObject(connection, scope, 'chapter', chapterId),
+            ...(view.target as object),
+          },
+          previousEnding: ending
+            ? {
+                bodyRead: previous!.locator,
+                content: ending.text,
+                offset: ending.offset,
+                totalChars: body!.text.length,
+              }
+            : null,
+          ...((omitted.length > 0 || overBudget) && { omittedForLength: omitted }),
+          plan: observePlan(connection, scope, plan),
+          ...(planned && { planSummary: chapterPlanView(connection, scope, planned) }),
+        }
+      })
+      return { ...state, budget, modelView }
+    },
+  })
+
+/** Ids are ten times as long as the handles in their place. */
+const sizedText = (view: unknown): string =>
+  JSON.stringify(view, (name, member: unknown) =>
+    typeof member === 'string' && /(?:Ref|Id)$/.test(name) ? 'd00' : member,
+  )
+
+/** Whether the model has looked since the author's last message. A run that goes on after a crash answers the same one. */
+export const hasReadSceneState = (connection: Connection, runId: string, chapterId: string): boolean =>
+  connection
+    .prepare(
+      `SELECT 1 FROM ai_assistant_runs AS own
+       JOIN ai_assistant_runs AS runs
+         ON runs.session_id = own.session_id AND runs.user_message_id = own.user_message_id
+       JOIN ai_assistant_message_parts AS parts ON parts.run_id = runs.id
+       WHERE own.id = ? AND parts.tool_name = 'read_scene_state' AND parts.lifecycle_status = 'completed'
+         AND json_extract(parts.payload_json, '$.result.target.chapterId') = ?`,
+    )
+    .get(runId, chapterId) !== undefined
