@@ -18,6 +18,7 @@ registerTools(async () => (await import('./plans/tools.ts')).planTools)
 registerTools(async () => (await import('./questions/tools.ts')).questionTools)
 registerTools(async () => (await import('./novels/tools.ts')).novelTools)
 registerTools(async () => (await import('./scene/tools.ts')).sceneTools)
+registerTools(async () => (await import('./results/tools.ts')).resultTools)
 registerTools(async () => (await import('./story/tools.ts')).storyTools)
 registerTools(async () => (await import('./world/tools.ts')).worldTools)
 

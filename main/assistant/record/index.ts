@@ -66,6 +66,7 @@ export {
   listSettledCalls,
   listToolCallIds,
   mergeServerFields,
+  readShownResult,
   readToolCall,
   readToolInstance,
   readToolResult,

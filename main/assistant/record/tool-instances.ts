@@ -2,7 +2,7 @@ import type { InteractionKind, ToolEffectClass } from '../../../shared/assistant
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { parsedRecord } from './journal.ts'
 import { ensureAssistantMessage, insertPart, readRunIdentity } from './messages.ts'
-import { toolResultPreview } from './tool-results.ts'
+import { shownPart, toolResultPreview } from './tool-results.ts'
 
 /**
  * Every call of a tool is one stored instance. It alone says what was asked, who decided, whether the call ran and what
@@ -229,6 +229,30 @@ export function readToolResult(connection: Connection, id: string): unknown {
     .pluck()
     .get(id) as string | undefined
   return parsedRecord(json ?? null).result
+}
+
+/**
+ * What a model may read of a settled call of this conversation. Of a tool that ended after its call was closed, the real
+ * result counts.
+ */
+export function readShownResult(
+  connection: Connection,
+  sessionId: string,
+  id: string,
+): { result: unknown } | undefined {
+  const call = readToolInstance(connection, id)
+  if (!call || call.sessionId !== sessionId || !isSettled(call)) return undefined
+  const payloads = connection
+    .prepare(
+      `SELECT payload_json FROM ai_assistant_message_parts
+       WHERE session_id = @sessionId AND (id = @id OR kind = 'late_correction'
+         AND json_extract(payload_json, '$.instanceId') = @id)
+       ORDER BY ordinal DESC`,
+    )
+    .pluck()
+    .all({ sessionId, id }) as string[]
+  const payload = payloads.map(parsedRecord).find((known) => 'result' in known)
+  return payload && { result: shownPart(payload.result) }
 }
 
 /** A local write leaves its receipt in its own transaction: without one, nothing was changed. */

@@ -27,10 +27,14 @@ export interface ProjectionOptions {
   budgetBytes?: number
 }
 
+/** What of a result is meant for models. */
+export const shownPart = (result: unknown): unknown =>
+  isFields(result) && isFields(result.modelView) ? result.modelView : result
+
 /** A result as the model sees it. */
 export function projectToolResult(result: unknown, options: ProjectionOptions = {}): string {
   const { instanceId = null, budgetBytes = TOOL_RESULT_MODEL_BYTES } = options
-  const shown = isFields(result) && isFields(result.modelView) ? result.modelView : result
+  const shown = shownPart(result)
   requireBudget(budgetBytes)
   const text = typeof shown === 'string' ? shown : JSON.stringify(shown ?? null)
   const originalBytes = Buffer.byteLength(text)
