@@ -17,6 +17,7 @@ import {
 import { registerAiAssistantHandlers } from './requests/handlers.ts'
 import { registerPitchBriefHandlers } from './requests/pitch.ts'
 import { publishRunEvent, setAssistantRunStateChangeListener } from './requests/push.ts'
+import { abortAsides, asidesSettled } from './turn/asides.ts'
 import { countDrivenRuns, drivenRunsSettled, interruptDrivenRuns } from './turn/continuation.ts'
 import { revokeAndDrainSessionTree } from './turn/end-session.ts'
 
@@ -47,7 +48,13 @@ export const assistantSubsystem: Subsystem = {
   countActiveAiAssistantTasks: countDrivenRuns,
   countActiveRuns,
   countSessionsWithActiveRun,
-  cancelAssistantTasks: interruptDrivenRuns,
-  abortAndFlushAllRuns: drivenRunsSettled,
+  cancelAssistantTasks() {
+    interruptDrivenRuns()
+    abortAsides()
+  },
+  async abortAndFlushAllRuns() {
+    await drivenRunsSettled()
+    await asidesSettled()
+  },
   interruptNonTerminalRuns,
 }

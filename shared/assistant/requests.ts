@@ -25,6 +25,8 @@ export interface ModelChoice {
 export interface AuthoredTurn {
   sessionId: string
   userMessageId: string
+  /** The message whose place it takes. Everything since then is taken back; what it has changed in novels stays. */
+  replaceMessageId?: string
   /** May be empty beside pictures. */
   content: string
   /** Of pictures that `assistantImageImport` has stored. */
@@ -39,6 +41,13 @@ export interface AuthoredTurn {
 export interface CreatedRun {
   runId: string
   commandInvocation: CommandInvocation | null
+}
+
+export interface SessionCompaction {
+  /** False: there was too little to sum up, or no model could do it. */
+  compacted: boolean
+  /** The last message that the summary stands for. */
+  coversUntilMessageId: string | null
 }
 
 export interface RunIdentity {
@@ -106,6 +115,10 @@ export interface AssistantRequests {
   aiAssistantListSessions: { input: AssistantScope; result: AiAssistantSession[] }
   aiAssistantListSessionGroups: { input: void; result: AiAssistantSessionGroup[] }
   aiAssistantSetSessionPinned: { input: { sessionId: string; pinned: boolean }; result: AiAssistantSession }
+  /** For good: no model gives it another title. */
+  aiAssistantRenameSession: { input: { sessionId: string; title: string }; result: AiAssistantSession }
+  /** Sums up all but the last exchange. "CONFLICT" while an answer is on its way. */
+  aiAssistantSessionCompact: { input: { sessionId: string; language?: string }; result: SessionCompaction }
   /** Ends what is at work in it. False: a tool has not let go yet; it can't write any more. */
   aiAssistantDeleteSession: { input: { sessionId: string }; result: { drained: boolean } }
   aiAssistantSessionMarkSeen: { input: RunIdentity; result: { ok: true } }

@@ -18,6 +18,21 @@ export interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMes
   turnContext: RunTurnContext
 }
 
+/** The run of a message that was sent before. */
+export function findSubmittedRun(
+  connection: Connection,
+  { sessionId, userMessageId, content }: Pick<SubmittedTurn, 'sessionId' | 'userMessageId' | 'content'>,
+): string | null {
+  const known = connection
+    .prepare(
+      'SELECT session_id AS sessionId, run_id AS runId, content_text AS content FROM ai_assistant_messages WHERE id = ?',
+    )
+    .get(userMessageId) as { sessionId: string; runId: string | null; content: string } | undefined
+  if (!known) return null
+  if (known.runId && known.sessionId === sessionId && known.content === content) return known.runId
+  throw new AppIpcError('CONFLICT', 'This message id belongs to another message.')
+}
+
 /**
  * A message and the run that answers it, in one transaction. The same message sent again, by a page that had no answer,
  * gets the run that exists.
@@ -28,16 +43,8 @@ export function submitAuthoredTurn(
   env: Env = systemEnv,
 ): { runId: string } {
   const { sessionId, userMessageId, content, turnContext } = input
-  const known = connection
-    .prepare(
-      'SELECT session_id AS sessionId, run_id AS runId, content_text AS content FROM ai_assistant_messages WHERE id = ?',
-    )
-    .get(userMessageId) as { sessionId: string; runId: string | null; content: string } | undefined
-  if (known) {
-    if (known.runId && known.sessionId === sessionId && known.content === content)
-      return { runId: known.runId }
-    throw new AppIpcError('CONFLICT', 'This message id belongs to another message.')
-  }
+  const known = findSubmittedRun(connection, input)
+  if (known) return { runId: known }
   const run = createRun(connection, { ...input, turnContextJson: JSON.stringify(turnContext) }, env)
   const { turnSequence, id: runId } = run
   const { images, composerSegments: segments, referenceContext, origin } = input

@@ -1,6 +1,7 @@
 // What was said and done in conversations, as it is stored. Knows no model and no tool.
 export { allowForGood, changeAgentSettings, getAgentSettings } from './agent-settings.ts'
-export { submitAuthoredTurn } from './authored-turn.ts'
+export { findSubmittedRun, submitAuthoredTurn } from './authored-turn.ts'
+export { checkoutMessage, requireCheckoutMessage } from './checkout.ts'
 export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
 export { answerAsk, askAgain, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
@@ -28,6 +29,7 @@ export {
   allocateRunStepSequence,
   type AssistantRun,
   createRun,
+  findLatestRun,
   findLiveRun,
   findNextRun,
   findRun,

@@ -181,6 +181,18 @@ export function nameAfterFirstMessage(connection: Connection, sessionId: string,
     .run(title, sessionId, TITLES['zh-CN'], TITLES['en-US'])
 }
 
+/** Its first message is about to be another one. A title that the author or a model has found stays. */
+export function resetTitle(connection: Connection, sessionId: string): void {
+  connection
+    .prepare(
+      `UPDATE ai_assistant_sessions SET title_generation_claim_id = NULL,
+         title = iif(title_provenance = 'provisional', @title, title),
+         title_generation_attempts = iif(title_provenance = 'provisional', 0, title_generation_attempts)
+       WHERE id = @sessionId`,
+    )
+    .run({ sessionId, title: TITLES['en-US'] })
+}
+
 interface SessionRow {
   id: string
   scope_type: 'global' | 'project'

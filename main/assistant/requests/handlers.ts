@@ -18,6 +18,8 @@ import {
   setAiAssistantSessionPinned,
 } from '../record/index.ts'
 import { assistantPorts } from '../ports.ts'
+import { renameAiAssistantSession } from '../titles/index.ts'
+import { compactAiAssistantSessionCommand } from '../turn/compaction.ts'
 import { requestRunContinuation, stopSessionRun } from '../turn/continuation.ts'
 import { createAuthoredAssistantRun } from '../turn/create-run.ts'
 import { deleteSession, enforceRetention } from '../turn/end-session.ts'
@@ -38,6 +40,7 @@ const authoredTurn = z
   .object({
     sessionId: id,
     userMessageId: id,
+    replaceMessageId: id.optional(),
     content: text,
     imageIds: z.array(text).optional(),
     language: text.optional(),
@@ -90,6 +93,14 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
       broadcastToAllWindows('aiAssistantSessionUpdated', { session })
       return session
     },
+  )
+  answer('aiAssistantRenameSession', z.object({ sessionId: id, title: text }), async (wanted) => {
+    const session = await getDatabase().writeTransaction((db) => renameAiAssistantSession(db, wanted))
+    broadcastToAllWindows('aiAssistantSessionUpdated', { session })
+    return session
+  })
+  answer('aiAssistantSessionCompact', z.object({ sessionId: id, language: text.optional() }), (wanted) =>
+    compactAiAssistantSessionCommand(getDatabase(), wanted),
   )
   answer('aiAssistantSessionMarkSeen', run, async ({ sessionId, runId }) => {
     await getDatabase().writeTransaction((db) => markSessionSeen(db, sessionId, runId))

@@ -1,8 +1,20 @@
-import { type LocalDatabase, registerAccountCache } from '../../runtime/index.ts'
+import type { SessionCompaction } from '../../../shared/assistant/index.ts'
+import { AppIpcError, broadcastToAllWindows } from '../../ipc/index.ts'
+import { resolveModelCapabilities } from '../../models/index.ts'
+import { assistantRuntimeLanguage, type LocalDatabase, registerAccountCache } from '../../runtime/index.ts'
 import { AUTO_COMPACT_THRESHOLD, compactHistory } from '../compaction/index.ts'
 import type { ProjectionTarget } from '../context/provider-input.ts'
 import type { RequestSize } from '../context/shorten-results.ts'
-import { type AssistantRun, findRun, RunEndedError, writeRunEvents } from '../record/index.ts'
+import {
+  type AssistantRun,
+  findLatestRun,
+  findLiveRun,
+  findRun,
+  requireSession,
+  RunEndedError,
+  writeRunEvents,
+} from '../record/index.ts'
+import { runAside } from './asides.ts'
 
 /**
  * How long the conversations were that could not be made short enough; `JUST_NOW` until the next request tells. To try
@@ -42,6 +54,7 @@ export async function compactBeforeRequest(
     }
     const hasCompacted = await compactHistory(database, input, signal)
     triedAt.set(sessionId, hasCompacted ? JUST_NOW : size.tokens)
+    if (hasCompacted) announceSession(database, sessionId)
     return hasCompacted
   } finally {
     await announce(database, runId, 'ended')
@@ -54,4 +67,38 @@ async function announce(database: LocalDatabase, runId: string, phase: 'started'
   ).catch((error: unknown) => {
     if (!(error instanceof RunEndedError)) throw error
   })
+}
+
+const announceSession = (database: LocalDatabase, sessionId: string) =>
+  broadcastToAllWindows('aiAssistantSessionUpdated', {
+    session: database.read((db) => requireSession(db, sessionId)),
+  })
+
+/** At the author's command, between turns: all but the last exchange becomes a summary. */
+export async function compactAiAssistantSessionCommand(
+  database: LocalDatabase,
+  { sessionId, language = 'zh-CN' }: { sessionId: string; language?: string },
+): Promise<SessionCompaction> {
+  const run = database.read((db) => {
+    requireSession(db, sessionId)
+    if (findLiveRun(db, sessionId))
+      throw new AppIpcError('CONFLICT', 'Cannot compact while a turn is in progress.')
+    return findLatestRun(db, sessionId)
+  })
+  const input = run && {
+    sessionId,
+    currentMessageId: null,
+    room: null,
+    target: {
+      language: assistantRuntimeLanguage(language),
+      model: run,
+      reasoning: resolveModelCapabilities(undefined),
+    },
+  }
+  const compacted = Boolean(
+    input && (await runAside(sessionId, (signal) => compactHistory(database, input, signal))),
+  )
+  if (compacted) announceSession(database, sessionId)
+  const { summaryCoversUntilMessageId } = database.read((db) => requireSession(db, sessionId))
+  return { compacted, coversUntilMessageId: compacted ? summaryCoversUntilMessageId : null }
 }

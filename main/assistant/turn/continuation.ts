@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { TerminalRunStatus } from '../../../shared/assistant/index.ts'
+import { broadcastToAllWindows } from '../../ipc/index.ts'
 import {
   logErrorMetadata,
   type LocalDatabase,
@@ -7,6 +8,8 @@ import {
   type WorkLease,
 } from '../../runtime/index.ts'
 import { closeRunRows, findLiveRun, findRun, type RunEnd, writeRunEvents } from '../record/index.ts'
+import { generateSessionTitle } from '../titles/index.ts'
+import { abortAsides, runUnattended } from './asides.ts'
 import { streamAssistantRunTurn } from './drive.ts'
 
 /** How long a run waits that may not start, because the program is about to go down or to change the account. */
@@ -46,13 +49,25 @@ async function drive(runId: string, driver: Driver): Promise<void> {
     while (isRunning()) {
       const end = abort.signal.aborted ? null : await streamAssistantRunTurn(database, runId, abort.signal)
       const ending = driver.ending ?? end
-      if (ending) await closeRun(database, runId, ending)
+      if (!ending) continue
+      await closeRun(database, runId, ending)
+      if (ending.terminalKind !== 'interrupted') nameConversation(database, runId)
     }
   } finally {
     // In the same tick as the last look at the row, or a decision could fall between.
     drivers.delete(runId)
     lease?.release()
   }
+}
+
+/** After the first answer, and after later ones while no title was found. */
+function nameConversation(database: LocalDatabase, runId: string): void {
+  const sessionId = database.read((db) => findRun(db, runId)?.sessionId)
+  if (!sessionId) return
+  runUnattended(sessionId, 'A conversation could not be named', async (signal) => {
+    const session = await generateSessionTitle(database, runId, signal)
+    if (session) broadcastToAllWindows('aiAssistantSessionUpdated', { session })
+  })
 }
 
 /** A run that is not let in stays where it is, and is let in later. */
@@ -73,6 +88,7 @@ export async function stopSessionRun(
   sessionId: string,
   expectedRunId?: string,
 ): Promise<TerminalRunStatus | null> {
+  abortAsides(sessionId)
   const run = database.read((db) => findLiveRun(db, sessionId))
   if (!run || (expectedRunId && run.id !== expectedRunId)) return null
   await end(run.id, { terminalKind: 'cancelled' })

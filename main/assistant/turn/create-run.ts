@@ -8,8 +8,18 @@ import {
   resolveWorkloadCredential,
 } from '../../models/index.ts'
 import { buildSessionAttachmentsPromptContext, listSessionAttachments } from '../attachments/index.ts'
+import { forgetTextsNotShown } from '../calls/index.ts'
 import { renderReferences } from '../context/references.ts'
-import { hasPictures, requireSession, type RunTurnContext, submitAuthoredTurn } from '../record/index.ts'
+import {
+  checkoutMessage,
+  findSubmittedRun,
+  hasPictures,
+  loadTranscriptSnapshot,
+  requireSession,
+  type RunTurnContext,
+  submitAuthoredTurn,
+} from '../record/index.ts'
+import { prepareMessageCheckout } from './checkout.ts'
 
 /**
  * Makes the run that answers a message of the author's. Run and message are stored before the page hears of them;
@@ -20,11 +30,20 @@ export async function createAuthoredAssistantRun(
   request: AuthoredTurn,
 ): Promise<CreatedRun> {
   const { sessionId, userMessageId, content, imageIds = [], composerSegments, model = null } = request
+  const { replaceMessageId } = request
+  const known = database.read((db) => findSubmittedRun(db, request))
+  if (known) return { runId: known, commandInvocation: null }
+  if (replaceMessageId) await prepareMessageCheckout(database, sessionId, replaceMessageId)
   const pictures = imageIds.length > 0 ? assistantImages() : undefined
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
   const files = await listSessionAttachments(database, sessionId)
   const runId = await database.writeTransaction((connection) => {
     const { scopeType, projectId } = requireSession(connection, sessionId)
+    if (replaceMessageId) {
+      checkoutMessage(connection, sessionId, replaceMessageId)
+      const { parts } = loadTranscriptSnapshot(connection, sessionId)
+      forgetTextsNotShown(connection, sessionId, new Set(parts.map(({ id }) => id)))
+    }
     const { provider, modelId } = requireUsableCredential(
       resolveWorkloadCredential(connection, 'daily_driver', model),
     )

@@ -1,0 +1,82 @@
+import { AppIpcError } from '../../ipc/index.ts'
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { resetTitle } from './sessions.ts'
+
+/** What is taken back with a message: everything of the conversation from its place on. */
+interface CheckoutAnchor {
+  /** Among the messages. */
+  sequence: number
+  turnSequence: number
+  /** Of its first part. */
+  ordinal: number
+}
+
+/** Only a message with which a run began can be taken back. */
+export function requireCheckoutMessage(
+  connection: Connection,
+  sessionId: string,
+  messageId: string,
+): CheckoutAnchor {
+  const anchor = connection
+    .prepare(
+      `SELECT m.sequence, r.turn_sequence AS turnSequence, min(p.ordinal) AS ordinal
+       FROM ai_assistant_messages m
+       JOIN ai_assistant_runs r ON r.id = m.run_id AND r.user_message_id = m.id AND r.session_id = m.session_id
+       JOIN ai_assistant_message_parts p ON p.message_id = m.id
+       WHERE m.id = ? AND m.session_id = ? AND m.role = 'user' GROUP BY m.id`,
+    )
+    .get(messageId, sessionId) as CheckoutAnchor | undefined
+  if (!anchor) throw new AppIpcError('NOT_FOUND', 'The authored message is no longer available.')
+  return anchor
+}
+
+/** What a conversation works on, by the tool that began it. */
+const BEGUN_BY = {
+  create_project: 'active_command = NULL, active_command_project_id = NULL',
+  manage_chapter_plans: 'active_plan_json = NULL, active_plan_chapter_id = NULL',
+}
+
+/**
+ * Takes a conversation back to before one of the author's messages, in the transaction that stores another one in its place.
+ * What the runs have written stays written. A summary of what was said before it still holds.
+ */
+export function checkoutMessage(
+  connection: Connection,
+  sessionId: string,
+  messageId: string,
+  env: Env = systemEnv,
+): void {
+  const anchor = requireCheckoutMessage(connection, sessionId, messageId)
+  const given = { sessionId, ...anchor, now: env.now() }
+  const run = (sql: string) => connection.prepare(sql).run(given)
+  const begun = connection
+    .prepare(
+      'SELECT DISTINCT tool_name FROM ai_assistant_message_parts WHERE session_id = @sessionId AND ordinal >= @ordinal',
+    )
+    .pluck()
+    .all(given) as (string | null)[]
+  const first = connection
+    .prepare("SELECT min(sequence) FROM ai_assistant_messages WHERE session_id = ? AND role = 'user'")
+    .pluck()
+    .get(sessionId)
+  if (first === anchor.sequence) resetTitle(connection, sessionId)
+
+  run('DELETE FROM agent_loaded_skills WHERE session_id = @sessionId')
+  run(
+    `DELETE FROM ai_assistant_compaction_checkpoints
+     WHERE session_id = @sessionId AND covers_through_ordinal >= @ordinal`,
+  )
+  run(
+    `DELETE FROM ai_assistant_subagents WHERE parent_run_id IN (
+       SELECT id FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence)`,
+  )
+  run('DELETE FROM ai_assistant_messages WHERE session_id = @sessionId AND sequence >= @sequence')
+  run('DELETE FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence')
+  const ended = Object.entries(BEGUN_BY).flatMap(([tool, columns]) => (begun.includes(tool) ? columns : []))
+  run(
+    `UPDATE ai_assistant_sessions
+     SET ${['latest_marker_message_id = NULL', 'last_seen_terminal_run_id = NULL', ...ended].join(', ')},
+       updated_at = @now
+     WHERE id = @sessionId`,
+  )
+}

@@ -1,0 +1,55 @@
+import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
+import { cutText } from '../../../shared/text/index.ts'
+import { requireUsableCredential, resolveAsideCredential, streamNovelText } from '../../models/index.ts'
+import { fillCopy, TITLE_PROMPT } from '../../prompts/index.ts'
+import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
+import { readRunTurnContext, requireRun } from '../record/index.ts'
+import {
+  ASSISTANT_SESSION_TITLE_MAX_CODE_POINTS,
+  classifyTrivialAssistantSessionTitle,
+  cleanGeneratedTitle,
+} from './clean.ts'
+import { adoptAssistantSessionGeneratedTitle, claimAssistantSessionTitleGeneration } from './store.ts'
+
+/** More tells a model nothing new about what the author wants. */
+const SOURCE_CHARS = 4000
+
+/**
+ * Names a conversation by what its author has said first. It is done after an answer, since some servers take one request
+ * at a time. Until it succeeds the first words are the title; what fails is tried again after the next answer.
+ */
+export async function generateSessionTitle(
+  database: LocalDatabase,
+  runId: string,
+  signal: AbortSignal,
+): Promise<AiAssistantSession | null> {
+  const { run, language } = database.read((db) => ({
+    run: requireRun(db, runId),
+    language: assistantRuntimeLanguage(readRunTurnContext(db, runId)?.language),
+  }))
+  const { sessionId } = run
+  const claim = await database.writeTransaction((db) =>
+    claimAssistantSessionTitleGeneration(db, { sessionId, language }),
+  )
+  if (!claim) return null
+  const adopt = (title: string) =>
+    database.writeTransaction((db) => adoptAssistantSessionGeneratedTitle(db, claim, title))
+  const greeting = classifyTrivialAssistantSessionTitle(claim.authoredContent)
+  if (greeting) return adopt(greeting)
+
+  const { provider, ...credential } = requireUsableCredential(
+    database.read((db) => resolveAsideCredential(db, run)),
+  )
+  const { reasoningEffort: _, ...parameters } = provider.parameters
+  const abortController = new AbortController()
+  signal.addEventListener('abort', () => abortController.abort(signal.reason), { once: true })
+  const answer = await streamNovelText({
+    credential: { ...credential, provider: { ...provider, parameters } },
+    systemPrompts: [fillCopy(TITLE_PROMPT[language], { max: ASSISTANT_SESSION_TITLE_MAX_CODE_POINTS })],
+    messages: [{ role: 'user', content: cutText(claim.authoredContent.trim(), SOURCE_CHARS) }],
+    gatewayContext: { conversationId: sessionId, operationId: `title:${claim.claimId}` },
+    abortController,
+  })
+  const title = cleanGeneratedTitle(answer)
+  return title ? adopt(title) : null
+}

@@ -1,0 +1,77 @@
+import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import { type Connection, type Env, type NarrativeLanguage, systemEnv } from '../../runtime/index.ts'
+import { authorSessionClause, requireSession } from '../record/index.ts'
+import { cleanTitle } from './clean.ts'
+
+const MAX_TITLE_ATTEMPTS = 3
+
+/** The right to name a conversation. It is lost when the author names it, or takes its first message back. */
+export interface AssistantSessionTitleClaim {
+  sessionId: string
+  claimId: string
+  /** What the author has said first. */
+  authoredContent: string
+}
+
+/** Null: it has its title, or no model has found one often enough. */
+export function claimAssistantSessionTitleGeneration(
+  connection: Connection,
+  { sessionId, language }: { sessionId: string; language: NarrativeLanguage },
+  env: Env = systemEnv,
+): AssistantSessionTitleClaim | null {
+  const authoredContent = connection
+    .prepare(
+      `SELECT m.content_text FROM ai_assistant_messages m JOIN ai_assistant_runs r ON r.user_message_id = m.id
+       WHERE m.session_id = ? AND m.role = 'user' AND trim(m.content_text) <> '' ORDER BY m.sequence LIMIT 1`,
+    )
+    .pluck()
+    .get(sessionId) as string | undefined
+  if (!authoredContent?.trim()) return null
+  const claimId = env.uuid()
+  const { changes } = connection
+    .prepare(
+      `UPDATE ai_assistant_sessions AS s SET title_generation_attempts = title_generation_attempts + 1,
+         title_generation_claim_id = @claimId, title_generation_language = @language
+       WHERE id = @sessionId AND title_provenance = 'provisional' AND title_generation_attempts < @most
+         AND ${authorSessionClause('s')}`,
+    )
+    .run({ sessionId, claimId, language, most: MAX_TITLE_ATTEMPTS })
+  return changes === 1 ? { sessionId, claimId, authoredContent } : null
+}
+
+export function adoptAssistantSessionGeneratedTitle(
+  connection: Connection,
+  { sessionId, claimId }: AssistantSessionTitleClaim,
+  title: string,
+  env: Env = systemEnv,
+): AiAssistantSession | null {
+  const { changes } = connection
+    .prepare(
+      `UPDATE ai_assistant_sessions AS s SET title = @title, title_provenance = 'generated',
+         title_generation_claim_id = NULL, title_generation_completed_at = @now
+       WHERE id = @sessionId AND title_provenance = 'provisional' AND title_generation_claim_id = @claimId
+         AND ${authorSessionClause('s')}`,
+    )
+    .run({ sessionId, claimId, title, now: env.now() })
+  return changes === 1 ? requireSession(connection, sessionId) : null
+}
+
+/** What the author calls a conversation, no model changes any more. */
+export function renameAiAssistantSession(
+  connection: Connection,
+  { sessionId, title }: { sessionId: string; title: string },
+  env: Env = systemEnv,
+): AiAssistantSession {
+  const wanted = cleanTitle(title)
+  if (!wanted) throw new AppIpcError('VALIDATION_FAILED', 'Session title cannot be empty.')
+  const { changes } = connection
+    .prepare(
+      `UPDATE ai_assistant_sessions AS s SET title = @wanted, title_provenance = 'manual',
+         title_generation_claim_id = NULL, title_generation_completed_at = @now
+       WHERE id = @sessionId AND ${authorSessionClause('s')}`,
+    )
+    .run({ sessionId, wanted, now: env.now() })
+  if (changes === 0) throw new AppIpcError('NOT_FOUND', 'Assistant session does not exist.')
+  return requireSession(connection, sessionId)
+}
