@@ -2,8 +2,10 @@
 export interface ModelScript {
   /** In order, or made from what was asked. */
   answers: Answer[] | ((messages: readonly ChatMessage[], body: ModelRequest) => Answer)
-  /** For requests without tools: titles, summaries. */
+  /** For requests without tools, such as summaries. */
   asides?: Answer[]
+  /** What it calls conversations. Without any it refuses to, and they go by their first words. */
+  titles?: string[]
 }
 
 export interface Answer {

@@ -20,6 +20,9 @@ export interface ScriptedModel {
   ask(path: string, body: string, key: string): HttpAnswer
 }
 
+/** A conversation is named beside its answers; who scripts only these need not count with it. */
+const TITLE = /"(?:Write a short title for this conversation|给这段对话起一个简短的标题)/
+
 export function createScriptedModel(script: ModelScript): ScriptedModel {
   const requests: AskedRequest[] = []
   let answers = 0
@@ -40,12 +43,14 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
       const body = parsed(text)
       if (!body) return refuse(400, 'The body is not JSON.')
 
+      const title = TITLE.test(text) ? script.titles?.shift() : undefined
+      if (TITLE.test(text) && title === undefined) return refuse(400, 'The script has no title.')
       const messages = isResponses ? responsesMessages(body.input) : (body.messages ?? [])
       const refusal = (isResponses ? itemsRefusalOf(body) : undefined) ?? refusalOf(messages)
       const asked: AskedRequest = { body, messages, refusal, arrivedAt }
       requests.push(asked)
       if (refusal) return refuse(400, refusal)
-      const answer = answerTo(messages, body)
+      const answer = title === undefined ? answerTo(messages, body) : { text: [title] }
       if (!answer) return refuse(400, 'The script has no further answer.')
       if (answer.status) {
         const failure = answer.body ?? { error: { message: 'scripted failure' } }

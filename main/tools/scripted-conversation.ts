@@ -67,8 +67,6 @@ export class ScriptedConversation {
     const { id } = await conversation.ask('modelProviderCreate', provider)
     conversation.#model.providerId = id
     await conversation.ask('aiAssistantCreateSession', { ...(await prepare(database)), id: sessionId })
-    // It has its name, and no model is asked for one in between.
-    await conversation.ask('aiAssistantRenameSession', { sessionId, title: 'Tides' })
     return conversation
   }
 

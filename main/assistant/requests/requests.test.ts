@@ -74,6 +74,7 @@ const summary = async () => (await ask('aiAssistantRunSummariesList'))[0]!
 const until = (status: string) => expect.poll(async () => (await summary()).status).toBe(status)
 const textOf = (message?: AssistantMessage) =>
   message?.parts.map((part) => (part.type === 'text' ? part.content : '')).join('')
+const textOfRequest = ({ messages: sent }: ModelServer['requests'][number]) => JSON.stringify(sent)
 const messages = async () => (await ask('aiAssistantChatHydrate', { threadId: 's' })).messages.map(textOf)
 const said = () =>
   pushed.findLast((event) => event.type === 'journal' && event.event.eventType === 'text_snapshot')
@@ -93,7 +94,7 @@ test('the model knows what was said before, and a message sent twice is asked on
     .map(({ messages }) => messages.slice(1, -1).map(({ content }) => content))
   expect(heard).toEqual([[`${source}Hi`], [`${source}Hi`, 'Hello, Mei.', `${source}What did I say?`]])
   expect(await messages()).toEqual(['Hi', 'Hello, Mei.', 'What did I say?', 'You said hi.'])
-  expect(await ask('aiAssistantListSessions', { scopeType: 'global' })).toMatchObject([{ title: 'Hi' }])
+  expect(await ask('aiAssistantListSessions', { scopeType: 'global' })).toMatchObject([{ title: 'Greeting' }])
   const journal = await ask('aiAssistantRunJoin', { sessionId: 's', runId })
   const live = pushed.flatMap((event) => (event.type === 'journal' ? [event.event] : []))
   expect(live).toEqual(expect.arrayContaining(journal))
@@ -213,4 +214,51 @@ test('a picture reaches a model that sees, also with every later question, and n
 
   await ask('modelProviderUpdate', { id: model.providerId, supportVisual: false })
   await expect(send('And the roof?')).rejects.toThrow('IMAGE_MODEL_REQUIRED')
+})
+
+test('a message that is taken back stops its answer, and goes with all that followed', async () => {
+  const slow = { text: Array.from({ length: 100 }, () => 'on '), pauseMs: 5, staysOpen: true } as const
+  answers = [{ text: ['One.'] }, { text: ['Two.'] }, slow]
+  for (const [index, id] of ['first', 'second', 'third'].entries()) {
+    await send(`Question ${index + 1}`, id)
+    if (id !== 'third') await until('completed')
+  }
+  await expect
+    .poll(said)
+    .toMatchObject({ event: { payload: { text: expect.stringMatching(/^on /) as string } } })
+  answers = [{ text: ['Anew.'] }]
+  const replace = (replaceMessageId: string, userMessageId: string) =>
+    ask('aiAssistantRunCreate', {
+      sessionId: 's',
+      userMessageId,
+      replaceMessageId,
+      content: 'Instead',
+      model,
+    })
+  const { runId } = await replace('second', 'other')
+  await until('completed')
+  expect(await messages()).toEqual(['Question 1', 'One.', 'Instead', 'Anew.'])
+  expect(textOfRequest(server.requests.at(-1)!)).not.toContain('Question 2')
+  // A page that heard no answer asks again.
+  expect(await replace('second', 'other')).toMatchObject({ runId })
+  await expect(replace('second', 'another')).rejects.toThrow('no longer available')
+})
+
+test('a conversation is named after its first answer, by the model that it talks to, unless its author has named it', async () => {
+  const naming = await startModelServer({
+    answers: () => ({ text: ['Fine.'] }),
+    titles: ['<think>A tide?</think>"The keeper of the light"', 'Too late'],
+  })
+  const provider = { name: 'N', type: 'custom', baseUrl: naming.url, apiKey: 'k', defaultModel: 'n' } as const
+  const { id: providerId } = await ask('modelProviderCreate', provider)
+  const title = async () => (await ask('aiAssistantListSessions', { scopeType: 'global' }))[0]!.title
+  const turn = { sessionId: 's', content: 'Who keeps the light?', model: { providerId, modelId: 'n' } }
+  await ask('aiAssistantRunCreate', { ...turn, userMessageId: 'a' })
+  await expect.poll(title).toBe('The keeper of the light')
+  await ask('aiAssistantRenameSession', { sessionId: 's', title: ' Odile\n' })
+  await ask('aiAssistantRunCreate', { ...turn, userMessageId: 'b', replaceMessageId: 'a' })
+  await until('completed')
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  expect(await title()).toBe('Odile')
+  await naming.close()
 })
