@@ -7,7 +7,9 @@ import {
 } from '../../shared/models/records.ts'
 import { MODEL_WORKLOAD_PROFILES } from '../../shared/models/workload-profiles.ts'
 import { answer, broadcastToAllWindows, noInput } from '../ipc/index.ts'
-import type { Connection, DatabaseAccessor } from '../runtime/index.ts'
+import { accountRuntime, type Connection, type DatabaseAccessor } from '../runtime/index.ts'
+import { initGatewayModelCatalogCache, listGatewayModelCatalog } from './gateway/account-catalog.ts'
+import { setGatewayModelReasoningEffort } from './gateway/reasoning-choices.ts'
 import { testModelProviderConnection } from './providers/connection-test.ts'
 import {
   createModelProvider,
@@ -51,8 +53,29 @@ export function registerProviderHandlers(getDatabase: DatabaseAccessor): void {
     return result
   }
 
-  answer('modelProviderList', noInput, () => getDatabase().read(listModelProviders))
-  answer('modelProviderWorkloadProfiles', noInput, () => getDatabase().read(listWorkloadProfileStates))
+  /** From what is known. The backend is asked meanwhile, and pages hear when it has something new. */
+  const readWithCatalog =
+    <T>(read: (connection: Connection) => T) =>
+    async (): Promise<T> => {
+      if (accountRuntime.userId !== null) {
+        await initGatewayModelCatalogCache()
+        // It may be out of reach, or offer no models at all.
+        listGatewayModelCatalog().catch(() => {})
+      }
+      return getDatabase().read(read)
+    }
+
+  answer('modelProviderList', noInput, readWithCatalog(listModelProviders))
+  answer('modelProviderWorkloadProfiles', noInput, readWithCatalog(listWorkloadProfileStates))
+  answer(
+    'modelProviderSetGatewayReasoningEffort',
+    z.object({
+      modelId: text,
+      reasoningEffort: z.enum(MODEL_PROVIDER_REASONING_EFFORTS).nullable(),
+      thinkingEnabled: z.boolean().nullish(),
+    }),
+    (input) => change((db) => setGatewayModelReasoningEffort(db, input)),
+  )
   answer('modelProviderCreate', providerInput, (input) => change((db) => createModelProvider(db, input)))
   answer('modelProviderUpdate', providerInput.partial().extend({ id: text, clearApiKey: flag }), (input) =>
     change((db) => updateModelProvider(db, input)),

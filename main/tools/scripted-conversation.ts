@@ -36,7 +36,8 @@ export class ScriptedConversation {
   /** What the author points at in the messages that follow. */
   references: AiAgentTaskReference[] = []
   runId = ''
-  #model = { providerId: '', modelId: 'm' }
+  /** Who is asked. */
+  model = { providerId: '', modelId: 'm' }
 
   private constructor(server: ModelServer) {
     this.server = server
@@ -65,7 +66,7 @@ export class ScriptedConversation {
       defaultModel: 'm',
     } as const
     const { id } = await conversation.ask('modelProviderCreate', provider)
-    conversation.#model.providerId = id
+    conversation.model.providerId = id
     await conversation.ask('aiAssistantCreateSession', { ...(await prepare(database)), id: sessionId })
     return conversation
   }
@@ -79,7 +80,7 @@ export class ScriptedConversation {
   async send(content: string, ...answers: ScriptedConversation['answers']): Promise<void> {
     this.answers = answers
     const message = { userMessageId: crypto.randomUUID(), content, references: this.references }
-    const turn = { ...message, model: this.#model, language: 'en-US' }
+    const turn = { ...message, model: this.model, language: 'en-US' }
     const { runId } = await this.ask('aiAssistantRunCreate', { sessionId: this.sessionId, ...turn })
     this.runId = runId
   }

@@ -39,6 +39,15 @@ export interface UpdateModelProviderInput extends Partial<CreateModelProviderInp
   clearApiKey?: boolean
 }
 
+/** How a model that the backend offers is to think. */
+export interface GatewayReasoningChoice {
+  modelId: string
+  /** Null takes the choice back. */
+  reasoningEffort: ReasoningEffort | null
+  /** Absent leaves it as it is, null takes that choice back. */
+  thinkingEnabled?: boolean | null
+}
+
 export interface ModelRequests {
   modelProviderList: { input: void; result: ModelProvider[] }
   modelProviderCreate: { input: CreateModelProviderInput; result: ModelProvider }
@@ -49,6 +58,7 @@ export interface ModelRequests {
     input: { id: string; draft?: undefined } | { id?: undefined; draft: CreateModelProviderInput }
     result: ModelProviderConnectionTestResult
   }
+  modelProviderSetGatewayReasoningEffort: { input: GatewayReasoningChoice; result: { ok: true } }
   modelProviderWorkloadProfiles: { input: void; result: WorkloadProfileState[] }
   modelProviderSetWorkloadOverride: {
     input: { profile: ModelWorkloadProfile; providerId: string | null }

@@ -70,10 +70,15 @@ function createEncoder(
   const { language } = target
   const copy = assistantRuntimeCopy[language]
   const thoughtOf = replayedReasoning(items, target)
+  const { model } = target
   const pictures = latestPictures(items)
   return (item) => {
     const thought = thoughtOf(item)
-    const thinking = thought === undefined ? {} : { thinking: [{ content: thought }] }
+    const own = 'ownItems' in item && isFrom(model, item.ownItems?.identityJson) ? item.ownItems : undefined
+    const thinking = {
+      ...(thought !== undefined && { thinking: [{ content: thought }] }),
+      ...(own && { metadata: { items: own.items } }),
+    }
     switch (item.kind) {
       case 'summary':
         // Some servers refuse a conversation that begins with an answer.
@@ -109,14 +114,7 @@ function replayedReasoning(
   { model, reasoning: { chatReasoningReplay: mode, chatReasoningReplayScope: scope } }: ProjectionTarget,
 ): (item: TranscriptItem) => string | undefined {
   if (mode === 'none' || mode === 'forbidden') return () => undefined
-  const isOwn = (identityJson = '{}') => {
-    const producer = JSON.parse(identityJson) as Partial<ProjectionTarget['model']>
-    return (
-      producer.providerId === model.providerId &&
-      producer.modelId === model.modelId &&
-      producer.apiMode === model.apiMode
-    )
-  }
+  const isOwn = (identityJson?: string) => isFrom(model, identityJson)
   const steps = items.filter((item) => item.kind === 'tool_step')
   const runsWithCalls = new Set(steps.map(({ runId }) => runId))
   const isThinking = steps.some((step) => step.reasoningText && isOwn(step.reasoningIdentityJson))
@@ -127,6 +125,16 @@ function replayedReasoning(
     const isWanted = mode === 'all_assistant_required' && item.role === 'assistant'
     return isWanted && (scope === 'all_history' || runsWithCalls.has(item.runId)) ? own : undefined
   }
+}
+
+/** Whatever tools it had then: they differ from request to request. */
+function isFrom(model: ProjectionTarget['model'], identityJson = '{}'): boolean {
+  const producer = JSON.parse(identityJson) as Partial<ProjectionTarget['model']>
+  return (
+    producer.providerId === model.providerId &&
+    producer.modelId === model.modelId &&
+    producer.apiMode === model.apiMode
+  )
 }
 
 /** Whatever the assistant has not said itself tells where it comes from. */

@@ -10,6 +10,7 @@ export {
   keepSpokenTexts,
   listMessages,
   listRecentMessages,
+  recordStepItems,
   recordStepReasoning,
 } from './messages.ts'
 export * from './pitch/index.ts'

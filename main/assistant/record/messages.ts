@@ -8,6 +8,7 @@ import { type AssistantImageReference, parseAssistantImages } from '../../../sha
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
 import { parsedRecord, readJournalTexts } from './journal.ts'
+import { recordPorts } from './ports.ts'
 
 /**
  * What was said. A message is only a container; its parts hold the author's text, the answer's text and reasoning and,
@@ -92,6 +93,24 @@ export function recordStepReasoning(
     },
     env,
   )
+}
+
+/**
+ * Keeps a whole answer as its model gave it, for the same model alone: any other reads what was said. Of an answer that
+ * tells what may not be kept, no item is.
+ */
+export function recordStepItems(
+  connection: Connection,
+  { runId, stepSequence, items }: { runId: string; stepSequence: number; items: readonly object[] },
+  env: Env = systemEnv,
+): void {
+  const run = readRunIdentity(connection, runId)
+  const text = JSON.stringify(items)
+  if (!run || !items.length) return
+  if (recordPorts.researchPersistentText(connection, runId, text, 'final') !== text) return
+  const messageId = ensureAssistantMessage(connection, runId, env)
+  const part = { ...run, messageId, runId, stepSequence, kind: 'provider_items' }
+  insertPart(connection, { ...part, payload: { items } }, env)
 }
 
 /** The message that a run answers with. It begins with the first thing that is kept of the answer. */

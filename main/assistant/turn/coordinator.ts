@@ -6,6 +6,7 @@ import {
   createRunPieces,
   countStartedCalls,
   keepSpokenTexts,
+  recordStepItems,
   recordStepReasoning,
   requireRun,
   storeAnsweredCalls,
@@ -76,9 +77,9 @@ export function createRunCoordinator(
       await pieces.flush()
       await recordUsage(database, runId, stepSequence, usage)
     },
-    async onAnswerFinished(declared) {
+    async onAnswerFinished(declared, items = []) {
       await pieces.flush()
-      if (!reasoning && !declared.length) return
+      if (!reasoning && !declared.length && !items.length) return
       const calls = declared.map((call, index) => ({
         ...call,
         refusal: refusalOf(call, index, offeredTools),
@@ -86,6 +87,7 @@ export function createRunCoordinator(
       await writeRunEvents(database, (connection, append) => {
         const trailing = declared.length === 0
         recordStepReasoning(connection, { runId, stepSequence, text: reasoning, trailing })
+        recordStepItems(connection, { runId, stepSequence, items })
         storeAnsweredCalls(connection, append, { runId, stepSequence, calls })
       })
     },

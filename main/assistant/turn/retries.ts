@@ -81,10 +81,10 @@ export class AssistantRequestRecovery {
         await this.#hear()
         await onToolCall(event)
       },
-      onAnswerFinished: async (calls) => {
+      onAnswerFinished: async (calls, items) => {
         this.#failures = 0
         this.#spentTokens = 0
-        await onAnswerFinished(calls)
+        await onAnswerFinished(calls, items)
       },
     }
   }

@@ -11,7 +11,8 @@ import { MODEL_WORKLOAD_PROFILES } from '../../../shared/models/workload-profile
 import { AppIpcError } from '../../ipc/index.ts'
 import { canonicalizeProviderBaseUrl, tryProviderBaseUrlOrigin } from '../../network/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { getAppPreferences, patchAppPreferences } from '../../shell/index.ts'
+import { authService, getAppPreferences, patchAppPreferences } from '../../shell/index.ts'
+import { gatewayModelIdOf, gatewayProviderForModel, listGatewayProviders } from '../gateway/providers.ts'
 import {
   DEFAULT_CAPABILITIES,
   normalizeModelResponseCapabilities,
@@ -42,7 +43,7 @@ interface ProviderRow {
   updated_at: number
 }
 
-/** The author's own servers, the one changed last first. */
+/** The author's own servers, the one changed last first, then the models of the backend. */
 export function listModelProviders(connection: Connection): ModelProvider[] {
   const rows = connection
     .prepare(
@@ -50,7 +51,7 @@ export function listModelProviders(connection: Connection): ModelProvider[] {
        ORDER BY updated_at DESC, created_at DESC`,
     )
     .all() as ProviderRow[]
-  return rows.map((row) => toProvider(connection, row))
+  return [...rows.map((row) => toProvider(connection, row)), ...listGatewayProviders(connection)]
 }
 
 export function createModelProvider(
@@ -157,6 +158,12 @@ export function getModelProviderCredential(
   connection: Connection,
   { providerId, modelId }: { providerId: string; modelId: string },
 ): ModelProviderCredential {
+  const gatewayModelId = gatewayModelIdOf(providerId)
+  if (gatewayModelId !== undefined) {
+    const provider = gatewayProviderForModel(connection, gatewayModelId)
+    if (!provider) throw new AppIpcError('NOT_FOUND', 'The selected gateway model does not exist.')
+    return { provider, apiKey: authService().getAccessToken(), modelId: gatewayModelId }
+  }
   const row = getProviderRow(connection, providerId)
   if (!row) throw new AppIpcError('NOT_FOUND', 'The selected model provider does not exist.')
   const model = modelId.trim()

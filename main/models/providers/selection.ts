@@ -12,6 +12,9 @@ import {
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { getAppPreferences, patchAppPreferences } from '../../shell/index.ts'
+import { getCachedGatewayModelCatalogSync } from '../gateway/account-catalog.ts'
+import type { GatewayModelCatalog } from '../gateway/catalog.ts'
+import { gatewayModelIdOf, gatewayProviderId } from '../gateway/providers.ts'
 import { getModelProviderCredential, listModelProviders, type ModelProviderCredential } from './repository.ts'
 
 export type WorkloadModelSelection =
@@ -22,17 +25,32 @@ interface SelectionInput {
   profile: ModelWorkloadProfile
   explicit?: ModelChoice | null
   overrides: Readonly<Record<string, string>>
+  catalog: GatewayModelCatalog | null
   providers: readonly ModelProvider[]
 }
 
-/** An override that no longer holds is passed over and stays stored: its provider may get a key again. */
+/**
+ * What the author has chosen for this job, else what the backend recommends. A choice that no longer holds is passed over
+ * and stays stored: its provider may get a key again.
+ */
 export function resolveWorkloadModelSelection(input: SelectionInput): WorkloadModelSelection {
-  const { profile, explicit, overrides, providers } = input
+  const { profile, explicit, overrides, catalog, providers } = input
   if (explicit) return { ...explicit, source: 'explicit' }
   const chosen = providers.find(({ id }) => id === overrides[profile])
   if (chosen && isUsable(chosen))
     return { source: 'override', providerId: chosen.id, modelId: chosen.defaultModel }
+  const recommended = recommendationFor(profile, catalog)
+  if (recommended) return { source: 'recommendation', ...recommended }
   return { source: 'none', providerId: null, modelId: null }
+}
+
+export function recommendationFor(
+  profile: ModelWorkloadProfile,
+  catalog: GatewayModelCatalog | null,
+): ModelChoice | null {
+  const modelId = catalog?.workloadDefaults.find((other) => other.profile === profile)?.modelId
+  const isOffered = catalog?.models.some(({ id, isActive }) => id === modelId && isActive)
+  return modelId && isOffered ? { providerId: gatewayProviderId(modelId), modelId } : null
 }
 
 /** The model that does a kind of job, or null when none does. */
@@ -57,7 +75,9 @@ export function resolveAsideCredential(
   conversation: ModelChoice,
 ): ModelProviderCredential | null {
   const isChosen = selectionFor(connection, 'easy').source === 'override'
-  const isOwn = listModelProviders(connection).some(({ id }) => id === conversation.providerId)
+  const isOwn = listModelProviders(connection).some(
+    ({ id, source }) => id === conversation.providerId && source === 'local',
+  )
   return resolveWorkloadCredential(connection, 'easy', isOwn && !isChosen ? conversation : null)
 }
 
@@ -88,7 +108,12 @@ export function setWorkloadModelOverride(
     throw new AppIpcError('VALIDATION_FAILED', 'Unknown workload profile.')
   const id = providerId?.trim() || null
   if (id && !listModelProviders(connection).some((provider) => provider.id === id && isUsable(provider)))
-    throw new AppIpcError('VALIDATION_FAILED', 'The selected model provider is unavailable.')
+    throw new AppIpcError(
+      'VALIDATION_FAILED',
+      gatewayModelIdOf(id) === undefined
+        ? 'The selected model provider is unavailable.'
+        : 'The selected gateway model is unavailable for this account.',
+    )
   patchAppPreferences(connection, { modelWorkloadOverrides: { [profile]: id } }, env)
   return listWorkloadProfileStates(connection)
 }
@@ -97,6 +122,7 @@ const selectionFor = (connection: Connection, profile: ModelWorkloadProfile) =>
   resolveWorkloadModelSelection({
     profile,
     overrides: getAppPreferences(connection).modelWorkloadOverrides,
+    catalog: getCachedGatewayModelCatalogSync(),
     providers: listModelProviders(connection),
   })
 
@@ -106,7 +132,7 @@ const optionOf = (provider: ModelProvider): WorkloadModelOption => ({
   providerId: provider.id,
   modelId: provider.defaultModel,
   providerName: provider.name,
-  modelName: provider.defaultModel,
-  source: 'local',
+  modelName: provider.source === 'gateway' ? provider.name : provider.defaultModel,
+  source: provider.source,
   isActive: true,
 })

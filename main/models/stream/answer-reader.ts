@@ -2,6 +2,7 @@ import type { ChatMiddleware, StreamChunk } from '@tanstack/ai'
 import { parseToolArgsJson, toolArgsLookTruncated } from '../../../shared/assistant/tool-input/index.ts'
 import { DEFAULT_STREAM_ADMISSION } from '../limits.ts'
 import { createStreamAdmission } from './admission.ts'
+import type { RequestWatch } from '../transport/exchange.ts'
 import type { AnswerNotes } from './chat-adapter.ts'
 import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
 
@@ -9,7 +10,7 @@ import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
  * Turns the chunks of a call into what its caller wants to hear. It listens in the middleware: what the framework's
  * loop yields lacks the finish reason and every beginning but the first.
  */
-export function createAnswerReader(callbacks: NovelTextStreamInput, notes: AnswerNotes) {
+export function createAnswerReader(callbacks: NovelTextStreamInput, notes: AnswerNotes, watch: RequestWatch) {
   const admit = createStreamAdmission(callbacks.streamAdmission ?? DEFAULT_STREAM_ADMISSION)
   const callId = crypto.randomUUID()
   let segments = 0
@@ -60,7 +61,7 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
           cachedPromptTokens: usage.promptTokensDetails?.cachedTokens,
         })
       }
-      await callbacks.onAnswerFinished?.([...toolNames.keys()].map(declaredCall))
+      await callbacks.onAnswerFinished?.([...toolNames.keys()].map(declaredCall), notes.items)
     } else if (chunk.type === 'RUN_ERROR') {
       runError ??= { message: chunk.message || 'The answer ended unexpectedly.', code: chunk.code }
     }
@@ -69,9 +70,11 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
   const isSpeech = ({ type }: StreamChunk) => type === 'TEXT_MESSAGE_CONTENT' || type === 'TOOL_CALL_START'
   const named = (toolCallId: string) => ({ toolCallId, toolName: toolNames.get(toolCallId) ?? '' })
 
-  function declaredCall(toolCallId: string): DeclaredCall {
+  function declaredCall(toolCallId: string, index: number, { length }: readonly string[]): DeclaredCall {
     const argsText = notes.argsTexts.get(toolCallId) ?? ''
-    const isTruncated = toolArgsLookTruncated(argsText) || parseToolArgsJson(argsText).value === null
+    const isCutBefore = watch.finishReason === 'length' && index === length - 1 && !argsText.trim()
+    const isTruncated =
+      isCutBefore || toolArgsLookTruncated(argsText) || parseToolArgsJson(argsText).value === null
     return { ...named(toolCallId), argsText, isTruncated }
   }
 

@@ -1,4 +1,5 @@
 import type { ChatCompletionCreateParams } from 'openai/resources/chat/completions/completions'
+import type { ResponseCreateParams, ResponseInput } from 'openai/resources/responses/responses'
 
 /** From this model on a provider keeps what a request marks, instead of guessing. */
 const FIRST_WITH_MARKS = [5, 6] as const
@@ -28,20 +29,51 @@ export function withCacheMarks<T extends Request>(request: T, passing: number): 
   const marked = new Set([0, ...places.slice(0, 1), ...places.slice(-2)])
   return {
     ...request,
-    messages: messages.map((message, index) => (marked.has(index) ? withMark(message) : message)),
+    messages: messages.map((message, index) => (marked.has(index) ? withMessageMark(message) : message)),
     prompt_cache_options: { mode: 'explicit' },
   }
 }
 
-function withMark(message: Message): Message {
+type ResponsesRequest = Omit<ResponseCreateParams, 'stream'>
+
+/** The same with Responses, where the instructions have to become a message to be marked. */
+export function withResponsesCacheMarks(request: ResponsesRequest, passing: number): ResponsesRequest {
+  const { input, instructions, ...others } = request
+  if (!supportsExplicitCache(String(request.model)) || !Array.isArray(input)) return request
+  const items: ResponseInput = instructions
+    ? [{ role: 'developer', content: [{ type: 'input_text', text: instructions }] }, ...input]
+    : input
+  const lasting = items.length - passing
+  const places = items.flatMap((item, index) => {
+    const isResult = item.type === 'function_call_output'
+    const isEnd = isResult ? items[index + 1]?.type !== item.type : 'role' in item && item.role === 'user'
+    return isEnd && index < lasting ? index : []
+  })
+  const marked = new Set([0, ...places.slice(0, 1), ...places.slice(-2)])
+  return {
+    ...others,
+    input: items.map((item, index) => (marked.has(index) ? withItemMark(item) : item)),
+    prompt_cache_options: { mode: 'explicit' },
+  } as ResponsesRequest
+}
+
+function withItemMark(item: ResponseInput[number]): ResponseInput[number] {
+  if (item.type === 'function_call_output')
+    return { ...item, output: withMark(item.output, 'input_text') as typeof item.output }
+  if (!('role' in item) || item.role === 'assistant' || !('content' in item)) return item
+  return { ...item, content: withMark(item.content, 'input_text') } as typeof item
+}
+
+function withMessageMark(message: Message): Message {
   const { role, content } = message
   if (role === 'assistant' || !content) return message
-  const blocks = typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content
-  const last = blocks.findLastIndex(({ type }) => type === 'text')
-  return {
-    ...message,
-    content: blocks.map((block, index) =>
-      index === last ? { ...block, prompt_cache_breakpoint: { mode: 'explicit' } } : block,
-    ),
-  } as Message
+  return { ...message, content: withMark(content, 'text') } as Message
+}
+
+function withMark(content: string | readonly object[], type: 'text' | 'input_text'): object[] {
+  const blocks = typeof content === 'string' ? [{ type, text: content }] : content
+  const last = blocks.findLastIndex((block) => 'type' in block && block.type === type)
+  return blocks.map((block, index) =>
+    index === last ? { ...block, prompt_cache_breakpoint: { mode: 'explicit' } } : block,
+  )
 }

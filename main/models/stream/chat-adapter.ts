@@ -4,7 +4,7 @@ import type { ChatCompletionChunk } from 'openai/resources/chat/completions/comp
 import type { RequestWatch } from '../transport/exchange.ts'
 import { withCacheMarks } from './cache-marks.ts'
 import { createThoughtSplitter } from './thoughts.ts'
-import type { ModelMessage } from './types.ts'
+import type { ModelMessage, ProviderItem } from './types.ts'
 
 /** What an adapter asks of its call, for each request anew. */
 export interface RequestSource {
@@ -17,6 +17,8 @@ export interface RequestSource {
 export interface AnswerNotes {
   /** The arguments of each call as they came: the framework reads what it can't parse as an empty object. */
   argsTexts: Map<string, string>
+  /** With Responses, the items of a whole answer. */
+  items?: ProviderItem[]
 }
 
 type Options = Parameters<OpenAIBaseChatCompletionsTextAdapter<string>['chatStream']>[0]
@@ -113,7 +115,7 @@ async function* untilFinished(
 }
 
 /** Without an id a call would vanish; with a used one it would never run. */
-function freshIds(usedCallIds: Iterable<string>): (id: string | undefined) => string {
+export function freshIds(usedCallIds: Iterable<string>): (id: string | undefined) => string {
   const used = new Set(usedCallIds)
   return (id) => {
     const fresh = id && !used.has(id) ? id : `call_${crypto.randomUUID().replaceAll('-', '')}`

@@ -3,12 +3,14 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { chat, maxIterations } from '@tanstack/ai'
 import OpenAI from 'openai'
 import { CALL_ATTEMPTS, DEFAULT_STREAM_ADMISSION } from '../limits.ts'
+import { resolveModelCapabilities } from '../providers/capabilities.ts'
 import { retryBackoffDelay } from '../transport/backoff.ts'
 import { createProviderRoute } from '../transport/chain.ts'
 import { ModelRunError, modelRunError } from '../transport/failure.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
 import { createAnswerReader } from './answer-reader.ts'
 import { type AnswerNotes, ChatCompletionsAdapter } from './chat-adapter.ts'
+import { ResponsesAdapter } from './responses-adapter.ts'
 import type { NovelTextStreamInput } from './types.ts'
 
 /** The most that a timer can hold: each request has its own limit, which begins when it leaves. */
@@ -24,7 +26,7 @@ export async function streamNovelText(input: NovelTextStreamInput): Promise<stri
   for (let attempt = 1; ; attempt++) {
     const watch: RequestWatch = {}
     const notes: AnswerNotes = { argsTexts: new Map() }
-    const reader = createAnswerReader(input, notes)
+    const reader = createAnswerReader(input, notes, watch)
     try {
       return await streamOnce(input, signal, { watch, notes, reader })
     } catch (error) {
@@ -63,7 +65,9 @@ async function streamOnce(
   })
   const { usedCallIds = () => [], spentOutputTokens = () => 0 } = input
   const source = { messages, usedCallIds, spentOutputTokens }
-  const adapter = new ChatCompletionsAdapter(credential.modelId, client, source, watch, notes)
+  const isResponses = resolveModelCapabilities(credential.provider).apiMode === 'responses'
+  const Adapter = isResponses ? ResponsesAdapter : ChatCompletionsAdapter
+  const adapter = new Adapter(credential.modelId, client, source, watch, notes)
 
   // The loop ends its own controller, too, and that must not reach whoever asked.
   const abortController = new AbortController()
@@ -80,7 +84,12 @@ async function streamOnce(
       interrupts: [...(input.interrupts ?? [])],
       middleware: [reader.middleware, ...(input.middleware ?? [])],
       agentLoopStrategy: maxIterations(input.maxIterations ?? 1),
-      modelOptions: { ...modelOptions(credential), ...input.modelOptions },
+      modelOptions: {
+        ...modelOptions(credential),
+        // Elsewhere servers find by themselves what they have read before.
+        ...(isResponses && identity?.conversationId && { prompt_cache_key: identity.conversationId }),
+        ...input.modelOptions,
+      },
       abortController,
       debug: false, // it prints arguments that it can't parse
     })
@@ -121,11 +130,23 @@ function offered({
   }
 }
 
-/** The framework puts these into the request as they are. */
+/** The framework puts these into the request as they are. They have the names of Chat Completions. */
 function modelOptions({ provider }: NovelTextStreamInput['credential']): Record<string, unknown> {
-  const { maxTokens, reasoningEffort } = provider.parameters
+  const { maxTokens, reasoningEffort, thinkingEnabled } = provider.parameters
+  const {
+    apiMode,
+    supportsReasoningSummary,
+    reasoningSummaryModes: modes,
+  } = resolveModelCapabilities(provider)
+  const summary =
+    apiMode === 'responses' && supportsReasoningSummary
+      ? (['detailed', 'auto'].find((mode) => modes.includes(mode)) ?? modes[0])
+      : undefined
   return {
+    ...(provider.source === 'gateway' &&
+      thinkingEnabled !== undefined && { thinking_enabled: thinkingEnabled }),
     ...(maxTokens !== undefined && { max_tokens: maxTokens }),
     ...(reasoningEffort && { reasoning_effort: reasoningEffort }),
+    ...(summary && { reasoning_summary: summary }),
   }
 }

@@ -28,6 +28,11 @@ export interface DeclaredCall {
   isTruncated: boolean
 }
 
+/** Something that a model has said with Responses, as only the same model gets it back. */
+export interface ProviderItem extends Record<string, unknown> {
+  type: 'message' | 'reasoning' | 'function_call'
+}
+
 export interface NovelTextUsage {
   promptTokens: number
   completionTokens: number
@@ -48,7 +53,8 @@ export interface NovelTextStreamInput {
   credential: ModelProviderCredential & { apiKey: string }
   /**
    * A function is asked anew for each request: what the framework remembers differs from what was stored. The last ones
-   * can say in their `metadata` that they are passing (`isPassing`): the next request won't hold them.
+   * can say in their `metadata` that they are passing (`isPassing`): the next request won't hold them. There an answer can
+   * also have the items (`items`) that stand for it with Responses.
    */
   messages: ModelMessage[] | (() => ModelMessage[])
   /** What the framework begins with: the answer whose calls are still to run, before a long transcript is read. */
@@ -79,6 +85,6 @@ export interface NovelTextStreamInput {
   onToolCall?(event: ToolCallPhaseEvent): Awaitable
   onUsage?(usage: NovelTextUsage): Awaitable
   /** The answer is whole, and none of its tools has run. Not called for an answer that broke off. */
-  onAnswerFinished?(calls: readonly DeclaredCall[]): Awaitable
+  onAnswerFinished?(calls: readonly DeclaredCall[], items?: readonly ProviderItem[]): Awaitable
   onDelta?(delta: string): void
 }

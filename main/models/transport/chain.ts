@@ -1,20 +1,30 @@
-import { randomUUID } from 'node:crypto'
-import { AppIpcError } from '../../ipc/index.ts'
+import type { ModelProvider } from '../../../shared/models/records.ts'
 import { canonicalizeProviderBaseUrl, createOutboundFetch } from '../../network/index.ts'
-import { assistantImages } from '../../shell/index.ts'
-import { DEFAULT_STREAM_ADMISSION } from '../limits.ts'
+import { assistantImages, authService } from '../../shell/index.ts'
+import {
+  gatewayEndpoint,
+  gatewayIdentityHeaders,
+  standaloneGatewayContext,
+  withCurrentToken,
+} from '../gateway/connection.ts'
+import { DEFAULT_STREAM_ADMISSION, REQUESTS_PER_PROVIDER } from '../limits.ts'
 import { resolveModelCapabilities } from '../providers/capabilities.ts'
 import type { ModelProviderCredential } from '../providers/repository.ts'
+import { CHAT_RULES } from './chat-fittings.ts'
 import { exchangeThrough, type RequestWatch } from './exchange.ts'
-import { type ChatBody, type Fitting, fitted, proposeFitting } from './fitting.ts'
+import { type Fitting, fitted, proposeFitting, type RequestBody, type Rule } from './fitting.ts'
 import { openCodeHeaders, type RequestIdentity } from './opencode.ts'
 import { withProviderImageInput } from './pictures.ts'
+import type { ProviderRefusal } from './refusal.ts'
+import { RESPONSES_RULES } from './responses-fittings.ts'
 import { providerQueue } from './slots.ts'
 
 export interface ProviderRoute {
   baseUrl: string
   fetch: typeof fetch
 }
+
+const { maxResponseDurationMs: MAX_DURATION_MS } = DEFAULT_STREAM_ADMISSION
 
 interface RouteOptions {
   watch: RequestWatch
@@ -24,25 +34,47 @@ interface RouteOptions {
 
 /** The way of one call to its model. Each layer wraps the next one; the innermost opens the connection. */
 export function createProviderRoute(
-  { provider, apiKey, modelId }: ModelProviderCredential & { apiKey: string },
-  { watch, identity, maxDurationMs = DEFAULT_STREAM_ADMISSION.maxResponseDurationMs }: RouteOptions,
+  credential: ModelProviderCredential & { apiKey: string },
+  { watch, identity = standaloneGatewayContext(), maxDurationMs = MAX_DURATION_MS }: RouteOptions,
 ): ProviderRoute {
-  if (provider.source !== 'local') throw new AppIpcError('NOT_FOUND', 'This model is not offered here.')
-  const { baseUrl, origin, policy } = canonicalizeProviderBaseUrl(provider.baseUrl)
-  const outbound = createOutboundFetch({ policy, boundOrigin: origin })
-  const identified = openCodeHeaders(baseUrl, provider.id, identity ?? { operationId: randomUUID() })
+  const { provider, modelId } = credential
+  const isGateway = provider.source === 'gateway'
+  const { baseUrl, headers, outbound, queue, isLocal } = isGateway
+    ? gatewayWay(identity)
+    : ownWay(provider, identity)
   const identifiedFetch: typeof fetch = (input, init) => {
-    const headers = new Headers(init?.headers)
-    for (const [name, value] of Object.entries(identified)) headers.set(name, value)
-    return outbound(input, { ...init, headers })
+    const named = new Headers(init?.headers)
+    for (const [name, value] of Object.entries(headers)) named.set(name, value)
+    return outbound(input, { ...init, headers: named })
   }
   const { supportVisual } = resolveModelCapabilities(provider)
   const send = withProviderImageInput(identifiedFetch, supportVisual, (id) => assistantImages().read(id))
-  const queue = providerQueue(provider.id)
-  const isLocal = policy === 'loopback-http'
-  const exchange = exchangeThrough({ queue, apiKey, watch, maxDurationMs, isLocal }, send)
-  return { baseUrl, fetch: fittedFetch(`${baseUrl} ${modelId}`, watch, exchange) }
+  const exchange = exchangeThrough({ queue, watch, maxDurationMs, isLocal }, send)
+  return {
+    baseUrl,
+    fetch: fittedFetch(`${baseUrl} ${modelId}`, watch, isGateway ? withCurrentToken(exchange) : exchange),
+  }
 }
+
+/** To a server of the author's own. */
+function ownWay({ id, baseUrl: address }: ModelProvider, identity: RequestIdentity) {
+  const { baseUrl, origin, policy } = canonicalizeProviderBaseUrl(address)
+  return {
+    baseUrl,
+    headers: openCodeHeaders(baseUrl, id, identity),
+    outbound: createOutboundFetch({ policy, boundOrigin: origin }),
+    queue: providerQueue(id, REQUESTS_PER_PROVIDER),
+    isLocal: policy === 'loopback-http',
+  }
+}
+
+/** The backend answers one request of an account at a time, whichever of its models is asked. */
+const gatewayWay = (identity: RequestIdentity) => ({
+  ...gatewayEndpoint(),
+  headers: gatewayIdentityHeaders(identity),
+  queue: providerQueue(`account:${authService().getCurrentUserId()}`, 1),
+  isLocal: false,
+})
 
 /** What was learned of each model since the start: a server that was renewed gets whole requests again. */
 const learned = new Map<string, readonly Fitting[]>()
@@ -52,15 +84,13 @@ function fittedFetch(model: string, watch: RequestWatch, send: typeof fetch): ty
   return async (input, init) => {
     let fittings = learned.get(model) ?? []
     for (;;) {
-      const asked = fittings.length ? chatBody(init) : undefined
-      const body = asked ? JSON.stringify(fitted(asked, fittings)) : init?.body
+      const body = fittings.length ? JSON.stringify(fitted(bodyOf(init), fittings)) : init?.body
       const response = await send(input, { ...init, body })
       if (response.ok) {
         learned.set(model, fittings)
         return response
       }
-      const refused = chatBody({ body })
-      const next = refused && watch.refusal && proposeFitting(refused, watch.refusal, fittings)
+      const next = watch.refusal && proposeFittingFor(bodyOf({ body }), watch.refusal, fittings)
       if (!next) return response
       // The latest first: it sees the request as it was made.
       fittings = [next, ...fittings]
@@ -68,7 +98,11 @@ function fittedFetch(model: string, watch: RequestWatch, send: typeof fetch): ty
   }
 }
 
-function chatBody(init: Pick<RequestInit, 'body'> | undefined): ChatBody | undefined {
-  const body = typeof init?.body === 'string' ? (JSON.parse(init.body) as ChatBody) : undefined
-  return body && Array.isArray(body.messages) ? body : undefined
+const bodyOf = (init: Pick<RequestInit, 'body'> | undefined) =>
+  (typeof init?.body === 'string' ? JSON.parse(init.body) : {}) as RequestBody
+
+function proposeFittingFor(body: RequestBody, refusal: ProviderRefusal, applied: readonly Fitting[]) {
+  const rules = Array.isArray(body.messages) ? CHAT_RULES : Array.isArray(body.input) ? RESPONSES_RULES : []
+  // Each rule gets the kind of request that it was written for.
+  return proposeFitting(rules as unknown as readonly Rule<RequestBody>[], body, refusal, applied)
 }

@@ -18,7 +18,6 @@ export interface RequestWatch {
 
 interface Exchange {
   queue: ProviderRequestQueue
-  apiKey: string
   watch: RequestWatch
   /** From the moment in which the request leaves to the last byte. */
   maxDurationMs: number
@@ -31,7 +30,7 @@ interface Exchange {
  * server refuses comes out without the key, so that nobody further out can store or log it.
  */
 export function exchangeThrough(
-  { queue, apiKey, watch, maxDurationMs, isLocal }: Exchange,
+  { queue, watch, maxDurationMs, isLocal }: Exchange,
   send: typeof fetch,
 ): typeof fetch {
   return async (input, init) => {
@@ -63,7 +62,7 @@ export function exchangeThrough(
       const { status, headers } = response
       watch.status = status
       if (!response.ok) {
-        const body = withoutKey(await response.text(), apiKey)
+        const body = withoutKey(await response.text(), keyOf(init))
         watch.refusal = refusalOf(response, body)
         end()
         return new Response(body, { status, headers: [...headers] })
@@ -77,6 +76,9 @@ export function exchangeThrough(
     }
   }
 }
+
+const keyOf = (init: RequestInit | undefined) =>
+  new Headers(init?.headers).get('authorization')?.replace(/^Bearer /, '') ?? ''
 
 const DONE = /(?:^|\n)data: ?\[DONE\]\r?\n/
 

@@ -1,5 +1,3 @@
-import { REQUESTS_PER_PROVIDER } from '../limits.ts'
-
 /** A few requests at a time; whoever came first goes first. */
 export class ProviderRequestQueue {
   readonly #limit: number
@@ -44,9 +42,9 @@ export class ProviderRequestQueue {
 
 const queues = new Map<string, ProviderRequestQueue>()
 
-/** The one queue of a provider, for as long as the program runs. */
-export function providerQueue(providerId: string): ProviderRequestQueue {
-  let queue = queues.get(providerId)
-  if (!queue) queues.set(providerId, (queue = new ProviderRequestQueue(REQUESTS_PER_PROVIDER)))
+/** The one queue of a provider or an account, for as long as the program runs. */
+export function providerQueue(key: string, limit: number): ProviderRequestQueue {
+  let queue = queues.get(key)
+  if (!queue) queues.set(key, (queue = new ProviderRequestQueue(limit)))
   return queue
 }

@@ -134,7 +134,7 @@ test('a call that has said nothing yet is repeated, and one that was cut within 
 test('a request to another machine ends with its connection; whoever waits asks again at once', async () => {
   const server = await serve(() => ({ text: ['a', 'b'], pauseMs: 60_000 }))
   const watch: RequestWatch = {}
-  const exchange = { queue: new ProviderRequestQueue(1), apiKey: 'key', watch, maxDurationMs: 60_000 }
+  const exchange = { queue: new ProviderRequestQueue(1), watch, maxDurationMs: 60_000 }
   const body = JSON.stringify({ stream: true, messages: [{ role: 'user', content: 'Hi' }] })
   const ask = exchangeThrough({ ...exchange, isLocal: false }, fetch)
   const request = { method: 'POST', headers: { authorization: 'Bearer key' }, body }

@@ -19,6 +19,9 @@ export const SETTING_KEYS = {
   // models
   /** One sealed key for each provider of the author's; an id follows. */
   providerKeyPrefix: 'models.provider-key.',
+  /** What the author has chosen for models of the backend: from a model's id to its effort, and to "on" or "off". */
+  gatewayReasoningEfforts: 'models.gateway-reasoning-efforts',
+  gatewayThinking: 'models.gateway-thinking',
 
   // sync
   deviceId: 'sync.deviceId',

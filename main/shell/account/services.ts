@@ -1,6 +1,6 @@
 import type { DesktopHost } from '../../../desktop/index.ts'
 import { type AccountRuntimeBoundary, type Env, logMetadata, systemEnv } from '../../runtime/index.ts'
-import { readBuildInjectedEndpoints, resolveGrpcUrls } from '../backend/index.ts'
+import { readBuildInjectedEndpoints, resolveBackendBaseUrlFrom, resolveGrpcUrls } from '../backend/index.ts'
 import { AccountDeletion } from './account-deletion.ts'
 import { AuthService } from './auth-service.ts'
 import { BrowserSignIn } from './browser-sign-in.ts'
@@ -10,6 +10,8 @@ export interface AccountServices {
   auth: AuthService
   browser: BrowserSignIn
   deletion: AccountDeletion
+  /** Where the backend's HTTP API is; throws when the build doesn't say it. */
+  apiUrl(): string
   /** Makes the system bring the browser's answers here, and to no other copy of the program. */
   takeLinks(): Promise<void>
 }
@@ -40,7 +42,8 @@ export function createAccountServices(options: AccountOptions): AccountServices 
     await host.openOutside(url)
   }
   const browser = new BrowserSignIn(auth, openBrowser, env)
-  return { auth, browser, deletion: new AccountDeletion(auth, browser, env), takeLinks }
+  const apiUrl = () => resolveBackendBaseUrlFrom(environment, readBuildInjectedEndpoints().apiUrl, isPackaged)
+  return { auth, browser, deletion: new AccountDeletion(auth, browser, env), apiUrl, takeLinks }
 }
 
 let current: AccountServices | undefined

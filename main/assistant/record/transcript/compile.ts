@@ -58,6 +58,8 @@ interface StepReasoning {
   /** What the model thought before it said this, and who it was: only the same model may read it again. */
   reasoningText?: string
   reasoningIdentityJson?: string
+  /** The same answer in items of its model's own. */
+  ownItems?: { items: readonly object[]; identityJson: string }
 }
 
 /** The past in the order in which it was said: one item for each message of the author's and each answer of a model. */
@@ -92,7 +94,7 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
           hasEnded(runId),
         ),
       )
-    const reasoning = reasoningOf(group)
+    const reasoning = { ...reasoningOf(group), ...ownItemsOf(group) }
     const images = texts.flatMap(({ payload }) => parseAssistantImages(payload.images))
     if (calls.length > 0) {
       const isOpen = calls.some(({ verdict }) => verdict.category === 'open')
@@ -143,11 +145,13 @@ const NO_CALL = {
   providerIdentityJson: null,
 }
 
+const ANSWER_KINDS = ['text', 'tool', 'reasoning', 'provider_items']
+
 /** The parts of each answer together, at the place of the first; everything else stands alone. */
 function answersOf(parts: readonly SnapshotPart[]): [SnapshotPart, ...SnapshotPart[]][] {
   const steps = new Map<string, [SnapshotPart, ...SnapshotPart[]]>()
   for (const part of parts) {
-    if (part.kind !== 'text' && part.kind !== 'tool' && part.kind !== 'reasoning') continue
+    if (!ANSWER_KINDS.includes(part.kind)) continue
     const key = part.stepSequence > 0 ? `${part.runId} ${part.stepSequence}` : part.id
     const step = steps.get(key)
     if (step) step.push(part)
@@ -165,6 +169,13 @@ function reasoningOf(group: readonly SnapshotPart[]): StepReasoning {
   )
   const identity = thoughts[0]?.providerIdentityJson
   return identity ? { reasoningText: thoughts.map(wordsOf).join(''), reasoningIdentityJson: identity } : {}
+}
+
+function ownItemsOf(group: readonly SnapshotPart[]): Pick<StepReasoning, 'ownItems'> {
+  const part = group.find(({ kind }) => kind === 'provider_items')
+  if (!part?.providerIdentityJson) return {}
+  const items = part.payload.items as readonly object[]
+  return { ownItems: { items, identityJson: part.providerIdentityJson } }
 }
 
 const ORIGINS: readonly unknown[] = [

@@ -1,0 +1,102 @@
+import { lowerOutputLimit, type RequestBody, type Rule, without } from './fitting.ts'
+import { alternating, type ChatRecord, oneByOne, spelledOut, withoutSystem } from './roles.ts'
+
+/** A request of Chat Completions, as far as servers differ about it. */
+export interface ChatBody extends RequestBody {
+  messages: ChatRecord[]
+  tools?: { type: string; function: Record<string, unknown> }[]
+  max_tokens?: number
+}
+
+/**
+ * In the order in which they are tried. Tools are never left out: a model without them claims to have written what it
+ * could not write.
+ */
+export const CHAT_RULES: readonly Rule<ChatBody>[] = [
+  {
+    name: 'renamed output limit',
+    refusal: /max_tokens.*use.*max_completion_tokens/is,
+    fit: (body) => (body.max_tokens === undefined ? undefined : renameOutputLimit),
+  },
+  {
+    name: 'lower output limit',
+    refusal: /max_(completion_)?tokens|output tokens|completion tokens/i,
+    fit: lowerOutputLimit('max_tokens', 'max_completion_tokens'),
+  },
+  {
+    name: 'no output limit',
+    refusal: /max_(completion_)?tokens|output tokens|completion tokens/i,
+    fit: without('max_tokens', 'max_completion_tokens'),
+  },
+  {
+    name: 'no strict tools',
+    refusal: /\bstrict\b/i,
+    fit: ({ tools }) => (tools?.some((tool) => tool.function.strict !== undefined) ? looseTools : undefined),
+  },
+  {
+    name: 'no usage',
+    refusal: /stream_options|include_usage/i,
+    fit: without('stream_options'),
+  },
+  {
+    name: 'no reasoning effort',
+    refusal: /reasoning[_. ]?effort|not support (thinking|reasoning)/i,
+    fit: without('reasoning_effort'),
+  },
+  {
+    name: 'any object',
+    refusal: /response_format|json_schema|structured output/i,
+    fit: (body) => (isHeldToSchema(body) ? anyObject : undefined),
+  },
+  {
+    name: 'no response format',
+    refusal: /response_format|json_object|json mode/i,
+    fit: without('response_format'),
+  },
+  {
+    name: 'no earlier reasoning',
+    refusal: /reasoning_content/i,
+    fit: ({ messages }) =>
+      messages.some((message) => message.reasoning_content) ? withoutReasoning : undefined,
+  },
+  {
+    name: 'no system message',
+    refusal: /(system|developer) (role|message|instruction)s?\b.*\bnot (supported|enabled)/i,
+    fit: ({ messages }) =>
+      messages[0]?.role === 'system'
+        ? (body) => ({ ...body, messages: withoutSystem(body.messages) })
+        : undefined,
+  },
+  {
+    name: 'one call at a time',
+    refusal: /single tool.?calls?/i,
+    fit: () => (body) => ({ ...body, messages: oneByOne(body.messages) }),
+  },
+  ...[alternating, spelledOut].map((arrange) => ({
+    name: `roles ${arrange.name}`,
+    refusal: /\balternat|unexpected role|expected last role|roles? .*\border\b/i,
+    fit: () => (body: ChatBody) => ({ ...body, messages: arrange(body.messages) }),
+  })),
+]
+
+function renameOutputLimit({ max_tokens, ...body }: ChatBody): ChatBody {
+  return max_tokens === undefined ? body : { ...body, max_completion_tokens: max_tokens }
+}
+
+/** Some servers can promise an object, but none of a given kind. */
+const isHeldToSchema = ({ response_format: format }: ChatBody) =>
+  (format as { type?: string } | undefined)?.type === 'json_schema'
+const anyObject = (body: ChatBody): ChatBody =>
+  isHeldToSchema(body) ? { ...body, response_format: { type: 'json_object' } } : body
+
+const looseTools = (body: ChatBody): ChatBody => ({
+  ...body,
+  ...(body.tools && {
+    tools: body.tools.map((tool) => ({ ...tool, function: { ...tool.function, strict: undefined } })),
+  }),
+})
+
+const withoutReasoning = (body: ChatBody): ChatBody => ({
+  ...body,
+  messages: body.messages.map((message) => ({ ...message, reasoning_content: undefined })),
+})

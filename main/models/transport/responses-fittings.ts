@@ -1,0 +1,72 @@
+import { lowerOutputLimit, type RequestBody, type Rule, without } from './fitting.ts'
+
+interface InputItem extends Record<string, unknown> {
+  type?: string
+  role?: string
+  content?: string | { text?: string }[]
+}
+
+/** A request of Responses. */
+export interface ResponsesBody extends RequestBody {
+  input: InputItem[]
+  reasoning?: Record<string, unknown>
+  tools?: Record<string, unknown>[]
+}
+
+/** In the order in which they are tried. */
+export const RESPONSES_RULES: readonly Rule<ResponsesBody>[] = [
+  {
+    name: 'lower output limit',
+    refusal: /max_output_tokens|output tokens/i,
+    fit: lowerOutputLimit('max_output_tokens'),
+  },
+  { name: 'no output limit', refusal: /max_output_tokens|output tokens/i, fit: without('max_output_tokens') },
+  {
+    name: 'no strict tools',
+    refusal: /\bstrict\b/i,
+    fit: ({ tools }) =>
+      tools?.some(({ strict }) => strict !== undefined)
+        ? (body) => ({ ...body, tools: body.tools?.map((tool) => ({ ...tool, strict: undefined })) })
+        : undefined,
+  },
+  {
+    name: 'no reasoning summary',
+    refusal: /reasoning[_. ]?summar/i,
+    fit: ({ reasoning }) =>
+      reasoning?.summary
+        ? (body) => ({ ...body, reasoning: { ...body.reasoning, summary: undefined } })
+        : undefined,
+  },
+  {
+    name: 'no sealed reasoning',
+    refusal: /encrypted|\binclude\b/i,
+    fit: without('include'),
+  },
+  {
+    name: 'no reasoning effort',
+    refusal: /reasoning[_. ]?effort|'reasoning'|not support (thinking|reasoning)/i,
+    fit: without('reasoning'),
+  },
+  { name: 'no format', refusal: /text\.format|json_schema|structured output/i, fit: without('text') },
+  { name: 'no cache key', refusal: /prompt_cache_key/i, fit: without('prompt_cache_key') },
+  {
+    // Whatever is wrong with them, the same words without them are understood by all.
+    name: 'no items of its own',
+    refusal: /\binput\b|\bitems?\b|output_text|\bid\b/i,
+    fit: ({ input }) => (input.some(isOwnItem) ? inOurWords : undefined),
+  },
+]
+
+const isOwnItem = ({ type, id }: InputItem) => type === 'reasoning' || id !== undefined
+
+const inOurWords = (body: ResponsesBody): ResponsesBody => ({
+  ...body,
+  input: body.input
+    .filter(({ type }) => type !== 'reasoning')
+    .map((item) => {
+      if (!isOwnItem(item)) return item
+      const { id: _, status: __, content, ...plain } = item
+      const said = Array.isArray(content) ? content.map(({ text }) => text ?? '').join('') : content
+      return said === undefined ? plain : { ...plain, content: said }
+    }),
+})
