@@ -1,4 +1,5 @@
 import { contextWindowOf, type LearnedModelSize } from '../../../shared/models/window.ts'
+import { broadcastToAllWindows } from '../../ipc/index.ts'
 import {
   type ModelProviderCredential,
   type ModelRunError,
@@ -90,5 +91,7 @@ export class ModelRoom {
       (db) => rememberModelSize(db, { providerId: provider.id, modelId }, this.#learned),
       'streamed',
     )
+    // Pages show how full a conversation is.
+    if (news.windowTokens) broadcastToAllWindows('modelProvidersChanged')
   }
 }

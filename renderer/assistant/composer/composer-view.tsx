@@ -12,6 +12,8 @@ interface ComposerViewProps extends Pick<
   field: ReactNode
   /** What the message is written with, from the left. */
   controls?: ReactNode
+  /** How full the conversation is. */
+  gauge?: ReactNode
   /** What the author has to know, below the text. */
   notice: ReactNode
   /** An answer is on its way: the button stops it. */
@@ -29,6 +31,7 @@ export function ComposerView({
   strip,
   field,
   controls,
+  gauge,
   notice,
   isAnswering,
   isEmpty,
@@ -53,6 +56,7 @@ export function ComposerView({
       <div className="-mx-1 mt-1 -mb-1 flex items-center gap-0.5">
         {controls}
         <span className="grow" />
+        {gauge}
         {isAnswering ? (
           <Button
             {...button}

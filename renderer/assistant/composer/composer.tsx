@@ -3,11 +3,11 @@ import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import { cn, type MessageKey, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
+import { SessionContextUsage } from '../context-usage/index.ts'
 import {
   type ComposerPart,
   extractComposerReferences,
   hasWords,
-  type InvocableCommand,
   serializeComposerParts,
 } from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
@@ -18,12 +18,10 @@ import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
 import { latestWrittenChapter } from './references/options.ts'
 import { beginSending, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
+import { isCompactCommand, useCompactCommand } from './use-compact-command.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
 import { ModelSelector } from './model-selector.tsx'
 import { useModelChoice } from './use-model-choice.ts'
-
-/** None stands yet. */
-const NO_COMMANDS: readonly InvocableCommand[] = []
 
 interface ComposerProps {
   sessionId: string
@@ -49,11 +47,13 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   useFocusRequest(field)
   const handover = useHandover(sessionId, persistDraft)
   const prefill = useComposerPrefill(sessionId, hasContent, field)
+  const compaction = useCompactCommand(sessionId)
 
   const onPartsChange = (parts: ComposerPart[]) => {
     keepUnsent(sessionId, parts)
     setHasContent(hasWords(parts))
     setRefused(false)
+    compaction.clear()
   }
 
   const send = useAction(async () => {
@@ -92,7 +92,11 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const submit = () => {
     if (isEmpty || send.isPending) return
     setRefused(refusal !== undefined)
-    if (!refusal) void send.run()
+    if (refusal || compaction.isPending) return
+    if (isCompactCommand(serializeComposerParts(readUnsent(sessionId)))) {
+      field.current?.clear()
+      void compaction.run()
+    } else void send.run()
   }
 
   return (
@@ -144,7 +148,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
                 ? 'ai.assistant.composer.placeholder'
                 : 'ai.assistant.composer.placeholderGlobal',
             )}
-            commands={NO_COMMANDS}
+            commands={[compaction.command]}
             onPartsChange={onPartsChange}
             onSubmit={submit}
             onPasteFiles={handover.add}
@@ -157,7 +161,8 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
             <ModelSelector {...models} />
           </>
         }
-        notice={wasRefused && refusal && t(refusal)}
+        gauge={<SessionContextUsage sessionId={sessionId} model={models.model} />}
+        notice={wasRefused && refusal ? t(refusal) : compaction.notice}
         isAnswering={isAnswering}
         isEmpty={isEmpty}
         isDraggedOver={handover.isDraggedOver}

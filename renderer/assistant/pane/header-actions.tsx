@@ -1,11 +1,12 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
 import { History, Maximize2, Minimize2, PanelRightOpen, SquarePen, X } from 'lucide-react'
 import { useState } from 'react'
+import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
 import { Button, Popover } from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../assistant-store.ts'
 import { useCanOpenDock, useDockStore } from '../dock/index.ts'
-import { AiAssistantSessionHistory, useSessionDeletion } from '../sessions/index.ts'
+import { AiAssistantSessionHistory, useSessionActions } from '../sessions/index.ts'
 import { useExpandAssistant } from '../use-expand-assistant.ts'
 import { scopeOfSession } from './mounting/scope.ts'
 
@@ -46,7 +47,11 @@ function HistoryButton() {
   const { t } = useTranslation()
   const [isOpen, setOpen] = useState(false)
   const { activeSessionId, openSessionFromHistory } = useAiAssistantStore()
-  const { ask, question } = useSessionDeletion()
+  const { onRename, onDelete, questions } = useSessionActions()
+  const closing = (ask: typeof onDelete) => (session: AiAssistantSession) => {
+    setOpen(false)
+    ask(session)
+  }
   return (
     <>
       <Popover
@@ -63,16 +68,14 @@ function HistoryButton() {
               setOpen(false)
               if (session.id !== activeSessionId) openSessionFromHistory(session.id, scopeOfSession(session))
             }}
-            onDelete={(session) => {
-              setOpen(false)
-              ask(session)
-            }}
+            onRename={closing(onRename)}
+            onDelete={closing(onDelete)}
           />
         }
       >
         <Button {...BUTTON} icon={History} label={t('ai.assistant.sessionHistory.title')} />
       </Popover>
-      {question}
+      {questions}
     </>
   )
 }

@@ -26,6 +26,8 @@ export interface SessionRuntime {
   /** It is stored, as the beginning of this run. */
   confirmMessage: (messageId: string, runId: string) => void
   removeMessage: (messageId: string) => void
+  /** In the place of a message, and of all that followed, stands another one. */
+  replaceFrom: (messageId: string, message: AssistantMessage) => void
   dispose: () => void
 }
 
@@ -165,6 +167,12 @@ export function createSessionRuntime(
     removeMessage(messageId) {
       sending.delete(messageId)
       publish({ messages: snapshot.messages.filter(({ id }) => id !== messageId) })
+    },
+    replaceFrom(messageId, message) {
+      // The stored messages may have been read anew meanwhile.
+      const kept = snapshot.messages.filter(({ id }) => id !== message.id)
+      const place = kept.findIndex(({ id }) => id === messageId)
+      publish({ messages: [...(place < 0 ? kept : kept.slice(0, place)), message] })
     },
     dispose() {
       follower?.leave()

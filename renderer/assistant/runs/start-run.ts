@@ -1,4 +1,4 @@
-import type { AuthoredTurn } from '../../../shared/assistant/index.ts'
+import type { AssistantMessage, AuthoredTurn } from '../../../shared/assistant/index.ts'
 import type { AssistantImageReference } from '../../../shared/media/index.ts'
 import type { quillVane } from '../../shell/index.ts'
 import type { SessionRuntime } from './session-runtime.ts'
@@ -17,15 +17,16 @@ export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: s
   const submissions = new Map<string, Submission>()
 
   async function start({ images = [], ...turn }: NewTurn): Promise<void> {
-    const { sessionId, content, composerSegments } = turn
+    const { sessionId, content, composerSegments, replaceMessageId } = turn
     if (submissions.has(sessionId)) throw new Error('A message is already being submitted.')
     const runtime = runtimeOf(sessionId)
-    if (runtime.snapshot.isLoading)
+    // An answer to a message that is taken back ends with it.
+    if (runtime.snapshot.isLoading && !replaceMessageId)
       throw new Error(`Session ${sessionId} already has a non-terminal run; refusing to start a second.`)
     const submission: Submission = { isCancelled: false }
     submissions.set(sessionId, submission)
     const userMessageId = crypto.randomUUID()
-    runtime.addMessage({
+    const message: AssistantMessage = {
       id: userMessageId,
       role: 'user',
       parts: [
@@ -40,13 +41,15 @@ export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: s
         })),
       ],
       createdAt: Date.now(),
-    })
+    }
+    if (!replaceMessageId) runtime.addMessage(message)
     try {
       const { runId } = await api.createAiAssistantRun({
         ...turn,
         userMessageId,
         imageIds: images.map(({ id }) => id),
       })
+      if (replaceMessageId) runtime.replaceFrom(replaceMessageId, message)
       runtime.confirmMessage(userMessageId, runId)
       if (submission.isCancelled) await api.stopAiAssistantRun({ sessionId, runId })
     } catch (error) {

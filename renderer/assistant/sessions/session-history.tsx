@@ -2,14 +2,13 @@ import { Globe, Pin } from 'lucide-react'
 import type { AiAssistantSession, AiAssistantSessionGroup } from '../../../shared/assistant/index.ts'
 import { Button, Heading, Icon } from '../../kit/index.ts'
 import { cn, ErrorState, useTranslation } from '../../shell/index.ts'
-import { SessionMenu } from './session-menu.tsx'
+import { type SessionActions, SessionMenu } from './session-menu.tsx'
 import { formatSessionTime } from './time-stamp.ts'
 import { useSessionGroups } from './use-session-groups.ts'
 
-interface AiAssistantSessionHistoryProps {
+interface AiAssistantSessionHistoryProps extends SessionActions {
   activeSessionId: string | null
   onSelectSession: (session: AiAssistantSession) => void
-  onDelete: (session: AiAssistantSession) => void
 }
 
 /** All conversations, those about one novel together. */
@@ -43,7 +42,7 @@ function SessionGroup({
   group: { projectId, projectTitle, sessions },
   activeSessionId,
   onSelectSession,
-  onDelete,
+  ...actions
 }: AiAssistantSessionHistoryProps & { group: AiAssistantSessionGroup }) {
   const { t } = useTranslation()
   return (
@@ -87,7 +86,7 @@ function SessionGroup({
                 </time>
               </button>
               <span className="absolute end-0.5 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
-                <SessionMenu session={session} onDelete={onDelete} />
+                <SessionMenu session={session} {...actions} />
               </span>
             </li>
           )

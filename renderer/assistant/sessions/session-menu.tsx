@@ -1,17 +1,22 @@
-import { Ellipsis, Pin, PinOff, Trash2 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { Ellipsis, Pencil, Pin, PinOff, Trash2 } from 'lucide-react'
+import { type FormEvent, type ReactNode, useId, useState } from 'react'
 import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
-import { DropdownMenu } from '../../kit/index.ts'
-import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../shell/index.ts'
+import { Button, DropdownMenu, TextInput } from '../../kit/index.ts'
+import { ConfirmDialog, quillVane, TaskDialog, useAction, useTranslation } from '../../shell/index.ts'
 import { forgetUnsent } from '../unsent-storage.ts'
 
-interface SessionMenuProps {
-  session: AiAssistantSession
+/** Opens what asks the author about a conversation. */
+export interface SessionActions {
+  onRename: (session: AiAssistantSession) => void
   onDelete: (session: AiAssistantSession) => void
 }
 
 /** What can be done with a conversation, at the end of its row. */
-export function SessionMenu({ session, onDelete }: SessionMenuProps) {
+export function SessionMenu({
+  session,
+  onRename,
+  onDelete,
+}: SessionActions & { session: AiAssistantSession }) {
   const { t } = useTranslation()
   const isPinned = session.pinnedAt !== null
   const pin = useAction(
@@ -36,6 +41,11 @@ export function SessionMenu({ session, onDelete }: SessionMenuProps) {
           onClick: () => void pin.run(),
         },
         {
+          label: t('ai.assistant.session.rename'),
+          icon: Pencil,
+          onClick: () => onRename(session),
+        },
+        {
           label: t('ai.assistant.session.delete'),
           icon: Trash2,
           variant: 'destructive',
@@ -46,32 +56,94 @@ export function SessionMenu({ session, onDelete }: SessionMenuProps) {
   )
 }
 
-/** Asks before a conversation is deleted. The question stands outside of whatever the row is shown in, which may close. */
-export function useSessionDeletion(): { ask: (session: AiAssistantSession) => void; question: ReactNode } {
-  const { t } = useTranslation()
-  const [session, setSession] = useState<AiAssistantSession>()
-  const deletion = useAction(async (sessionId: string) => {
-    await quillVane.deleteAiAssistantSession({ sessionId })
-    forgetUnsent(sessionId)
-    setSession(undefined)
-  }, 'ai.assistant.session.deleteFailed')
+/**
+ * Asks what a conversation is to be called, and before one is deleted. The questions stand outside of whatever the row is
+ * shown in, which may close.
+ */
+export function useSessionActions(): SessionActions & { questions: ReactNode } {
+  const [renamed, setRenamed] = useState<AiAssistantSession>()
+  const [deleted, setDeleted] = useState<AiAssistantSession>()
   return {
-    ask: (wanted) => {
-      deletion.clearError()
-      setSession(wanted)
-    },
-    question: session && (
-      <ConfirmDialog
-        open
-        title={t('ai.assistant.session.deleteQuestion')}
-        description={t('ai.assistant.session.deleteConsequence', { title: session.title })}
-        confirmLabel={t('ai.assistant.session.delete')}
-        cancelLabel={t('common.cancel')}
-        pending={deletion.isPending}
-        error={deletion.error}
-        onConfirm={() => void deletion.run(session.id)}
-        onCancel={() => setSession(undefined)}
-      />
+    onRename: setRenamed,
+    onDelete: setDeleted,
+    questions: (
+      <>
+        {renamed && <RenameSession session={renamed} onClose={() => setRenamed(undefined)} />}
+        {deleted && <DeleteSession session={deleted} onClose={() => setDeleted(undefined)} />}
+      </>
     ),
   }
+}
+
+interface QuestionProps {
+  session: AiAssistantSession
+  onClose: () => void
+}
+
+function RenameSession({ session, onClose }: QuestionProps) {
+  const { t } = useTranslation()
+  const [title, setTitle] = useState(session.title)
+  const rename = useAction(async () => {
+    await quillVane.renameAiAssistantSession({ sessionId: session.id, title })
+    onClose()
+  }, 'ai.assistant.session.renameFailed')
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (title.trim() && !rename.isPending) void rename.run()
+  }
+  const formId = useId()
+  return (
+    <TaskDialog
+      isOpen
+      onOpenChange={onClose}
+      title={t('ai.assistant.session.renameTitle')}
+      footer={
+        <>
+          <Button variant="ghost" label={t('common.cancel')} onClick={onClose} />
+          <Button
+            type="submit"
+            form={formId}
+            variant="primary"
+            label={t('common.save')}
+            isDisabled={!title.trim()}
+            isLoading={rename.isPending}
+          />
+        </>
+      }
+    >
+      <form id={formId} onSubmit={submit}>
+        <TextInput
+          label={t('ai.assistant.session.titleLabel')}
+          isLabelHidden
+          hasAutoFocus
+          width="100%"
+          value={title}
+          onChange={setTitle}
+          status={rename.error ? { type: 'error', message: rename.error } : undefined}
+        />
+      </form>
+    </TaskDialog>
+  )
+}
+
+function DeleteSession({ session, onClose }: QuestionProps) {
+  const { t } = useTranslation()
+  const deletion = useAction(async () => {
+    await quillVane.deleteAiAssistantSession({ sessionId: session.id })
+    forgetUnsent(session.id)
+    onClose()
+  }, 'ai.assistant.session.deleteFailed')
+  return (
+    <ConfirmDialog
+      open
+      title={t('ai.assistant.session.deleteQuestion')}
+      description={t('ai.assistant.session.deleteConsequence', { title: session.title })}
+      confirmLabel={t('ai.assistant.session.delete')}
+      cancelLabel={t('common.cancel')}
+      pending={deletion.isPending}
+      error={deletion.error}
+      onConfirm={() => void deletion.run()}
+      onCancel={onClose}
+    />
+  )
 }

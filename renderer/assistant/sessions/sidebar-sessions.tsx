@@ -2,7 +2,7 @@ import { Link } from '@tanstack/react-router'
 import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
 import { cn, indexRow, type Translate, useTranslation } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
-import { SessionMenu, useSessionDeletion } from './session-menu.tsx'
+import { SessionMenu, useSessionActions } from './session-menu.tsx'
 import { useSessionGroups } from './use-session-groups.ts'
 
 /** In the sidebar beside the assistant's page, where conversations are rows like novels. */
@@ -10,7 +10,7 @@ export function SidebarSessions() {
   const { t, lang } = useTranslation()
   const { value: groups = [] } = useSessionGroups()
   const activeSessionId = useAiAssistantStore((store) => store.activeSessionId)
-  const { ask, question } = useSessionDeletion()
+  const { questions, ...actions } = useSessionActions()
   const sessions = groups.flatMap((group) => group.sessions)
   return (
     <>
@@ -33,14 +33,14 @@ export function SidebarSessions() {
                   <span className="truncate">{session.title}</span>
                 </Link>
                 <span className="absolute end-1 top-0.5 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-aria-expanded:opacity-100">
-                  <SessionMenu session={session} onDelete={ask} />
+                  <SessionMenu session={session} {...actions} />
                 </span>
               </li>
             ))}
           </ul>
         </section>
       ))}
-      {question}
+      {questions}
     </>
   )
 }

@@ -69,7 +69,7 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
               }
             >
               {entry.kind === 'user' ? (
-                <UserMessage message={entry.message} />
+                <UserMessage sessionId={sessionId} message={entry.message} />
               ) : (
                 <RunBlock
                   sessionId={sessionId}

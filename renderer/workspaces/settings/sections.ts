@@ -46,11 +46,32 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await loadModels()).ModelProviderSettings),
     Actions: lateView(async () => (await loadModels()).AddProvider),
   },
+  {
+    id: 'ai_memory',
+    tab: 'ai',
+    labelKey: 'settings.aiMemory.heading',
+    keywordsKey: 'settings.aiMemory.keywords',
+    preferences: ['globalMemoryEnabled'],
+    Controls: lateView(async () => (await loadAssistantSettings()).UserMemorySettings),
+  },
+  {
+    id: 'ai_session',
+    tab: 'ai',
+    labelKey: 'settings.aiSession.heading',
+    keywordsKey: 'settings.aiSession.keywords',
+    preferences: ['showContextUsage', 'aiSessionLimit'],
+    Controls: lateView(async () => (await loadAssistantSettings()).AiSessionSettings),
+  },
 ]
 
 async function loadModels() {
   const [models] = await Promise.all([import('./models/index.ts'), loadAssistantTexts()])
   return models
+}
+
+async function loadAssistantSettings() {
+  const [settings] = await Promise.all([import('./assistant/index.ts'), loadAssistantTexts()])
+  return settings
 }
 
 /** Tab by tab, in the order in which the sections stand on their tab. */

@@ -1,4 +1,4 @@
-import { Check, Copy } from 'lucide-react'
+import { Check, Copy, Pencil } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { Button, VisuallyHidden } from '../../../kit/index.ts'
 import { cn, useTranslation } from '../../../shell/index.ts'
@@ -12,10 +12,11 @@ interface MessageActionsProps {
   isUser?: boolean
   /** Otherwise they show on hover and focus. */
   alwaysVisible?: boolean
+  onEdit?: () => void
 }
 
 /** When a message was said, and what can be done with it. */
-export function MessageActions({ text, createdAt, isUser, alwaysVisible }: MessageActionsProps) {
+export function MessageActions({ text, createdAt, isUser, alwaysVisible, onEdit }: MessageActionsProps) {
   const { t, lang } = useTranslation()
   const [outcome, setOutcome] = useState<'copied' | 'failed'>()
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -57,6 +58,7 @@ export function MessageActions({ text, createdAt, isUser, alwaysVisible }: Messa
         isDisabled={text === ''}
         onClick={() => void copy()}
       />
+      {onEdit && <Button {...button} icon={Pencil} label={t('ai.assistant.message.edit')} onClick={onEdit} />}
       {!isUser && time}
       <span role="status">
         {outcome === 'failed' && (

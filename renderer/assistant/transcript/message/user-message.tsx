@@ -1,14 +1,27 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { type AssistantMessage, COMPOSER_SEGMENTS_PART_TYPE } from '../../../../shared/assistant/index.ts'
 import { cn } from '../../../shell/index.ts'
 import { useOpenArtifact } from '../../dock/index.ts'
 import { artifactRefForTaskReference } from '../../links/index.ts'
-import { AssistantImageGallery, MessageParts, readSegments, useReferenceCard } from '../../message/index.ts'
+import {
+  AssistantImageGallery,
+  extractComposerReferences,
+  MessageParts,
+  readSegments,
+  useReferenceCard,
+} from '../../message/index.ts'
 import { authoredTurnTargetId, messageText } from '../navigator/authored-turns.ts'
 import { MessageActions } from './message-actions.tsx'
+import { MessageEditor } from './message-editor.tsx'
+
+interface UserMessageProps {
+  sessionId: string
+  message: AssistantMessage
+}
 
 /** What the author has said, as typed. */
-export const UserMessage = memo(function UserMessage({ message }: { message: AssistantMessage }) {
+export const UserMessage = memo(function UserMessage({ sessionId, message }: UserMessageProps) {
+  const [isEdited, setEdited] = useState(false)
   const text = messageText(message)
   const stored = message.parts.find((part) => part.type === COMPOSER_SEGMENTS_PART_TYPE)
   const parts = readSegments(stored?.segments) ?? [{ kind: 'text', text }]
@@ -34,7 +47,16 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Ass
           <AssistantImageGallery images={images} />
         </div>
       )}
-      {text !== '' && (
+      {isEdited && (
+        <MessageEditor
+          sessionId={sessionId}
+          message={message}
+          text={text}
+          references={extractComposerReferences(parts)}
+          onClose={() => setEdited(false)}
+        />
+      )}
+      {text !== '' && !isEdited && (
         <p
           {...handlers}
           className={cn(
@@ -46,7 +68,15 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Ass
         </p>
       )}
       {card}
-      <MessageActions text={text} createdAt={message.createdAt} isUser />
+      {!isEdited && (
+        <MessageActions
+          text={text}
+          createdAt={message.createdAt}
+          isUser
+          // It is stored with its run; before that there is nothing to take back.
+          onEdit={message.runId === undefined ? undefined : () => setEdited(true)}
+        />
+      )}
     </div>
   )
 })

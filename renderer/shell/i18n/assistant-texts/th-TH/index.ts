@@ -1,3 +1,5 @@
+import { assistantSettings } from './assistant-settings.ts'
+import { conversationLength } from './conversation-length.ts'
 import { dock } from './dock.ts'
 import { sessions } from './sessions.ts'
 import { models } from './models.ts'
@@ -22,4 +24,6 @@ export default {
   ...cards,
   ...models,
   ...sessions,
+  ...assistantSettings,
+  ...conversationLength,
 }

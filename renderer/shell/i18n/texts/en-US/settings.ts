@@ -25,4 +25,8 @@ export const settings = {
   'settings.languageThai': 'ไทย',
   'settings.models.textModels': 'Model providers',
   'settings.models.keywords': 'model provider server API key AI assistant connection llm',
+  'settings.aiMemory.heading': 'Author memory',
+  'settings.aiMemory.keywords': 'memory remember preference wishes',
+  'settings.aiSession.heading': 'Conversations',
+  'settings.aiSession.keywords': 'conversation context usage history limit token',
 } satisfies Record<keyof typeof source, string>

@@ -24,4 +24,8 @@ export const settings = {
   'settings.languageThai': 'ไทย',
   'settings.models.textModels': 'モデルプロバイダー',
   'settings.models.keywords': 'モデル プロバイダー サーバー APIキー AI アシスタント 接続',
+  'settings.aiMemory.heading': '作者の記憶',
+  'settings.aiMemory.keywords': '記憶 好み 覚える',
+  'settings.aiSession.heading': '会話',
+  'settings.aiSession.keywords': '会話 使用量 履歴 コンテキスト トークン',
 } satisfies Record<keyof typeof source, string>

@@ -24,4 +24,8 @@ export const settings = {
   'settings.languageThai': 'ไทย',
   'settings.models.textModels': '모델 제공업체',
   'settings.models.keywords': '모델 제공업체 서버 API 키 AI 도우미 연결',
+  'settings.aiMemory.heading': '작가 메모리',
+  'settings.aiMemory.keywords': '메모리 기억 선호',
+  'settings.aiSession.heading': '대화',
+  'settings.aiSession.keywords': '대화 사용량 기록 컨텍스트 토큰',
 } satisfies Record<keyof typeof source, string>

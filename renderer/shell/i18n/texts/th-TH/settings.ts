@@ -24,4 +24,8 @@ export const settings = {
   'settings.languageThai': 'ไทย',
   'settings.models.textModels': 'ผู้ให้บริการโมเดล',
   'settings.models.keywords': 'โมเดล ผู้ให้บริการ เซิร์ฟเวอร์ คีย์ API AI ผู้ช่วย การเชื่อมต่อ',
+  'settings.aiMemory.heading': 'ความจำเกี่ยวกับผู้เขียน',
+  'settings.aiMemory.keywords': 'ความจำ จดจำ ความชอบ',
+  'settings.aiSession.heading': 'การสนทนา',
+  'settings.aiSession.keywords': 'การสนทนา บริบท ประวัติ ขีดจำกัด โทเค็น',
 } satisfies Record<keyof typeof source, string>

@@ -25,4 +25,8 @@ export const settings = {
   'settings.languageThai': 'ไทย',
   'settings.models.textModels': 'Nhà cung cấp mô hình',
   'settings.models.keywords': 'mô hình nhà cung cấp máy chủ khóa API AI trợ lý kết nối',
+  'settings.aiMemory.heading': 'Bộ nhớ tác giả',
+  'settings.aiMemory.keywords': 'bộ nhớ ghi nhớ sở thích',
+  'settings.aiSession.heading': 'Cuộc trò chuyện',
+  'settings.aiSession.keywords': 'trò chuyện ngữ cảnh lịch sử giới hạn token',
 } satisfies Record<keyof typeof source, string>

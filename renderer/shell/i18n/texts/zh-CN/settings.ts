@@ -22,4 +22,8 @@ export const settings = {
   'settings.languageThai': 'ไทย',
   'settings.models.textModels': '模型供应商',
   'settings.models.keywords': '模型 供应商 服务器 API Key 密钥 AI 助手 连接 llm provider',
+  'settings.aiMemory.heading': '作者记忆',
+  'settings.aiMemory.keywords': '记忆 偏好 记住',
+  'settings.aiSession.heading': '会话',
+  'settings.aiSession.keywords': '对话 用量 历史 上下文 token',
 }

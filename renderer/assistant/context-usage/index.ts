@@ -1,0 +1,1 @@
+export { SessionContextUsage } from './session-context-usage.tsx'

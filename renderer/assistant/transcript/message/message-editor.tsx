@@ -1,0 +1,89 @@
+import { type KeyboardEvent, useState } from 'react'
+import type { AiAgentTaskReference, AssistantMessage } from '../../../../shared/assistant/index.ts'
+import { Button, isImeKeyEvent } from '../../../kit/index.ts'
+import { StatusMessage, Textarea, useAction, useTranslation } from '../../../shell/index.ts'
+import { isCompactCommand, useModelChoice } from '../../composer/index.ts'
+import { extractComposerReferences, upgradePastedReferences } from '../../message/index.ts'
+import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
+
+const MAX_LENGTH = 12_000
+
+interface MessageEditorProps {
+  sessionId: string
+  message: AssistantMessage
+  text: string
+  /** What the message points at; what is still named stays so. */
+  references: readonly AiAgentTaskReference[]
+  onClose: () => void
+}
+
+/** Lets the author say something else in the place of a message, which takes back all that followed. */
+export function MessageEditor({ sessionId, message, text, references, onClose }: MessageEditorProps) {
+  const { t, lang } = useTranslation()
+  const registry = useAgentRunRegistry()
+  const { model } = useModelChoice()
+  const [draft, setDraft] = useState(text)
+  const answers = useAgentRunSelector(sessionId, ({ messages }) => {
+    const later = messages.slice(messages.findIndex(({ id }) => id === message.id))
+    return later.filter(({ role }) => role === 'user').length
+  })
+  const images = message.parts.flatMap((part) => (part.type === 'image' ? part.assistantImage : []))
+  const sending = useAction(async () => {
+    const parts = upgradePastedReferences(draft, references)
+    await registry.start({
+      sessionId,
+      replaceMessageId: message.id,
+      content: draft,
+      language: lang,
+      model,
+      references: extractComposerReferences(parts),
+      images,
+      composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,
+    })
+    onClose()
+  }, 'ai.assistant.message.editFailed')
+  const isCommand = isCompactCommand(draft)
+  const isSendable = !isCommand && (draft.trim() !== '' || images.length > 0)
+  const submit = () => {
+    if (isSendable && !sending.isPending) void sending.run()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isImeKeyEvent(event) || sending.isPending) return
+    if (event.key === 'Escape') onClose()
+    else if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) submit()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  return (
+    <div className="flex w-full flex-col gap-2 pb-2">
+      <Textarea
+        label={t('ai.assistant.message.editLabel')}
+        isLabelHidden
+        hasAutoFocus
+        width="100%"
+        maxLength={MAX_LENGTH}
+        value={draft}
+        onChange={setDraft}
+        onKeyDown={onKeyDown}
+      />
+      {sending.error && <StatusMessage tone="error">{sending.error}</StatusMessage>}
+      <div className="flex flex-wrap items-center justify-end gap-2">
+        <p className="grow text-(length:--text-supporting-size) text-(--color-text-secondary)">
+          {isCommand
+            ? t('ai.assistant.message.editCompactHint')
+            : t('ai.assistant.message.editHint', { count: answers })}
+        </p>
+        <Button size="sm" variant="ghost" label={t('common.cancel')} onClick={onClose} />
+        <Button
+          size="sm"
+          variant="primary"
+          label={t('ai.assistant.composer.send')}
+          isDisabled={!isSendable}
+          isLoading={sending.isPending}
+          onClick={submit}
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import type { conversationLength as source } from '../zh-CN/conversation-length.ts'
+
+export const conversationLength = {
+  'ai.assistant.contextUsage': '会話の使用量',
+  'ai.assistant.contextTokens': '{count} トークン',
+  'ai.assistant.contextUsed': '使用中',
+  'ai.assistant.contextEstimated': '使用中（推定）',
+  'ai.assistant.contextMax': '上限',
+  'ai.assistant.contextMaxUnknown': '不明',
+  'ai.assistant.contextPercent': '使用率',
+  'ai.assistant.contextNearFull': 'ほぼいっぱいです。まもなく古い部分が圧縮されます。',
+  'ai.assistant.contextLearned': 'サーバーが受け取れる量は設定の値より少なめです。',
+  'ai.assistant.contextPendingAfterCompact': '古い部分を圧縮したところです。次の回答で残りがわかります。',
+  'ai.assistant.runCumulative': '今回の回答の合計',
+  'ai.assistant.runCumulativeHint': '手順ごとに会話を読み直すため、そのすべてを含みます。',
+  'ai.assistant.compact.name': '会話を圧縮',
+  'ai.assistant.compact.description': '古い部分を要約にまとめて会話を続けます',
+  'ai.assistant.compact.done': '古い部分を圧縮しました。元の会話はここに残っています。',
+  'ai.assistant.compact.nothing': '圧縮しませんでした。会話がまだ短いか、使えるモデルがありません。',
+  'ai.assistant.compact.failed': '会話を圧縮できませんでした。もう一度お試しください。',
+  'ai.assistant.message.edit': 'このメッセージを編集',
+  'ai.assistant.message.editLabel': '編集後のメッセージ',
+  'ai.assistant.message.editHint':
+    '送信するとここからやり直します。消える回答：{count}。作品への変更は残ります。',
+  'ai.assistant.message.editCompactHint': 'このコマンドは新しいメッセージで使ってください。',
+  'ai.assistant.message.editFailed': '編集したメッセージを送信できませんでした。もう一度お試しください。',
+  'ai.assistant.session.rename': '名前を変更',
+  'ai.assistant.session.renameTitle': '会話の名前',
+  'ai.assistant.session.titleLabel': '会話の名前',
+  'ai.assistant.session.renameFailed': '会話の名前を変更できませんでした。もう一度お試しください。',
+} satisfies Record<keyof typeof source, string>

@@ -1,0 +1,2 @@
+export { UserMemorySettings } from './memory-section.tsx'
+export { AiSessionSettings } from './session-section.tsx'

@@ -1,0 +1,166 @@
+import { Pencil, Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import type { UserMemory } from '../../../../shared/story/index.ts'
+import { Button } from '../../../kit/index.ts'
+import {
+  ConfirmDialog,
+  ErrorState,
+  quillVane,
+  StatusMessage,
+  TaskDialog,
+  Textarea,
+  useAction,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { MemorySource } from './memory-source.tsx'
+
+const NEW = ''
+
+interface UserMemoryManagerProps {
+  onMemoriesChanged: () => void
+  onClose: () => void
+}
+
+/** The author's wishes for all novels: each can be added, changed and deleted. */
+export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryManagerProps) {
+  const { t } = useTranslation()
+  const { value: memories, error, refresh } = useRead('user-memories', () => quillVane.listUserMemories())
+  /** The one that is being written, by its id. */
+  const [written, setWritten] = useState<string>()
+  const [deleted, setDeleted] = useState<UserMemory>()
+  const changed = () => {
+    setWritten(undefined)
+    setDeleted(undefined)
+    onMemoriesChanged()
+    void refresh()
+  }
+  const deletion = useAction(async (id: string) => {
+    await quillVane.deleteUserMemory(id)
+    changed()
+  }, 'settings.aiMemory.deleteFailed')
+  const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
+
+  return (
+    <TaskDialog
+      isOpen
+      size="md"
+      onOpenChange={onClose}
+      closeLabel={t('common.close')}
+      title={t('settings.aiMemory.manageTitle')}
+      description={t('settings.aiMemory.manageDescription')}
+    >
+      <div className="flex flex-col gap-3">
+        {error !== undefined && !memories && (
+          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+            {t('common.loadFailed')}
+          </ErrorState>
+        )}
+        {memories?.length === 0 && written === undefined && (
+          <p className="text-(--color-text-secondary)">{t('settings.aiMemory.empty')}</p>
+        )}
+        <ul className="flex flex-col divide-y divide-(--color-border)">
+          {memories?.map((memory) => (
+            <li key={memory.id} className="py-3 first:pt-0">
+              {written === memory.id ? (
+                <MemoryEditor memory={memory} onSaved={changed} onCancel={() => setWritten(undefined)} />
+              ) : (
+                <div className="flex items-start gap-2">
+                  <div className="min-w-0 grow">
+                    <p className="wrap-anywhere whitespace-pre-wrap select-text">{memory.content}</p>
+                    <MemorySource provenance={memory.provenance} />
+                  </div>
+                  <Button
+                    {...button}
+                    icon={Pencil}
+                    label={t('common.edit')}
+                    onClick={() => setWritten(memory.id)}
+                  />
+                  <Button
+                    {...button}
+                    icon={Trash2}
+                    label={t('common.delete')}
+                    onClick={() => setDeleted(memory)}
+                  />
+                </div>
+              )}
+            </li>
+          ))}
+        </ul>
+        {written === NEW ? (
+          <MemoryEditor onSaved={changed} onCancel={() => setWritten(undefined)} />
+        ) : (
+          <Button
+            className="self-start"
+            variant="secondary"
+            icon={Plus}
+            label={t('settings.aiMemory.add')}
+            onClick={() => setWritten(NEW)}
+          />
+        )}
+      </div>
+      {deleted && (
+        <ConfirmDialog
+          open
+          title={t('settings.aiMemory.deleteQuestion')}
+          description={deleted.content}
+          confirmLabel={t('common.delete')}
+          cancelLabel={t('common.cancel')}
+          pending={deletion.isPending}
+          error={deletion.error}
+          onConfirm={() => void deletion.run(deleted.id)}
+          onCancel={() => {
+            deletion.clearError()
+            setDeleted(undefined)
+          }}
+        />
+      )}
+    </TaskDialog>
+  )
+}
+
+interface MemoryEditorProps {
+  /** Without one, another is written. */
+  memory?: UserMemory
+  onSaved: () => void
+  onCancel: () => void
+}
+
+function MemoryEditor({ memory, onSaved, onCancel }: MemoryEditorProps) {
+  const { t } = useTranslation()
+  const [text, setText] = useState(memory?.content ?? '')
+  const content = text.trim()
+  const saving = useAction(
+    async () => {
+      if (memory) await quillVane.updateUserMemory({ id: memory.id, content })
+      else await quillVane.createUserMemory({ content })
+      onSaved()
+    },
+    memory ? 'settings.aiMemory.editFailed' : 'settings.aiMemory.addFailed',
+  )
+  return (
+    <div className="flex flex-col gap-2">
+      <Textarea
+        label={t('settings.aiMemory.content')}
+        isLabelHidden
+        hasAutoFocus
+        width="100%"
+        placeholder={t('settings.aiMemory.placeholder')}
+        value={text}
+        onChange={setText}
+      />
+      {saving.error && <StatusMessage tone="error">{saving.error}</StatusMessage>}
+      <div className="flex justify-end gap-2">
+        <Button size="sm" variant="ghost" label={t('common.cancel')} onClick={onCancel} />
+        <Button
+          size="sm"
+          variant="primary"
+          label={t('common.save')}
+          isDisabled={!content}
+          isLoading={saving.isPending}
+          onClick={() => void saving.run()}
+        />
+      </div>
+    </div>
+  )
+}
