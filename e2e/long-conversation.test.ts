@@ -78,6 +78,7 @@ const talk = (conversation: Awaited<ReturnType<typeof begin>>, from: number, to:
           userMessageId: crypto.randomUUID(),
           content,
           model,
+          language: 'en-US',
         })
         do {
           await new Promise((resolve) => setTimeout(resolve, 5))
@@ -97,10 +98,9 @@ test('after many turns the first fact is known and the last exchange stands, als
   const turns = Number(process.env.TURNS ?? 30)
   const conversation = await begin(32_000)
   expect(await talk(conversation, 1, turns, 'The keeper of the light is called Odile.')).toBe('completed')
-  const asked = textOf(lastAsked())
-  expect(asked).toContain('Odile')
-  for (const said of [`Question ${turns - 1}.`, `Answer to Question ${turns - 1}.`])
-    expect(asked).toContain(said)
+  const isTold = (words: string) => textOf(lastAsked()).includes(words)
+  for (const said of ['Odile', `Question ${turns - 1}.`, `Answer to Question ${turns - 1}.`])
+    expect([said, isTold(said)]).toEqual([said, true])
   if (process.env.TURNS) console.log(turns, spent, spent.summaries / spent.answers)
 
   isSlow = true
@@ -113,7 +113,7 @@ test('after many turns the first fact is known and the last exchange stands, als
   program = await computer.startWithWindows()
   expect(await talk(conversation, 900, 900)).toBe('completed')
   expect(records()).toBe(before + 2)
-  expect(textOf(lastAsked())).toContain('Odile')
+  expect(isTold('Odile')).toBe(true)
 })
 
 test('a server that takes less than its provider says answers all the same, and the ring shows what it takes', async () => {
