@@ -88,7 +88,7 @@ test('characters get a picture, tags and a relationship, and are found by a word
   await relationship.fill('sister of')
   await dialog().getByRole('button', { name: 'Create' }).click()
 
-  await details('Wren').getByText('sister of →').waitFor()
+  await details('Wren').getByText('sister of').waitFor()
   await expect.poll(() => details('Wren').locator('img').count()).toBe(1)
   expect(await details('Wren').getByRole('listitem').allTextContents()).toEqual(
     expect.arrayContaining(['courier', 'protagonist']),
@@ -146,8 +146,14 @@ test('two characters are enemies from chapter 12 to chapter 20, also after a res
   await dialog().getByRole('combobox', { name: 'Relationship' }).fill('hates')
   await choose('Since', /^Chapter 12/)
   await dialog().getByRole('button', { name: 'Create' }).click()
-  const hates = () => details('Wren').getByRole('button', { name: 'hates →' })
-  await hates().click()
+  const hates = () => details('Wren').getByRole('button', { name: /hates/ })
+  // She is his sister, too: each further press on the line between them takes the next relationship.
+  await expect
+    .poll(async () => {
+      await hates().click()
+      return details('Wren').getByText('— hates →').count()
+    })
+    .toBe(1)
   await details('Wren').getByRole('button', { name: 'Edit the relationship' }).click()
   await dialog().getByRole('radio', { name: 'Has changed' }).click()
   await choose('Since', /^Chapter 20/)
@@ -159,7 +165,7 @@ test('two characters are enemies from chapter 12 to chapter 20, also after a res
   program = await computer.start()
   await openLibrary()
   await show('Wren')
-  await details('Wren').getByText('sister of →').waitFor()
+  await details('Wren').getByText('sister of').waitFor()
   expect(await hates().count()).toBe(0)
   const file = readdirSync(computer.dataFolder, { recursive: true, encoding: 'utf8' }).find((name) =>
     name.endsWith('app.sqlite'),

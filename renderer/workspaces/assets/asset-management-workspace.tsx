@@ -5,6 +5,7 @@ import { Button } from '../../kit/index.ts'
 import {
   cn,
   ErrorState,
+  lateView,
   LoadingState,
   requireSignedInAccount,
   StatusMessage,
@@ -38,6 +39,10 @@ import { useAssetLibrary } from './library/use-asset-library.ts'
 import { useLeavingNovel } from './library/use-leaving-novel.tsx'
 import type { Novels } from './library/use-novels.ts'
 import { useRelationEditing } from './relations/use-relation-editing.tsx'
+
+const AssetRelationshipGraphView = lateView(
+  async () => (await import('./graph/asset-relationship-graph-view.tsx')).AssetRelationshipGraphView,
+)
 
 interface AssetManagementWorkspaceProps {
   /** Absent in the library of all novels. */
@@ -156,9 +161,12 @@ export function AssetManagementWorkspace({
   // Only its id is kept: after a save the relation has new words.
   const selectedEdge =
     graph && graph !== 'failed' ? graph.value.edges.find(({ id }) => id === selectedEdgeId) : undefined
-  const relations = useRelationEditing(project, assets ?? [], async () => {
+  const refreshRelations = async () => {
     await Promise.all([record.refresh(), library.refresh()])
-  })
+  }
+  const relations = useRelationEditing(project, assets ?? [], refreshRelations)
+
+  const [isGraphOpen, setGraphOpen] = useState(false)
 
   const [subject, setSubject] = useState<WorkbenchSubject>()
   const opening = useAction(async (assetId: string) => {
@@ -284,6 +292,7 @@ export function AssetManagementWorkspace({
           selectedEdge={selectedEdge}
           onSelectNode={show}
           onSelectEdge={setSelectedEdgeId}
+          onOpenGraph={() => setGraphOpen(true)}
           onCreateRelation={project && (() => relations.openRelationCreate(activeId))}
           onEditRelation={project && relations.openRelationEdit}
           relationNotice={relations.notice}
@@ -294,6 +303,19 @@ export function AssetManagementWorkspace({
         />
       )}
       {relations.dialog}
+      {isGraphOpen && asset && (
+        <AssetRelationshipGraphView
+          asset={asset}
+          selectedEdgeId={selectedEdgeId}
+          project={project}
+          assets={assets ?? []}
+          onChanged={refreshRelations}
+          onClose={(centerId) => {
+            setGraphOpen(false)
+            if (centerId !== asset.id) show(centerId)
+          }}
+        />
+      )}
       {subject && (
         <CreateAssetWorkbenchDialog
           subject={subject}

@@ -1,4 +1,4 @@
-import { Pencil, Plus } from 'lucide-react'
+import { Maximize2, Pencil, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { AssetDetail, AssetMention, RelationSummary } from '../../../../shared/story/index.ts'
 import { Button } from '../../../kit/index.ts'
@@ -12,7 +12,7 @@ import {
   StatusMessage,
   useTranslation,
 } from '../../../shell/index.ts'
-import { AssetRelations } from './asset-relations.tsx'
+import { AssetRelationshipGraphController } from '../graph/asset-relationship-graph-controller.tsx'
 import {
   AssetCurrentState,
   AssetStateChanges,
@@ -33,7 +33,9 @@ interface AssetDetailSidebarProps {
   novelTitle?: string
   selectedEdge: RelationSummary | undefined
   onSelectNode: (assetId: string) => void
-  onSelectEdge: (relationId: string | undefined) => void
+  onSelectEdge: (relationId: string) => void
+  /** Shows the relations in a large view, with those of the others. */
+  onOpenGraph: () => void
   /** These two only where a novel is open, whose story the relation belongs to. */
   onCreateRelation?: () => void
   onEditRelation?: (edge: RelationSummary) => void
@@ -105,6 +107,7 @@ function ShownAsset({
   selectedEdge,
   onSelectNode,
   onSelectEdge,
+  onOpenGraph,
   onCreateRelation,
   onEditRelation,
   relationNotice,
@@ -113,6 +116,7 @@ function ShownAsset({
   closedMentionReason,
 }: ShownAssetProps) {
   const { t } = useTranslation()
+  const graph = record.graph === 'failed' ? undefined : record.graph?.value
   return (
     <>
       <AssetDetailView
@@ -128,24 +132,40 @@ function ShownAsset({
         <DetailSection
           title={t('assets.detail.relationshipGraph')}
           end={
-            onCreateRelation && (
-              <Button
-                variant="ghost"
-                size="sm"
-                icon={Plus}
-                label={t('assets.form.createRelation')}
-                onClick={onCreateRelation}
-              />
-            )
+            <span className="flex items-center">
+              {onCreateRelation && (
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  icon={Plus}
+                  label={t('assets.form.createRelation')}
+                  onClick={onCreateRelation}
+                />
+              )}
+              {graph && graph.edges.length > 0 && (
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  isIconOnly
+                  icon={Maximize2}
+                  label={t('assets.graph.open')}
+                  onClick={onOpenGraph}
+                />
+              )}
+            </span>
           }
         >
-          <AssetRelations
-            assetId={asset.id}
-            graph={record.graph}
-            selectedEdge={selectedEdge}
-            onSelectNode={onSelectNode}
-            onSelectEdge={onSelectEdge}
-          />
+          {record.graph === 'failed' && (
+            <StatusMessage tone="error">{t('assets.detail.relationsFailed')}</StatusMessage>
+          )}
+          {graph && (
+            <AssetRelationshipGraphController
+              graph={graph}
+              selectedEdgeId={selectedEdge?.id}
+              onSelectNode={onSelectNode}
+              onSelectEdge={onSelectEdge}
+            />
+          )}
           {selectedEdge && (
             <p className="mt-2 flex items-center gap-2">
               <span className="min-w-0 grow truncate">

@@ -1,0 +1,267 @@
+import { ArrowRight, ChevronRight, Pencil } from 'lucide-react'
+import { type CSSProperties, useRef, useState } from 'react'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
+import {
+  Button,
+  Dialog,
+  DialogHeader,
+  Icon,
+  Layout,
+  LayoutContent,
+  SegmentedControl,
+  SegmentedControlItem,
+} from '../../../kit/index.ts'
+import {
+  cn,
+  ErrorState,
+  NOVEL_CHANGES,
+  PaneResizeHandle,
+  quillVane,
+  relationLabel,
+  StatusMessage,
+  usePanelResize,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { useRelationEditing } from '../relations/use-relation-editing.tsx'
+import { AssetGraphDetailPanel } from './asset-graph-detail-panel.tsx'
+import { type EdgeGroup, groupEdges, nextRelation } from './edge-groups.ts'
+import { RelationshipFlow } from './relationship-flow.tsx'
+
+export interface AssetRelationshipGraphViewProps {
+  /** Whose relations are in the middle at first. */
+  asset: Pick<AssetSummary, 'id' | 'name'>
+  selectedEdgeId: string | undefined
+  /** The novel that is open; without one nothing can be changed. */
+  project: ProjectRecord | undefined
+  assets: readonly AssetSummary[]
+  /** Called after each change of a relation. */
+  onChanged: () => Promise<void>
+  /** Called with the asset that was in the middle last. */
+  onClose: (assetId: string) => void
+}
+
+const DEPTHS = ['1', '2', '3', '4', '5']
+const RAIL_PX = 336
+const RAIL_LIMITS = { min: 280, max: 560 }
+
+/** The relations around an asset, step by step, on a canvas as large as the window. */
+export function AssetRelationshipGraphView({
+  asset,
+  selectedEdgeId,
+  project,
+  assets,
+  onChanged,
+  onClose,
+}: AssetRelationshipGraphViewProps) {
+  const { t } = useTranslation()
+  const [centerAssetId, setCenter] = useState(asset.id)
+  const [depth, setDepth] = useState('2')
+  const [nodeId, setNodeId] = useState<string | undefined>(asset.id)
+  const [edgeId, setEdgeId] = useState(selectedEdgeId)
+  const projectId = project?.id
+  const { value, error, refresh } = useRead(
+    `asset graph:${projectId ?? ''}:${centerAssetId}:${depth}`,
+    () => quillVane.getAssetRelationshipGraph({ centerAssetId, projectId, depth: Number(depth) }),
+    { refetchOn: NOVEL_CHANGES },
+  )
+  // Until the next one is there, the last one stays.
+  const [graph, setGraph] = useState(value)
+  if (value && value !== graph) setGraph(value)
+
+  const relations = useRelationEditing(project, assets, async () => {
+    await Promise.all([refresh(), onChanged()])
+  })
+  // Only its id is kept: after a save the relation has new words.
+  const edge = graph?.edges.find(({ id }) => id === edgeId)
+  const group = edge && groupEdges(graph!.edges, t).find(({ relationIds }) => relationIds.includes(edge.id))
+  const center = graph?.nodes.find(({ isCenter }) => isCenter)
+  const recenter = (assetId: string) => {
+    setCenter(assetId)
+    setNodeId(assetId)
+  }
+
+  const split = useRef<HTMLDivElement>(null)
+  const [railWidth, setRailWidth] = useState(RAIL_PX)
+  const resize = usePanelResize({
+    getWidth: () => railWidth,
+    getBounds: () => RAIL_LIMITS,
+    direction: -1,
+    onPreview: (width) => split.current?.style.setProperty('--graph-rail', `${width}px`),
+    onCommit: setRailWidth,
+  })
+
+  return (
+    <Dialog
+      isOpen
+      purpose="info"
+      onOpenChange={() => onClose(centerAssetId)}
+      className="h-[calc(100dvh-32px)] w-[calc(100vw-32px)]"
+    >
+      <Layout
+        header={
+          <DialogHeader
+            hasDivider
+            title={t('assets.graph.title', { name: center?.name ?? asset.name })}
+            endContentEdgeCompensation="all"
+            endContent={
+              <>
+                <span
+                  aria-hidden="true"
+                  className="text-(length:--text-supporting-size) text-(--color-text-secondary)"
+                >
+                  {t('assets.graph.depth')}
+                </span>
+                <SegmentedControl size="sm" label={t('assets.graph.depth')} value={depth} onChange={setDepth}>
+                  {DEPTHS.map((steps) => (
+                    <SegmentedControlItem key={steps} value={steps} label={steps} />
+                  ))}
+                </SegmentedControl>
+                <Button
+                  variant="ghost"
+                  isIconOnly
+                  icon="close"
+                  label={t('common.close')}
+                  onClick={() => onClose(centerAssetId)}
+                />
+              </>
+            }
+          />
+        }
+        content={
+          <LayoutContent padding={0} isScrollable={false} className="min-h-0">
+            <div
+              ref={split}
+              style={{ '--graph-rail': `${railWidth}px` } as CSSProperties}
+              className={cn(
+                'grid h-full grid-cols-[minmax(0,1fr)_min(var(--graph-rail),50%)]',
+                resize.dragging && 'select-none',
+              )}
+            >
+              <div className="flex min-h-0 min-w-0 flex-col">
+                <div className="@container relative min-h-0 grow">
+                  {graph && (
+                    <RelationshipFlow
+                      graph={graph}
+                      selectedEdgeId={edgeId}
+                      selectedNodeId={nodeId}
+                      onNodeClick={setNodeId}
+                      onNodeDoubleClick={recenter}
+                      onEdgeClick={setEdgeId}
+                    >
+                      {graph.truncated && (
+                        <p className="absolute start-3 top-3 z-5 rounded-(--radius-inner) bg-(--color-background-surface) px-2 py-1 text-(--color-text-secondary)">
+                          {t('assets.graph.truncated', { count: graph.nodes.length })}
+                        </p>
+                      )}
+                    </RelationshipFlow>
+                  )}
+                  {error !== undefined && (
+                    <div className="absolute inset-x-4 top-4 z-5">
+                      <ErrorState
+                        action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}
+                      >
+                        {t('assets.detail.relationsFailed')}
+                      </ErrorState>
+                    </div>
+                  )}
+                </div>
+                {relations.notice && (
+                  <StatusMessage className="border-t border-(--color-border) px-6 py-2">
+                    {relations.notice}
+                  </StatusMessage>
+                )}
+                {edge && group && (
+                  <SelectedRelation
+                    relation={edge}
+                    group={group}
+                    onSelect={setEdgeId}
+                    onEdit={project && relations.openRelationEdit}
+                  />
+                )}
+              </div>
+              <div className="relative min-h-0 border-s border-(--color-border)">
+                <PaneResizeHandle
+                  label={t('assets.graph.resizePanel')}
+                  edge="start"
+                  width={railWidth}
+                  limits={RAIL_LIMITS}
+                  resize={resize}
+                />
+                <aside
+                  aria-label={t('assets.graph.selected')}
+                  className="slim-scrollbar flex h-full flex-col gap-5 overflow-y-auto px-6 py-5"
+                >
+                  {graph && (
+                    <AssetGraphDetailPanel
+                      graph={graph}
+                      projectId={projectId}
+                      selectedNodeId={nodeId}
+                      selectedEdgeId={edgeId}
+                      onFollow={(assetId, { id }) => {
+                        setNodeId(assetId)
+                        setEdgeId(id)
+                      }}
+                      onRecenter={recenter}
+                    />
+                  )}
+                </aside>
+              </div>
+            </div>
+          </LayoutContent>
+        }
+      />
+      {relations.dialog}
+    </Dialog>
+  )
+}
+
+interface SelectedRelationProps {
+  relation: RelationSummary
+  group: EdgeGroup
+  onSelect: (relationId: string) => void
+  onEdit: ((relation: RelationSummary) => void) | undefined
+}
+
+/** What the chosen line says, and which way: the line itself has no arrowhead. */
+function SelectedRelation({ relation, group, onSelect, onEdit }: SelectedRelationProps) {
+  const { t } = useTranslation()
+  const count = group.relationIds.length
+  return (
+    <div className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 border-t border-(--color-border) py-2 ps-6 pe-3">
+      <p className="flex min-w-0 items-center gap-2">
+        <span className="manuscript truncate font-semibold">{relation.sourceAssetName}</span>
+        <span className="truncate text-(--color-text-secondary)">{relationLabel(relation, t)}</span>
+        <Icon icon={ArrowRight} />
+        <span className="manuscript truncate font-semibold">{relation.targetAssetName}</span>
+      </p>
+      <p className="min-w-0 flex-1 truncate text-(--color-text-secondary)" title={relation.description}>
+        {relation.description}
+      </p>
+      {count > 1 && (
+        <>
+          <span className="text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
+            {t('assets.graph.position', { index: group.relationIds.indexOf(relation.id) + 1, count })}
+          </span>
+          <Button
+            variant="ghost"
+            size="sm"
+            isIconOnly
+            icon={ChevronRight}
+            label={t('assets.graph.next')}
+            onClick={() => onSelect(nextRelation(group, relation.id))}
+          />
+        </>
+      )}
+      {onEdit && (
+        <Button
+          size="sm"
+          icon={Pencil}
+          label={t('assets.form.editRelation')}
+          onClick={() => onEdit(relation)}
+        />
+      )}
+    </div>
+  )
+}
