@@ -20,6 +20,10 @@ export default defineConfig({
     // A page takes its faces and pictures from files of its own origin, never from within a stylesheet.
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 4000,
-    rolldownOptions: { input: { index: 'renderer/index.html', gallery: 'renderer/gallery.html' } },
+    rolldownOptions: {
+      input: { index: 'renderer/index.html', gallery: 'renderer/gallery.html' },
+      // Words of packages to compilers that do not read them here.
+      checks: { moduleLevelDirective: false },
+    },
   },
 })
