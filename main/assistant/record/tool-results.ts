@@ -161,7 +161,8 @@ const KEPT_WHOLE = new Set(['ok', 'code', 'status', 'kind', 'path', 'title', 'ar
 const MAX_KEPT_BYTES = 4 * 1024
 
 /** A result in its own form for the cards of pages, with long texts and lists cut short. */
-export function toolResultPreview(result: unknown): unknown {
+export function toolResultPreview(given: unknown): unknown {
+  const result = isFields(given) ? withoutModelView(given) : given
   const fits = (value: unknown, bytes = PREVIEW_BYTES) =>
     Buffer.byteLength(JSON.stringify(value ?? null)) <= bytes
   if (fits(result)) return result
@@ -174,6 +175,9 @@ export function toolResultPreview(result: unknown): unknown {
   }
   return { ...kept, truncated: true }
 }
+
+/** Most of what a model reads of a result stands there twice. */
+const withoutModelView = ({ modelView: _modelView, ...result }: Fields): Fields => result
 
 function clipped(value: unknown, maxLength: number, maxItems: number): unknown {
   if (typeof value === 'string')

@@ -2,7 +2,11 @@ import { z } from 'zod'
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { requireChapterDocumentService } from '../../novel/index.ts'
-import { type ChapterStoryPreparation, prepareChapterStorySync } from '../../story/index.ts'
+import {
+  CHANGESET_SECTIONS,
+  type ChapterStoryPreparation,
+  prepareChapterStorySync,
+} from '../../story/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { formatLocators } from '../documents/formats.ts'
 import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS, chapterSyncSkeleton } from './changeset-text.ts'
@@ -30,14 +34,10 @@ export const prepareChapterSync = (scope: ToolScope) =>
           return context.write((connection) => {
             const projectId = resolveAgentProjectId(connection, scope)
             const chapter = prepareChapterStorySync(connection, projectId, chapterId)
-            const hasRecords = [
-              chapter.events,
-              chapter.states,
-              chapter.knowledge,
-              chapter.awareness,
-              chapter.plotlines,
-            ].some(({ length }) => length)
-            if (!chapter.bodyChars && !hasRecords)
+            const recorded = Object.fromEntries(
+              CHANGESET_SECTIONS.map((section) => [section, chapter[section].length]),
+            )
+            if (!chapter.bodyChars && !Object.values(recorded).some(Boolean))
               throw new DocumentError(
                 'CHAPTER_BODY_REQUIRED',
                 'Write the chapter prose before preparing its Story Ledger settlement.',
@@ -62,6 +62,7 @@ export const prepareChapterSync = (scope: ToolScope) =>
               status: 'editing',
               kind: 'chapter-sync',
               draftPath: draftPath(draft.id),
+              recorded,
               ...chapter,
               modelView: {
                 ref,

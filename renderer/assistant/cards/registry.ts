@@ -35,6 +35,11 @@ export type CardName =
   | 'novels'
   | 'overview'
   | 'plan'
+  | 'sceneState'
+  | 'storyEvents'
+  | 'characterKnowledge'
+  | 'settlementPreparation'
+  | 'settlementDraft'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -61,13 +66,13 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   manage_outline_nodes: ['writeOutline', FilePen],
   list_chapter_plans: ['readPlan', BookOpen],
   manage_chapter_plans: ['writePlan', FilePen, 'plan'],
-  read_scene_state: ['story', FileText],
+  read_scene_state: ['story', FileText, 'sceneState'],
   lint_prose: ['lint', FileText],
-  find_story_events: ['story', Search],
-  list_character_knowledge: ['story', BookOpen],
-  prepare_chapter_sync: ['syncStory', Workflow],
+  find_story_events: ['story', Search, 'storyEvents'],
+  list_character_knowledge: ['story', BookOpen, 'characterKnowledge'],
+  prepare_chapter_sync: ['syncStory', Workflow, 'settlementPreparation'],
   sync_chapter_story: ['syncStory', Workflow, 'storyRecord'],
-  stage_chapter_story_change: ['syncStory', FilePen],
+  stage_chapter_story_change: ['syncStory', FilePen, 'settlementDraft'],
   prepare_template_plan: ['novelPlan', FileText],
   web_search: ['webSearch', Search],
   web_fetch: ['webRead', Globe],

@@ -8,6 +8,13 @@ import { GenericToolRenderer } from './generic-tool.tsx'
 import { ProjectListToolRenderer, WritingOverviewToolRenderer } from './novels/index.ts'
 import { PlanToolRenderer } from './plans/index.ts'
 import { type CardName, toolCard } from './registry.ts'
+import {
+  CharacterKnowledgeRenderer,
+  SceneStateRenderer,
+  SettlementDraftRenderer,
+  SettlementPreparationRenderer,
+  StoryEventsRenderer,
+} from './story/index.ts'
 
 const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   documentSearch: DocumentSearchRenderer,
@@ -17,6 +24,11 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   novels: ProjectListToolRenderer,
   overview: WritingOverviewToolRenderer,
   plan: PlanToolRenderer,
+  sceneState: SceneStateRenderer,
+  storyEvents: StoryEventsRenderer,
+  characterKnowledge: CharacterKnowledgeRenderer,
+  settlementPreparation: SettlementPreparationRenderer,
+  settlementDraft: SettlementDraftRenderer,
 }
 
 /** One call as the author sees it. */

@@ -186,6 +186,7 @@ export const en: Articles = [
           'Open the chapter and press {editor.storyRecord.never} above it. The request stands in the message field; send it.',
           'Read what would be noted down, and press {ai.assistant.approval.approve}. The chapter itself stays as it is.',
           'When you change the chapter afterwards, the button says so. Press it again.',
+          'Ask the assistant what holds before any chapter: where somebody is, who knows of the letter, which promise is due.',
         ],
         tips: 'What you have corrected by hand stays. Before the assistant changes it, or takes anything back, it asks you in every mode.',
       },

@@ -4,6 +4,7 @@ import { dock } from './dock.ts'
 import { sessions } from './sessions.ts'
 import { models } from './models.ts'
 import { cards } from './cards.ts'
+import { story } from './story.ts'
 import { drafts } from './drafts.ts'
 import { plans } from './plans.ts'
 import { tools } from './tools.ts'
@@ -22,6 +23,7 @@ export default {
   ...drafts,
   ...dock,
   ...cards,
+  ...story,
   ...models,
   ...sessions,
   ...assistantSettings,

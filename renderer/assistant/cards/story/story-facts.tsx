@@ -1,0 +1,55 @@
+import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { textOf } from '../result.ts'
+import { useNovelLanguage } from '../novel-language.tsx'
+
+export interface StoryFact {
+  /** What the author or their book says. */
+  words: readonly unknown[]
+  /** What the program adds: since when, or who knows. */
+  notes?: readonly (string | false | undefined)[]
+}
+
+export interface StoryFacts {
+  labelKey: MessageKey
+  facts: readonly StoryFact[]
+  /** How many there are that the assistant was not shown. */
+  more?: unknown
+}
+
+/** What the story record says, one kind after the other; a kind without facts is left out. */
+export function StoryFactList({ groups }: { groups: readonly StoryFacts[] }) {
+  const { t } = useTranslation()
+  const lang = useNovelLanguage()
+  const said = groups.filter(({ facts }) => facts.length > 0)
+  if (!said.length) return <p className="mt-2 ps-5">{t('ai.assistant.story.nothing')}</p>
+  return (
+    <dl className="mt-2 grid grid-cols-[minmax(4rem,auto)_1fr] gap-x-4 gap-y-2 ps-5 text-(length:--text-supporting-size)">
+      {said.map(({ labelKey, facts, more }) => (
+        <div key={labelKey} className="contents">
+          <dt className="text-(--color-text-secondary)">{t(labelKey)}</dt>
+          <dd className="flex min-w-0 flex-col gap-1 wrap-anywhere">
+            {facts.map(({ words, notes = [] }, index) => {
+              const noted = notes.filter(Boolean).join(' · ')
+              return (
+                // Two records may read alike.
+                <p key={index}>
+                  <span lang={lang} className="manuscript">
+                    {words.map(textOf).filter(Boolean).join(' · ')}
+                  </span>
+                  {noted && (
+                    <span className="ms-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                      {noted}
+                    </span>
+                  )}
+                </p>
+              )
+            })}
+            {typeof more === 'number' && more > 0 && (
+              <p className="text-(--color-text-secondary)">{t('ai.assistant.story.more', { count: more })}</p>
+            )}
+          </dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

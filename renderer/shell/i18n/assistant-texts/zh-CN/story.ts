@@ -1,0 +1,18 @@
+export const story = {
+  'ai.assistant.story.scene': '{title}的开场',
+  'ai.assistant.story.knows': '{title}知道的事',
+  'ai.assistant.story.review': '查看{title}的故事记录',
+  'ai.assistant.story.draft': '起草故事记录更新',
+  'ai.assistant.story.undecided': '待定：{count}',
+  'ai.assistant.story.nothing': '还没有记录。',
+  'ai.assistant.story.more': '另有 {count} 条',
+  'ai.assistant.story.promises': '到期承诺',
+  'ai.assistant.story.due': '第 {order} 章前',
+  'ai.assistant.story.states': '状态',
+  'ai.assistant.story.beliefs': '认知',
+  'ai.assistant.story.events': '事件',
+  'ai.assistant.story.awareness': '知情',
+  'ai.assistant.story.plotlines': '情节线',
+  'ai.assistant.story.aware': '知情',
+  'ai.assistant.story.unaware': '不知道',
+}
