@@ -63,6 +63,7 @@ export {
   type StandardRelationType,
 } from './story/relation-label.ts'
 export { AssetAvatar } from './story/asset-avatar.tsx'
+export { ProposalRow } from './story/proposal-row.tsx'
 export {
   AssetDetailView,
   assetImportanceKeys,

@@ -34,13 +34,9 @@ export type ChangedFieldName =
   | 'priority'
   | 'source'
   | 'meaning'
-  | 'state'
-  | 'quote'
   | 'outline'
-  | 'volume'
   | 'viewpoint'
   | 'content'
-  | 'reason'
   | 'holdsFrom'
 
 export interface ChangedField {

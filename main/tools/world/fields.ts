@@ -3,7 +3,7 @@ import type { ChangedField, ChangedFieldName } from '../../../shared/assistant/i
 type Value = string | number | readonly string[] | null | undefined
 
 const textOf = (value: Value): string =>
-  typeof value === 'object' && value !== null ? value.join('、') : String(value ?? '')
+  typeof value === 'object' && value !== null ? value.join(' · ') : String(value ?? '')
 
 /**
  * What the card shows of one field; nothing of a field that was left out. `known` is what it takes the place of, and absent

@@ -229,7 +229,7 @@ function receiptOf(
   }
 }
 
-const titleOf = ({ things }: WorldChange): string => things.map(({ name }) => name).join('、')
+const titleOf = ({ things }: WorldChange): string => things.map(({ name }) => name).join(' · ')
 
 /** What can be opened beside the conversation. */
 const ARTIFACTS: Partial<Record<WorldObject['kind'], ToolArtifactRef['kind']>> = {

@@ -103,13 +103,20 @@ test('what can’t be shown can be rejected only, also where all are approved at
 })
 
 test('only what may be allowed for good offers it', async () => {
-  await show(proposal('manage_outline_nodes', { title: 'III. Homeward', capability: 'outline.write' }))
+  const things = [
+    { kind: 'chapter', name: 'III. Homeward', fields: [{ field: 'words', before: '0', after: '3000' }] },
+  ]
+  const change = { action: 'update', things }
+  await show(
+    proposal('manage_outline_nodes', { title: 'III. Homeward', capability: 'outline.write', change }),
+  )
+  screen.getByText('3000')
   await press('Always allow in all conversations')
   expect(api.respondToAiAssistantApproval).toHaveBeenCalledWith(
     expect.objectContaining({ approved: true, alwaysAllow: true }),
   )
   cleanup()
-  await show(proposal('manage_outline_nodes'))
+  await show(proposal('manage_outline_nodes', { change }))
   expect(screen.queryByRole('button', { name: /Always allow/ })).toBeNull()
 })
 

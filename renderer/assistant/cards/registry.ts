@@ -40,6 +40,7 @@ export type CardName =
   | 'characterKnowledge'
   | 'settlementPreparation'
   | 'settlementDraft'
+  | 'world'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -52,18 +53,18 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   read_chapter_content: ['readChapter', BookOpen],
   write_planned_chapter: ['writeChapter', FilePen],
   read_plan: ['readPlan', ListTree],
-  create_project: ['createProject', FilePen],
+  create_project: ['createProject', FilePen, 'world'],
   read_project_metadata: ['readMetadata', FileText],
-  manage_project_metadata: ['writeMetadata', FilePen],
+  manage_project_metadata: ['writeMetadata', FilePen, 'world'],
   list_assets: ['readAssets', LibraryBig],
   read_assets: ['readAssets', BookOpen],
-  manage_assets: ['writeAssets', FilePen],
-  manage_asset_relationship: ['writeAssets', Waypoints],
+  manage_assets: ['writeAssets', FilePen, 'world'],
+  manage_asset_relationship: ['writeAssets', Waypoints, 'world'],
   list_plotlines: ['readPlotlines', Waypoints],
-  manage_plotlines: ['writePlotlines', Waypoints],
+  manage_plotlines: ['writePlotlines', Waypoints, 'world'],
   list_outline_nodes: ['readOutline', LibraryBig],
   list_chapters: ['readOutline', BookOpen],
-  manage_outline_nodes: ['writeOutline', FilePen],
+  manage_outline_nodes: ['writeOutline', FilePen, 'world'],
   list_chapter_plans: ['readPlan', BookOpen],
   manage_chapter_plans: ['writePlan', FilePen, 'plan'],
   read_scene_state: ['story', FileText, 'sceneState'],
@@ -99,7 +100,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   read_tool_result: ['read', FileText],
   read_skill: ['skills', BookOpen],
   list_skills: ['skills', BookOpen],
-  manage_memory: ['memory', Brain],
+  manage_memory: ['memory', Brain, 'world'],
   ask: ['ask', MessageCircle],
 }
 

@@ -25,3 +25,7 @@ export function hasFailed({ state, resultPreview }: ToolItem): boolean {
   const { ok, error, status } = recordOf(resultPreview)
   return ok === false || Boolean(error) || FAILED_STATUS.has(status)
 }
+
+/** A call that has changed nothing yet: its card asks the author, whenever they come to it. */
+export const isProposal = ({ toolName, resultPreview }: ToolItem): boolean =>
+  toolName === 'manage_plotlines' && recordOf(resultPreview).status === 'pending_author'

@@ -15,6 +15,7 @@ import {
   SettlementPreparationRenderer,
   StoryEventsRenderer,
 } from './story/index.ts'
+import { WorldToolRenderer } from './world/index.ts'
 
 const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   documentSearch: DocumentSearchRenderer,
@@ -29,6 +30,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   characterKnowledge: CharacterKnowledgeRenderer,
   settlementPreparation: SettlementPreparationRenderer,
   settlementDraft: SettlementDraftRenderer,
+  world: WorldToolRenderer,
 }
 
 /** One call as the author sees it. */

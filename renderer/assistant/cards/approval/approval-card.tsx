@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { toolCard } from '../registry.ts'
+import { WorldApproval } from '../world/index.ts'
 import type { ApprovalDecision } from './approval-controls.tsx'
 import { DocumentApproval } from './document-approval.tsx'
 import { InputApproval } from './input-approval.tsx'
@@ -26,5 +27,6 @@ export function ApprovalCard(props: ApprovalCardProps) {
   const card = toolCard(props.item.toolName)
   if (card === 'documentWrite' || card === 'storyRecord') return <DocumentApproval {...props} />
   if (card === 'plan') return <PlanApproval {...props} />
+  if (card === 'world') return <WorldApproval {...props} />
   return <InputApproval {...props} />
 }

@@ -1,4 +1,5 @@
 import type { AssistantTurnItem, ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { isProposal } from '../../cards/result.ts'
 
 /** What a turn shows, from top to bottom. */
 export type TurnGroup =
@@ -20,7 +21,7 @@ export interface WorkRecord {
 
 /** Text, and what asks the author something, stands in the open; all else is folded into records. */
 const isInline = (item: AssistantTurnItem): boolean =>
-  item.kind === 'text' || (item.kind === 'tool' && item.interaction !== undefined)
+  item.kind === 'text' || (item.kind === 'tool' && (item.interaction !== undefined || isProposal(item)))
 
 const isApproval = (item: AssistantTurnItem): item is ToolItem & { interaction: { kind: 'approval' } } =>
   item.kind === 'tool' && item.interaction?.kind === 'approval'

@@ -1,6 +1,7 @@
 import { assistantSettings } from './assistant-settings.ts'
 import { conversationLength } from './conversation-length.ts'
 import { dock } from './dock.ts'
+import { world } from './world.ts'
 import { sessions } from './sessions.ts'
 import { models } from './models.ts'
 import { cards } from './cards.ts'
@@ -22,6 +23,7 @@ export default {
   ...plans,
   ...drafts,
   ...dock,
+  ...world,
   ...cards,
   ...story,
   ...models,

@@ -1,0 +1,101 @@
+import type { ChangedThing, ChangedFieldName, WorldChange } from '../../../../shared/assistant/index.ts'
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import type { AssetImportance } from '../../../../shared/story/index.ts'
+import {
+  assetImportanceKeys,
+  genreOptions,
+  type MessageKey,
+  PROJECT_LANGUAGE_OPTIONS,
+  type Translate,
+} from '../../../shell/index.ts'
+import { recordOf } from '../result.ts'
+
+export type ChangeOutcome = 'proposed' | 'done' | 'refused' | 'failed'
+
+const TITLES = {
+  create: {
+    proposed: 'ai.assistant.change.create',
+    done: 'ai.assistant.change.created',
+    refused: 'ai.assistant.change.notCreated',
+    failed: 'ai.assistant.change.notCreated',
+  },
+  update: {
+    proposed: 'ai.assistant.document.change',
+    done: 'ai.assistant.document.changed',
+    refused: 'ai.assistant.document.refused',
+    failed: 'ai.assistant.document.failed',
+  },
+  delete: {
+    proposed: 'ai.assistant.change.delete',
+    done: 'ai.assistant.change.deleted',
+    refused: 'ai.assistant.change.notDeleted',
+    failed: 'ai.assistant.change.notDeleted',
+  },
+  propose: {
+    proposed: 'ai.assistant.change.propose',
+    done: 'ai.assistant.change.propose',
+    refused: 'ai.assistant.change.propose',
+    failed: 'ai.assistant.change.notCreated',
+  },
+} as const satisfies Record<WorldChange['action'], Record<ChangeOutcome, MessageKey>>
+
+export function changeTitleKey({ action, things }: WorldChange, outcome: ChangeOutcome): MessageKey {
+  const isMade = action === 'create' && (outcome === 'proposed' || outcome === 'done')
+  return isMade && things[0]?.kind === 'novel' ? 'ai.assistant.change.newNovel' : TITLES[action][outcome]
+}
+
+/** What a call changes, as its author was asked, or as it was written unasked. */
+export function changeOf({ interaction, resultPreview }: ToolItem): WorldChange | undefined {
+  const asked =
+    interaction?.kind === 'approval'
+      ? (recordOf(interaction.inputPreview).target as { change?: WorldChange } | undefined)
+      : undefined
+  return asked?.change ?? (recordOf(resultPreview).change as WorldChange | undefined)
+}
+
+/** The one field that every kind of asset has for itself. */
+const DETAIL_LABELS: Partial<Record<ChangedThing['kind'], MessageKey>> = {
+  character: 'assets.form.taboosLabel',
+  location: 'assets.form.travelNotesLabel',
+  item: 'assets.form.limitationsLabel',
+  rule: 'assets.form.exceptionsLabel',
+  event: 'assets.story.storyTime',
+}
+
+const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, MessageKey> = {
+  name: 'assets.table.name',
+  genre: 'dashboard.createNovel.genreLabel',
+  language: 'dashboard.createNovel.languageLabel',
+  words: 'dashboard.createNovel.wordCountLabel',
+  setting: 'assets.detail.coreSetting',
+  notes: 'assets.detail.supplementarySettings',
+  tags: 'assets.workbench.tagsLabel',
+  importance: 'assets.table.importance',
+  relation: 'assets.relations.relationName',
+  intent: 'ai.assistant.change.field.intent',
+  priority: 'ai.assistant.change.field.priority',
+  source: 'ai.assistant.change.field.source',
+  meaning: 'ai.assistant.change.field.meaning',
+  outline: 'ai.assistant.artifact.outlineTitle',
+  viewpoint: 'editor.pov.label',
+  content: 'ai.assistant.change.field.content',
+  holdsFrom: 'ai.assistant.change.field.holdsFrom',
+}
+
+export function fieldLabelKey(kind: ChangedThing['kind'], field: ChangedFieldName): MessageKey {
+  if (field === 'detail') return DETAIL_LABELS[kind] ?? 'assets.form.relationDescriptionLabel'
+  if (field !== 'description') return FIELD_LABELS[field]
+  return kind === 'novel' ? 'ai.assistant.document.kind.overview' : 'assets.form.relationDescriptionLabel'
+}
+
+/** Values that the program knows by signs of its own stand there as its pages call them. */
+export function fieldValue(t: Translate, field: ChangedFieldName, value: string): string {
+  if (field === 'genre') {
+    const key = genreOptions.find((option) => option.value === value)?.labelKey
+    return key ? t(key) : value
+  }
+  if (field === 'language')
+    return PROJECT_LANGUAGE_OPTIONS.find((known) => known.value === value)?.label ?? value
+  const importance = field === 'importance' && assetImportanceKeys[Number(value) as AssetImportance]
+  return importance ? t(importance) : value
+}

@@ -1,0 +1,3 @@
+// Changes of the novel's world: before they are made, and after.
+export { WorldApproval } from './world-approval.tsx'
+export { WorldToolRenderer } from './world-tool.tsx'

@@ -1,0 +1,61 @@
+import { Check, CircleAlert, type LucideIcon, X } from 'lucide-react'
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import type { IconColor } from '../../../kit/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { Titled } from '../documents/index.ts'
+import { toolFailureKey } from '../failures.ts'
+import { hasFailed, isProposal } from '../result.ts'
+import { ToolDisclosure } from '../tool-disclosure.tsx'
+import { ChangeContent } from './change-content.tsx'
+import { type ChangeOutcome, changeOf, changeTitleKey } from './change-texts.ts'
+import { namesOf } from './names-of.ts'
+import { ProposalCard } from './proposal-card.tsx'
+
+const SIGNS: Partial<Record<ChangeOutcome, { icon: LucideIcon; color: IconColor }>> = {
+  done: { icon: Check, color: 'success' },
+  refused: { icon: X, color: 'secondary' },
+  failed: { icon: CircleAlert, color: 'error' },
+}
+
+/** What became of a change, and behind it what it was. */
+export function WorldToolRenderer({ item }: { item: ToolItem }) {
+  const { t } = useTranslation()
+  const { interaction } = item
+  const change = changeOf(item)
+  const outcome = outcomeOf(item)
+  if (isProposal(item)) return <ProposalCard item={item} />
+  const reason = interaction?.kind === 'approval' && interaction.reason
+  const sign = SIGNS[outcome]
+  return (
+    <ToolDisclosure
+      item={item}
+      hasFailed={false}
+      label={
+        change && (
+          <Titled
+            textKey={changeTitleKey(change, outcome)}
+            document={{ kind: undefined, title: namesOf(t, change) }}
+          />
+        )
+      }
+      sign={sign}
+      hasStage={!sign}
+      note={
+        outcome === 'failed' ? t(toolFailureKey(item)) : reason && t('ai.assistant.quoted', { text: reason })
+      }
+    >
+      {change && (
+        <div className="mt-2 flex flex-col gap-3 ps-5">
+          <ChangeContent change={change} />
+        </div>
+      )}
+    </ToolDisclosure>
+  )
+}
+
+function outcomeOf(item: ToolItem): ChangeOutcome {
+  const { state, interaction } = item
+  if (interaction?.kind === 'approval' && interaction.approved === false) return 'refused'
+  if (hasFailed(item)) return 'failed'
+  return state === 'completed' ? 'done' : 'proposed'
+}
