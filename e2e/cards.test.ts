@@ -88,6 +88,20 @@ test('a change is refused with a reason, the next one approved and undone, by ke
   expect(await rules()).toBe(RULES)
 })
 
+test('a double click approves the change that was seen, not the next one', async () => {
+  const { page } = program
+  await send('Both', READ, { calls: [edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')] })
+  await button(page, 'Approve all 2').waitFor()
+  await button(page, 'Approve').click()
+  await button(page, 'Approve all 2').waitFor({ state: 'detached' })
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await button(page, 'Reject').click()
+  await button(page, 'Just reject').click()
+  await expect.poll(rules).toBe(RULES.replace('No dreams', 'No sheep'))
+  await log(page).getByText('Fine.').last().waitFor()
+})
+
 test('questions are answered one after the other by keyboard, and all changes approved at once', async () => {
   const { page } = program
   const calls = [ask(LETTER, SECRETS), edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')]

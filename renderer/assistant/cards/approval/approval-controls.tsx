@@ -1,5 +1,5 @@
 import { ShieldCheck } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react'
 import { Button } from '../../../kit/index.ts'
 import { Textarea, useTranslation } from '../../../shell/index.ts'
 import { keepUnsent, readUnsent, useRunIdentity } from '../decisions/index.ts'
@@ -25,6 +25,19 @@ interface ApprovalControlsProps {
 }
 
 const MAX_REASON_LENGTH = 4000
+/**
+ * For buttons that approve. The next card takes the place of the one that was decided, so the second click of a double
+ * click, or a key that is held down, would approve what the author has not seen.
+ */
+export const approving = (approve: () => void) => ({
+  onClick: ({ detail }: MouseEvent) => {
+    if (detail <= 1) approve()
+  },
+  onKeyDown: (event: KeyboardEvent) => {
+    if (event.repeat && event.key === 'Enter') event.preventDefault()
+  },
+})
+
 const takeFocus = (control: HTMLElement | null) => control?.focus()
 
 /** Approve, or reject and say why. To say no needs no look at the change. */
@@ -98,7 +111,7 @@ export function ApprovalControls({
           variant="primary"
           label={t('ai.assistant.approval.approve')}
           isDisabled={isSending || !canApprove}
-          onClick={() => onDecide({ approved: true })}
+          {...approving(() => onDecide({ approved: true }))}
         />
       )}
       <Button
@@ -115,7 +128,7 @@ export function ApprovalControls({
           icon={ShieldCheck}
           label={t('ai.assistant.approval.alwaysAllow')}
           isDisabled={isSending || !canApprove}
-          onClick={() => onDecide({ approved: true, alwaysAllow: true })}
+          {...approving(() => onDecide({ approved: true, alwaysAllow: true }))}
         />
       )}
       {isSending && (

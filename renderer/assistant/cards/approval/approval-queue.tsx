@@ -6,7 +6,7 @@ import { keepUnsent, useKeptFocus, useRunIdentity, useSending } from '../decisio
 import { documentOf, documentKindKey } from '../documents/index.ts'
 import { toolLabelKey } from '../registry.ts'
 import { ApprovalCard } from './approval-card.tsx'
-import type { ApprovalDecision } from './approval-controls.tsx'
+import { type ApprovalDecision, approving } from './approval-controls.tsx'
 import { type ApprovalInteraction, targetOf } from './target.ts'
 
 /** The changes that wait for the author, one card at a time. */
@@ -91,9 +91,9 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
                 size="sm"
                 label={t('ai.assistant.approval.approveRemaining', { count: cards.length })}
                 isDisabled={!canApproveAll}
-                onClick={() => {
+                {...approving(() => {
                   for (const card of cards) void decide(card.interaction, { approved: true })
-                }}
+                })}
               />
             )}
           </ApprovalCard>
