@@ -1,4 +1,4 @@
-import { useCallback, useMemo } from 'react'
+import { useCallback, useEffect, useMemo } from 'react'
 import { Button } from '../../kit/index.ts'
 import { Delayed, ErrorBoundary, ErrorState, useTranslation } from '../../shell/index.ts'
 import { NovelLanguage } from '../cards/index.ts'
@@ -27,6 +27,13 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
   const { messages, turns, runId, reading, hasOlder, isLoading, status, unseen } = snapshot
   const entries = useMemo(() => transcriptEntries({ messages, turns, runId }), [messages, turns, runId])
   const scroll = useChatScroll()
+  const lastMessage = messages.at(-1)
+  const beingSent = lastMessage?.role === 'user' && !lastMessage.runId ? lastMessage.id : undefined
+  const { scrollToBottom } = scroll
+  useEffect(() => {
+    // Whoever has read further up wants to see now what comes of the question.
+    if (beingSent !== undefined) void scrollToBottom('instant')
+  }, [beingSent, scrollToBottom])
   const loadOlder = useCallback(() => registry.loadOlder(sessionId), [registry, sessionId])
   const shown = useEarlierEntries(entries, scroll.scrollRef, hasOlder ? loadOlder : undefined)
   const anchors = useMemo(() => projectAuthoredTurnAnchors(messages), [messages])
