@@ -191,6 +191,23 @@ test('unsent text stays with its conversation, also when the program ends', asyn
   await expect.poll(content).toBe('There')
 })
 
+test('a page that ends while it sends leaves the message in the conversation or in the field, never in both', async () => {
+  for (const pause of [0, 2, 4, 7, 10, 20]) {
+    const message = `After ${pause} ms`
+    await type(message)
+    await press('Enter')
+    await new Promise((resolve) => setTimeout(resolve, pause))
+    await program.page.reload()
+    await field().waitFor()
+    const places = async () => [await log().getByText(message).count(), await content()]
+    await expect.poll(places).toSatisfy(([sent, typed]) => (sent === 1) !== (typed === message))
+    await program.page.waitForTimeout(200)
+    expect(await places()).toSatisfy(([sent, typed]) => (sent === 1) !== (typed === message))
+    await field().click()
+    await press('Control+a', 'Delete')
+  }
+})
+
 test('what can not be sent is put in front of what was typed meanwhile', async () => {
   // This model can't look at pictures.
   const picture = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'navy' } })

@@ -19,6 +19,7 @@ import { useHandover } from './handover/use-handover.ts'
 import { latestWrittenChapter } from './references/options.ts'
 import { beginSending, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
 import { isCompactCommand, useCompactCommand } from './use-compact-command.ts'
+import { useMessageLeftOnItsWay } from './use-message-left-on-its-way.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
 import { ModelSelector } from './model-selector.tsx'
 import { useModelChoice } from './use-model-choice.ts'
@@ -46,6 +47,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
   useFocusRequest(field)
   const handover = useHandover(sessionId, persistDraft)
+  useMessageLeftOnItsWay(sessionId, () => handover.onSent())
   const prefill = useComposerPrefill(sessionId, hasContent, field)
   const compaction = useCompactCommand(sessionId)
 
@@ -57,7 +59,8 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   }
 
   const send = useAction(async () => {
-    const parts = beginSending(sessionId)
+    const userMessageId = crypto.randomUUID()
+    const parts = beginSending(sessionId, userMessageId)
     field.current?.clear()
     let isSent = false
     try {
@@ -67,6 +70,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         references.push(latestWrittenChapter(scope.projectId, t))
       await registry.start({
         sessionId,
+        userMessageId,
         content: serializeComposerParts(parts),
         language: lang,
         model: models.model,

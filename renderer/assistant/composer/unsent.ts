@@ -11,6 +11,8 @@ interface Unsent {
   /** In the field. */
   written: ComposerPart[]
   onItsWay: ComposerPart[]
+  /** The message that these are to become. */
+  messageId?: string
 }
 
 const known = new Map<string, Unsent>()
@@ -51,10 +53,15 @@ export function keepUnsent(sessionId: string, written: ComposerPart[]): void {
 }
 
 /** Takes everything out of the field. `settle` says what has become of it. */
-export function beginSending(sessionId: string): ComposerPart[] {
+export function beginSending(sessionId: string, messageId: string): ComposerPart[] {
   const { written } = unsentOf(sessionId)
-  keep(sessionId, { written: [], onItsWay: written })
+  keep(sessionId, { written: [], onItsWay: written, messageId })
   return written
+}
+
+/** The message that was on its way when the page before this one ended. Whether it has arrived, only the record knows. */
+export function messageLeftOnItsWay(sessionId: string): string | undefined {
+  return known.has(sessionId) ? undefined : unsentOf(sessionId).messageId
 }
 
 /** What could not be sent goes back in front of what was written meanwhile. */
@@ -75,14 +82,15 @@ export function onReturned(sessionId: string, putBack: (returned: ComposerPart[]
 function unsentOf(sessionId: string): Unsent {
   const unsent = known.get(sessionId)
   if (unsent) return unsent
-  const stored: unknown = JSON.parse(accountStorage.getItem(unsentTextKey(sessionId)) ?? 'null')
-  return { written: readSegments(stored) ?? [], onItsWay: [] }
+  const stored = JSON.parse(accountStorage.getItem(unsentTextKey(sessionId)) ?? '{}') as Partial<Unsent>
+  const { written, onItsWay, messageId } = stored
+  return { written: readSegments(written) ?? [], onItsWay: readSegments(onItsWay) ?? [], messageId }
 }
 
 function keep(sessionId: string, unsent: Unsent): void {
   known.set(sessionId, unsent)
-  const all = inFrontOf(unsent.onItsWay, unsent.written)
-  if (all.length > 0) accountStorage.setItem(unsentTextKey(sessionId), JSON.stringify(all))
+  const isEmpty = unsent.onItsWay.length === 0 && unsent.written.length === 0
+  if (!isEmpty) accountStorage.setItem(unsentTextKey(sessionId), JSON.stringify(unsent))
   else accountStorage.removeItem(unsentTextKey(sessionId))
 }
 

@@ -5,6 +5,8 @@ import type { SessionRuntime } from './session-runtime.ts'
 
 export type StartApi = Pick<typeof quillVane, 'createAiAssistantRun' | 'stopAiAssistantRun'>
 export interface NewTurn extends Omit<AuthoredTurn, 'userMessageId' | 'imageIds'> {
+  /** For whoever wants to find the message again. */
+  userMessageId?: string
   images?: readonly AssistantImageReference[]
 }
 
@@ -18,6 +20,7 @@ export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: s
 
   async function start({ images = [], ...turn }: NewTurn): Promise<void> {
     const { sessionId, content, composerSegments, replaceMessageId } = turn
+    const { userMessageId = crypto.randomUUID() } = turn
     if (submissions.has(sessionId)) throw new Error('A message is already being submitted.')
     const runtime = runtimeOf(sessionId)
     // An answer to a message that is taken back ends with it.
@@ -25,7 +28,6 @@ export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: s
       throw new Error(`Session ${sessionId} already has a non-terminal run; refusing to start a second.`)
     const submission: Submission = { isCancelled: false }
     submissions.set(sessionId, submission)
-    const userMessageId = crypto.randomUUID()
     const message: AssistantMessage = {
       id: userMessageId,
       role: 'user',
