@@ -16,7 +16,7 @@ export function AiAssistantEntryButton({ iconOnly = false }: { iconOnly?: boolea
       isIconOnly={iconOnly}
       icon={Sparkles}
       label={attention ? `${t('nav.aiAssistant')} (${t(attentionKeys[attention])})` : t('nav.aiAssistant')}
-      endContent={attention && <AttentionDot attention={attention} />}
+      endContent={attention && <AttentionDot attention={attention} className="absolute end-1 top-1" />}
       className="relative"
       data-ai-assistant-entry=""
       data-tour="ai-launcher"

@@ -1,4 +1,13 @@
-import { type ChangeSignal, cn, type MessageKey, quillVane, useRead } from '../../shell/index.ts'
+import type { AssistantRunSummary } from '../../../shared/assistant/records.ts'
+import { VisuallyHidden } from '../../kit/index.ts'
+import {
+  type ChangeSignal,
+  cn,
+  type MessageKey,
+  quillVane,
+  useRead,
+  useTranslation,
+} from '../../shell/index.ts'
 import { mostUrgentAttention, type RunAttention } from './run-attention.ts'
 
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onAiAssistantRunSummariesChanged(listener)]
@@ -20,24 +29,32 @@ export const attentionKeys: Record<RunAttention, MessageKey> = {
   completed: 'nav.attention.completed',
 }
 
+const useRunSummaries = (): readonly AssistantRunSummary[] =>
+  useRead('run-summaries', () => quillVane.listAiAssistantRunSummaries(), { refetchOn: CHANGES }).value ?? []
+
 /** How the assistant's runs stand, in all conversations. */
-export function useRunAttention(): RunAttention | undefined {
-  const { value = [] } = useRead('run-summaries', () => quillVane.listAiAssistantRunSummaries(), {
-    refetchOn: CHANGES,
-  })
-  return mostUrgentAttention(value)
-}
+export const useRunAttention = (): RunAttention | undefined => mostUrgentAttention(useRunSummaries())
 
 /** On the sign of a button that leads to the assistant; the button's name has to say the same. */
-export function AttentionDot({ attention }: { attention: RunAttention }) {
+export function AttentionDot({ attention, className }: { attention: RunAttention; className?: string }) {
   return (
     <span
       aria-hidden="true"
       data-ai-assistant-task-badge={attention}
-      className={cn(
-        'absolute end-1 top-1 size-1.5 rounded-full forced-colors:bg-[CanvasText]',
-        COLORS[attention],
-      )}
+      className={cn('size-1.5 rounded-full forced-colors:bg-[CanvasText]', COLORS[attention], className)}
     />
+  )
+}
+
+/** Behind the title of a conversation in a list. */
+export function SessionAttention({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation()
+  const attention = mostUrgentAttention(useRunSummaries().filter((run) => run.sessionId === sessionId))
+  if (!attention) return null
+  return (
+    <>
+      <AttentionDot attention={attention} className="shrink-0" />
+      <VisuallyHidden>{t(attentionKeys[attention])}</VisuallyHidden>
+    </>
   )
 }

@@ -1,5 +1,5 @@
 import { BookOpen, PanelRightClose, X } from 'lucide-react'
-import { useCallback, useEffect } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { Button, Icon, showWholeWhenCutOff } from '../../kit/index.ts'
 import { cn, useTranslation } from '../../shell/index.ts'
 import { useActivePlan } from '../plan/index.ts'
@@ -71,7 +71,7 @@ function TabStrip({ sessionId, tabs, activeTabId, hasNovel }: TabStripProps) {
           onClick={() => focusArtifactTab(sessionId, null)}
         />
       )}
-      <ul className="flex min-w-0 grow self-end">
+      <ul className="flex min-w-0 grow self-end overflow-x-auto [scrollbar-width:none]">
         {tabs.map((tab) => (
           <StripTab key={tab.id} sessionId={sessionId} tab={tab} isActive={tab.id === activeTabId} />
         ))}
@@ -94,23 +94,28 @@ interface StripTabProps {
 
 function StripTab({ sessionId, tab: { id, ref }, isActive }: StripTabProps) {
   const { t } = useTranslation()
+  const item = useRef<HTMLLIElement>(null)
+  useEffect(() => {
+    if (isActive) item.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
   const language = useNovelLanguage()
   const { focusArtifactTab, closeArtifactTab } = useDockStore()
   const label = artifactLabel(ref, t)
   const isAuthors = Boolean(artifactTitle(ref))
   return (
     <li
+      ref={item}
       className={cn(
-        'group/tab relative h-10 min-w-0 shrink rounded-t-(--radius-element) border border-b-0 border-transparent text-(--color-text-secondary)',
+        'group/tab relative h-10 min-w-10 shrink rounded-t-(--radius-element) border border-b-0 border-transparent text-(--color-text-secondary)',
         isActive &&
-          'shrink-[0.3] border-(--color-border) bg-(--color-background-surface) text-(--color-text-primary)',
+          'min-w-24 shrink-[0.3] border-(--color-border) bg-(--color-background-surface) text-(--color-text-primary)',
       )}
     >
       <button
         type="button"
         aria-current={isActive || undefined}
         onClick={() => focusArtifactTab(sessionId, id)}
-        className="flex h-full max-w-37 min-w-0 items-center gap-1.5 rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
+        className="flex h-full w-full max-w-37 min-w-0 items-center gap-1.5 rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
       >
         <Icon icon={artifactIcon(ref)} size="sm" color={isActive ? 'accent' : 'secondary'} />
         <span

@@ -2,6 +2,7 @@ import { Globe, Pin } from 'lucide-react'
 import type { AiAssistantSession, AiAssistantSessionGroup } from '../../../shared/assistant/index.ts'
 import { Button, Heading, Icon } from '../../kit/index.ts'
 import { cn, ErrorState, useTranslation } from '../../shell/index.ts'
+import { SessionAttention } from '../attention/attention-dot.tsx'
 import { type SessionActions, SessionMenu } from './session-menu.tsx'
 import { formatSessionTime } from './time-stamp.ts'
 import { useSessionGroups } from './use-session-groups.ts'
@@ -74,7 +75,9 @@ function SessionGroup({
                 onClick={() => onSelectSession(session)}
                 className="flex h-full min-w-0 grow items-center gap-2 rounded-(--radius-element) px-2 text-start"
               >
-                <span className="min-w-0 grow truncate">{session.title}</span>
+                <span className="min-w-0 truncate">{session.title}</span>
+                <SessionAttention sessionId={session.id} />
+                <span className="grow" />
                 {session.pinnedAt !== null && (
                   <Icon icon={Pin} size="sm" color="secondary" label={t('ai.assistant.pinnedLabel')} />
                 )}

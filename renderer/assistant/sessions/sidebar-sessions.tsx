@@ -2,6 +2,7 @@ import { Link } from '@tanstack/react-router'
 import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
 import { cn, indexRow, type Translate, useTranslation } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
+import { SessionAttention } from '../attention/attention-dot.tsx'
 import { SessionMenu, useSessionActions } from './session-menu.tsx'
 import { useSessionGroups } from './use-session-groups.ts'
 
@@ -31,6 +32,7 @@ export function SidebarSessions() {
                   className={cn(indexRow, 'group-hover:pe-9')}
                 >
                   <span className="truncate">{session.title}</span>
+                  <SessionAttention sessionId={session.id} />
                 </Link>
                 <span className="absolute end-1 top-0.5 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 has-aria-expanded:opacity-100">
                   <SessionMenu session={session} {...actions} />

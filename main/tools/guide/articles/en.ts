@@ -133,6 +133,18 @@ export const en: Articles = [
         tips: 'Files stay with their conversation and are deleted with it. Only some models can look at pictures.',
       },
       {
+        id: 'reading-beside',
+        title: 'Read beside the conversation',
+        intro:
+          'On the assistant’s own page, chapters, plans and assets open beside the conversation, so that you see what an answer is about.',
+        steps: [
+          'Press {ai.assistant.expand} above a conversation about your novel. All its chapters stand beside it.',
+          'Press a chapter to read it. What an answer has written is listed under {ai.assistant.artifact.deliverables} below that answer.',
+          'A chapter that the assistant has just changed shows the change in its place. {ai.assistant.dock.textOnly} hides it, {ai.assistant.continuation.undoWrite} takes it back.',
+        ],
+        tips: 'Beside another page there is no room for this: a chapter of the open novel then opens where you write it.',
+      },
+      {
         id: 'old-conversations',
         title: 'Find, pin and delete conversations',
         intro: 'All conversations are kept on this computer.',

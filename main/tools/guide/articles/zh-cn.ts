@@ -125,6 +125,17 @@ export const zhCN: Articles = [
         tips: '文件留在它的会话里，删除会话时一起删除。只有部分模型能看图片。',
       },
       {
+        id: 'reading-beside',
+        title: '在对话旁边翻看',
+        intro: '在助手自己的页面上，章节、计划和资产可以在对话旁边打开，看得到回答说的是什么。',
+        steps: [
+          '在关于你的作品的对话上方点{ai.assistant.expand}，旁边会列出全部章节。',
+          '点一章就能读。回答写下的内容，列在那条回答下面的{ai.assistant.artifact.deliverables}里。',
+          '助手刚改过的章节，会在原处标出改动。点{ai.assistant.dock.textOnly}隐藏标记，点{ai.assistant.continuation.undoWrite}恢复原文。',
+        ],
+        tips: '助手在别的页面旁边时放不下这些：这时当前作品的章节会直接在写作页打开。',
+      },
+      {
         id: 'old-conversations',
         title: '查找、置顶和删除会话',
         intro: '所有会话都保存在这台电脑上。',

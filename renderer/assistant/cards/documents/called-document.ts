@@ -16,13 +16,14 @@ const KINDS: Record<string, MessageKey> = {
   'chapter-story': 'ai.assistant.document.kind.storyRecord',
   'chapter-sync': 'ai.assistant.document.kind.storyRecord',
   format: 'ai.assistant.document.kind.format',
+  'pitch-section': 'ai.pitchBrief.title',
 }
 
 export const documentKindKey = (kind: unknown): MessageKey =>
   (typeof kind === 'string' && KINDS[kind]) || 'ai.assistant.document.kind.other'
 
 /** The program itself has named these, in the language of the conversation. */
-const UNTITLED = new Set<unknown>(['project-rules', 'project-synopsis', 'format'])
+const UNTITLED = new Set<unknown>(['project-rules', 'project-synopsis', 'format', 'pitch-section'])
 
 /** A model names what it writes before it writes, so that much is known from the first piece on. */
 const HEAD_LENGTH = 2000

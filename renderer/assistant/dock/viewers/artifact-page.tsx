@@ -15,6 +15,8 @@ interface ArtifactPageProps {
   /** In the author's words; what the program says instead is a `label`. */
   title?: string
   label: string
+  /** The page below says itself what it is about: only a screen reader hears the title. */
+  isTitleHidden?: boolean
   /** Of the author's words. */
   language?: string
   /** What can be done with it elsewhere. */
@@ -24,7 +26,15 @@ interface ArtifactPageProps {
 }
 
 /** Something that is read beside the conversation. */
-export function ArtifactPage({ title, label, language, actions, onClose, children }: ArtifactPageProps) {
+export function ArtifactPage({
+  title,
+  label,
+  isTitleHidden = false,
+  language,
+  actions,
+  onClose,
+  children,
+}: ArtifactPageProps) {
   const { t, lang } = useTranslation()
   const id = useId()
   return (
@@ -39,7 +49,7 @@ export function ArtifactPage({ title, label, language, actions, onClose, childre
           level={2}
           id={id}
           lang={title ? language : lang}
-          className={cn('min-w-0 grow truncate', title && 'manuscript')}
+          className={cn('min-w-0 grow truncate', title && 'manuscript', isTitleHidden && 'opacity-0')}
         >
           {title || label}
         </Heading>

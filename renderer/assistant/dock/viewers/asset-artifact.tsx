@@ -32,6 +32,7 @@ export function AssetArtifact({ artifact: { assetId, projectId, assetType }, onC
   return (
     <ArtifactPage
       label={t(type ? assetTypeLabelKeys[type] : 'ai.assistant.artifact.assetTitle')}
+      isTitleHidden
       onClose={onClose}
       actions={
         home && (
@@ -48,7 +49,7 @@ export function AssetArtifact({ artifact: { assetId, projectId, assetType }, onC
     >
       <ArtifactContent read={read} goneKey="ai.assistant.artifact.gone">
         {(asset) => (
-          <div className="mt-5 flex flex-col gap-5 select-text">
+          <div className="mt-2 flex flex-col gap-5 select-text">
             <AssetDetailView asset={asset}>{renderTypedDetail(asset, t)}</AssetDetailView>
           </div>
         )}

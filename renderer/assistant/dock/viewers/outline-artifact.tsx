@@ -95,7 +95,7 @@ function OutlineNodeRow({
         <span className={cn('manuscript min-w-0 grow wrap-anywhere', kind === 'volume' && 'font-semibold')}>
           {title}
         </span>
-        {isChanged && <Badge variant="info" label={t('ai.assistant.artifact.outlineChangedBadge')} />}
+        {isChanged && <Badge variant="neutral" label={t('ai.assistant.artifact.outlineChangedBadge')} />}
         {estimatedWordCount > 0 && (
           <span
             lang={lang}
