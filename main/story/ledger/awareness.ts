@@ -171,6 +171,32 @@ export function readEventAwarenessAtChapterEntry(
   return readEventAwarenessAtOrder(connection, projectId, orderIndex, filter)
 }
 
+/** Of how many events the records say before a chapter whether these characters know of them. */
+export function countEventAwareness(
+  connection: Connection,
+  projectId: string,
+  maxExclusiveOrder: number,
+  characterAssetIds: readonly string[],
+): Map<string, number> {
+  // Few events are deleted, and a main character has thousands of records: those few are read once instead of all.
+  const rows = statement(
+    connection,
+    `SELECT character_asset_id, count(DISTINCT event_asset_id) FROM visible_event_awareness_changes
+     WHERE project_id = @projectId AND deleted_at IS NULL
+       AND character_asset_id IN (SELECT value FROM json_each(@characterIds))
+       AND source_chapter_id IN (
+         SELECT id FROM chapters
+         WHERE project_id = @projectId AND deleted_at IS NULL AND order_index < @maxExclusiveOrder
+       )
+       AND event_asset_id NOT IN (
+         SELECT id FROM assets WHERE project_id = @projectId AND deleted_at IS NOT NULL
+       )
+     GROUP BY character_asset_id`,
+  ).raw()
+  const characterIds = JSON.stringify(characterAssetIds)
+  return new Map(rows.all({ projectId, characterIds, maxExclusiveOrder }) as [string, number][])
+}
+
 /** The witnesses of an event: who knew of it in the chapter where it happened. */
 export function listEventLinkAwareness(
   connection: Connection,

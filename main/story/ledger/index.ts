@@ -2,6 +2,7 @@
 export { inferPresentCharacters, listMentionedIds, type PresentCharacter } from './present-characters.ts'
 export {
   type AwarenessFilter,
+  countEventAwareness,
   type EventAwarenessChange,
   findAwarenessRecord,
   type FoldedEventAwareness,

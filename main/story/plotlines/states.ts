@@ -11,28 +11,63 @@ export interface EffectWithChapter extends PlotlineEffect {
   chapterTitle: string
 }
 
+interface WantedEffects {
+  maxExclusiveOrder?: number
+  plotlineIds?: readonly string[]
+  chapterId?: string
+}
+
 /** What chapters did to the plotlines, in the order of the book. A list that names no plotline asks for none. */
-export function selectPlotlineEffects(
+export const selectPlotlineEffects = (
   connection: Connection,
   projectId: string,
-  wanted: { maxExclusiveOrder?: number; plotlineIds?: readonly string[]; chapterId?: string } = {},
-): EffectWithChapter[] {
-  const { maxExclusiveOrder, plotlineIds, chapterId } = wanted
+  wanted: WantedEffects = {},
+): EffectWithChapter[] => readEffects<EffectRow>(connection, projectId, EFFECTS, wanted).map(withChapter)
+
+const withChapter = ({ row, place }: PlacedEffect<EffectRow>): EffectWithChapter => ({
+  ...effectFromRow(row),
+  chapterOrder: place.orderIndex,
+  chapterTitle: place.title,
+})
+
+interface PlacedEffect<Row> {
+  row: Row
+  place: { orderIndex: number; title: string }
+}
+
+function readEffects<Row extends EffectMove>(
+  connection: Connection,
+  projectId: string,
+  source: string,
+  { maxExclusiveOrder, plotlineIds, chapterId }: WantedEffects,
+): PlacedEffect<Row>[] {
   if (plotlineIds?.length === 0) return []
   const rows = statement(
     connection,
-    `${EFFECTS}
+    `${source}
      JOIN plotlines ON plotlines.id = effects.plotline_id AND plotlines.deleted_at IS NULL
      WHERE effects.project_id = @projectId AND effects.deleted_at IS NULL
        ${plotlineIds ? 'AND effects.plotline_id IN (SELECT value FROM json_each(@plotlineIds))' : ''}
        ${chapterId === undefined ? '' : 'AND effects.source_chapter_id = @chapterId'}`,
-  ).all({ projectId, plotlineIds: JSON.stringify(plotlineIds), chapterId }) as EffectRow[]
+  ).all({ projectId, plotlineIds: JSON.stringify(plotlineIds), chapterId }) as Row[]
   const places = readChapterPlaces(connection, projectId, rows)
-  return inStoryOrder(places, rows, { maxExclusiveOrder }).map((row) => {
-    const { orderIndex, title } = places.get(row.sourceChapterId)!
-    return { ...effectFromRow(row), chapterOrder: orderIndex, chapterTitle: title }
-  })
+  return inStoryOrder(places, rows, { maxExclusiveOrder }).map((row) => ({
+    row,
+    place: places.get(row.sourceChapterId)!,
+  }))
 }
+
+/** As much of an effect as says where it leaves its plotline. */
+type EffectMove = Pick<
+  EffectRow,
+  'id' | 'plotlineId' | 'sourceChapterId' | 'newCurrentState' | 'lifecycleAction' | 'createdAt'
+>
+
+const MOVES = `
+  SELECT effects.id, effects.plotline_id AS plotlineId, effects.source_chapter_id AS sourceChapterId,
+    effects.new_current_state AS newCurrentState, effects.lifecycle_action AS lifecycleAction,
+    effects.created_at AS createdAt
+  FROM visible_plotline_effects effects`
 
 export interface PlotlineState {
   plotlineId: string
@@ -50,7 +85,8 @@ export function derivePlotlineEffectStates(
   { plotlineIds, abandonedIds }: { plotlineIds?: readonly string[]; abandonedIds?: ReadonlySet<string> } = {},
 ): Map<string, PlotlineState> {
   const states = new Map<string, PlotlineState>()
-  for (const effect of selectPlotlineEffects(connection, projectId, { maxExclusiveOrder, plotlineIds })) {
+  const wanted = { maxExclusiveOrder, plotlineIds }
+  for (const { row: effect, place } of readEffects<EffectMove>(connection, projectId, MOVES, wanted)) {
     const { plotlineId } = effect
     const before = states.get(plotlineId)
     states.set(plotlineId, {
@@ -61,8 +97,8 @@ export function derivePlotlineEffectStates(
       currentState: effect.newCurrentState || (before?.currentState ?? null),
       lastEffectChapter: {
         id: effect.sourceChapterId,
-        title: effect.chapterTitle,
-        orderIndex: effect.chapterOrder,
+        title: place.title,
+        orderIndex: place.orderIndex,
       },
       effectCount: (before?.effectCount ?? 0) + 1,
     })

@@ -1,6 +1,11 @@
 import type { ClaimStance, EventAwareness } from '../../../shared/story/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { type FoldedClaimStance, foldCharacterClaims, readEventAwarenessAtOrder } from '../ledger/index.ts'
+import {
+  countEventAwareness,
+  type FoldedClaimStance,
+  foldCharacterClaims,
+  readEventAwarenessAtOrder,
+} from '../ledger/index.ts'
 import { comparableName, comparableText, holdsName } from '../names.ts'
 import type { SceneAsset } from './continuity.ts'
 
@@ -23,6 +28,8 @@ export interface CharacterKnowledge {
     awareness: EventAwareness
     sourceChapterOrderIndex: number
   }[]
+  /** How many events more there are of which the character knows, or is known not to. */
+  moreEvents: number
 }
 
 const MAX_SHOWN_CLAIMS = 10
@@ -42,6 +49,7 @@ export function readSceneKnowledge(
     characterAssetIds,
     eventAssetIds,
   })
+  const counts = countEventAwareness(connection, projectId, maxExclusiveOrder, characterAssetIds)
   const namedIn = readerOfNames(assets)
   return characters
     .map(({ assetId, name }) => {
@@ -50,6 +58,7 @@ export function readSceneKnowledge(
         namedIn(claimId, claimText).some((id) => id !== assetId)
       const aboutOthers = firstOf(own, isAboutOthers)
       const shown = [...new Set([...aboutOthers, ...own])].slice(0, MAX_SHOWN_CLAIMS)
+      const ofEvents = known.filter(({ characterAssetId }) => characterAssetId === assetId)
       return {
         assetId,
         name,
@@ -60,8 +69,7 @@ export function readSceneKnowledge(
           sourceChapterOrderIndex,
         })),
         moreClaims: own.length - shown.length,
-        eventAwareness: known
-          .filter(({ characterAssetId }) => characterAssetId === assetId)
+        eventAwareness: ofEvents
           .map(({ eventAssetId, eventName, awareness, sourceChapterOrderIndex }) => ({
             eventRef: eventAssetId,
             eventName,
@@ -73,9 +81,12 @@ export function readSceneKnowledge(
               one.sourceChapterOrderIndex - other.sourceChapterOrderIndex ||
               (one.eventRef < other.eventRef ? -1 : 1),
           ),
+        moreEvents: (counts.get(assetId) ?? 0) - ofEvents.length,
       }
     })
-    .filter(({ claims, eventAwareness }) => claims.length + eventAwareness.length > 0)
+    .filter(
+      ({ claims, eventAwareness, moreEvents }) => claims.length + eventAwareness.length + moreEvents > 0,
+    )
 }
 
 const latestFirst = (one: FoldedClaimStance, other: FoldedClaimStance): number =>

@@ -73,6 +73,12 @@ test('a chapter begins with what those before it have told, and never with its o
     characterKnowledge: [{ name: 'Wen', eventAwareness: [{ eventName: 'Fire', awareness: 'aware' }] }],
     eventHints: [{ name: 'Fire', involvedAssetIds: ['Lin'] }],
   })
+  const burnt = Array.from({ length: 14 }, (_, index) =>
+    happens(`House ${index}`, ['Bo', 'involved'], ['Wen', 'aware']),
+  )
+  settle(3, { events: burnt })
+  const [wen] = scene(4, { additionalAssetIds: ['Wen'] }).characterKnowledge
+  expect([wen!.eventAwareness.length, wen!.moreEvents]).toEqual([12, 3])
 })
 
 test('of what a character thinks, old claims about others in the scene go before the latest ones', () => {

@@ -71,10 +71,11 @@ function withoutLastEvent(state: EntrySceneState): EntrySceneState {
   return {
     ...state,
     eventHints,
-    characterKnowledge: state.characterKnowledge.map((character) => ({
-      ...character,
-      eventAwareness: character.eventAwareness.filter(({ eventRef }) => named.has(eventRef)),
-    })),
+    characterKnowledge: state.characterKnowledge.map((character) => {
+      const eventAwareness = character.eventAwareness.filter(({ eventRef }) => named.has(eventRef))
+      const dropped = character.eventAwareness.length - eventAwareness.length
+      return { ...character, eventAwareness, moreEvents: character.moreEvents + dropped }
+    }),
   }
 }
 

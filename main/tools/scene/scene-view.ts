@@ -52,12 +52,13 @@ export function sceneView(state: EntrySceneState, previousBody: DocumentLocator 
       states: states.map(({ facet, value, sourceChapterOrderIndex: chapter }) => ({ facet, value, chapter })),
     })),
     characterKnowledge: state.characterKnowledge
-      .filter(({ claims }) => claims.length > 0)
-      .map(({ assetId, name, claims, moreClaims }) => ({
+      .filter(({ claims, moreEvents }) => claims.length + moreEvents > 0)
+      .map(({ assetId, name, claims, moreClaims, moreEvents }) => ({
         assetId,
         name,
         claims: claims.map(({ sourceChapterOrderIndex: chapter, ...claim }) => ({ ...claim, chapter })),
         ...(moreClaims > 0 && { moreClaims }),
+        ...(moreEvents > 0 && { moreEvents }),
       })),
     activePlotlines: state.activePlotlines.map((plotline) => ({
       plotlineRef: plotline.plotlineId,
