@@ -41,6 +41,10 @@ export type CardName =
   | 'settlementPreparation'
   | 'settlementDraft'
   | 'world'
+  | 'assets'
+  | 'plotlines'
+  | 'outline'
+  | 'novel'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -54,16 +58,16 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   write_planned_chapter: ['writeChapter', FilePen],
   read_plan: ['readPlan', ListTree],
   create_project: ['createProject', FilePen, 'world'],
-  read_project_metadata: ['readMetadata', FileText],
+  read_project_metadata: ['readMetadata', FileText, 'novel'],
   manage_project_metadata: ['writeMetadata', FilePen, 'world'],
-  list_assets: ['readAssets', LibraryBig],
-  read_assets: ['readAssets', BookOpen],
+  list_assets: ['readAssets', LibraryBig, 'assets'],
+  read_assets: ['readAssets', BookOpen, 'assets'],
   manage_assets: ['writeAssets', FilePen, 'world'],
   manage_asset_relationship: ['writeAssets', Waypoints, 'world'],
-  list_plotlines: ['readPlotlines', Waypoints],
+  list_plotlines: ['readPlotlines', Waypoints, 'plotlines'],
   manage_plotlines: ['writePlotlines', Waypoints, 'world'],
-  list_outline_nodes: ['readOutline', LibraryBig],
-  list_chapters: ['readOutline', BookOpen],
+  list_outline_nodes: ['readOutline', LibraryBig, 'outline'],
+  list_chapters: ['readOutline', BookOpen, 'outline'],
   manage_outline_nodes: ['writeOutline', FilePen, 'world'],
   list_chapter_plans: ['readPlan', BookOpen],
   manage_chapter_plans: ['writePlan', FilePen, 'plan'],

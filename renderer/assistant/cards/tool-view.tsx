@@ -15,7 +15,13 @@ import {
   SettlementPreparationRenderer,
   StoryEventsRenderer,
 } from './story/index.ts'
-import { WorldToolRenderer } from './world/index.ts'
+import {
+  AssetsReadRenderer,
+  NovelReadRenderer,
+  OutlineReadRenderer,
+  PlotlinesReadRenderer,
+  WorldToolRenderer,
+} from './world/index.ts'
 
 const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   documentSearch: DocumentSearchRenderer,
@@ -31,6 +37,10 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   settlementPreparation: SettlementPreparationRenderer,
   settlementDraft: SettlementDraftRenderer,
   world: WorldToolRenderer,
+  assets: AssetsReadRenderer,
+  plotlines: PlotlinesReadRenderer,
+  outline: OutlineReadRenderer,
+  novel: NovelReadRenderer,
 }
 
 /** One call as the author sees it. */

@@ -177,12 +177,25 @@ export const en: Articles = [
         tips: 'A server without keys takes any word as its key. Keys are kept encrypted on this computer.',
       },
       {
+        id: 'novel-from-an-idea',
+        title: 'Build a novel and its world with the assistant',
+        intro:
+          'From an idea, the assistant makes a novel with its characters, relationships, plotlines, volumes and chapters. You decide on each.',
+        steps: [
+          'Open {nav.aiAssistant} in the sidebar, begin a conversation and say what the novel is about.',
+          'Read each card. Press {ai.assistant.approval.approve}, or {ai.assistant.approval.reject} and say what should be different.',
+          'Below the answer, {ai.assistant.artifact.deliverables} lists what was made. The title opens the novel.',
+          'Go on in the same conversation, or in one of the novel: ask for a villain, more chapters, or a change to anybody.',
+        ],
+        tips: 'When it finds a new plotline in a chapter, you decide on the card: {assets.plotlines.proposals.acceptAsNew}, or add it to another. To have something kept in mind for good, say “remember”; the assistant keeps your own words.',
+      },
+      {
         id: 'assistant-chapters',
         title: 'Plan and write a chapter with the assistant',
         intro:
           'The assistant reads how the chapter before ended, proposes what happens next, and writes the chapter once you agree.',
         steps: [
-          'Open your novel, then the AI assistant beside it, and say which chapter it should write. The chapter must be there already; it may be empty.',
+          'Open your novel, then the AI assistant beside it, and say which chapter it should write. If it isn’t there yet, the assistant adds it.',
           'Read the plan. Press {ai.assistant.approval.approve}, or {ai.assistant.approval.reject} and say what should be different.',
           'Then it shows the text. Nothing stands in the chapter before you approve that, too.',
           'To take the text back, open its line in the conversation and press {ai.assistant.continuation.undoWrite}.',

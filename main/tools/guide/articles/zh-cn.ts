@@ -167,11 +167,23 @@ export const zhCN: Articles = [
         tips: '不需要密钥的服务器，随便填一个词就行。密钥加密保存在这台电脑上。',
       },
       {
+        id: 'novel-from-an-idea',
+        title: '和助手一起搭起一部作品和它的世界',
+        intro: '说一个构思，助手会新建作品，写好角色、关系、情节线、分卷和章节。每一项都由你决定。',
+        steps: [
+          '在侧栏打开{nav.aiAssistant}，开始一个对话，说说这部作品讲什么。',
+          '看每张卡片。点{ai.assistant.approval.approve}，或者点{ai.assistant.approval.reject}，写明想怎么改。',
+          '回答下面的{ai.assistant.artifact.deliverables}列出做好的内容，点书名就打开作品。',
+          '可以在同一个对话里继续，也可以到作品自己的对话里：加一个反派、添几章、改任何一个人。',
+        ],
+        tips: '助手在章节里发现新的情节线时，由你在卡片上决定：{assets.plotlines.proposals.acceptAsNew}，或者并入已有的一条。想让它一直记住什么，就说“记住”，它会记下你的原话。',
+      },
+      {
         id: 'assistant-chapters',
         title: '和助手一起计划、写一章',
         intro: '助手先看上一章怎么结束，提出接下来发生什么，你同意了才写正文。',
         steps: [
-          '打开小说，再打开旁边的 AI 助手，告诉它写哪一章。这一章要先建好，可以是空的。',
+          '打开小说，再打开旁边的 AI 助手，告诉它写哪一章。还没有这一章，它会先新增。',
           '看它的写作计划。点{ai.assistant.approval.approve}，或者点{ai.assistant.approval.reject}，写明想怎么改。',
           '接着它会给你看正文。正文也要你批准，才会写进章节。',
           '想收回正文，就在对话里点开那一行，再点{ai.assistant.continuation.undoWrite}。',

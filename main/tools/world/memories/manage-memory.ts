@@ -98,6 +98,7 @@ export function manageMemory(scope: ToolScope) {
         told(() => assertStoredMemoryBudget(connection, { scope: level, projectId, content, exceptId: id }))
       const anchor = visibleFromChapterId && anchorOf(connection, scope, visibleFromChapterId)
       const before = id && readMemoryRevision(connection, level, id)?.content
+      const name = cutText(before || content, NAME_LENGTH)
       const after = action === 'delete' ? undefined : content
       const notes: ChangeNote[] = projectId ? [] : [{ note: 'everyNovel' }]
       return {
@@ -110,9 +111,11 @@ export function manageMemory(scope: ToolScope) {
           things: [
             {
               kind: 'memory',
-              name: cutText(before || content, NAME_LENGTH),
+              name,
               fields: [
-                { field: 'content', ...(before && { before }), ...(after !== undefined && { after }) },
+                ...(before || content !== name
+                  ? [{ field: 'content', ...(before && { before }), ...(after && { after }) } as const]
+                  : []),
                 ...(anchor
                   ? [{ field: 'holdsFrom', after: `${anchor.orderIndex} · ${anchor.title}` } as const]
                   : []),

@@ -39,9 +39,16 @@ const TITLES = {
   },
 } as const satisfies Record<WorldChange['action'], Record<ChangeOutcome, MessageKey>>
 
+/** What is not one of many things in a novel is not "added". */
+const MADE: Partial<Record<ChangedThing['kind'], MessageKey>> = {
+  novel: 'ai.assistant.change.newNovel',
+  memory: 'ai.assistant.change.remember',
+}
+
 export function changeTitleKey({ action, things }: WorldChange, outcome: ChangeOutcome): MessageKey {
   const isMade = action === 'create' && (outcome === 'proposed' || outcome === 'done')
-  return isMade && things[0]?.kind === 'novel' ? 'ai.assistant.change.newNovel' : TITLES[action][outcome]
+  const own = isMade && things[0] && MADE[things[0].kind]
+  return own || TITLES[action][outcome]
 }
 
 /** What a call changes, as its author was asked, or as it was written unasked. */

@@ -1,3 +1,9 @@
-// Changes of the novel's world: before they are made, and after.
+// The novel's world: what the assistant has read of it, and what it changes.
+export {
+  AssetsReadRenderer,
+  NovelReadRenderer,
+  OutlineReadRenderer,
+  PlotlinesReadRenderer,
+} from './looked-up.tsx'
 export { WorldApproval } from './world-approval.tsx'
 export { WorldToolRenderer } from './world-tool.tsx'

@@ -2,6 +2,7 @@ import type { world as source } from '../zh-CN/world.ts'
 
 export const world = {
   'ai.assistant.change.newNovel': 'New novel: {title}',
+  'ai.assistant.change.remember': 'Remember: {title}',
   'ai.assistant.change.create': 'Add {title}',
   'ai.assistant.change.created': '{title} added',
   'ai.assistant.change.notCreated': '{title} not added',
@@ -35,7 +36,4 @@ export const world = {
   'ai.assistant.change.field.meaning': 'What the chapter does',
   'ai.assistant.change.field.content': 'To remember',
   'ai.assistant.change.field.holdsFrom': 'Holds from',
-  'ai.assistant.discovery.hasMore': 'There is more.',
-  'ai.assistant.discovery.empty': 'Nothing is recorded.',
-  'ai.assistant.discovery.notFound': 'It was not found.',
 } satisfies Record<keyof typeof source, string>

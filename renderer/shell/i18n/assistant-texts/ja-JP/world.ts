@@ -2,6 +2,7 @@ import type { world as source } from '../zh-CN/world.ts'
 
 export const world = {
   'ai.assistant.change.newNovel': '新しい作品：{title}',
+  'ai.assistant.change.remember': '覚える：{title}',
   'ai.assistant.change.create': '{title}を追加',
   'ai.assistant.change.created': '{title}を追加済み',
   'ai.assistant.change.notCreated': '{title}は追加されていません',
@@ -35,7 +36,4 @@ export const world = {
   'ai.assistant.change.field.meaning': 'この章の役割',
   'ai.assistant.change.field.content': '覚えること',
   'ai.assistant.change.field.holdsFrom': '適用開始',
-  'ai.assistant.discovery.hasMore': '続きがあります。',
-  'ai.assistant.discovery.empty': '記録はありません。',
-  'ai.assistant.discovery.notFound': '見つかりませんでした。',
 } satisfies Record<keyof typeof source, string>

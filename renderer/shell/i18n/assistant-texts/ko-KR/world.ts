@@ -2,6 +2,7 @@ import type { world as source } from '../zh-CN/world.ts'
 
 export const world = {
   'ai.assistant.change.newNovel': '새 작품: {title}',
+  'ai.assistant.change.remember': '기억하기: {title}',
   'ai.assistant.change.create': '{title} 추가',
   'ai.assistant.change.created': '{title} 추가됨',
   'ai.assistant.change.notCreated': '{title}: 추가되지 않음',
@@ -35,7 +36,4 @@ export const world = {
   'ai.assistant.change.field.meaning': '이 회차의 역할',
   'ai.assistant.change.field.content': '기억할 내용',
   'ai.assistant.change.field.holdsFrom': '적용 시작',
-  'ai.assistant.discovery.hasMore': '더 있습니다.',
-  'ai.assistant.discovery.empty': '기록이 없습니다.',
-  'ai.assistant.discovery.notFound': '찾지 못했습니다.',
 } satisfies Record<keyof typeof source, string>

@@ -2,6 +2,7 @@ import type { world as source } from '../zh-CN/world.ts'
 
 export const world = {
   'ai.assistant.change.newNovel': 'นิยายใหม่: {title}',
+  'ai.assistant.change.remember': 'จำไว้: {title}',
   'ai.assistant.change.create': 'เพิ่ม{title}',
   'ai.assistant.change.created': 'เพิ่ม{title}แล้ว',
   'ai.assistant.change.notCreated': '{title}ไม่ได้ถูกเพิ่ม',
@@ -34,7 +35,4 @@ export const world = {
   'ai.assistant.change.field.meaning': 'บทบาทของตอนนี้',
   'ai.assistant.change.field.content': 'สิ่งที่ต้องจำ',
   'ai.assistant.change.field.holdsFrom': 'มีผลตั้งแต่',
-  'ai.assistant.discovery.hasMore': 'ยังมีอีก',
-  'ai.assistant.discovery.empty': 'ยังไม่มีบันทึก',
-  'ai.assistant.discovery.notFound': 'ไม่พบ',
 } satisfies Record<keyof typeof source, string>

@@ -2,6 +2,7 @@ import type { world as source } from '../zh-CN/world.ts'
 
 export const world = {
   'ai.assistant.change.newNovel': 'Tác phẩm mới: {title}',
+  'ai.assistant.change.remember': 'Ghi nhớ: {title}',
   'ai.assistant.change.create': 'Thêm {title}',
   'ai.assistant.change.created': 'Đã thêm {title}',
   'ai.assistant.change.notCreated': '{title} chưa được thêm',
@@ -35,7 +36,4 @@ export const world = {
   'ai.assistant.change.field.meaning': 'Vai trò của chương',
   'ai.assistant.change.field.content': 'Điều cần nhớ',
   'ai.assistant.change.field.holdsFrom': 'Có hiệu lực từ',
-  'ai.assistant.discovery.hasMore': 'Còn nữa.',
-  'ai.assistant.discovery.empty': 'Chưa có ghi chép.',
-  'ai.assistant.discovery.notFound': 'Không tìm thấy.',
 } satisfies Record<keyof typeof source, string>

@@ -1,5 +1,6 @@
 export const world = {
   'ai.assistant.change.newNovel': '新小说：{title}',
+  'ai.assistant.change.remember': '记住：{title}',
   'ai.assistant.change.create': '新增{title}',
   'ai.assistant.change.created': '已新增{title}',
   'ai.assistant.change.notCreated': '没有新增{title}',
@@ -32,7 +33,4 @@ export const world = {
   'ai.assistant.change.field.meaning': '本章的作用',
   'ai.assistant.change.field.content': '记住的内容',
   'ai.assistant.change.field.holdsFrom': '从哪一章起',
-  'ai.assistant.discovery.hasMore': '还有更多。',
-  'ai.assistant.discovery.empty': '没有记录。',
-  'ai.assistant.discovery.notFound': '没有找到。',
 }

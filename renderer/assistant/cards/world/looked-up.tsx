@@ -1,0 +1,143 @@
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { ASSET_TYPES, PLOTLINE_LIFECYCLES } from '../../../../shared/story/index.ts'
+import { cutText } from '../../../../shared/text/index.ts'
+import { assetTypeLabelKeys, type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { GenericToolRenderer } from '../generic-tool.tsx'
+import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { type StoryFacts, StoryFactList } from '../story/story-facts.tsx'
+import { useStoryWords } from '../story/story-words.ts'
+import { ToolDisclosure } from '../tool-disclosure.tsx'
+import { fieldLabelKey, fieldValue } from './change-texts.ts'
+
+type Fields = Record<string, unknown>
+
+const MAX_ROWS = 20
+const EXCERPT = 200
+const excerpt = (text: unknown): string | undefined => {
+  const whole = textOf(text)
+  return whole && whole.length > EXCERPT ? `${cutText(whole, EXCERPT)}…` : whole
+}
+
+interface LookedUpProps {
+  item: ToolItem
+  groups: readonly StoryFacts[]
+  count?: number
+}
+
+/** What the assistant has read of the novel's world, behind the row of its call. */
+function LookedUp({ item, groups, count }: LookedUpProps) {
+  const { t } = useTranslation()
+  if (hasFailed(item)) return <GenericToolRenderer item={item} />
+  const { nextCursor } = recordOf(item.resultPreview)
+  const isDone = item.state === 'completed'
+  return (
+    <ToolDisclosure
+      item={item}
+      trailing={
+        isDone &&
+        count !== undefined && (
+          <span className="shrink-0">{t('ai.assistant.document.results', { count })}</span>
+        )
+      }
+    >
+      {isDone && <StoryFactList groups={groups} />}
+      {textOf(nextCursor) && (
+        <p className="mt-2 ps-5 text-(--color-text-secondary)">{t('ai.assistant.read.moreAvailable')}</p>
+      )}
+    </ToolDisclosure>
+  )
+}
+
+/** With its rows cut to what can be taken in. */
+const group = (
+  labelKey: MessageKey,
+  rows: readonly Fields[],
+  fact: (row: Fields) => StoryFacts['facts'][0],
+) => ({
+  labelKey,
+  facts: rows.slice(0, MAX_ROWS).map(fact),
+  more: rows.length - MAX_ROWS,
+})
+
+export function AssetsReadRenderer({ item }: { item: ToolItem }) {
+  const assets = recordsOf(recordOf(item.resultPreview).items)
+  const relations = assets.flatMap((asset) => recordsOf(asset.relations))
+  const groups = [
+    ...ASSET_TYPES.map((type) =>
+      group(
+        assetTypeLabelKeys[type],
+        assets.filter((asset) => asset.type === type),
+        ({ name, coreSetting, coreSettingExcerpt }) => ({
+          words: [name, excerpt(coreSetting ?? coreSettingExcerpt)],
+        }),
+      ),
+    ),
+    group('assets.detail.relatedAssets', relations, ({ sourceName, targetName, relationType }) => ({
+      words: [`${String(sourceName)} → ${String(targetName)}`],
+      notes: [textOf(relationType)],
+    })),
+  ]
+  return <LookedUp item={item} groups={groups} count={assets.length} />
+}
+
+export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
+  const { t } = useTranslation()
+  const words = useStoryWords()
+  const { kind, plotline, items, total } = recordOf(item.resultPreview)
+  const rows = recordsOf(items)
+  const statusOf = (status: unknown) => {
+    const known = PLOTLINE_LIFECYCLES.find((lifecycle) => lifecycle === status)
+    return known && t(`assets.plotlines.status.${known}`)
+  }
+  const lineOf = ({ name, currentState, lifecycleStatus }: Fields) => ({
+    words: [name, excerpt(currentState)],
+    notes: [statusOf(lifecycleStatus)],
+  })
+  const groups =
+    kind === 'plotline_timeline'
+      ? [
+          group('ai.assistant.artifact.plotlineTitle', recordsOf([plotline]), lineOf),
+          group('assets.detail.relatedChapters', rows, ({ chapterOrder, meaning, newCurrentState }) => ({
+            words: [excerpt(meaning), excerpt(newCurrentState)],
+            notes: [words.chapter(chapterOrder)],
+          })),
+        ]
+      : [group('ai.assistant.artifact.plotlineTitle', rows, lineOf)]
+  return <LookedUp item={item} groups={groups} count={Number(total) || 0} />
+}
+
+export function OutlineReadRenderer({ item }: { item: ToolItem }) {
+  const { t } = useTranslation()
+  const words = useStoryWords()
+  const rows = recordsOf(recordOf(item.resultPreview).items)
+  const groups = [
+    group('ai.assistant.artifact.outlineTitle', rows, ({ number, title, summary, words: count }) => ({
+      words: [title, excerpt(summary)],
+      notes: [
+        words.chapter(number),
+        typeof count === 'number' && count > 0 && t('ai.assistant.words', { count }),
+      ],
+    })),
+  ]
+  return <LookedUp item={item} groups={groups} count={rows.length} />
+}
+
+export function NovelReadRenderer({ item }: { item: ToolItem }) {
+  const { t } = useTranslation()
+  const { title, genre, language, description, progress } = recordOf(item.resultPreview)
+  const { totalWordCount } = (progress ?? {}) as Fields
+  const fact = (field: 'name' | 'genre' | 'language' | 'description', value: unknown): StoryFacts => {
+    const text = textOf(value)
+    const shown = text && fieldValue(t, field, excerpt(text) ?? text)
+    return { labelKey: fieldLabelKey('novel', field), facts: shown ? [{ words: [shown] }] : [] }
+  }
+  const count = typeof totalWordCount === 'number' ? t('ai.assistant.words', { count: totalWordCount }) : ''
+  const groups = [
+    fact('name', title),
+    fact('genre', genre),
+    fact('language', language),
+    fact('description', description),
+    { labelKey: 'ai.assistant.overview.words' as const, facts: count ? [{ words: [count] }] : [] },
+  ]
+  return <LookedUp item={item} groups={groups} />
+}
