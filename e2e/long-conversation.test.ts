@@ -127,3 +127,47 @@ test('a server that takes less than its provider says answers all the same, and 
   await page.getByRole('button', { name: 'How full this conversation is' }).click()
   await page.getByText('16,000 tokens').waitFor()
 })
+
+test('a message that is edited while it is answered stops the answer, and the novel keeps what was written', async () => {
+  takes = 32_000
+  const { page } = program
+  const { projectId, sessionId } = await program.ask(async (api, url) => {
+    const connection = { type: 'custom', baseUrl: url, apiKey: 'any', defaultModel: 'm' } as const
+    await api.createModelProvider({ name: 'Latest', ...connection })
+    const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
+    const session = await api.createAiAssistantSession({ scopeType: 'project', projectId: id })
+    await api.setAgentSettings({ sessionId: session.id, approvalMode: 'auto' })
+    return { projectId: id, sessionId: session.id }
+  }, server.url)
+  await page.goto(new URL(`#/ai-assistant?session=${sessionId}`, page.url()).href)
+  const field = page.getByRole('textbox', { name: 'Message to the assistant' })
+  const log = page.getByRole('log', { name: 'Conversation' })
+  const ask = async (text: string, ...answers: Answer[]) => {
+    next = answers
+    await field.fill(text)
+    await page.keyboard.press('Enter')
+  }
+  await ask('First', { text: ['One.'] })
+  await log.getByText('One.').waitFor()
+  await ask('Second', { text: ['Two.'] })
+  await log.getByText('Two.').waitFor()
+  const rules = { kind: 'project-rules', content: 'No dreams.' }
+  await ask(
+    'Third',
+    { calls: [{ name: 'replace_document', args: rules }] },
+    { text: ['It is ', 'done ', 'now.'], pauseMs: 2000 },
+  )
+  await log.getByText('It is').waitFor()
+
+  next = [{ text: ['Anew.'] }]
+  await log.getByText('Third').hover()
+  await log.getByRole('button', { name: 'Edit this message' }).last().click()
+  await log.getByText('Answers that go: 1').waitFor()
+  await log.getByRole('textbox', { name: 'Edited message' }).fill('Third, again')
+  if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/edit.png` })
+  await page.keyboard.press('Control+Enter')
+  await log.getByText('Anew.').waitFor()
+  expect(await log.getByText(/It is|Third$/).count()).toBe(0)
+  const kept = await program.ask((api, id) => api.getProjectInstructions(id), projectId)
+  expect(kept?.content).toBe('No dreams.')
+})

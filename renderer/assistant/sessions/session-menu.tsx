@@ -98,7 +98,7 @@ function RenameSession({ session, onClose }: QuestionProps) {
       onOpenChange={onClose}
       title={t('ai.assistant.session.renameTitle')}
       footer={
-        <>
+        <div className="flex justify-end gap-2">
           <Button variant="ghost" label={t('common.cancel')} onClick={onClose} />
           <Button
             type="submit"
@@ -108,7 +108,7 @@ function RenameSession({ session, onClose }: QuestionProps) {
             isDisabled={!title.trim()}
             isLoading={rename.isPending}
           />
-        </>
+        </div>
       }
     >
       <form id={formId} onSubmit={submit}>
