@@ -66,6 +66,15 @@ test('however long a conversation becomes, its first words are known and its las
   for (const said of ['Question 44.', 'Answer 44.', 'Question 45.']) expect(textOf(messages)).toContain(said)
   expect(textOf(messages)).not.toContain('Question 9.')
   expect(records().length).toBeLessThan(5)
+
+  // Said again in other words, the last message needs no new summary, and makes no longer request.
+  const summaries = records().length
+  const [last] = (await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })).messages.slice(-2)
+  talk.replaceMessageId = last!.id
+  expect(await say()).toBe('completed')
+  expect(records()).toHaveLength(summaries)
+  expect(textOf(asked().at(-1)!.messages).length).toBeLessThan(textOf(messages).length + 10)
+  expect(textOf(asked().at(-1)!.messages)).not.toContain('Question 45.')
 })
 
 test('a server that takes less than its author has entered is heard, and answers all the same', async () => {

@@ -35,6 +35,8 @@ export class ScriptedConversation {
   answers: (Answer | ((messages: readonly ChatMessage[]) => Answer))[] = []
   /** What the author points at in the messages that follow. */
   references: AiAgentTaskReference[] = []
+  /** The message whose place the next one takes. */
+  replaceMessageId?: string
   runId = ''
   /** Who is asked. */
   model = { providerId: '', modelId: 'm' }
@@ -79,7 +81,8 @@ export class ScriptedConversation {
   /** Sends a message and lets the model answer with these, one request after the other. */
   async send(content: string, ...answers: ScriptedConversation['answers']): Promise<void> {
     this.answers = answers
-    const message = { userMessageId: crypto.randomUUID(), content, references: this.references }
+    const { references, replaceMessageId } = this
+    const message = { userMessageId: crypto.randomUUID(), content, references, replaceMessageId }
     const turn = { ...message, model: this.model, language: 'en-US' }
     const { runId } = await this.ask('aiAssistantRunCreate', { sessionId: this.sessionId, ...turn })
     this.runId = runId

@@ -18,6 +18,7 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
   let toolNames = new Map<string, string>()
   let finalText = ''
   let hasSpoken = false
+  let wasCrowdedOut = false
   let runError: { message: string; code?: string } | undefined
   let fault: unknown
 
@@ -55,6 +56,7 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
       await endSegment()
       const { usage } = chunk
       if (usage && !Array.isArray(usage)) {
+        wasCrowdedOut = usage.completionTokens === 0 && usage.promptTokens > 0
         await callbacks.onUsage?.({
           promptTokens: usage.promptTokens,
           completionTokens: usage.completionTokens,
@@ -104,6 +106,10 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
     /** The caller has heard a word or a call, which must not come twice. */
     get hasSpoken() {
       return hasSpoken
+    },
+    /** The conversation has taken all room, and the answer had none. */
+    get wasCrowdedOut() {
+      return wasCrowdedOut
     },
     /** The first failure that the framework reported. */
     get runError() {

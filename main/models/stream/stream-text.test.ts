@@ -77,6 +77,7 @@ test('a failure is named by what was seen of the request, and never holds the ke
     [{ text: ['a', 'b'], cutAfter: 1 }, { code: 'provider_stream_incomplete' }],
     [{ text: ['a', 'b'], cutAfter: 1, endsQuietly: true }, { code: 'provider_stream_incomplete' }],
     [{ text: ['a'], finish: 'length' }, { code: 'output_limit' }],
+    [{ text: [], finish: 'length', usage: { input: 9000, output: 0 } }, { code: 'context_budget_exceeded' }],
     [{ text: ['a'], finish: 'content_filter' }, { code: 'content_filtered' }],
   ]
   for (const [answer, expected] of failures) {

@@ -7,6 +7,7 @@ import { resolveModelCapabilities } from '../providers/capabilities.ts'
 import { retryBackoffDelay } from '../transport/backoff.ts'
 import { createProviderRoute } from '../transport/chain.ts'
 import { ModelRunError, modelRunError } from '../transport/failure.ts'
+import { isOverflow } from '../transport/overflow.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
 import { createAnswerReader } from './answer-reader.ts'
 import { type AnswerNotes, ChatCompletionsAdapter } from './chat-adapter.ts'
@@ -102,6 +103,9 @@ async function streamOnce(
   signal.throwIfAborted()
   if (reader.runError) throw modelRunError(reader.runError, watch, credential.apiKey)
   const hasCalled = notes.argsTexts.size > 0
+  const isFull = watch.finishReason === 'length' && reader.wasCrowdedOut
+  if (isFull || isOverflow({ message: watch.finishReason }))
+    throw new ModelRunError('context_budget_exceeded', 'The conversation has filled the whole context.')
   // Cut within a call it goes on: the model hears that its arguments broke off.
   if (watch.finishReason === 'length' && !hasCalled)
     throw new ModelRunError('output_limit', 'The answer reached the output limit of the model.')

@@ -146,13 +146,35 @@ export const en: Articles = [
       },
       {
         id: 'old-conversations',
-        title: 'Find, pin and delete conversations',
+        title: 'Find, pin, rename and delete conversations',
         intro: 'All conversations are kept on this computer.',
         steps: [
           'Press {ai.assistant.sessionHistory.title} at the top of the pane, or open {nav.aiAssistant} in the sidebar, where they are listed.',
-          'Point at a conversation and open its menu to choose {ai.assistant.session.pin} or {ai.assistant.session.delete}.',
+          'Point at a conversation and open its menu to choose {ai.assistant.session.pin}, {ai.assistant.session.rename} or {ai.assistant.session.delete}.',
         ],
         tips: 'Deleting a conversation changes nothing in your novels.',
+      },
+      {
+        id: 'long-conversations',
+        title: 'Long conversations, and saying something else instead',
+        intro:
+          'A conversation can go on for months. When it becomes too long for its model, the older part is summed up for the assistant. You still see every word.',
+        steps: [
+          'To have that done at once, type /compact and send it.',
+          'To see how much room there is, open {nav.settings}, {nav.aiAssistant}, and turn on {settings.aiSession.showContextUsage}. A small ring then stands beside the message field.',
+          'To say something else instead of an earlier message, point at it and press {ai.assistant.message.edit}. The conversation starts again from there.',
+        ],
+        tips: 'Changes that the assistant has made in your novel stay when you edit a message.',
+      },
+      {
+        id: 'author-memory',
+        title: 'What the assistant remembers in all novels',
+        intro: 'Wishes that hold for everything you write are kept as author memory.',
+        steps: [
+          'Tell the assistant “from now on” or “remember”, in your own words.',
+          'To see and change what it remembers, open {nav.settings}, {nav.aiAssistant}, and press {settings.aiMemory.manage}.',
+          'To have it use none of that, turn off {settings.aiMemory.toggleLabel}.',
+        ],
       },
       {
         id: 'approval-mode',

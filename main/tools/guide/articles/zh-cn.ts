@@ -137,13 +137,35 @@ export const zhCN: Articles = [
       },
       {
         id: 'old-conversations',
-        title: '查找、置顶和删除会话',
+        title: '查找、置顶、重命名和删除会话',
         intro: '所有会话都保存在这台电脑上。',
         steps: [
           '点面板顶部的{ai.assistant.sessionHistory.title}，或在侧栏打开{nav.aiAssistant}，会话都列在那里。',
-          '指向一个会话，打开它的菜单，选{ai.assistant.session.pin}或{ai.assistant.session.delete}。',
+          '指向一个会话，打开它的菜单，选{ai.assistant.session.pin}、{ai.assistant.session.rename}或{ai.assistant.session.delete}。',
         ],
         tips: '删除会话不会改动作品。',
+      },
+      {
+        id: 'long-conversations',
+        title: '很长的对话，以及改说过的话',
+        intro:
+          '一个对话可以聊上几个月。对模型来说太长时，较早的部分会为助手压缩成摘要。你看到的原文一字不少。',
+        steps: [
+          '想马上压缩，就输入 /compact 发送。',
+          '想看还剩多少，打开{nav.settings}的{nav.aiAssistant}，开启{settings.aiSession.showContextUsage}，输入框旁会多一个小圆环。',
+          '想改之前说过的话，指着那条消息，点{ai.assistant.message.edit}。对话从那里重新开始。',
+        ],
+        tips: '修改消息时，助手已经写进作品的改动会保留。',
+      },
+      {
+        id: 'author-memory',
+        title: '助手在所有作品里都记得的事',
+        intro: '对所有作品都有效的要求，存在作者记忆里。',
+        steps: [
+          '直接对助手说「以后都……」或「记住……」。',
+          '想查看和修改，打开{nav.settings}的{nav.aiAssistant}，点{settings.aiMemory.manage}。',
+          '不想让它用这些记忆，就关掉{settings.aiMemory.toggleLabel}。',
+        ],
       },
       {
         id: 'approval-mode',
