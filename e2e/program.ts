@@ -64,8 +64,9 @@ export class Computer {
   }
 
   /** Starts the program so that `Program.openWindow` works. */
-  async startWithWindows(): Promise<Program> {
-    this.#backend ??= await startLocalBackend({ folder: join(this.folder, 'backend') })
+  async startWithWindows(backend: Record<string, string> = {}): Promise<Program> {
+    const folder = join(this.folder, 'backend')
+    this.#backend ??= await startLocalBackend({ folder, env: { ...process.env, ...backend } })
     return this.#connect(this.#spawn(START, this.#backend.addresses, await compile('e2e/several-windows.ts')))
   }
 

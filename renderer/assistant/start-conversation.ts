@@ -1,4 +1,4 @@
-import { quillVane } from '../shell/index.ts'
+import { quillVane, servingModel } from '../shell/index.ts'
 
 export class NoModelError extends Error {}
 
@@ -11,11 +11,10 @@ interface NewConversation {
 
 /** Begins a conversation outside of novels, from a page that has no composer. Settles when the message is stored. */
 export async function startConversation({ sessionId, content, language }: NewConversation): Promise<void> {
-  const providers = await quillVane.listModelProviders()
-  const provider = providers.find(({ hasApiKey, defaultModel }) => hasApiKey && defaultModel !== '')
-  if (!provider) throw new NoModelError()
+  const chosen = servingModel(await quillVane.listWorkloadModelProfiles(), 'daily_driver')
+  if (!chosen) throw new NoModelError()
   await quillVane.createAiAssistantSession({ id: sessionId, scopeType: 'global', language })
   const { agentRunRegistry } = await import('./runs/index.ts')
-  const model = { providerId: provider.id, modelId: provider.defaultModel }
+  const model = { providerId: chosen.providerId, modelId: chosen.modelId }
   await agentRunRegistry.start({ sessionId, content, language, model })
 }

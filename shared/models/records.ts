@@ -119,5 +119,7 @@ export interface WorkloadProfileState {
   modelId: string | null
   providerName: string | null
   modelName: string | null
+  /** What the backend would take for this job. */
+  recommendedId: string | null
   options: WorkloadModelOption[]
 }

@@ -34,17 +34,15 @@ export function gatewayIdentityHeaders({
 /** Where the models of the backend are asked, and the way there. */
 export function gatewayEndpoint(): { baseUrl: string; outbound: typeof fetch } {
   const baseUrl = `${accountServices().apiUrl()}/v1`
-  return {
-    baseUrl,
-    outbound: createOutboundFetch({ policy: 'trusted', boundOrigin: new URL(baseUrl).origin }),
-  }
+  const outbound = createOutboundFetch({ policy: 'trusted', boundOrigin: new URL(baseUrl).origin })
+  return { baseUrl, outbound: withCurrentToken(outbound) }
 }
 
 /**
- * Sends each request with the token of this moment, since a run can outlive many. One that is refused for it goes out once
- * more with a new one; by then it has given its place in the queue back.
+ * Sends each request with the token of the moment in which it leaves: a run can outlive many, and a place in the queue
+ * some. One that is refused for it goes out once more with a new one, and keeps its place meanwhile.
  */
-export function withCurrentToken(send: typeof fetch): typeof fetch {
+function withCurrentToken(send: typeof fetch): typeof fetch {
   const sendWith = (token: string | null, ...[input, init]: Parameters<typeof fetch>) => {
     const headers = new Headers(init?.headers)
     headers.set('Authorization', `Bearer ${token}`)
@@ -54,6 +52,8 @@ export function withCurrentToken(send: typeof fetch): typeof fetch {
     const response = await sendWith(authService().getAccessToken(), input, init)
     if (response.status !== 401) return response
     const token = await gatewayAuthRefresh.refreshAndGetToken(init?.signal)
-    return token ? sendWith(token, input, init) : response
+    if (!token) return response
+    await response.body?.cancel()
+    return sendWith(token, input, init)
   }
 }

@@ -91,8 +91,11 @@ test('refusals leave nothing behind', () => {
 })
 
 test('a job goes to the provider chosen for it, while that one can be used', () => {
-  const { id } = create()
   expect(resolveWorkloadCredential(db, 'easy')).toBeNull()
+  const { id } = create()
+  const other = create({ defaultModel: 'other' })
+  updateModelProvider(db, { id: other.id, clearApiKey: true })
+  expect(resolveWorkloadCredential(db, 'easy')?.provider.id).toBe(id)
   setWorkloadModelOverride(db, { profile: 'easy', providerId: id })
   expect(resolveWorkloadCredential(db, 'easy')).toMatchObject({ modelId: 'm', apiKey: 'sk-1' })
   expect(listWorkloadProfileStates(db).map(({ source }) => source)).toEqual(['none', 'override', 'none'])

@@ -61,9 +61,13 @@ export function resolveWorkloadCredential(
 ): ModelProviderCredential | null {
   if (explicit) return getModelProviderCredential(connection, explicit)
   const chosen = selectionFor(connection, profile)
-  // Without a model of its own, a job is done by the one that does most.
+  // Without a model of its own, a job is done by the one that does most, and that is any until the author has chosen.
   const selection = chosen.source === 'none' ? selectionFor(connection, 'daily_driver') : chosen
-  return selection.source === 'none' ? null : getModelProviderCredential(connection, selection)
+  if (selection.source !== 'none') return getModelProviderCredential(connection, selection)
+  const first = listModelProviders(connection).find(isUsable)
+  return first
+    ? getModelProviderCredential(connection, { providerId: first.id, modelId: first.defaultModel })
+    : null
 }
 
 /**
@@ -83,6 +87,7 @@ export function resolveAsideCredential(
 
 export function listWorkloadProfileStates(connection: Connection): WorkloadProfileState[] {
   const options = listModelProviders(connection).filter(isUsable).map(optionOf)
+  const catalog = getCachedGatewayModelCatalogSync()
   return MODEL_WORKLOAD_PROFILES.map((profile) => {
     const { source, providerId, modelId } = selectionFor(connection, profile)
     const option = options.find((other) => other.providerId === providerId && other.modelId === modelId)
@@ -93,6 +98,7 @@ export function listWorkloadProfileStates(connection: Connection): WorkloadProfi
       modelId,
       providerName: option?.providerName ?? null,
       modelName: option?.modelName ?? null,
+      recommendedId: recommendationFor(profile, catalog)?.providerId ?? null,
       options,
     }
   })

@@ -1,12 +1,7 @@
 import type { ModelProvider } from '../../../shared/models/records.ts'
 import { canonicalizeProviderBaseUrl, createOutboundFetch } from '../../network/index.ts'
 import { assistantImages, authService } from '../../shell/index.ts'
-import {
-  gatewayEndpoint,
-  gatewayIdentityHeaders,
-  standaloneGatewayContext,
-  withCurrentToken,
-} from '../gateway/connection.ts'
+import { gatewayEndpoint, gatewayIdentityHeaders, standaloneGatewayContext } from '../gateway/connection.ts'
 import { DEFAULT_STREAM_ADMISSION, REQUESTS_PER_PROVIDER } from '../limits.ts'
 import { resolveModelCapabilities } from '../providers/capabilities.ts'
 import type { ModelProviderCredential } from '../providers/repository.ts'
@@ -38,10 +33,8 @@ export function createProviderRoute(
   { watch, identity = standaloneGatewayContext(), maxDurationMs = MAX_DURATION_MS }: RouteOptions,
 ): ProviderRoute {
   const { provider, modelId } = credential
-  const isGateway = provider.source === 'gateway'
-  const { baseUrl, headers, outbound, queue, isLocal } = isGateway
-    ? gatewayWay(identity)
-    : ownWay(provider, identity)
+  const { baseUrl, headers, outbound, queue, isLocal } =
+    provider.source === 'gateway' ? gatewayWay(identity) : ownWay(provider, identity)
   const identifiedFetch: typeof fetch = (input, init) => {
     const named = new Headers(init?.headers)
     for (const [name, value] of Object.entries(headers)) named.set(name, value)
@@ -50,10 +43,7 @@ export function createProviderRoute(
   const { supportVisual } = resolveModelCapabilities(provider)
   const send = withProviderImageInput(identifiedFetch, supportVisual, (id) => assistantImages().read(id))
   const exchange = exchangeThrough({ queue, watch, maxDurationMs, isLocal }, send)
-  return {
-    baseUrl,
-    fetch: fittedFetch(`${baseUrl} ${modelId}`, watch, isGateway ? withCurrentToken(exchange) : exchange),
-  }
+  return { baseUrl, fetch: fittedFetch(`${baseUrl} ${modelId}`, watch, exchange) }
 }
 
 /** To a server of the author's own. */

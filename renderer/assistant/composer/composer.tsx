@@ -11,6 +11,7 @@ import {
   serializeComposerParts,
 } from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
+import { ComposerModelMenu } from './composer-model-menu.tsx'
 import { ComposerView } from './composer-view.tsx'
 import { ComposerField, type ComposerFieldHandle } from './field/composer-field.tsx'
 import { HandoverButtons } from './handover/handover-buttons.tsx'
@@ -21,7 +22,6 @@ import { beginSending, keepUnsent, onReturned, readUnsent, settle } from './unse
 import { isCompactCommand, useCompactCommand } from './use-compact-command.ts'
 import { useMessageLeftOnItsWay } from './use-message-left-on-its-way.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
-import { ModelSelector } from './model-selector.tsx'
 import { useModelChoice } from './use-model-choice.ts'
 
 interface ComposerProps {
@@ -162,7 +162,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
           <>
             <HandoverButtons handover={handover} />
             {controls}
-            <ModelSelector {...models} />
+            <ComposerModelMenu {...models} />
           </>
         }
         gauge={<SessionContextUsage sessionId={sessionId} model={models.model} />}

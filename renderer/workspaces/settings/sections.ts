@@ -47,6 +47,13 @@ const SECTIONS: readonly SettingsSection[] = [
     Actions: lateView(async () => (await loadModels()).AddProvider),
   },
   {
+    id: 'model-workloads',
+    tab: 'ai',
+    labelKey: 'settings.models.workloads',
+    keywordsKey: 'settings.models.workloads.keywords',
+    Controls: lateView(async () => (await loadModels()).WorkloadModels),
+  },
+  {
     id: 'ai_memory',
     tab: 'ai',
     labelKey: 'settings.aiMemory.heading',

@@ -9,6 +9,8 @@ import { useMenuPopover } from './use-menu-popover.tsx'
 
 export interface DropdownMenuSubMenuProps {
   label: ReactNode
+  /** Under the label. */
+  description?: ReactNode
   icon?: IconSlot
   isDisabled?: boolean
   menuWidth?: number | string
@@ -26,6 +28,7 @@ const CROSSING_MS = 200
 /** An entry that opens a further menu beside it. */
 export function DropdownMenuSubMenu({
   label,
+  description,
   icon,
   isDisabled = false,
   menuWidth,
@@ -61,6 +64,7 @@ export function DropdownMenuSubMenu({
         aria-expanded={isOpen}
         icon={icon}
         label={<span id={labelId}>{label}</span>}
+        description={description}
         endContent={<Icon icon="chevronRight" size="sm" xstyle={rtlStyles.mirrored} />}
         isDisabled={isDisabled}
         {...triggerProps}

@@ -4,6 +4,7 @@ import type { ModelProvider } from '../../../../shared/models/records.ts'
 import { Button, Icon, List, ListItem, VisuallyHidden } from '../../../kit/index.ts'
 import {
   ErrorState,
+  getBrandIcon,
   Tooltip,
   useAppModalsStore,
   useAuthStore,
@@ -18,7 +19,8 @@ import { providerTypeLabel } from './type-labels.ts'
 export function ModelProviderSettings() {
   const { t } = useTranslation()
   const isAuthenticated = useAuthStore((auth) => auth.isAuthenticated)
-  const { value: providers, error, refresh } = useModelProviders()
+  const { value, error, refresh } = useModelProviders()
+  const providers = value?.filter(({ source }) => source === 'local')
   const [edited, setEdited] = useState<ModelProvider>()
 
   if (!isAuthenticated) return <SignInRow />
@@ -68,7 +70,7 @@ function ProviderListItem({ provider, onEdit }: ProviderListItemProps) {
           aria-hidden="true"
           className="manuscript uppercase flex size-7 shrink-0 items-center justify-center rounded-(--radius-inner) bg-(--color-background-muted) font-semibold text-(--color-icon-secondary)"
         >
-          {initial}
+          {getBrandIcon(name, defaultModel, type, initial)}
         </span>
       }
       endContent={

@@ -69,4 +69,22 @@ export const models = {
   'settings.models.test.notUnderstood':
     'The server doesn’t understand the request. Try the other request format.',
   'settings.models.test.refused': 'The server refused the request (status {status}).',
+  'ai.assistant.modelPlaceholder': 'Choose a model',
+  'ai.assistant.composer.officialCloud': 'Offered by Larkspindle',
+  'ai.assistant.composer.modelRecommended': 'Recommended',
+  'settings.models.byokLabel': 'Your own provider',
+  'settings.models.reasoningEffortReset':
+    'Back to the default effort: the one you chose is no longer available.',
+  'settings.models.reasoningEffortDefault': 'Default',
+  'settings.models.effort.enabled': 'On',
+  'settings.models.workload.daily_driver': 'Writing and talking',
+  'settings.models.workload.daily_driverDesc': 'Answers, chapters, rewrites',
+  'settings.models.workload.easy': 'Small jobs',
+  'settings.models.workload.easyDesc': 'Titles, summaries, tags',
+  'settings.models.workload.complex': 'Hard questions',
+  'settings.models.workload.complexDesc': 'Plans, contradictions across many chapters',
+  'settings.models.workload.override': 'Your choice',
+  'settings.models.workload.noModel': 'No model can answer yet',
+  'settings.models.workload.restore': 'Use recommended',
+  'settings.models.workload.restoreFailed': 'The recommended model could not be restored. Please try again.',
 } satisfies Record<keyof typeof source, string>

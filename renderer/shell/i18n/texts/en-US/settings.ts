@@ -29,4 +29,6 @@ export const settings = {
   'settings.aiMemory.keywords': 'memory remember preference wishes',
   'settings.aiSession.heading': 'Conversations',
   'settings.aiSession.keywords': 'conversation context usage history limit token',
+  'settings.models.workloads': 'Which model does what',
+  'settings.models.workloads.keywords': 'model job recommended default titles summaries writing',
 } satisfies Record<keyof typeof source, string>

@@ -28,4 +28,6 @@ export const settings = {
   'settings.aiMemory.keywords': '記憶 好み 覚える',
   'settings.aiSession.heading': '会話',
   'settings.aiSession.keywords': '会話 使用量 履歴 コンテキスト トークン',
+  'settings.models.workloads': 'モデルの使い分け',
+  'settings.models.workloads.keywords': 'モデル 作業 おすすめ 既定 タイトル 要約 執筆',
 } satisfies Record<keyof typeof source, string>

@@ -28,4 +28,6 @@ export const settings = {
   'settings.aiMemory.keywords': '메모리 기억 선호',
   'settings.aiSession.heading': '대화',
   'settings.aiSession.keywords': '대화 사용량 기록 컨텍스트 토큰',
+  'settings.models.workloads': '모델별 역할',
+  'settings.models.workloads.keywords': '모델 작업 추천 기본값 제목 요약 집필',
 } satisfies Record<keyof typeof source, string>

@@ -28,4 +28,6 @@ export const settings = {
   'settings.aiMemory.keywords': 'ความจำ จดจำ ความชอบ',
   'settings.aiSession.heading': 'การสนทนา',
   'settings.aiSession.keywords': 'การสนทนา บริบท ประวัติ ขีดจำกัด โทเค็น',
+  'settings.models.workloads': 'โมเดลไหนทำอะไร',
+  'settings.models.workloads.keywords': 'โมเดล งาน แนะนำ ค่าเริ่มต้น ชื่อ สรุป การเขียน',
 } satisfies Record<keyof typeof source, string>

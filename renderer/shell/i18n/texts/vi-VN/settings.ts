@@ -29,4 +29,6 @@ export const settings = {
   'settings.aiMemory.keywords': 'bộ nhớ ghi nhớ sở thích',
   'settings.aiSession.heading': 'Cuộc trò chuyện',
   'settings.aiSession.keywords': 'trò chuyện ngữ cảnh lịch sử giới hạn token',
+  'settings.models.workloads': 'Mô hình nào làm việc gì',
+  'settings.models.workloads.keywords': 'mô hình công việc đề xuất mặc định tiêu đề tóm tắt viết',
 } satisfies Record<keyof typeof source, string>

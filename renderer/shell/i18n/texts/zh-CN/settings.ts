@@ -26,4 +26,6 @@ export const settings = {
   'settings.aiMemory.keywords': '记忆 偏好 记住',
   'settings.aiSession.heading': '会话',
   'settings.aiSession.keywords': '对话 用量 历史 上下文 token',
+  'settings.models.workloads': '哪个模型做什么',
+  'settings.models.workloads.keywords': '模型 任务 推荐 默认 标题 摘要 写作',
 }

@@ -1,0 +1,33 @@
+import { ModelMenu, useComposerModelControls, useModelProviders, useTranslation } from '../../shell/index.ts'
+import type { useModelChoice } from './use-model-choice.ts'
+
+/** Who answers and how much it thinks first, where there is anything to choose. */
+export function ComposerModelMenu({ model, recommendedId, choose }: ReturnType<typeof useModelChoice>) {
+  const { t } = useTranslation()
+  const { value: providers = [], refresh } = useModelProviders()
+  const modelProviders = providers.filter(({ hasApiKey, defaultModel }) => hasApiKey && defaultModel.trim())
+  const { modelMenuOptions, handleReasoningEffortSelect } = useComposerModelControls({
+    modelProviders,
+    recommendedId,
+    t,
+  })
+  const [only, second] = modelMenuOptions
+  if (!only || (!second && only.reasoningChoices.length === 0)) return null
+  return (
+    <ModelMenu
+      placement="above"
+      alignment="start"
+      button={{ variant: 'ghost', size: 'sm' }}
+      options={modelMenuOptions}
+      selectedId={model?.providerId}
+      onOpenChange={(isOpen) => {
+        if (isOpen) void refresh()
+      }}
+      onSelect={choose}
+      onSelectReasoning={(id, value) => {
+        void handleReasoningEffortSelect(id, value)
+        if (id !== model?.providerId) choose(id)
+      }}
+    />
+  )
+}

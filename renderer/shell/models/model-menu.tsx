@@ -1,0 +1,114 @@
+import { Check, Image } from 'lucide-react'
+import type { ReactNode } from 'react'
+import {
+  DropdownMenu,
+  DropdownMenuDivider,
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSubMenu,
+  type DropdownMenuProps,
+} from '../../kit/index.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { getBrandIcon } from './brand-icon.tsx'
+import type { ModelMenuOption } from './use-composer-model-controls.ts'
+
+interface ModelMenuProps extends Pick<DropdownMenuProps, 'placement' | 'alignment' | 'onOpenChange'> {
+  options: readonly ModelMenuOption[]
+  selectedId: string | null | undefined
+  /** How the button looks where it stands. */
+  button?: DropdownMenuProps['button']
+  onSelect: (id: string) => void
+  onSelectReasoning: (id: string, value: string) => void
+}
+
+/** Every model that can answer, and how much it is to think. */
+export function ModelMenu({
+  options,
+  selectedId,
+  button,
+  onSelect,
+  onSelectReasoning,
+  ...menu
+}: ModelMenuProps) {
+  const { t } = useTranslation()
+  const selected = options.find(({ id }) => id === selectedId)
+  const title = t('ai.assistant.modelPlaceholder')
+  return (
+    <DropdownMenu
+      {...menu}
+      menuWidth={280}
+      button={{
+        ...button,
+        label: selected?.name ?? title,
+        tooltip: title,
+        icon: selected && getBrandIcon(selected.name, selected.modelName),
+      }}
+    >
+      {options.map((option) => {
+        const row = {
+          icon: getBrandIcon(option.name, option.modelName),
+          label: <Name option={option} isSelected={option === selected} />,
+          description: <Description {...option} />,
+        }
+        const choose = () => onSelect(option.id)
+        if (option.reasoningChoices.length === 0)
+          return (
+            <DropdownMenuItem key={option.id} {...row} aria-current={option === selected} onClick={choose} />
+          )
+        return (
+          <DropdownMenuSubMenu key={option.id} {...row} menuWidth={200}>
+            <DropdownMenuItem
+              label={option.name}
+              endContent={option === selected && <Check className="size-4" />}
+              onClick={choose}
+            />
+            <DropdownMenuDivider />
+            <DropdownMenuRadioGroup
+              label={t('settings.models.reasoningEffort')}
+              value={option.reasoningEffort ?? undefined}
+              onChange={(value) => onSelectReasoning(option.id, value)}
+            >
+              {option.reasoningChoices.map(({ value, label, isDefault }) => (
+                <DropdownMenuRadioItem
+                  key={value}
+                  value={value}
+                  label={label}
+                  endContent={isDefault && <Quiet>{t('settings.models.reasoningEffortDefault')}</Quiet>}
+                />
+              ))}
+            </DropdownMenuRadioGroup>
+          </DropdownMenuSubMenu>
+        )
+      })}
+    </DropdownMenu>
+  )
+}
+
+function Name({ option, isSelected }: { option: ModelMenuOption; isSelected: boolean }) {
+  const { t } = useTranslation()
+  return (
+    <span className="flex items-center gap-2">
+      <span className={isSelected ? 'text-(--color-text-accent)' : undefined}>{option.name}</span>
+      {option.recommended && <Quiet>{t('ai.assistant.composer.modelRecommended')}</Quiet>}
+      <span className="grow" />
+      {option.imageInputLabel && (
+        <span role="img" aria-label={option.imageInputLabel} title={option.imageInputLabel}>
+          <Image className="size-3.5 text-(--color-icon-secondary)" aria-hidden="true" />
+        </span>
+      )}
+      {isSelected && <Check className="size-4 text-(--color-text-accent)" aria-hidden="true" />}
+    </span>
+  )
+}
+
+const Description = ({ description, reasoningNotice }: ModelMenuOption) => (
+  <>
+    {description}
+    {reasoningNotice && <span className="block">{reasoningNotice}</span>}
+  </>
+)
+
+const Quiet = ({ children }: { children: ReactNode }) => (
+  <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">{children}</span>
+)
