@@ -9,7 +9,7 @@ const PAGE_LENGTH = 10
 const listProjects = ({ database }: ToolScope) =>
   defineTool({
     description:
-      'Find local novels by optional title query. Returns bounded items with ids, outline excerpts and progress; pass nextOffset as offset to read the next page.',
+      'Find local novels by optional title query. Returns bounded items with ids, outline excerpts and progress; pass nextOffset as offset to read the next page. To let the author open a novel from your answer, write its title as a Markdown link to its link; never show the link itself.',
     input: z.object({
       query: z.string().trim().min(1).nullish(),
       limit: z.int().min(1).max(30).nullish().describe('Page size, default 10, maximum 30.'),
@@ -22,6 +22,7 @@ const listProjects = ({ database }: ToolScope) =>
       return {
         items: items.map((project) => ({
           id: project.id,
+          link: `/projects/${project.id}`,
           title: project.title,
           genre: project.genre,
           status: project.status,

@@ -1,7 +1,7 @@
 import { BookOpen, PanelRightClose, X } from 'lucide-react'
 import { useCallback, useEffect, useRef } from 'react'
-import { Button, Icon, showWholeWhenCutOff } from '../../kit/index.ts'
-import { cn, useTranslation } from '../../shell/index.ts'
+import { Button, Icon } from '../../kit/index.ts'
+import { cn, ErrorBoundary, useTranslation } from '../../shell/index.ts'
 import { useActivePlan } from '../plan/index.ts'
 import { useNovelLanguage } from '../cards/novel-language.tsx'
 import { NovelBrowser } from './browser/novel-browser.tsx'
@@ -32,12 +32,17 @@ export function NovelDock({ sessionId, projectId }: NovelDockProps) {
     <aside aria-label={t('ai.assistant.dock.title')} className="flex h-full min-h-0 flex-col">
       <TabStrip sessionId={sessionId} tabs={tabs} activeTabId={activeTabId} hasNovel={Boolean(projectId)} />
       {active ? (
-        <ArtifactTabBody
-          key={active.id}
-          artifact={active.ref}
-          sessionId={sessionId}
-          onClose={() => closeArtifactTab(sessionId, active.id)}
-        />
+        <ErrorBoundary
+          resetKey={active}
+          fallback={<p className="p-6">{t('ai.assistant.artifact.unreadable')}</p>}
+        >
+          <ArtifactTabBody
+            key={active.id}
+            artifact={active.ref}
+            sessionId={sessionId}
+            onClose={() => closeArtifactTab(sessionId, active.id)}
+          />
+        </ErrorBoundary>
       ) : (
         projectId && <NovelBrowser key={projectId} projectId={projectId} onOpenChapter={openChapter} />
       )}
@@ -114,15 +119,13 @@ function StripTab({ sessionId, tab: { id, ref }, isActive }: StripTabProps) {
       <button
         type="button"
         aria-current={isActive || undefined}
+        // Of many tabs only the signs are left.
+        title={label}
         onClick={() => focusArtifactTab(sessionId, id)}
         className="flex h-full w-full max-w-37 min-w-0 items-center gap-1.5 rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
       >
         <Icon icon={artifactIcon(ref)} size="sm" color={isActive ? 'accent' : 'secondary'} />
-        <span
-          lang={isAuthors ? language : undefined}
-          onPointerEnter={showWholeWhenCutOff}
-          className={cn('truncate', isAuthors && 'manuscript')}
-        >
+        <span lang={isAuthors ? language : undefined} className={cn('truncate', isAuthors && 'manuscript')}>
           {label}
         </span>
       </button>
