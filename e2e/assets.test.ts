@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readRelationsForAssetAtOrder } from '../main/story/index.ts'
 import { Computer, type Program } from './program.ts'
 
 const computer = new Computer()
@@ -154,6 +155,23 @@ test('two characters are enemies from chapter 12 to chapter 20, also after a res
       return details('Wren').getByText('— hates →').count()
     })
     .toBe(1)
+
+  // The graph has read the novel anew since the line was made, and the line can still be chosen.
+  await details('Wren').getByRole('button', { name: 'Show the relationship graph' }).click()
+  const line = dialog().locator('button[aria-pressed]', { hasText: 'hates' })
+  await line.focus()
+  await expect
+    .poll(async () => {
+      await program.page.keyboard.press('Enter')
+      return dialog()
+        .getByText(/[12] of 2/)
+        .count()
+    })
+    .toBe(1)
+  await dialog().getByRole('button', { name: 'Next relationship' }).click()
+  expect(await line.getAttribute('aria-pressed')).toBe('true')
+  await program.page.keyboard.press('Escape')
+
   await details('Wren').getByRole('button', { name: 'Edit the relationship' }).click()
   await dialog().getByRole('radio', { name: 'Has changed' }).click()
   await choose('Since', /^Chapter 20/)
@@ -167,22 +185,24 @@ test('two characters are enemies from chapter 12 to chapter 20, also after a res
   await show('Wren')
   await details('Wren').getByText('sister of').waitFor()
   expect(await hates().count()).toBe(0)
+  await details('Wren').getByRole('button', { name: 'Show the relationship graph' }).click()
+  await dialog().locator('button[aria-pressed]', { hasText: 'sister of' }).waitFor()
+  expect(await dialog().getByText('hates').count()).toBe(0)
+  await program.page.keyboard.press('Escape')
+
   const file = readdirSync(computer.dataFolder, { recursive: true, encoding: 'utf8' }).find((name) =>
     name.endsWith('app.sqlite'),
   )!
   const database = new Database(join(computer.dataFolder, file), { readonly: true })
-  const changes = database
-    .prepare(
-      `SELECT action, order_index FROM asset_relation_changes changes
-       JOIN chapters ON chapters.id = source_chapter_id WHERE relation_type = 'hates' ORDER BY order_index`,
-    )
-    .raw()
-    .all()
+  const { id, projectId } = database
+    .prepare("SELECT id, project_id AS projectId FROM assets WHERE name = 'Wren'")
+    .get() as { id: string; projectId: string }
+  const toldBy = (chapter: number) =>
+    readRelationsForAssetAtOrder(database, projectId, id, chapter + 1)
+      .map(({ relationType }) => relationType)
+      .filter((type) => type === 'hates')
+  expect([11, 15, 21].map(toldBy)).toEqual([[], ['hates'], []])
   database.close()
-  expect(changes).toEqual([
-    ['set', 12],
-    ['clear', 20],
-  ])
 })
 
 test('a save keeps what another window has recorded since the form opened', async () => {

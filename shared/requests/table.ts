@@ -141,6 +141,7 @@ export const REQUESTS = {
   assetMatchText: { member: 'matchAssetsForText', signedOut: true },
   assetGraphGet: { member: 'getAssetRelationshipGraph', signedOut: true },
   assetTimelineList: { member: 'listTimelineEvents', signedOut: true },
+  assetTimelineArrange: { member: 'arrangeTimelineEvents' },
   assetStateProjection: { member: 'getAssetStateProjection', signedOut: true },
   assetStateApplyEdits: { member: 'applyAssetStateEdits' },
   assetRelationRecordChange: { member: 'recordAssetRelationChange' },

@@ -151,6 +151,11 @@ export interface TimelineEvent extends AssetSummary {
   eventDetail: EventDetail
 }
 
+export interface EventPlace {
+  id: string
+  occurredAtSort: number
+}
+
 export interface AssetRequests {
   assetList: { input: ListAssetsInput; result: AssetSummary[] }
   /** `projectId` says from which novel one looks at an asset that belongs to none. */
@@ -165,6 +170,8 @@ export interface AssetRequests {
     input: { projectId: string; orderBy?: 'chronology' | 'reveal'; limit?: number }
     result: TimelineEvent[]
   }
+  /** Gives events their places in the story's own time, all of them or none. */
+  assetTimelineArrange: { input: { places: EventPlace[] }; result: { ok: true } }
   /** What a description speaks of, as drafts. The language is that of the instructions, not of the drafts. */
   aiAssetGenerate: {
     input: { prompt: string; projectId?: string; language?: string }

@@ -102,6 +102,10 @@ const timelineInput = z.object({
   limit: z.int().optional(),
 }) satisfies InputOf<'assetTimelineList'>
 
+const arrangeInput = z.object({
+  places: z.array(z.object({ id, occurredAtSort: z.int() })),
+}) satisfies InputOf<'assetTimelineArrange'>
+
 export function registerAssetRecordHandlers(getDatabase: DatabaseAccessor): void {
   const read = <T>(task: (connection: Connection) => T): T => getDatabase().read(task)
   const write = <T>(task: (connection: Connection) => T) =>
@@ -117,6 +121,14 @@ export function registerAssetRecordHandlers(getDatabase: DatabaseAccessor): void
   answer('assetTimelineList', timelineInput, (input) =>
     read((connection) => listTimelineEvents(connection, input)),
   )
+  answer('assetTimelineArrange', arrangeInput, async ({ places }) => {
+    await write((connection) => {
+      for (const { id: eventId, occurredAtSort } of places) {
+        updateAsset(connection, { id: eventId, typedDetail: { type: 'event', detail: { occurredAtSort } } })
+      }
+    })
+    return { ok: true as const }
+  })
   answer('assetCreate', createInput, (input) => write((connection) => createAsset(connection, input)))
 
   // A picture goes after the write that no longer shows it.

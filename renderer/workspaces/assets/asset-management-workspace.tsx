@@ -44,6 +44,10 @@ const AssetRelationshipGraphView = lateView(
   async () => (await import('./graph/asset-relationship-graph-view.tsx')).AssetRelationshipGraphView,
 )
 
+const AssetEventTimelineList = lateView(
+  async () => (await import('./timeline/asset-event-timeline-list.tsx')).AssetEventTimelineList,
+)
+
 interface AssetManagementWorkspaceProps {
   /** Absent in the library of all novels. */
   project?: ProjectRecord
@@ -132,6 +136,9 @@ export function AssetManagementWorkspace({
     if (stillSelected.length < selectedIds.size) setSelectedIds(new Set(stillSelected))
   }
 
+  const [isEditorOpen, setEditorOpen] = useState(false)
+  const isTimeline = project !== undefined && filter.kind === 'event' && viewMode === 'list'
+
   const list = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     list.current?.scrollTo(0, 0)
@@ -214,11 +221,12 @@ export function AssetManagementWorkspace({
             query={query}
             onQueryChange={change(setQuery)}
             searchRef={search}
-            sort={sort}
+            sort={isTimeline ? undefined : sort}
             onSortChange={change(setSort)}
             viewMode={viewMode}
             onViewModeChange={setViewMode}
             kind={filter.kind === 'all' ? undefined : filter.kind}
+            isCreateSecondary={isTimeline && isEditorOpen}
             onCreate={(type) => {
               if (requireSignedInAccount()) setSubject({ type })
             }}
@@ -243,12 +251,27 @@ export function AssetManagementWorkspace({
               <LoadingState>{t('common.loading')}</LoadingState>
             </div>
           )}
-          {assets && shown.length === 0 && (
+          {assets && shown.length === 0 && !isTimeline && (
             <p className="py-8 text-(--color-text-secondary)">
               {t(assets.length === 0 ? 'assets.table.noAssets' : 'assets.table.noMatches')}
             </p>
           )}
+          {isTimeline && assets && (
+            <AssetEventTimelineList
+              projectId={project.id}
+              assets={shown}
+              library={assets}
+              selectedIds={selectedIds}
+              onSelectionChange={setSelectedIds}
+              activeAssetId={activeId}
+              onRowClick={(id) => setActiveId(id === activeId ? undefined : id)}
+              onEdit={edit}
+              onArranged={library.refresh}
+              onEditorOpenChange={setEditorOpen}
+            />
+          )}
           {shown.length > 0 &&
+            !isTimeline &&
             (viewMode === 'table' ? (
               <AssetTable
                 assets={rows}
@@ -273,8 +296,8 @@ export function AssetManagementWorkspace({
           <AssetBatchBar
             selectedCount={selectedIds.size}
             totalCount={shown.length}
-            currentPage={page}
-            totalPages={totalPages}
+            currentPage={isTimeline ? 1 : page}
+            totalPages={isTimeline ? 1 : totalPages}
             onPageChange={setPage}
             onUnlinkSelected={project && (() => void leaving.leave(selectedIds))}
             onDeleteSelected={() => askDeletion([...selectedIds])}

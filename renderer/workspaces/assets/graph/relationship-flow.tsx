@@ -233,7 +233,7 @@ function AssetNode({ data: { name, type, typeLabel, isCenter }, selected }: Node
 }
 
 /** Straight from one to the other, whichever of them stands higher. */
-function RelationEdge({ sourceX, sourceY, targetX, targetY, selected, data }: EdgeProps<FlowEdge>) {
+function RelationEdge({ sourceX, sourceY, targetX, targetY, selected = false, data }: EdgeProps<FlowEdge>) {
   const isUpward = sourceY > targetY
   const startY = isUpward ? sourceY - NODE_HEIGHT : sourceY
   const endY = isUpward ? targetY + NODE_HEIGHT : targetY

@@ -30,12 +30,15 @@ interface AssetToolbarProps {
   query: string
   onQueryChange: (query: string) => void
   searchRef: Ref<HTMLInputElement>
-  sort: AssetSort
+  /** Absent where the order is the story's own. */
+  sort: AssetSort | undefined
   onSortChange: (sort: AssetSort) => void
   viewMode: ViewMode
   onViewModeChange: (viewMode: ViewMode) => void
   /** Absent, the author says it for each new asset. */
   kind: AssetType | undefined
+  /** Another button is what the page is about now. */
+  isCreateSecondary: boolean
   onCreate?: (kind: AssetType) => void
 }
 
@@ -48,11 +51,15 @@ export function AssetToolbar({
   viewMode,
   onViewModeChange,
   kind,
+  isCreateSecondary,
   onCreate,
 }: AssetToolbarProps) {
   const { t } = useTranslation()
-  const isAscending = sort.order === 'asc'
-  const create = { variant: 'primary', icon: Plus, label: t('assets.toolbar.create') } as const
+  const create = {
+    variant: isCreateSecondary ? 'secondary' : 'primary',
+    icon: Plus,
+    label: t('assets.toolbar.create'),
+  } as const
   return (
     <div className="flex flex-wrap items-center gap-2">
       <SearchInput
@@ -65,21 +72,7 @@ export function AssetToolbar({
         onClear={() => onQueryChange('')}
         wrapClassName="min-w-40 flex-1"
       />
-      <Selector
-        label={t('assets.toolbar.sort')}
-        isLabelHidden
-        width={148}
-        value={sort.by}
-        options={Object.entries(SORT_KEYS).map(([value, { labelKey }]) => ({ value, label: t(labelKey) }))}
-        onChange={(by) => onSortChange({ by: by as SortKey, order: SORT_KEYS[by as SortKey].order })}
-      />
-      <Button
-        variant="ghost"
-        isIconOnly
-        icon={isAscending ? ArrowDownNarrowWide : ArrowDownWideNarrow}
-        label={t(isAscending ? 'assets.toolbar.switchDesc' : 'assets.toolbar.switchAsc')}
-        onClick={() => onSortChange({ ...sort, order: isAscending ? 'desc' : 'asc' })}
-      />
+      {sort && <SortChoice sort={sort} onChange={onSortChange} />}
       <SegmentedControl
         label={`${t('assets.toolbar.listView')} / ${t('assets.toolbar.tableView')}`}
         value={viewMode}
@@ -109,6 +102,30 @@ export function AssetToolbar({
           />
         ))}
     </div>
+  )
+}
+
+function SortChoice({ sort, onChange }: { sort: AssetSort; onChange: (sort: AssetSort) => void }) {
+  const { t } = useTranslation()
+  const isAscending = sort.order === 'asc'
+  return (
+    <>
+      <Selector
+        label={t('assets.toolbar.sort')}
+        isLabelHidden
+        width={148}
+        value={sort.by}
+        options={Object.entries(SORT_KEYS).map(([value, { labelKey }]) => ({ value, label: t(labelKey) }))}
+        onChange={(by) => onChange({ by: by as SortKey, order: SORT_KEYS[by as SortKey].order })}
+      />
+      <Button
+        variant="ghost"
+        isIconOnly
+        icon={isAscending ? ArrowDownNarrowWide : ArrowDownWideNarrow}
+        label={t(isAscending ? 'assets.toolbar.switchDesc' : 'assets.toolbar.switchAsc')}
+        onClick={() => onChange({ ...sort, order: isAscending ? 'desc' : 'asc' })}
+      />
+    </>
   )
 }
 

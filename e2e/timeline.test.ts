@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from './program.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.start()
+  await program.signIn('lin')
+  await program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({ title: 'Tideline', language: 'en-US' })
+    const eras = await api.setStoryEras({ projectId, eras: [{ name: 'Packet' }, { name: 'Winter' }] })
+    const names = ['Wren learns to read', 'The notice goes up', 'The light stays on', 'A bag turns up', '2']
+    for (const [index, name] of names.entries()) {
+      await api.createAsset({
+        projectId,
+        linkedProjectId: projectId,
+        scope: 'project',
+        type: 'event',
+        name,
+        importance: 3,
+        // Hardly any room between them.
+        typedDetail: { type: 'event', detail: { occurredAtSort: index, eraId: eras[index < 3 ? 0 : 1]!.id } },
+      })
+    }
+  })
+  await program.page.reload()
+  await openTimeline()
+})
+afterAll(() => computer.dispose())
+
+const timeline = () => program.page.getByRole('region', { name: 'Timeline' })
+const row = (name: string) => timeline().getByRole('listitem').filter({ hasText: name })
+const order = () => timeline().locator('li button.manuscript').allTextContents()
+
+async function openTimeline(): Promise<void> {
+  await program.page.getByRole('main').getByRole('button', { name: 'Tideline' }).first().click()
+  await program.page.getByRole('button', { name: 'Assets', exact: true }).click()
+  await program.page.getByRole('radio', { name: /^Event/ }).click()
+  await row('The notice goes up').waitFor()
+}
+
+/** With the mouse, as an author would; the browser does the rest. */
+async function drag(from: { x: number; y: number }, to: string): Promise<void> {
+  const { mouse } = program.page
+  const target = (await row(to).boundingBox())!
+  await mouse.move(from.x, from.y)
+  await mouse.down()
+  await mouse.move(from.x, from.y + 8, { steps: 4 })
+  await mouse.move(target.x + 300, target.y + target.height / 2, { steps: 8 })
+  await mouse.up()
+}
+
+async function dragEvent(name: string, to: string): Promise<void> {
+  const box = (await row(name).boundingBox())!
+  await drag({ x: box.x + 300, y: box.y + 12 }, to)
+}
+
+test('events are put in order within their era, and stay so', async () => {
+  await dragEvent('The light stays on', 'The notice goes up')
+  const first = ['Wren learns to read', 'The light stays on', 'The notice goes up']
+  await expect.poll(order).toEqual([...first, 'A bag turns up', '2'])
+  await dragEvent('A bag turns up', '2')
+  const arranged = [...first, '2', 'A bag turns up']
+  await expect.poll(order).toEqual(arranged)
+
+  // Neither an event of another era nor a selected text has a place there.
+  await dragEvent('A bag turns up', 'Wren learns to read')
+  const search = program.page.getByRole('searchbox')
+  await search.fill('2')
+  await expect.poll(order).toEqual(['2'])
+  await search.selectText()
+  const field = (await search.boundingBox())!
+  await drag({ x: field.x + 34, y: field.y + field.height / 2 }, '2')
+  await search.fill('')
+  await expect.poll(order).toEqual(arranged)
+
+  await row('The notice goes up').getByRole('button', { name: /^Move/ }).press('ArrowUp')
+  const final = ['Wren learns to read', 'The notice goes up', 'The light stays on', '2', 'A bag turns up']
+  await expect.poll(order).toEqual(final)
+  await program.page.reload()
+  await program.page.getByRole('radio', { name: /^Event/ }).click()
+  await expect.poll(order).toEqual(final)
+})
+
+test('an era gets another name and place, and its events go with it', async () => {
+  await program.page.getByRole('button', { name: 'Eras' }).click()
+  const names = program.page.getByRole('textbox', { name: 'Name of the era' })
+  await names.nth(1).fill('This winter')
+  await program.page.getByRole('button', { name: 'Move up' }).nth(1).click()
+  await program.page.getByRole('button', { name: 'Save' }).click()
+  await expect
+    .poll(() => timeline().getByRole('heading').allTextContents())
+    .toEqual(['This winter', 'Packet'])
+  expect((await order()).slice(0, 2)).toEqual(['2', 'A bag turns up'])
+})
+
+test('two events cannot each come before the other', async () => {
+  const add = async (first: string, then: string) => {
+    await program.page.getByRole('button', { name: 'Add', exact: true }).click()
+    for (const [label, name] of [
+      ['First', first],
+      ['Then', then],
+    ] as const) {
+      await program.page.getByRole('combobox', { name: label }).click()
+      await program.page.getByRole('option', { name }).click()
+    }
+    await program.page.getByRole('button', { name: 'Add', exact: true }).click()
+  }
+  await add('The notice goes up', 'A bag turns up')
+  await program.page.getByText('The notice goes up before A bag turns up').waitFor()
+  await add('A bag turns up', 'The notice goes up')
+  await program.page.getByText(/^That contradicts itself: .* → .* → /).waitFor()
+})

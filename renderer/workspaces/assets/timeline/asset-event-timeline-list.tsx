@@ -1,0 +1,251 @@
+import { CalendarDays } from 'lucide-react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { AssetSummary, EventPlace } from '../../../../shared/story/index.ts'
+import { Button, Icon, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
+import {
+  cn,
+  ErrorState,
+  LoadingState,
+  NOVEL_CHANGES,
+  quillVane,
+  requireSignedInAccount,
+  StatusMessage,
+  useAction,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { EventEraManager } from './event-era-manager.tsx'
+import { EventOrderConstraintsPanel } from './event-order-constraints-panel.tsx'
+import { groupEventsByEra, placeEvent } from './event-order.ts'
+import { EventRow } from './event-row.tsx'
+
+export interface AssetEventTimelineListProps {
+  projectId: string
+  /** The events that the library shows. */
+  assets: readonly AssetSummary[]
+  /** All assets of the novel; another list says that something has changed. */
+  library: readonly AssetSummary[]
+  selectedIds: ReadonlySet<string>
+  activeAssetId: string | undefined
+  onSelectionChange: (ids: ReadonlySet<string>) => void
+  onRowClick: (assetId: string) => void
+  onEdit: (assetId: string) => void
+  /** Called when events have got other times. */
+  onArranged: () => Promise<void>
+  /** An open editor beside the timeline has the page's first button. */
+  onEditorOpenChange: (isOpen: boolean) => void
+}
+
+type OrderBy = 'chronology' | 'reveal'
+
+/** As many as one answer holds. */
+const LIMIT = 500
+
+/** The events of a novel as they happened, or as its chapters tell them. */
+export function AssetEventTimelineList({
+  projectId,
+  assets,
+  library,
+  selectedIds,
+  activeAssetId,
+  onSelectionChange,
+  onRowClick,
+  onEdit,
+  onArranged,
+  onEditorOpenChange,
+}: AssetEventTimelineListProps) {
+  const { t } = useTranslation()
+  const [orderBy, setOrderBy] = useState<OrderBy>('chronology')
+  const isChronology = orderBy === 'chronology'
+  const timeline = useRead(
+    `timeline:${projectId}:${orderBy}`,
+    () => quillVane.listTimelineEvents({ projectId, orderBy, limit: LIMIT }),
+    { refetchOn: NOVEL_CHANGES },
+  )
+  const eras = useRead(`eras:${projectId}`, () => quillVane.listStoryEras({ projectId }), {
+    refetchOn: NOVEL_CHANGES,
+  })
+  useRefreshAfter(library, timeline.refresh)
+  const eventAssets = useMemo(() => library.filter(({ type }) => type === 'event'), [library])
+
+  const [arranged, setArranged] = useState<readonly EventPlace[]>()
+  const arranging = useAction(async (places: EventPlace[]) => {
+    await quillVane.arrangeTimelineEvents({ places })
+    await Promise.all([timeline.refresh(), onArranged()])
+  }, 'assets.timeline.moveFailed')
+
+  const groups = useMemo(() => {
+    const places = new Map(arranged?.map(({ id, occurredAtSort }) => [id, occurredAtSort]))
+    const events = (timeline.value ?? []).map((event) => {
+      const occurredAtSort = places.get(event.id)
+      return occurredAtSort === undefined
+        ? event
+        : { ...event, eventDetail: { ...event.eventDetail, occurredAtSort } }
+    })
+    return isChronology ? groupEventsByEra(events, eras.value ?? []) : [{ era: undefined, events }]
+  }, [timeline.value, arranged, eras.value, isChronology])
+
+  const shownIds = useMemo(() => new Set(assets.map(({ id }) => id)), [assets])
+  const shown = groups
+    .map((group) => ({ ...group, visible: group.events.filter(({ id }) => shownIds.has(id)) }))
+    .filter(({ visible }) => visible.length > 0)
+  const shownCount = shown.reduce((sum, { visible }) => sum + visible.length, 0)
+
+  const [draggedId, setDraggedId] = useState<string>()
+  const [targetId, setTargetId] = useState<string>()
+  const endDrag = () => {
+    setDraggedId(undefined)
+    setTargetId(undefined)
+  }
+  const move = async (movedId: string, wantedId: string) => {
+    const group = groups.find(({ events }) => events.some(({ id }) => id === movedId))
+    const isCut = timeline.value!.length === LIMIT
+    const ceiling = isCut ? (timeline.value!.at(-1)!.eventDetail.occurredAtSort ?? undefined) : undefined
+    const places = placeEvent(group?.events ?? [], movedId, wantedId, Date.now(), ceiling)
+    if (places.length === 0 || arranging.isPending || !requireSignedInAccount()) return
+    setArranged(places)
+    await arranging.run(places)
+    // By now the answer has it; after a failure the event goes back.
+    setArranged(undefined)
+  }
+
+  const card = useRef<HTMLSpanElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const isRead = timeline.value !== undefined
+  useLayoutEffect(() => {
+    if (isRead) list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [isRead])
+
+  return (
+    <div className="grid gap-x-12 gap-y-8 pb-8 @min-[900px]:grid-cols-[minmax(0,1fr)_320px]">
+      <section ref={list} aria-label={t('assets.timeline.title')} className="@container/timeline min-w-0">
+        <div className="flex flex-wrap items-center gap-3 pt-1">
+          <SegmentedControl
+            size="sm"
+            label={t('assets.timeline.title')}
+            value={orderBy}
+            onChange={(order) => setOrderBy(order === 'reveal' ? 'reveal' : 'chronology')}
+          >
+            <SegmentedControlItem value="chronology" label={t('assets.timeline.chronological')} />
+            <SegmentedControlItem value="reveal" label={t('assets.timeline.narrativeReveal')} />
+          </SegmentedControl>
+          <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+            {t(isChronology ? 'assets.timeline.description' : 'assets.timeline.revealDescription')}
+          </p>
+        </div>
+        {timeline.error !== undefined && (
+          <ErrorState
+            action={<Button size="sm" label={t('common.retry')} onClick={() => void timeline.refresh()} />}
+          >
+            {t('assets.timeline.loadFailed')}
+          </ErrorState>
+        )}
+        {arranging.error && (
+          <StatusMessage tone="error" className="mt-3">
+            {arranging.error}
+          </StatusMessage>
+        )}
+        {!timeline.value && timeline.error === undefined && (
+          <LoadingState>{t('assets.timeline.loading')}</LoadingState>
+        )}
+        {timeline.value && shownCount === 0 && (
+          <p className="grid justify-items-center gap-2 py-12 text-center text-(--color-text-secondary)">
+            <Icon icon={CalendarDays} size="lg" />
+            {t('assets.timeline.empty')}
+          </p>
+        )}
+        {/* What follows the pointer must be drawn somewhere, but not where anybody sees it. */}
+        <span
+          ref={card}
+          aria-hidden="true"
+          className="manuscript fixed -start-[999px] top-0 h-11 max-w-80 truncate rounded-(--radius-container) border border-(--color-border) bg-(--color-background-popover) px-4 leading-[42px] font-semibold"
+        />
+        {shown.map(({ era, visible }) => {
+          const isClosed = draggedId !== undefined && !visible.some(({ id }) => id === draggedId)
+          const draggedIndex = visible.findIndex(({ id }) => id === draggedId)
+          return (
+            <section
+              key={era?.id ?? ''}
+              aria-label={era?.name ?? t('assets.timeline.eraUnassigned')}
+              className={cn('mt-5 transition-opacity duration-(--duration-fast)', isClosed && 'opacity-45')}
+            >
+              {isChronology && eras.value && eras.value.length > 0 && (
+                <h2
+                  className={cn(
+                    'ms-45 text-[17px]/6 font-semibold @max-[600px]/timeline:ms-10',
+                    era && 'manuscript',
+                  )}
+                >
+                  {era?.name ?? t('assets.timeline.eraUnassigned')}
+                </h2>
+              )}
+              <ol>
+                {visible.map((event, index) => (
+                  <EventRow
+                    key={event.id}
+                    event={event}
+                    hasLine={!isChronology || era !== undefined || !eras.value?.length}
+                    isSelected={selectedIds.has(event.id)}
+                    isActive={event.id === activeAssetId}
+                    isDragged={event.id === draggedId}
+                    dropEdge={event.id !== targetId ? undefined : draggedIndex < index ? 'after' : 'before'}
+                    onSelect={(isSelected) => {
+                      const ids = new Set(selectedIds)
+                      if (isSelected) ids.add(event.id)
+                      else ids.delete(event.id)
+                      onSelectionChange(ids)
+                    }}
+                    onClick={() => onRowClick(event.id)}
+                    onEdit={() => onEdit(event.id)}
+                    drag={
+                      isChronology
+                        ? {
+                            onStart: (transfer) => {
+                              card.current!.textContent = event.name
+                              transfer.setDragImage(card.current!, 16, 22)
+                              setDraggedId(event.id)
+                            },
+                            onEnd: endDrag,
+                            // Only an event of this era that is being dragged here, not any text that happens by.
+                            canDrop: draggedIndex >= 0 && draggedIndex !== index,
+                            onOver: () => setTargetId(event.id),
+                            onDrop: () => {
+                              endDrag()
+                              void move(draggedId!, event.id)
+                            },
+                            onStep: (step) => {
+                              const neighbour = visible[index + step]
+                              if (neighbour) void move(event.id, neighbour.id)
+                            },
+                          }
+                        : undefined
+                    }
+                  />
+                ))}
+              </ol>
+            </section>
+          )
+        })}
+        {timeline.value && shownCount > 0 && shownCount < assets.length && (
+          <p className="mt-6 text-(--color-text-secondary)">
+            {t('assets.timeline.more', { count: assets.length - shownCount })}
+          </p>
+        )}
+      </section>
+      <div className="flex min-w-0 flex-col gap-8 border-(--color-border) @min-[900px]:border-s @min-[900px]:ps-6">
+        <EventEraManager projectId={projectId} eras={eras} onOpenChange={onEditorOpenChange} />
+        <EventOrderConstraintsPanel projectId={projectId} eventAssets={eventAssets} />
+      </div>
+    </div>
+  )
+}
+
+/** Not for the first one, whose answer is on its way. */
+function useRefreshAfter(library: unknown, refresh: () => Promise<void>): void {
+  const seen = useRef(library)
+  useEffect(() => {
+    if (seen.current === library) return
+    seen.current = library
+    void refresh()
+  }, [library, refresh])
+}

@@ -1,0 +1,191 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import type { AssetSummary } from '../../../../shared/story/index.ts'
+import { Button, Heading, TextInput } from '../../../kit/index.ts'
+import {
+  NOVEL_CHANGES,
+  quillVane,
+  requireSignedInAccount,
+  Selector,
+  StatusMessage,
+  useAction,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
+
+interface EventOrderConstraintsPanelProps {
+  projectId: string
+  /** All events of the novel. */
+  eventAssets: readonly AssetSummary[]
+}
+
+const NOTHING_CHOSEN = { before: '', after: '', note: '' }
+
+/** Which events must come before which, whatever the timeline says. */
+export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrderConstraintsPanelProps) {
+  const { t } = useTranslation()
+  const {
+    value: constraints,
+    error,
+    refresh,
+  } = useRead(`order constraints:${projectId}`, () => quillVane.listOrderConstraints({ projectId }), {
+    refetchOn: NOVEL_CHANGES,
+  })
+  const names = new Map(eventAssets.map(({ id, name }) => [id, name]))
+  const [draft, setDraft] = useState<typeof NOTHING_CHOSEN>()
+  /** Events that would each have to happen before themselves. */
+  const [circle, setCircle] = useState<readonly string[]>()
+  const adding = useAction(async ({ before, after, note }: typeof NOTHING_CHOSEN) => {
+    setCircle(undefined)
+    try {
+      await quillVane.createOrderConstraint({
+        projectId,
+        beforeEventAssetId: before,
+        afterEventAssetId: after,
+        note: note.trim() || null,
+      })
+    } catch (refusal) {
+      const found = circleOf(refusal)
+      if (!found) throw refusal
+      setCircle(found)
+      return
+    }
+    setDraft(undefined)
+    await refresh()
+  }, 'assets.timeline.order.addFailed')
+  const removing = useAction(async (id: string) => {
+    await quillVane.deleteOrderConstraint({ id })
+    await refresh()
+  }, 'assets.timeline.order.removeFailed')
+
+  const ends = [
+    ['before', 'assets.timeline.order.first'],
+    ['after', 'assets.timeline.order.then'],
+  ] as const
+  return (
+    <section>
+      <Heading level={3} accessibilityLevel={2}>
+        {t('assets.timeline.order.title')}
+      </Heading>
+      {error !== undefined && (
+        <StatusMessage tone="error" className="mt-2">
+          {t('assets.timeline.order.loadFailed')}
+        </StatusMessage>
+      )}
+      {constraints?.length === 0 && !draft && (
+        <p className="mt-1 text-(--color-text-secondary)">{t('assets.timeline.order.empty')}</p>
+      )}
+      <ul className="mt-2 flex flex-col gap-3">
+        {constraints?.map(({ id, beforeEventAssetId, afterEventAssetId, note }) => {
+          const before = names.get(beforeEventAssetId) ?? '…'
+          const after = names.get(afterEventAssetId) ?? '…'
+          return (
+            <li key={id} className="group flex items-start gap-2">
+              <div className="min-w-0 grow wrap-anywhere">
+                <p>
+                  <span className="manuscript">{before}</span>{' '}
+                  <span className="text-(--color-text-secondary)">{t('assets.timeline.order.before')}</span>{' '}
+                  <span className="manuscript">{after}</span>
+                </p>
+                {note && (
+                  <p className="text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
+                    {note}
+                  </p>
+                )}
+              </div>
+              <Button
+                variant="ghost"
+                size="sm"
+                isIconOnly
+                icon="close"
+                label={t('assets.timeline.order.remove', { before, after })}
+                isDisabled={removing.isPending}
+                onClick={() => {
+                  if (requireSignedInAccount()) void removing.run(id)
+                }}
+                className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
+              />
+            </li>
+          )
+        })}
+      </ul>
+      {removing.error && <StatusMessage tone="error">{removing.error}</StatusMessage>}
+      {draft ? (
+        <form
+          className="mt-3 flex flex-col gap-3"
+          onSubmit={(event) => {
+            event.preventDefault()
+            if (draft.before && draft.after) void adding.run(draft)
+          }}
+        >
+          {ends.map(([end, labelKey]) => (
+            <Selector
+              key={end}
+              label={t(labelKey)}
+              hasSearch
+              width="100%"
+              value={draft[end]}
+              options={eventAssets
+                .filter(({ id }) => id !== draft[end === 'before' ? 'after' : 'before'])
+                .map(({ id, name }) => ({ value: id, label: name }))}
+              isDisabled={adding.isPending}
+              onChange={(id) => setDraft({ ...draft, [end]: id })}
+            />
+          ))}
+          <TextInput
+            label={t('assets.timeline.order.note')}
+            isOptional
+            value={draft.note}
+            isDisabled={adding.isPending}
+            onChange={(note) => setDraft({ ...draft, note })}
+          />
+          {circle && (
+            <StatusMessage tone="error">
+              {t('assets.timeline.order.contradiction', {
+                events: circle.map((id) => names.get(id) ?? '…').join(' → '),
+              })}
+            </StatusMessage>
+          )}
+          {adding.error && <StatusMessage tone="error">{adding.error}</StatusMessage>}
+          <div className="flex justify-end gap-2">
+            <Button
+              variant="ghost"
+              size="sm"
+              label={t('common.cancel')}
+              isDisabled={adding.isPending}
+              onClick={() => {
+                setDraft(undefined)
+                setCircle(undefined)
+                adding.clearError()
+              }}
+            />
+            <Button
+              variant="primary"
+              size="sm"
+              type="submit"
+              label={t('assets.timeline.order.add')}
+              isDisabled={!draft.before || !draft.after}
+              isLoading={adding.isPending}
+            />
+          </div>
+        </form>
+      ) : (
+        <Button
+          variant="ghost"
+          size="sm"
+          icon={Plus}
+          label={t('assets.timeline.order.add')}
+          onClick={() => {
+            if (requireSignedInAccount()) setDraft(NOTHING_CHOSEN)
+          }}
+          className="mt-2 -ms-2.5"
+        />
+      )}
+    </section>
+  )
+}
+
+function circleOf(refusal: unknown): readonly string[] | undefined {
+  const { details } = refusal as { details?: { cycle?: readonly string[] } }
+  return details?.cycle
+}

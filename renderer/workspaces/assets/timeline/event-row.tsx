@@ -1,0 +1,164 @@
+import { GripVertical, Pencil } from 'lucide-react'
+import type { DragEvent, KeyboardEvent } from 'react'
+import type { TimelineEvent } from '../../../../shared/story/index.ts'
+import { Button, CheckboxInput, Icon } from '../../../kit/index.ts'
+import { assetImportanceKeys, cn, useTranslation } from '../../../shell/index.ts'
+
+interface EventRowProps {
+  event: TimelineEvent
+  /** Whether a line ties it to its neighbours; events of no era follow nobody. */
+  hasLine: boolean
+  isSelected: boolean
+  isActive: boolean
+  isDragged: boolean
+  /** On which side of it the dragged event would stand. */
+  dropEdge: 'before' | 'after' | undefined
+  onSelect: (isSelected: boolean) => void
+  onClick: () => void
+  onEdit: () => void
+  /** Absent where the order is not the author's to change. */
+  drag:
+    | {
+        onStart: (transfer: DataTransfer) => void
+        onEnd: () => void
+        canDrop: boolean
+        onOver: () => void
+        onDrop: () => void
+        /** One place up or down, by keys. */
+        onStep: (step: 1 | -1) => void
+      }
+    | undefined
+}
+
+const STEPS: Partial<Record<string, 1 | -1>> = { ArrowUp: -1, ArrowDown: 1 }
+
+export function EventRow({
+  event,
+  hasLine,
+  isSelected,
+  isActive,
+  isDragged,
+  dropEdge,
+  onSelect,
+  onClick,
+  onEdit,
+  drag,
+}: EventRowProps) {
+  const { t } = useTranslation()
+  const { name, importance, coreSetting, chapterMentionCount, eventDetail } = event
+  const summary = eventDetail.summary.trim() || coreSetting?.trim() || t('assets.timeline.noDescription')
+  const start = (dragging: DragEvent) => {
+    dragging.dataTransfer.effectAllowed = 'move'
+    dragging.dataTransfer.setData('text/plain', name)
+    drag?.onStart(dragging.dataTransfer)
+  }
+  const allowDrop = (over: DragEvent) => {
+    if (!drag?.canDrop) return
+    over.preventDefault()
+    over.dataTransfer.dropEffect = 'move'
+    drag.onOver()
+  }
+  const step = (press: KeyboardEvent) => {
+    const places = STEPS[press.key]
+    if (!places) return
+    press.preventDefault()
+    drag?.onStep(places)
+  }
+  return (
+    <li
+      aria-current={isActive || undefined}
+      draggable={drag !== undefined}
+      onDragStart={drag && start}
+      onDragEnd={drag?.onEnd}
+      onDragEnter={allowDrop}
+      onDragOver={allowDrop}
+      onDrop={(dropped) => {
+        if (!drag?.canDrop) return
+        dropped.preventDefault()
+        drag.onDrop()
+      }}
+      className={cn(
+        'group relative grid min-h-13 grid-cols-[40px_108px_32px_minmax(0,1fr)_max-content_28px] items-center rounded-(--radius-element) focus-within:bg-(--color-overlay-hover) hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted) @max-[600px]/timeline:grid-cols-[40px_0_32px_minmax(0,1fr)_28px]',
+        isSelected && 'bg-(--color-overlay-hover)',
+        isDragged &&
+          'outline outline-1 -outline-offset-1 outline-(--color-border-emphasized) outline-dashed *:opacity-40',
+        dropEdge &&
+          'after:pointer-events-none after:absolute after:inset-x-0 after:ms-45 after:h-0.5 after:bg-(--color-accent)',
+        dropEdge === 'before' && 'after:-top-px',
+        dropEdge === 'after' && 'after:-bottom-px',
+      )}
+    >
+      <span
+        className={cn(
+          'z-1 flex items-center gap-1 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
+          (isSelected || isActive) && 'opacity-100',
+        )}
+      >
+        {drag ? (
+          <button
+            type="button"
+            aria-label={t('assets.timeline.move', { name })}
+            onKeyDown={step}
+            className="cursor-grab text-(--color-icon-secondary)"
+          >
+            <Icon icon={GripVertical} color="inherit" />
+          </button>
+        ) : (
+          <span className="w-4" />
+        )}
+        <CheckboxInput
+          size="sm"
+          isLabelHidden
+          label={t('assets.table.selectAsset', { name })}
+          value={isSelected}
+          onChange={onSelect}
+        />
+      </span>
+      <span
+        className={cn(
+          'truncate text-end text-(--color-text-secondary) @max-[600px]/timeline:invisible',
+          eventDetail.occurredAtText && 'manuscript',
+        )}
+      >
+        {eventDetail.occurredAtText || t('assets.timeline.noTimeText')}
+      </span>
+      <span aria-hidden="true" className="relative self-stretch">
+        {hasLine && (
+          <span className="absolute inset-y-0 start-[15.5px] border-s border-(--color-border-emphasized) group-first:top-1/2 group-last:bottom-1/2" />
+        )}
+        <span
+          className={cn(
+            'absolute start-3 top-1/2 size-2 -translate-y-1/2 rounded-full bg-(--color-text-primary)',
+            importance === 1 &&
+              'border-[1.5px] border-(--color-text-primary) bg-(--color-background-surface)',
+          )}
+        />
+      </span>
+      <span className="min-w-0 py-1">
+        <button
+          type="button"
+          onClick={onClick}
+          className="manuscript block max-w-full truncate text-start font-semibold outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-(--color-accent)"
+        >
+          {name}
+        </button>
+        <span className="line-clamp-2 text-(--color-text-secondary)">{summary}</span>
+      </span>
+      <span className="ps-3 pe-2 text-(length:--text-supporting-size) whitespace-nowrap text-(--color-text-secondary) tabular-nums @max-[600px]/timeline:hidden">
+        {t(assetImportanceKeys[importance])}
+        {chapterMentionCount > 0 &&
+          ` · ${t('assets.timeline.relatedChapters', { count: chapterMentionCount })}`}
+      </span>
+      <span className="z-1 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 group-aria-[current]:opacity-100">
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={Pencil}
+          label={`${t('common.edit')} ${name}`}
+          onClick={onEdit}
+        />
+      </span>
+    </li>
+  )
+}
