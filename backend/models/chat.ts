@@ -33,6 +33,10 @@ export function* chatEvents(answer: SpokenAnswer, request: ModelRequest): Genera
     for (const part of argumentPieces(call.args))
       yield piece({ tool_calls: [{ index, function: { arguments: part } }] })
   }
+  if (answer.failure) {
+    yield { event: { error: answer.failure } }
+    return
+  }
   const finish_reason = finish ?? (calls.length ? 'tool_calls' : 'stop')
   yield { event: { ...head, choices: [{ index: 0, delta: {}, finish_reason }] } }
   if (request.stream_options?.include_usage) {

@@ -141,6 +141,11 @@ export function* responsesEvents(answer: SpokenAnswer, request: ModelRequest): G
     yield event('response.function_call_arguments.done', { ...place, arguments: args })
     yield finished(item)
   }
+  if (answer.failure) {
+    const failed = { ...state, status: 'failed', output, error: answer.failure }
+    yield event('response.failed', { response: failed })
+    return
+  }
   const ended = { ...state, ...endOf(answer), output: isSparse ? undefined : output }
   yield event(`response.${status}`, { response: ended })
 }

@@ -101,6 +101,7 @@ test('calls without ids arrive, and an answer that reached its limit is no failu
     { text: ['Rain fe'], finish: 'length' },
     { text: ['<think>Rain', '</think>', 'Sun.'] },
     { text: ['Rain'], cutAfter: 1, endsQuietly: true },
+    { text: ['Rain'], failure: { code: 'server_error', message: 'Sorry.' } },
   )
   await ask([user('a')])
   expect(latest().calls.map(({ argsText }) => argsText)).toEqual(['{"at":"sky"}', '{"at":"sky"}'])
@@ -111,10 +112,9 @@ test('calls without ids arrive, and an answer that reached its limit is no failu
   expect(heard).toEqual(['Rain fe', 'usage 10 undefined'])
   expect(await ask([user('d')])).toBe('Sun.')
   expect(heard[0]).toBe('thinks Rain')
-  await expect(ask([user('e')])).rejects.toMatchObject({
-    code: 'provider_stream_incomplete',
-    isPassing: true,
-  })
+  const isPassing = true
+  await expect(ask([user('e')])).rejects.toMatchObject({ code: 'provider_stream_incomplete', isPassing })
+  await expect(ask([user('f')])).rejects.toMatchObject({ code: 'provider_unavailable', isPassing })
 })
 
 test('marks of the cache stand where the next request begins alike, the instructions among them', () => {

@@ -95,10 +95,13 @@ function relay(
   // One character for each byte, so a piece may begin anywhere.
   const decoder = new TextDecoder('latin1')
   let tail = ''
+  let hasReader = true
   return new ReadableStream({
     async pull(controller) {
       try {
         const { done, value } = await reader.read()
+        // Whoever has heard enough must not be told that the answer broke off.
+        if (!hasReader) return
         if (!done) {
           controller.enqueue(value)
           tail = (tail + decoder.decode(value)).slice(-value.length - 16)
@@ -112,6 +115,7 @@ function relay(
       }
     },
     cancel(reason) {
+      hasReader = false
       end()
       return reader.cancel(reason)
     },

@@ -152,7 +152,8 @@ export function isPassing(refusal: ProviderRefusal): boolean {
   if (code !== 'service_busy' && code !== 'provider_unavailable') return false
   if (status === 429 && refusal.retryAfterMs !== undefined) return true
   if (status === 502 || status === 504) return true
-  return classifyLlmError({ ...refusal, status }) !== 'other' || normalized(refusal.type) === 'server_error'
+  const isServerFault = [refusal.code, refusal.type].some((signal) => normalized(signal) === 'server_error')
+  return isServerFault || classifyLlmError({ ...refusal, status }) !== 'other'
 }
 
 const statusWithin = (code: string | undefined) =>

@@ -56,7 +56,7 @@ export const RunBlock = memo(function RunBlock({
         )}
       </RunContext>
       {turn.end && (
-        <EndOfRun className="-mt-2" run={run} isUnseen={isUnseen}>
+        <EndOfRun className="not-first:-mt-2" run={run} isUnseen={isUnseen}>
           <InterruptedTurnNoticeLine turn={turn} />
           {text && <MessageActions text={text} createdAt={turn.end.at} alwaysVisible={isLatest} />}
         </EndOfRun>
