@@ -9,6 +9,7 @@ import {
   listVolumeRecovery,
   novelSubsystem,
   requireChapterDocumentService,
+  restoreVolumePackage,
 } from '../../novel/index.ts'
 import { listAssets } from '../../story/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
@@ -104,5 +105,7 @@ test('a volume goes as its author has seen it, with its chapters, and can be bro
   talk.answers = [DONE]
   await talk.decide(true)
   expect(talk.database.read((db) => listOutlineNodes(db, projectId))).toEqual([])
-  expect(talk.database.read((db) => listVolumeRecovery(db))).toHaveLength(1)
+  const [kept] = talk.database.read((db) => listVolumeRecovery(db))
+  await talk.database.writeTransaction((db) => restoreVolumePackage(db, kept!.id))
+  expect(talk.database.read((db) => listChapters(db, projectId))).toMatchObject([{ title: 'Rain' }])
 })

@@ -14,6 +14,7 @@ import { requireRun, type ToolInstance } from '../../assistant/record/index.ts'
 import { broadcastToAllWindows } from '../../ipc/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ProposedChange, type ToolDefinition } from '../catalogue/tool.ts'
+import { canWriteDocument } from '../documents/families.ts'
 import { documentPath } from '../documents/paths.ts'
 import { ChangedObjectsError, findCurrent, refuseAsChanged, type WorldObject } from './objects.ts'
 
@@ -78,6 +79,8 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
   const { description, input: schema, prepare, outdated = OUTDATED } = writer
   const prepared = (input: Input, call: ToolInstance): Promise<Prepared<Intent>> =>
     frozenToolIntent(scope.database, call, input, async () => {
+      if (!canWriteDocument(scope))
+        throw new DocumentError('SCOPE_DENIED', 'Only the main conversation changes the novel’s world.')
       await writer.before?.(input)
       try {
         return scope.database.read((connection) => {
@@ -242,10 +245,16 @@ const ARTIFACTS: Partial<Record<WorldObject['kind'], ToolArtifactRef['kind']>> =
   chapter: 'outline',
 }
 
-const artifactsOf = (items: readonly WrittenObject[], projectId: string | null): ToolArtifactRef[] =>
-  items.flatMap(({ kind: written, id, name: title, deleted, assetType }) => {
+/** A page gets results shortened; with more links than this it would count wrongly. */
+const MAX_LINKS = 15
+
+function artifactsOf(items: readonly WrittenObject[], projectId: string | null): ToolArtifactRef[] {
+  const links = items.flatMap(({ kind: written, id, name: title, deleted, assetType }) => {
     const kind = ARTIFACTS[written]
     if (deleted || !kind) return []
     const novel = projectId ?? undefined
     return { kind, id: kind === 'project-relations' ? projectId! : id, title, projectId: novel, assetType }
   })
+  // Only an outline grows by so much at once, and any part of it opens the whole.
+  return links.length > MAX_LINKS ? [{ ...links[0]!, title: '' }] : links
+}
