@@ -70,7 +70,7 @@ const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
 async function send(text: string, ...script: Answer[]): Promise<void> {
   answers = script
   await program.page.getByRole('textbox', { name: 'Message to the assistant' }).fill(text)
-  await program.page.keyboard.press('Enter')
+  await program.page.getByRole('button', { name: 'Send', exact: true }).click()
 }
 /** Approves the settlement of a chapter once its card is there. */
 async function approve(title: string): Promise<void> {
