@@ -98,6 +98,7 @@ test('calls without ids arrive, and an answer that reached its limit is no failu
   const { heard, ask, latest } = await modelSaying(
     { text: ['Both.'], calls: [call, call], isSparse: true },
     { calls: [{ name: 'write', args: '{"text":"Rain fe' }], finish: 'length' },
+    { calls: [call, { name: 'write', args: '' }], finish: 'length' },
     { text: ['Rain fe'], finish: 'length' },
     { text: ['<think>Rain', '</think>', 'Sun.'] },
     { text: ['Rain'], cutAfter: 1, endsQuietly: true },
@@ -108,6 +109,8 @@ test('calls without ids arrive, and an answer that reached its limit is no failu
   expect(new Set(latest().calls.map(({ toolCallId }) => toolCallId)).size).toBe(2)
   await ask([user('b')])
   expect(latest()).toMatchObject({ calls: [{ isTruncated: true }], items: undefined })
+  await ask([user('b')])
+  expect(latest().calls.map(({ isTruncated }) => isTruncated)).toEqual([false, true])
   await expect(ask([user('c')])).rejects.toMatchObject({ code: 'output_limit' })
   expect(heard).toEqual(['Rain fe', 'usage 10 undefined'])
   expect(await ask([user('d')])).toBe('Sun.')
