@@ -73,7 +73,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         userMessageId,
         content: serializeComposerParts(parts),
         language: lang,
-        model: models.model,
+        model: await models.whenKnown(),
         references,
         images: handover.readyImages(),
         // Without anything to draw but its text, a message needs no second form.

@@ -9,12 +9,13 @@ export function useModelChoice() {
     (providerId: string) => quillVane.setWorkloadModelOverride({ profile: 'daily_driver', providerId }),
     'settings.models.saveFailed',
   )
-  const model: ModelChoice | undefined = chosen && {
-    providerId: chosen.providerId,
-    modelId: chosen.modelId,
-  }
   return {
-    model,
+    model: chosen && modelOf(chosen),
+    /** For a message that is sent before the list is there. */
+    async whenKnown(): Promise<ModelChoice | undefined> {
+      const known = chosen ?? servingModel(await quillVane.listWorkloadModelProfiles(), 'daily_driver')
+      return known && modelOf(known)
+    },
     /** No model of the author's can answer. */
     isMissing: profiles !== undefined && !chosen,
     recommendedId: profiles?.find(({ profile }) => profile === 'daily_driver')?.recommendedId,
@@ -22,3 +23,5 @@ export function useModelChoice() {
     error: choice.error,
   }
 }
+
+const modelOf = ({ providerId, modelId }: ModelChoice): ModelChoice => ({ providerId, modelId })

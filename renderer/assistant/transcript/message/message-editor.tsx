@@ -21,7 +21,7 @@ interface MessageEditorProps {
 export function MessageEditor({ sessionId, message, text, references, onClose }: MessageEditorProps) {
   const { t, lang } = useTranslation()
   const registry = useAgentRunRegistry()
-  const { model } = useModelChoice()
+  const models = useModelChoice()
   const [draft, setDraft] = useState(text)
   const answers = useAgentRunSelector(sessionId, ({ messages }) => {
     const later = messages.slice(messages.findIndex(({ id }) => id === message.id))
@@ -35,7 +35,7 @@ export function MessageEditor({ sessionId, message, text, references, onClose }:
       replaceMessageId: message.id,
       content: draft,
       language: lang,
-      model,
+      model: await models.whenKnown(),
       references: extractComposerReferences(parts),
       images,
       composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,
