@@ -26,14 +26,17 @@ export function build() {
 
 function buildWhatChanged() {
   for (const { config, made, from } of builds) {
-    const sources = ['package-lock.json', config, ...from]
-    const target = join(root, made)
-    const builtAt = existsSync(target) ? statSync(target).mtimeMs : 0
-    if (sources.some((source) => newestChange(join(root, source)) > builtAt)) {
+    if (!isCurrent(join(root, made), ['package-lock.json', config, ...from])) {
       run('npx', ['vite', 'build', '--logLevel', 'warn', '-c', config], { env: PRODUCTION })
       if (made === 'dist/main/index.js') prepareEmptyDatabase()
     }
   }
+}
+
+/** Whether a file is newer than everything it was made from. */
+export function isCurrent(made, sources) {
+  const builtAt = existsSync(made) ? statSync(made).mtimeMs : 0
+  return sources.every((source) => newestChange(join(root, source)) <= builtAt)
 }
 
 /** A signed-out start copies this database instead of running every migration. */
