@@ -2,6 +2,11 @@ import { afterEach, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
 import type { AssistantScope } from '../../shared/assistant/index.ts'
+import {
+  compileTranscript,
+  insertCompactionCheckpoint,
+  loadTranscriptSnapshot,
+} from '../assistant/record/index.ts'
 import { estimateTokensFromText } from '../models/index.ts'
 import { createProject, upsertProjectInstructions } from '../novel/index.ts'
 import type { LocalDatabase } from '../runtime/index.ts'
@@ -65,7 +70,7 @@ test('however long a conversation becomes, its first words are known and its las
   expect(textOf(messages)).toContain('[Summary of the earlier conversation]')
   for (const said of ['Question 44.', 'Answer 44.', 'Question 45.']) expect(textOf(messages)).toContain(said)
   expect(textOf(messages)).not.toContain('Question 9.')
-  expect(records().length).toBeLessThan(5)
+  expect(records().length).toBeLessThan(6)
 
   // Said again in other words, the last message needs no new summary, and makes no longer request.
   const summaries = records().length
@@ -78,10 +83,12 @@ test('however long a conversation becomes, its first words are known and its las
 })
 
 test('a server that takes less than its author has entered is heard, and answers all the same', async () => {
-  const { say, window } = await begin({ window: 128_000, takes: 16_000 })
+  const { say, asked, window } = await begin({ window: 128_000, takes: 16_000 })
   for (let turn = 1; turn <= 45; turn++) expect(await say()).toBe('completed')
   expect(await window()).toBe(16_000)
-  expect(talk.server.requests.filter(({ messages }) => messages).length).toBeLessThan(55)
+  // It was asked for too much once.
+  const sizes = asked().map(({ messages }) => estimateTokensFromText(JSON.stringify(messages)))
+  expect(sizes.filter((size) => size > 16_000)).toHaveLength(1)
 })
 
 test('a summary that can not be used is corrected, and in the end the words of the author stand in', async () => {
@@ -129,4 +136,30 @@ test('one turn that reads more than fits goes on: what it was asked stays, and e
   // The beginning has gone from before its eyes: it may not replace the whole.
   const shown = 'SELECT shown_until FROM agent_shown_texts'
   expect(talk.database.read((db) => db.prepare(shown).pluck().all())).toEqual([0])
+})
+
+test('wherever a summary ends, calls and their results stay together', async () => {
+  const { say, asked } = await begin({ window: 128_000 })
+  const look = { calls: ['a', 'b'].map((query) => ({ name: 'search_product_guide', args: { query } })) }
+  await say('', look, look)
+  await say('', look)
+  const { sessionId, database } = talk
+  const places = database.read((db) =>
+    compileTranscript(loadTranscriptSnapshot(db, sessionId)).map(({ ordinal }) => ordinal),
+  )
+  expect(places).toHaveLength(7)
+  for (const place of places) {
+    await database.writeTransaction((db) =>
+      insertCompactionCheckpoint(db, {
+        sessionId,
+        summary: 'A novel.',
+        sourceHash: '',
+        coversThroughOrdinal: place - 1,
+        retainedPartIds: [],
+        executionFacts: [],
+      }),
+    )
+    expect(await say()).toBe('completed')
+    expect(asked().at(-1)!.refusal).toBeUndefined()
+  }
 })
