@@ -88,6 +88,10 @@ test('a picture used twice is stored once, and a damaged file is made whole', as
   await expect(repository.describe(first.id)).rejects.toThrow('IMAGE_REFERENCE_INVALID')
 })
 
+test('a picture that is gone can not be sent', async () => {
+  await expect(repository.describe('a'.repeat(64))).rejects.toThrow('IMAGE_REFERENCE_INVALID')
+})
+
 test('the next account gets nothing that an import began for the one before', async () => {
   let isCurrent = true
   const leaving = new AssistantImageRepository(join(root, 'leaving'), () => {

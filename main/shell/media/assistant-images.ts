@@ -90,8 +90,8 @@ export class AssistantImageRepository {
 
   async #readSidecar(id: string): Promise<AssistantImageReference> {
     const path = this.path(id, 'json')
-    const { size } = await this.#step(() => stat(path))
-    if (size > MAX_SIDECAR_BYTES) throw invalidReference()
+    const entry = await this.#step(() => stat(path).catch(() => undefined))
+    if (!entry?.isFile() || entry.size > MAX_SIDECAR_BYTES) throw invalidReference()
     const stored: unknown = JSON.parse(await this.#step(() => readFile(path, 'utf8')))
     const [reference] = parseAssistantImages([stored])
     if (reference?.id !== id) throw invalidReference()
