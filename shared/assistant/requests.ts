@@ -105,6 +105,8 @@ export interface HydratedChat {
   /** What the ended runs of these messages have done; a run that still lives is followed by its journal. */
   turns: AssistantTurn[]
   activeRun: { runId: string } | null
+  /** Its turn is there, too. A run that went on for another and ended before its first word has no message. */
+  latestRunId: string | null
 }
 
 export interface AssistantRequests {

@@ -31,6 +31,7 @@ export {
   type AssistantRun,
   createRun,
   findLatestRun,
+  findLatestRunId,
   findLiveRun,
   findNextRun,
   findRun,

@@ -97,6 +97,12 @@ export function findLatestRun(connection: Connection, sessionId: string): Assist
   return row ? toRun(row as RunRow) : undefined
 }
 
+export const findLatestRunId = (connection: Connection, sessionId: string): string | null =>
+  (connection
+    .prepare('SELECT id FROM ai_assistant_runs WHERE session_id = ? ORDER BY turn_sequence DESC LIMIT 1')
+    .pluck()
+    .get(sessionId) as string | undefined) ?? null
+
 /** The run that followed in the same conversation. */
 export function findNextRun(
   connection: Connection,

@@ -6,6 +6,7 @@ import type { DatabaseAccessor } from '../../runtime/index.ts'
 import {
   countLeftBehind,
   createAiAssistantSession,
+  findLatestRunId,
   findLiveRun,
   listAiAssistantSessionGroups,
   listAiAssistantSessions,
@@ -176,13 +177,16 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
         requireSession(db, threadId)
         const active = findLiveRun(db, threadId)
         const { messages, hasOlder } = listRecentMessages(db, threadId, before)
-        const runIds = new Set(messages.flatMap(({ runId }) => (runId && runId !== active?.id ? runId : [])))
+        const latestRunId = findLatestRunId(db, threadId)
+        const runIds = new Set(messages.flatMap(({ runId }) => runId ?? []))
+        if (latestRunId && before === undefined) runIds.add(latestRunId)
+        if (active) runIds.delete(active.id)
         const turns = [...runIds].map((runId) => {
           const turn = projectAssistantJournal(runId, listRunEvents(db, runId))
           const wasCutShort = turn.end !== null && turn.end.status !== 'completed'
           return wasCutShort ? { ...turn, leftBehind: countLeftBehind(db, runId) } : turn
         })
-        return { messages, hasOlder, turns, activeRun: active ? { runId: active.id } : null }
+        return { messages, hasOlder, turns, activeRun: active ? { runId: active.id } : null, latestRunId }
       }),
   )
 }

@@ -133,6 +133,7 @@ test('a turn that fails says why, also without a word', async () => {
   await until('error')
   expect(await summary()).toMatchObject({ errorCode: 'authentication_required' })
   expect(await messages()).toEqual(['Hi'])
+  await ask('modelProviderDelete', { id: model.providerId })
   await expect(
     ask('aiAssistantRunCreate', { sessionId: 's', userMessageId: 'x', content: 'No model' }),
   ).rejects.toThrow('MODEL_REQUIRED')
@@ -179,6 +180,31 @@ test('what was interrupted goes on behind the half sentence, with its own model,
   await expect(ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first.runId })).rejects.toThrow(
     '只能继续当前会话中因退出而中断的任务。',
   )
+})
+
+test('interrupted again before its next word, an answer goes on from there', async () => {
+  const interrupt = async () => {
+    assistantSubsystem.cancelAssistantTasks!()
+    await assistantSubsystem.abortAndFlushAllRuns!()
+  }
+  answers = [{ text: ['Rain fell ', 'on the ferry.'], pauseMs: 300 }]
+  const { runId: first } = await send('A scene, please.')
+  await expect.poll(said).toBeTruthy()
+  await interrupt()
+  answers = [{ text: ['Never said.'], pauseMs: 60_000 }]
+  const { runId: second } = await ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first })
+  await interrupt()
+
+  const { latestRunId, turns } = await ask('aiAssistantChatHydrate', { threadId: 's' })
+  expect(latestRunId).toBe(second)
+  expect(turns.map(({ runId, end }) => [runId, end?.status])).toEqual([
+    [first, 'interrupted'],
+    [second, 'interrupted'],
+  ])
+  answers = [{ text: ['on the ferry.'] }]
+  await ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: second })
+  await until('completed')
+  expect(await messages()).toEqual(['A scene, please.', 'Rain fell ', 'on the ferry.'])
 })
 
 test('a picture reaches a model that sees, also with every later question, and no other', async () => {

@@ -67,6 +67,7 @@ class MainProcess {
         hasOlder: false,
         turns: [],
         activeRun: live ? { runId: live[0] } : null,
+        latestRunId: [...this.runs.keys()].at(-1) ?? null,
       }
     },
     listAiAssistantRunSummaries: async () =>
@@ -166,6 +167,16 @@ test('a run that another window began is followed, and what was never pushed is 
   main.announce()
   await settled()
   expect(texts('other')).toEqual(['One two'])
+})
+
+test('a run that went on for another and was stopped before its first word is the latest', async () => {
+  main.begin('first', { id: 'm', text: 'Hi' })
+  main.end('first', 'completed')
+  await registry.ensureSession('s')
+  await registry.continueRun('s', 'first')
+  await registry.stop('s')
+  await settled()
+  expect(shown()).toMatchObject({ runId: 'next', status: 'cancelled' })
 })
 
 test('what is pushed while the journal can not be read waits for it', async () => {

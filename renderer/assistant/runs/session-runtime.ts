@@ -84,19 +84,19 @@ export function createSessionRuntime(
 
   /** The latest messages; what was read of older ones stays. */
   async function read(): Promise<void> {
-    const { messages, turns, activeRun, hasOlder } = await api.hydrateAiAssistantChat({ threadId: sessionId })
+    const stored = await api.hydrateAiAssistantChat({ threadId: sessionId })
+    const { messages, turns, activeRun, latestRunId, hasOlder } = stored
     const known = new Map(snapshot.messages.map((message) => [message.id, message]))
     const older = snapshot.messages.slice(0, Math.max(0, indexOfMessage(messages[0]?.id)))
     const unsent = snapshot.messages.filter(
       ({ id }) => sending.has(id) && !messages.some((one) => one.id === id),
     )
-    const latest = activeRun?.runId ?? messages.findLast(({ runId }) => runId)?.runId ?? null
     publish({
       reading: 'ready',
       messages: [...older, ...messages.map((message) => sameOr(known.get(message.id), message)), ...unsent],
       turns: withTurns(turns),
       hasOlder: older.length > 0 ? snapshot.hasOlder : hasOlder,
-      runId: follower?.runId ?? latest,
+      runId: follower?.runId ?? latestRunId,
     })
     if (activeRun) follow(activeRun.runId)
   }
