@@ -1,13 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { LocalDatabase } from '../../runtime/index.ts'
 import {
+  closeRunRows,
   createAiAssistantSession,
+  mergeServerFields,
   recordToolInstance,
   submitAuthoredTurn,
   type ToolInstance,
   readToolInstance,
   writeRunEvents,
 } from '../record/index.ts'
+import { beginToolExecution } from './begin.ts'
 import { claimRunBudget, readRunExecutionDeadline, readRunResourceBudget } from './budget.ts'
 import {
   type HandleScope,
@@ -155,6 +158,43 @@ test('an operation is done once, and its write and receipt stand or fall togethe
   expect(receipt()).toBe(2)
   const other = await run({ name: 'Wren' }).catch(documentFailure)
   expect(other).toMatchObject({ code: 'OPERATION_ID_CONFLICT' })
+})
+
+test.each([
+  ['nobody has judged', undefined, undefined, false],
+  ['its author has not decided on', { needed: true }, undefined, false],
+  ['its author has refused', { needed: true }, false, false],
+  ['its author has approved', { needed: true }, true, true],
+  ['needs no author', { needed: false }, undefined, true],
+])(
+  'an open call that %s is held back by the last guard, or runs',
+  async (_which, approval, approved, runs) => {
+    const call = await declare('edit_document')
+    await write((db) => {
+      if (approval) mergeServerFields(db, call.id, { approval })
+      db.prepare('UPDATE ai_assistant_message_parts SET interaction_json = ? WHERE id = ?').run(
+        JSON.stringify({ kind: 'approval', approved }),
+        call.id,
+      )
+    })
+    expect(await beginToolExecution(database, call)).toBe(runs)
+    const { lifecycleStatus } = database.read((db) => readToolInstance(db, call.id)!)
+    expect(lifecycleStatus).toBe(runs ? 'running' : 'cancelled')
+  },
+)
+
+test('a write that waited until its call was stopped, or its run had ended, never lands', async () => {
+  const call = await declare('edit_document')
+  const body = vi.fn()
+  const stopped = () => {
+    throw new Error('Stopped')
+  }
+  await expect(writeWithReceipt(database, call, stopped, body)).rejects.toThrow()
+  await writeRunEvents(database, (db, append) =>
+    closeRunRows(db, runId, { terminalKind: 'cancelled' }, append),
+  )
+  await expect(writeWithReceipt(database, call, () => {}, body)).rejects.toThrow()
+  expect(body).not.toHaveBeenCalled()
 })
 
 test('agents that a run sends out share its time, which stands still while the author is asked', async () => {

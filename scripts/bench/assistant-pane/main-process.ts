@@ -53,6 +53,7 @@ function chatBefore(id?: string): HydratedChat {
     turns: conversation.turns.slice(start, end),
     hasOlder: start > 0,
     activeRun: null,
+    latestRunId: conversation.messages.at(-1)?.runId ?? null,
   }
 }
 
