@@ -26,13 +26,15 @@ interface Model {
   window: number
   /** What the server takes. */
   takes?: number
+  /** What it reads of a longer request, silently. */
+  reads?: number
   /** What it says to a record of the conversation. */
   sumUp?: (attempt: number) => string | Promise<string>
 }
 
 /** Answers each message with as much as it was asked, in about 500 tokens for both. */
 async function begin(
-  { window, takes = window, sumUp = () => SUMMARY }: Model,
+  { window, takes = window, reads, sumUp = () => SUMMARY }: Model,
   prepare?: (database: LocalDatabase) => Promise<AssistantScope>,
 ) {
   talk = await ScriptedConversation.start(prepare)
@@ -47,7 +49,9 @@ async function begin(
     const message = `This model's maximum context length is ${takes} tokens, but ${input} were sent.`
     if (input > takes) return { status: 400, body: { error: { message } } }
     if (isRecord(messages)) return { text: [sumUp(++attempts) as string] }
-    return waiting.shift() ?? { text: [`Answer ${turn}. ${'The tide goes out. '.repeat(50)}`] }
+    const whole = input + estimateTokensFromText(JSON.stringify(talk.server.requests.at(-1)!.body.tools))
+    const usage = reads ? { usage: { input: Math.min(reads, whole), output: 250 } } : {}
+    return waiting.shift() ?? { text: [`Answer ${turn}. ${'The tide goes out. '.repeat(50)}`], ...usage }
   }
   return {
     say: async (text = '', ...answers: Answer[]) => {
@@ -89,6 +93,15 @@ test('a server that takes less than its author has entered is heard, and answers
   // It was asked for too much once.
   const sizes = asked().map(({ messages }) => estimateTokensFromText(JSON.stringify(messages)))
   expect(sizes.filter((size) => size > 16_000)).toHaveLength(1)
+})
+
+test('a server that drops what is too long without a word gives itself away', async () => {
+  const { say, asked, window } = await begin({ window: 128_000, reads: 14_000 })
+  for (let turn = 1; turn <= 50; turn++) expect(await say()).toBe('completed')
+  expect(await window()).toBe(14_000)
+  const longest = Math.max(...asked().map(({ messages }) => estimateTokensFromText(JSON.stringify(messages))))
+  for (let turn = 1; turn <= 5; turn++) await say()
+  expect(estimateTokensFromText(JSON.stringify(asked().at(-1)!.messages))).toBeLessThan(longest / 2)
 })
 
 test('a summary that can not be used is corrected, and in the end the words of the author stand in', async () => {

@@ -71,7 +71,7 @@ export async function compactHistory(
         warnErrorMetadata('[assistant] A conversation could not be summed up', error, { ids: { sessionId } })
         break
       }
-      await room.hearRefusal(Math.min(capacityTokens, sum(fold.sizes)), error)
+      if (!(await room.hearRefusal(Math.min(capacityTokens, sum(fold.sizes)), error))) break
     }
   }
   return hasCompacted

@@ -7,7 +7,7 @@ import {
   rememberModelSize,
   resolveOutputReserveTokens,
 } from '../../models/index.ts'
-import type { LocalDatabase } from '../../runtime/index.ts'
+import { type LocalDatabase, registerAccountCache } from '../../runtime/index.ts'
 
 /** Of smaller requests, reports say little: frames and templates count for too much. */
 const TELLING_TOKENS = 2000
@@ -17,6 +17,10 @@ const MOST_FACTOR = 2.5
 /** Less is no news, and not worth a write. */
 const NEWS = 0.05
 
+/** By model: what its server reported of a request that it seems to have read only in part. */
+const suspected = new Map<string, number>()
+registerAccountCache(() => suspected.clear())
+
 /**
  * How much of a conversation fits into one request to a model. What the author has entered is a claim: a server shows with
  * each answer, and with each refusal, how it counts and how much it takes.
@@ -25,12 +29,12 @@ export class ModelRoom {
   readonly #database: LocalDatabase
   readonly #credential: ModelProviderCredential
   #learned: LearnedModelSize
-  /** What a server reported of a request that it seems to have read only in part. */
-  #suspectedWindow = 0
+  readonly #model: string
 
   constructor(database: LocalDatabase, credential: ModelProviderCredential) {
     this.#database = database
     this.#credential = credential
+    this.#model = `${credential.provider.id} ${credential.modelId}`
     this.#learned = credential.provider.learnedSizes?.[credential.modelId] ?? {}
   }
 
@@ -50,6 +54,11 @@ export class ModelRoom {
   /** In the model's own tokens. */
   tokensOf = (estimate: number): number => Math.ceil(estimate * (this.#learned.tokensPerEstimate ?? 1))
 
+  /** What was entered may be wrong in either way; the server has the last word where it alone has spoken. */
+  get isLearned(): boolean {
+    return this.windowTokens !== this.#credential.provider.contextWindowTokens
+  }
+
   async hearUsage(
     estimate: number,
     { promptTokens, cachedPromptTokens = 0 }: NovelTextUsage,
@@ -58,33 +67,43 @@ export class ModelRoom {
     // Some servers leave out what they had in their cache.
     const read = cachedPromptTokens > promptTokens ? promptTokens + cachedPromptTokens : promptTokens
     if (read < TELLING_TOKENS || hasPictures) return
+    // Its server was given more room since.
+    if (read > (this.#learned.windowTokens ?? Infinity) * (1 + NEWS))
+      await this.#learn({ windowTokens: undefined })
     if (promptTokens + cachedPromptTokens >= estimate * LEAST_FACTOR) {
-      this.#suspectedWindow = 0
+      suspected.delete(this.#model)
       await this.#learn({ tokensPerEstimate: Math.min(MOST_FACTOR, Math.max(LEAST_FACTOR, read / estimate)) })
-    } else if (this.#suspectedWindow) {
+    } else if (suspected.has(this.#model)) {
       // Twice in a row: it drops the beginning of what is too long, without a word.
-      await this.#learn({ windowTokens: Math.max(this.#suspectedWindow, read) })
-    } else this.#suspectedWindow = read
+      await this.#learn({ windowTokens: Math.max(suspected.get(this.#model)!, read) })
+    } else suspected.set(this.#model, read)
   }
 
-  /** After this, the same conversation makes a smaller request. */
-  async hearRefusal(estimate: number, { sizes = {} }: ModelRunError): Promise<void> {
+  /** True when the same conversation makes a smaller request now. */
+  async hearRefusal(estimate: number, { sizes = {} }: ModelRunError): Promise<boolean> {
     const { windowTokens, requestTokens } = sizes
-    const asked = requestTokens ?? this.tokensOf(estimate)
     const known = this.windowTokens ?? Number.POSITIVE_INFINITY
-    if (windowTokens && windowTokens < known) {
-      const tokensPerEstimate = requestTokens && requestTokens / estimate
-      await this.#learn({ windowTokens, ...(tokensPerEstimate && { tokensPerEstimate }) })
-    } else if (requestTokens && requestTokens > this.tokensOf(estimate) * (1 + NEWS))
-      await this.#learn({ tokensPerEstimate: requestTokens / estimate })
-    else await this.#learn({ windowTokens: Math.floor(Math.min(asked, known) * 0.8) })
+    const asked = requestTokens ?? this.tokensOf(estimate)
+    if (!windowTokens) return this.#learn({ windowTokens: Math.floor(Math.min(asked, known) * 0.8) })
+    const tokensPerEstimate = requestTokens ? requestTokens / estimate : undefined
+    if (windowTokens < known)
+      return this.#learn({ windowTokens, ...(tokensPerEstimate && { tokensPerEstimate }) })
+    // It should have fitted, as this program counts.
+    const isMiscounted = this.tokensOf(estimate) <= windowTokens
+    return (
+      isMiscounted &&
+      this.#learn({ tokensPerEstimate: tokensPerEstimate ?? this.tokensOf(1.2 * 1000) / 1000 })
+    )
   }
 
-  async #learn(news: LearnedModelSize): Promise<void> {
-    const isNews = (Object.keys(news) as (keyof LearnedModelSize)[]).some(
-      (name) => Math.abs(news[name]! / (this.#learned[name] ?? Infinity) - 1) > NEWS,
-    )
-    if (!isNews) return
+  /** Answers whether it was news. */
+  async #learn(news: LearnedModelSize): Promise<boolean> {
+    const names = Object.keys(news) as (keyof LearnedModelSize)[]
+    const isNews = names.some((name) => {
+      const [told, known] = [news[name], this.#learned[name]]
+      return told === undefined || known === undefined ? told !== known : Math.abs(told / known - 1) > NEWS
+    })
+    if (!isNews) return false
     this.#learned = { ...this.#learned, ...news }
     const { provider, modelId } = this.#credential
     await this.#database.writeTransaction(
@@ -92,6 +111,7 @@ export class ModelRoom {
       'streamed',
     )
     // Pages show how full a conversation is.
-    if (news.windowTokens) broadcastToAllWindows('modelProvidersChanged')
+    if ('windowTokens' in news) broadcastToAllWindows('modelProvidersChanged')
+    return true
   }
 }

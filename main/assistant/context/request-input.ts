@@ -131,7 +131,8 @@ export async function createRequestInput(
       const shortened = left && (await shortenResults(database, run.sessionId, request.items, left, target))
       if (shortened) request = await compile(shortened)
       prepared = request
-      if (left && room.tokensOf(request.estimate) > left.windowTokens)
+      // What was learned may be out of date: then the server says so.
+      if (left && !room.isLearned && room.tokensOf(request.estimate) > left.windowTokens)
         throw new ModelRunError('context_budget_exceeded', 'The conversation is too long for the model.', {
           reachedServer: false,
         })
@@ -144,8 +145,7 @@ export async function createRequestInput(
     async makeRoom(error) {
       const isTooLong = error instanceof ModelRunError && error.code === 'context_budget_exceeded'
       if (!isTooLong || !error.reachedServer || ++refusals > MAX_REFUSALS) return false
-      await room.hearRefusal(prepared.estimate, error)
-      return true
+      return room.hearRefusal(prepared.estimate, error)
     },
   }
 }
