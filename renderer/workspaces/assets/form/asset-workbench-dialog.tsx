@@ -1,7 +1,8 @@
+import { Sparkles } from 'lucide-react'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetDetail, AssetSummary, AssetType } from '../../../../shared/story/index.ts'
-import { Button } from '../../../kit/index.ts'
+import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
 import {
   formatFriendlyDate,
   getLanguage,
@@ -17,11 +18,14 @@ import {
 import { useStagedImage } from '../../new-novel/index.ts'
 import { type AssetRecord, readAssetRecord } from '../detail/use-asset-record.ts'
 import type { Novels } from '../library/use-novels.ts'
+import { AiCreationFooter, AiCreationPanel } from '../drafts/ai-creation-panel.tsx'
+import { useAssetDrafts } from '../drafts/use-asset-drafts.ts'
 import { type AssetForm, createAssetForm, formFromRecord, isComplete } from './asset-form.ts'
 import { AssetFormContinuityFields } from './continuity-fields.tsx'
 import { AssetFormCoreFields } from './core-fields.tsx'
 import { AssetFormIdentityFields } from './identity-fields.tsx'
 import { dropKeptForm, keepForm, newAssetTarget, readKeptForm, restoreForm } from './kept-forms.ts'
+import { NovelChoice } from './novel-choice.tsx'
 import { createAssetFromForm, linkPlotlines, updateAssetFromForm } from './save-asset.ts'
 
 type ReadRecord = AssetRecord & { asset: AssetDetail }
@@ -65,7 +69,16 @@ export function CreateAssetWorkbenchDialog({
   const [form, setForm] = useState(() => (kept ? restoreForm(opened, kept) : opened))
   const cover = useStagedImage('asset-cover')
   const saving = useSaving(record, opened, project?.id, onSaved)
-  const isPending = saving.isPending
+  const language =
+    project?.language ?? novels?.open.find(({ id }) => id === form.linkedProjectId)?.language ?? getLanguage()
+  const [isDrafting, setDrafting] = useState(false)
+  const [draftsNovelId, setDraftsNovelId] = useState(project?.id ?? null)
+  const drafts = useAssetDrafts({
+    projectId: project?.id,
+    language,
+    onCreated: (asset) => onSaved(asset, !project || draftsNovelId === project.id),
+  })
+  const isPending = saving.isPending || drafts.isCreating
 
   const isEnded = useRef(false)
   useEffect(() => {
@@ -78,7 +91,8 @@ export function CreateAssetWorkbenchDialog({
     dropKeptForm(target)
     onClose()
   }
-  const hasWritten = JSON.stringify(form) !== JSON.stringify(opened) || cover.staged !== null
+  const hasFilledIn = JSON.stringify(form) !== JSON.stringify(opened) || cover.staged !== null
+  const hasWritten = hasFilledIn || drafts.prompt.trim() !== '' || drafts.drafts.length > 0
   const { leave, question } = useLeaving(hasWritten, () => {
     void cover.clear()
     end()
@@ -88,40 +102,82 @@ export function CreateAssetWorkbenchDialog({
     if (!isComplete(form) || isPending) return
     if (await saving.run(form, cover.staged?.token)) end()
   }
+  const createDrafts = async () => {
+    if (!(await drafts.create(draftsNovelId))) return
+    // What the author has begun to fill in is still there.
+    if (hasFilledIn) setDrafting(false)
+    else end()
+  }
 
-  const language =
-    project?.language ?? novels?.open.find(({ id }) => id === form.linkedProjectId)?.language ?? getLanguage()
+  const tagSuggestions = assets.flatMap(({ tags }) => tags)
   const fields = { form, onChange: setForm, isDisabled: isPending }
   return (
     <TaskDialog
       isOpen
       size="xl"
       purpose={isPending ? 'required' : 'form'}
-      title={t(record ? `assets.workbench.edit.${form.type}` : `assets.workbench.create.${form.type}`)}
+      title={t(
+        isDrafting
+          ? 'assets.aiCreate.title'
+          : record
+            ? `assets.workbench.edit.${form.type}`
+            : `assets.workbench.create.${form.type}`,
+      )}
       closeLabel={t('common.close')}
       onOpenChange={() => {
         if (!isPending) leave()
       }}
       footer={
-        <div className="flex items-center justify-end gap-2">
-          {saving.error && (
-            <StatusMessage tone="error" className="me-auto">
-              {saving.error}
-            </StatusMessage>
-          )}
-          <Button variant="ghost" label={t('common.cancel')} isDisabled={isPending} onClick={leave} />
-          <Button
-            variant="primary"
-            type="submit"
-            form={formId}
-            label={t(record ? 'common.save' : 'common.create')}
-            isDisabled={!isComplete(form)}
-            isLoading={isPending}
-          />
-        </div>
+        isDrafting ? (
+          drafts.drafts.length > 0 && (
+            <div className="flex flex-wrap items-center justify-end gap-2">
+              <AiCreationFooter drafts={drafts} onCreate={() => void createDrafts()} />
+            </div>
+          )
+        ) : (
+          <div className="flex items-center justify-end gap-2">
+            {saving.error && (
+              <StatusMessage tone="error" className="me-auto">
+                {saving.error}
+              </StatusMessage>
+            )}
+            <Button variant="ghost" label={t('common.cancel')} isDisabled={isPending} onClick={leave} />
+            <Button
+              variant="primary"
+              type="submit"
+              form={formId}
+              label={t(record ? 'common.save' : 'common.create')}
+              isDisabled={!isComplete(form)}
+              isLoading={isPending}
+            />
+          </div>
+        )
       }
     >
-      {kept && (
+      {!record && (
+        <SegmentedControl
+          label={t('assets.aiCreate.mode')}
+          value={isDrafting ? 'drafts' : 'form'}
+          isDisabled={isPending || drafts.isGenerating}
+          onChange={(mode) => setDrafting(mode === 'drafts')}
+          className="mb-4"
+        >
+          <SegmentedControlItem value="form" label={t('assets.aiCreate.byHand')} />
+          <SegmentedControlItem value="drafts" icon={Sparkles} label={t('assets.aiCreate.fromDescription')} />
+        </SegmentedControl>
+      )}
+      {isDrafting && (
+        <AiCreationPanel drafts={drafts} tagSuggestions={tagSuggestions}>
+          <NovelChoice
+            project={project}
+            novels={novels}
+            value={draftsNovelId}
+            isDisabled={isPending}
+            onChange={setDraftsNovelId}
+          />
+        </AiCreationPanel>
+      )}
+      {kept && !isDrafting && (
         <StatusMessage
           className="mb-4"
           action={
@@ -143,7 +199,9 @@ export function CreateAssetWorkbenchDialog({
       <form
         id={formId}
         onSubmit={(event) => void submit(event)}
-        className="grid gap-x-6 gap-y-8 @min-[820px]:grid-cols-[minmax(0,1fr)_384px]"
+        className={
+          isDrafting ? 'hidden' : 'grid gap-x-6 gap-y-8 @min-[820px]:grid-cols-[minmax(0,1fr)_384px]'
+        }
       >
         <div className="flex min-w-0 flex-col gap-6">
           <AssetFormIdentityFields
@@ -151,7 +209,7 @@ export function CreateAssetWorkbenchDialog({
             cover={cover}
             storedCover={record?.asset.coverImage}
             canChangeKind={record !== undefined}
-            tagSuggestions={assets.flatMap(({ tags }) => tags)}
+            tagSuggestions={tagSuggestions}
           />
           <AssetFormCoreFields {...fields} hasSupplement={record !== undefined} />
         </div>

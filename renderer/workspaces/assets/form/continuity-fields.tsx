@@ -1,11 +1,10 @@
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetDetail, AssetSummary } from '../../../../shared/story/index.ts'
-import { CheckboxInput, MultiSelector } from '../../../kit/index.ts'
+import { MultiSelector } from '../../../kit/index.ts'
 import {
   type Language,
   type MessageKey,
   quillVane,
-  Selector,
   StatusMessage,
   useRead,
   useTranslation,
@@ -17,6 +16,7 @@ import { type AssetForm, changeNovel } from './asset-form.ts'
 import { useChapters } from './chapter-options.ts'
 import { FormPart } from './form-part.tsx'
 import { AssetKnowledgeFields } from './knowledge-fields.tsx'
+import { NovelChoice } from './novel-choice.tsx'
 import { AssetStateFields } from './state-fields.tsx'
 import { assetTypeHasDurableState } from './typed-detail.ts'
 
@@ -52,36 +52,16 @@ export function AssetFormContinuityFields({
   const hasMoved = linkedProjectId !== opened.linkedProjectId
   // A novel that only uses an asset can't bind it to its plotlines.
   const ownsIt = !record || hasMoved || record.asset.projectId === linkedProjectId
-  const home = opened.linkedProjectId
-  const novelInTrash =
-    home && novels?.closedReasonOf(home) ? [{ value: home, label: novels.labelOf(home) ?? home }] : []
   return (
     <>
-      {project ? (
-        <CheckboxInput
-          label={
-            <>
-              {t('assets.workbench.linkToProject')} <span className="manuscript">{project.title}</span>
-            </>
-          }
-          value={linkedProjectId === project.id}
-          isDisabled={isDisabled}
-          onChange={(isLinked) => onChange(changeNovel(form, opened, isLinked ? project.id : null))}
-        />
-      ) : (
-        <Selector
-          label={t('assets.workbench.linkProjectLabel')}
-          width="100%"
-          value={linkedProjectId ?? ''}
-          isDisabled={isDisabled}
-          options={[
-            { value: '', label: t('assets.workbench.notBound') },
-            ...(novels?.open ?? []).map(({ id, title }) => ({ value: id, label: title })),
-            ...novelInTrash,
-          ]}
-          onChange={(projectId) => onChange(changeNovel(form, opened, projectId || null))}
-        />
-      )}
+      <NovelChoice
+        project={project}
+        novels={novels}
+        value={linkedProjectId}
+        home={opened.linkedProjectId}
+        isDisabled={isDisabled}
+        onChange={(projectId) => onChange(changeNovel(form, opened, projectId))}
+      />
       {type !== 'event' && linkedProjectId && ownsIt && (
         <>
           <FailedPart part={record?.plotlines} messageKey="assets.detail.plotlinesFailed" />

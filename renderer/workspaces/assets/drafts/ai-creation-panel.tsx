@@ -1,0 +1,222 @@
+import { Sparkles } from 'lucide-react'
+import { type ReactNode, useRef } from 'react'
+import { ASSET_IMPORTANCES, type AssetImportance } from '../../../../shared/story/index.ts'
+import { Badge, Button, CheckboxInput, TextInput } from '../../../kit/index.ts'
+import {
+  assetImportanceKeys,
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  assetTypeTint,
+  cn,
+  Selector,
+  StatusMessage,
+  Textarea,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { TagInput } from '../form/tag-input.tsx'
+import type { AssetDrafts, ShownDraft } from './use-asset-drafts.ts'
+
+interface AiCreationPanelProps {
+  drafts: AssetDrafts
+  tagSuggestions: readonly string[]
+  /** To which novel the drafts will belong. */
+  children: ReactNode
+}
+
+const SUGGESTIONS = [
+  'assets.aiCreate.suggestion1',
+  'assets.aiCreate.suggestion2',
+  'assets.aiCreate.suggestion3',
+] as const
+
+/** The author describes, the model drafts, and the author chooses what becomes an asset. */
+export function AiCreationPanel({ drafts, tagSuggestions, children }: AiCreationPanelProps) {
+  const { t } = useTranslation()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const { prompt, setPrompt, isGenerating, isCreating, error } = drafts
+  const hasDrafts = drafts.drafts.length > 0
+  const canGenerate = prompt.trim() !== ''
+  return (
+    <div className="flex flex-col gap-4">
+      <Textarea
+        ref={field}
+        label={t('assets.aiCreate.promptLabel')}
+        placeholder={t('assets.aiCreate.promptPlaceholder')}
+        width="100%"
+        rows={hasDrafts ? 3 : 6}
+        value={prompt}
+        isDisabled={isGenerating}
+        onChange={setPrompt}
+      />
+      {!hasDrafts && (
+        <>
+          <ul className="flex flex-wrap gap-2">
+            {SUGGESTIONS.map((key) => (
+              <li key={key}>
+                <Button
+                  size="sm"
+                  label={t(key)}
+                  isDisabled={isGenerating}
+                  onClick={() => {
+                    setPrompt(t(key))
+                    field.current?.focus()
+                  }}
+                />
+              </li>
+            ))}
+          </ul>
+          <Button
+            variant="primary"
+            icon={Sparkles}
+            label={t(isGenerating ? 'assets.aiCreate.generating' : 'assets.aiCreate.generate')}
+            isDisabled={!canGenerate}
+            isLoading={isGenerating}
+            onClick={drafts.generate}
+            className="w-full"
+          />
+        </>
+      )}
+      {error && <StatusMessage tone="error">{error}</StatusMessage>}
+      {hasDrafts && (
+        <>
+          <ul className="grid gap-3 @min-[640px]:grid-cols-2">
+            {drafts.drafts.map((draft) => (
+              <DraftCard
+                key={draft.key}
+                draft={draft}
+                tagSuggestions={tagSuggestions}
+                isDisabled={isCreating}
+                onChange={(changed) => drafts.change(draft.key, changed)}
+              />
+            ))}
+          </ul>
+          {children}
+        </>
+      )}
+    </div>
+  )
+}
+
+interface AiCreationFooterProps {
+  drafts: AssetDrafts
+  onCreate: () => void
+}
+
+/** What can be done with the drafts. */
+export function AiCreationFooter({ drafts, onCreate }: AiCreationFooterProps) {
+  const { t } = useTranslation()
+  const { isGenerating, isCreating } = drafts
+  const selected = drafts.drafts.filter(({ isSelected }) => isSelected)
+  return (
+    <>
+      <span className="me-auto text-(--color-text-secondary) tabular-nums">
+        {t('assets.aiCreate.selectedCount', { count: selected.length })}
+      </span>
+      <Button
+        variant="ghost"
+        label={t('assets.aiCreate.clearResults')}
+        isDisabled={isCreating}
+        onClick={drafts.clear}
+      />
+      <Button
+        variant="ghost"
+        label={t('assets.aiCreate.regenerate')}
+        isDisabled={isCreating || !drafts.prompt.trim()}
+        isLoading={isGenerating}
+        onClick={drafts.generate}
+      />
+      <Button
+        variant="primary"
+        label={`${t('assets.aiCreate.createAll')} ( ${selected.length} )`}
+        isDisabled={selected.length === 0 || selected.some(({ name }) => !name.trim())}
+        isLoading={isCreating}
+        onClick={onCreate}
+      />
+    </>
+  )
+}
+
+interface DraftCardProps {
+  draft: ShownDraft
+  tagSuggestions: readonly string[]
+  isDisabled: boolean
+  onChange: (changed: Partial<ShownDraft>) => void
+}
+
+function DraftCard({ draft, tagSuggestions, isDisabled, onChange }: DraftCardProps) {
+  const { t } = useTranslation()
+  const { type, name, coreSetting, tags, importance, isSelected, isExpanded } = draft
+  return (
+    <li
+      className={cn(
+        'flex flex-col gap-2 rounded-(--radius-container) border border-(--color-border) p-4',
+        !isSelected && 'bg-(--color-background-muted)',
+      )}
+    >
+      <div className="flex items-center gap-2">
+        <CheckboxInput
+          label={name}
+          isLabelHidden
+          value={isSelected}
+          isDisabled={isDisabled}
+          onChange={(selected) => onChange({ isSelected: selected })}
+        />
+        <Badge
+          variant={assetTypeTint[type]}
+          icon={assetTypeIcons[type]}
+          label={t(assetTypeLabelKeys[type])}
+        />
+        {importance > 1 && <Badge label={t(assetImportanceKeys[importance])} />}
+      </div>
+      <h3 className="manuscript font-semibold wrap-anywhere">{name}</h3>
+      {isExpanded ? (
+        <div className="flex flex-col gap-4 py-1">
+          <TextInput
+            label={t('assets.workbench.nameLabel')}
+            width="100%"
+            value={name}
+            isDisabled={isDisabled}
+            onChange={(text) => onChange({ name: text })}
+          />
+          <Textarea
+            label={t('assets.detail.coreSetting')}
+            width="100%"
+            rows={3}
+            value={coreSetting}
+            isDisabled={isDisabled}
+            onChange={(text) => onChange({ coreSetting: text })}
+          />
+          <TagInput
+            label={t('assets.workbench.tagsLabel')}
+            placeholder={t('assets.workbench.tagsPlaceholder')}
+            value={tags}
+            suggestions={tagSuggestions}
+            isDisabled={isDisabled}
+            onValueChange={(changed) => onChange({ tags: changed })}
+          />
+          <Selector
+            label={t('assets.table.importance')}
+            width="100%"
+            value={String(importance)}
+            isDisabled={isDisabled}
+            options={ASSET_IMPORTANCES.map((value) => ({
+              value: String(value),
+              label: t(assetImportanceKeys[value]),
+            }))}
+            onChange={(value) => onChange({ importance: Number(value) as AssetImportance })}
+          />
+        </div>
+      ) : (
+        <p className="line-clamp-2 text-(--color-text-secondary)">{coreSetting}</p>
+      )}
+      <Button
+        variant="ghost"
+        size="sm"
+        aria-expanded={isExpanded}
+        label={t(isExpanded ? 'assets.aiCreate.collapseDetails' : 'assets.aiCreate.editDetails')}
+        onClick={() => onChange({ isExpanded: !isExpanded })}
+        className="-ms-2.5 self-start"
+      />
+    </li>
+  )
+}
