@@ -61,10 +61,12 @@ test('a description becomes drafts, and those that the author keeps become asset
 
   const made = await program.ask(async (api) => {
     const [novel] = await api.listProjects()
-    const listed = await api.listAssets({ projectId: novel!.id })
+    const listed = (await api.listAssets({ projectId: novel!.id })).toSorted((one, other) =>
+      one.name < other.name ? -1 : 1,
+    )
     return listed.map(({ name, type, tags }) => [name, type, tags.join()])
   })
-  expect(made.sort()).toEqual([
+  expect(made).toEqual([
     ['Captain Marr', 'character', 'sea'],
     ['Packet', 'item', 'sea'],
   ])

@@ -88,6 +88,7 @@ export const en: Articles = [
         steps: [
           'Open {novel.destination.referenceLibrary} above a novel. {assets.globalLibrary.title} in the sidebar shows those of all novels.',
           'Press {assets.toolbar.create} and say what it is called. {assets.detail.coreSetting} is what the assistant always reads.',
+          'Under {assets.aiCreate.fromDescription} the model drafts several at once, and you choose which ones to create.',
           'Press an entry to see what is known of it: how things stand now, what a character knows, and the chapters that name it.',
           'When something changes in the story, edit the entry, type how it stands now, and choose {assets.workbench.stateVerbRecord}.',
         ],
@@ -102,6 +103,18 @@ export const en: Articles = [
           'Choose the other one, name the relationship, and choose the chapter under {assets.form.relationAnchorLabel}.',
           'To change it, press the relationship, then {assets.form.editRelation}. {assets.workbench.stateVerbRecord} keeps what held before.',
           '{assets.form.terminateRelation} says that it is over from a chapter on. {assets.form.retractRelation} takes it back as if it had never been.',
+        ],
+        tips: '{assets.graph.open} draws the relationships of the others, too, up to five steps away. Each further press on a line takes the next relationship of the two.',
+      },
+      {
+        id: 'timeline',
+        title: 'Put the events of a story in order',
+        intro: 'The timeline shows when things happened, whichever chapter tells of them.',
+        steps: [
+          'Open {novel.destination.referenceLibrary} in the novel, choose {assets.types.event}, and stay in {assets.toolbar.listView}.',
+          'Drag an event to where it belongs. It stays within its era.',
+          'Press {assets.timeline.era.title} to add eras, name them and put them in order. Edit an event to choose its era.',
+          '{assets.timeline.order.title} keeps note of events whose order must not change.',
         ],
       },
     ],

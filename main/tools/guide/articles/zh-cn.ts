@@ -80,6 +80,7 @@ export const zhCN: Articles = [
         steps: [
           '在作品上方打开{novel.destination.referenceLibrary}。侧栏的{assets.globalLibrary.title}里有所有作品的内容。',
           '点{assets.toolbar.create}，填写名称。{assets.detail.coreSetting}是助手一定会读的部分。',
+          '用{assets.aiCreate.fromDescription}，模型会一次起草几份，由你决定创建哪些。',
           '点一个条目，可以看到现状、角色知道的事，以及提到它的章节。',
           '故事里有了变化，就编辑这个条目，写下现在怎样，再选{assets.workbench.stateVerbRecord}。',
         ],
@@ -94,6 +95,18 @@ export const zhCN: Articles = [
           '选择另一方，填写关系名称，在{assets.form.relationAnchorLabel}里选章节。',
           '要修改，点这段关系，再点{assets.form.editRelation}。选{assets.workbench.stateVerbRecord}会保留之前的关系。',
           '{assets.form.terminateRelation}表示从某一章起不再成立，{assets.form.retractRelation}则当作从未有过。',
+        ],
+        tips: '{assets.graph.open}会把其他资产之间的关系也画出来，最远五层。再点一次连线，会换到两者之间的下一条关系。',
+      },
+      {
+        id: 'timeline',
+        title: '给故事里的事件排先后',
+        intro: '时间线按事件发生的先后排列，与哪一章讲到它无关。',
+        steps: [
+          '在作品里打开{novel.destination.referenceLibrary}，选{assets.types.event}，并使用{assets.toolbar.listView}。',
+          '把事件拖到它该在的位置。事件不会离开自己的纪元。',
+          '点{assets.timeline.era.title}可以添加、命名和排列纪元。编辑事件可以选择它的纪元。',
+          '{assets.timeline.order.title}用来记下哪些事件的先后不能变。',
         ],
       },
     ],

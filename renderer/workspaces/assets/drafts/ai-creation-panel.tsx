@@ -79,7 +79,7 @@ export function AiCreationPanel({ drafts, tagSuggestions, children }: AiCreation
       {error && <StatusMessage tone="error">{error}</StatusMessage>}
       {hasDrafts && (
         <>
-          <ul className="grid gap-3 @min-[640px]:grid-cols-2">
+          <ul className="grid items-start gap-3 @min-[640px]:grid-cols-2">
             {drafts.drafts.map((draft) => (
               <DraftCard
                 key={draft.key}

@@ -24,10 +24,14 @@ test('after a failure only what is left is created', async () => {
 
   bridge.createAsset.mockResolvedValueOnce({ id: 'sack', name: 'sack' })
   bridge.createAsset.mockRejectedValueOnce(new Error('The disk is full'))
-  await act(async () => void (await result.current.create('tides')))
+  await act(async () => {
+    await result.current.create('tides')
+  })
   expect(result.current.error).toBeDefined()
   expect(result.current.drafts.map(({ name }) => name)).toEqual(['whistle', 'lamp'])
-  await act(async () => void (await result.current.create('tides')))
+  await act(async () => {
+    await result.current.create('tides')
+  })
   expect(bridge.createAsset.mock.calls.map(([{ name }]) => name)).toEqual([
     'sack',
     'whistle',

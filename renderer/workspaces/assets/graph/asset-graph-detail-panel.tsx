@@ -7,6 +7,7 @@ import {
   assetTypeTint,
   DetailSection,
   LoadingState,
+  NOVEL_CHANGES,
   quillVane,
   relationLabel,
   StatusMessage,
@@ -40,7 +41,7 @@ export function AssetGraphDetailPanel({
   const { value: asset, error } = useRead(
     `asset in graph:${projectId ?? ''}:${node?.id ?? ''}`,
     () => quillVane.getAsset({ id: node!.id, projectId }),
-    { isEnabled: node !== undefined },
+    { isEnabled: node !== undefined, refetchOn: NOVEL_CHANGES },
   )
   if (!node) {
     return (
