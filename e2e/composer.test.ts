@@ -226,3 +226,41 @@ test('what can not be sent is put in front of what was typed meanwhile', async (
   await type(' half')
   expect(await content()).toBe('First\nsecond half')
 })
+
+test('Enter sends what stands there, also when the page has not drawn it yet', async () => {
+  await program.page.getByRole('button', { name: 'New conversation' }).click()
+  await field().click()
+  await field().evaluate(async (element) => {
+    const press = () =>
+      element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+    document.execCommand('insertText', false, 'At once?')
+    await Promise.resolve()
+    press()
+    press()
+  })
+  await log().getByText('Yes.').waitFor()
+  expect(await log().getByText('At once?').count()).toBe(1)
+  expect(await content()).toBe('')
+
+  await log().getByRole('button', { name: 'Edit this message' }).press('Enter')
+  await press('Escape')
+  await type('After all')
+  expect(await content()).toBe('After all')
+})
+
+test('whoever opens the assistant beside another novel and writes at once, writes there', async () => {
+  const { page } = program
+  await program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({ title: 'Swords', language: 'en-US' })
+    await api.createChapter({ projectId, title: 'The duel' })
+  })
+  await type('About tides')
+  await press('Control+i')
+  await page.getByRole('button', { name: 'Bookshelf' }).click()
+  await page.getByRole('link', { name: 'Swords' }).click()
+  await page.getByRole('button', { name: 'Chapter notes' }).waitFor()
+  await press('Control+i')
+  await field().waitFor()
+  await type('Who wins?')
+  await expect.poll(content).toBe('Who wins?')
+})

@@ -36,6 +36,8 @@ interface AiAssistantState {
   /** The conversation that is shown, or the draft that will become one. It stays while the pane is closed. */
   mounted: MountedSession | null
   activeSessionId: string | null
+  /** What the page is about beside which the conversation was chosen; null while the pane is closed. */
+  chosenFor: string | null
   /** Which conversation to show could not be found out. */
   mountFailure: { retry: () => void } | null
   /** Of the next new conversation. */
@@ -53,6 +55,9 @@ interface AiAssistantState {
   /** Opens the pane as the author left it; their storage is not there before they are known. */
   restoreAssistant: () => void
   setMounted: (mounted: MountedSession) => void
+  /** Nothing is shown until the next one is found. */
+  unmount: () => void
+  setChosenFor: (scopeKey: string | null) => void
   setMountFailure: (failure: { retry: () => void } | null) => void
   setDraftApprovalMode: (mode: AgentSettings['approvalMode']) => void
   /** A new conversation, which is stored with its first message. */
@@ -84,6 +89,7 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
     isOpen: false,
     mounted: null,
     activeSessionId: null,
+    chosenFor: null,
     mountFailure: null,
     draftApprovalMode: 'manual',
     paneRequest: null,
@@ -99,6 +105,8 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
     closeAssistant: () => setOpen(false),
     restoreAssistant: () => set({ isOpen: accountStorage.getItem(OPEN_KEY) === 'true' }),
     setMounted: (mounted) => set({ mounted, activeSessionId: mounted.sessionId, mountFailure: null }),
+    unmount: () => set({ mounted: null, activeSessionId: null }),
+    setChosenFor: (chosenFor) => set({ chosenFor }),
     setMountFailure: (mountFailure) => set({ mountFailure }),
     setDraftApprovalMode: (draftApprovalMode) => set({ draftApprovalMode }),
     requestNewDraft: (scope) => request({ kind: 'draft', scope }),

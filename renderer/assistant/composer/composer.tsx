@@ -18,7 +18,7 @@ import { HandoverButtons } from './handover/handover-buttons.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
 import { latestWrittenChapter } from './references/options.ts'
-import { beginSending, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
+import { beginSending, isOnItsWay, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
 import { isCompactCommand, useCompactCommand } from './use-compact-command.ts'
 import { useMessageLeftOnItsWay } from './use-message-left-on-its-way.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
@@ -47,7 +47,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
   useFocusRequest(field)
   const handover = useHandover(sessionId, persistDraft)
-  useMessageLeftOnItsWay(sessionId, () => handover.onSent())
+  const isLookedFor = useMessageLeftOnItsWay(sessionId, () => handover.onSent())
   const prefill = useComposerPrefill(sessionId, hasContent, field)
   const compaction = useCompactCommand(sessionId)
 
@@ -91,13 +91,16 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
 
   const isEmpty = !hasContent && handover.images.length === 0
   const refusal =
-    refusalOf(isAnswering, isAsking) ??
+    refusalOf(isAnswering || send.isPending || isLookedFor, isAsking) ??
     (models.isMissing ? 'ai.assistant.composer.modelMissing' : handover.refusal)
   const submit = () => {
-    if (isEmpty || send.isPending) return
-    setRefused(refusal !== undefined)
-    if (refusal || compaction.isPending) return
-    if (isCompactCommand(serializeComposerParts(readUnsent(sessionId)))) {
+    // Keys may be ahead of what is drawn: an Enter right behind the last letter means that letter, too.
+    const written = readUnsent(sessionId)
+    const isBusy = isOnItsWay(sessionId)
+    if (!hasWords(written) && (isBusy || handover.images.length === 0)) return
+    setRefused(isBusy || refusal !== undefined)
+    if (isBusy || refusal || compaction.isPending) return
+    if (isCompactCommand(serializeComposerParts(written))) {
       field.current?.clear()
       void compaction.run()
     } else void send.run()

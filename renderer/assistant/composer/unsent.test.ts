@@ -24,8 +24,11 @@ test('what is on its way is there again in the next page, until it has arrived',
   const next = await loadPage()
   expect([next.readUnsent('a'), next.readUnsent('b')]).toEqual([text('And how?'), text('Another')])
   expect([next.messageLeftOnItsWay('a'), next.messageLeftOnItsWay('b')]).toEqual(['question', undefined])
+  next.keepUnsent('a', text('And who?'))
+  expect([next.isOnItsWay('a'), next.messageLeftOnItsWay('a')]).toEqual([true, 'question'])
   next.settle('a', false)
-  expect((await loadPage()).readUnsent('a')).toEqual(text('Why?\nAnd how?'))
+  expect(next.isOnItsWay('a')).toBe(false)
+  expect((await loadPage()).readUnsent('a')).toEqual(text('Why?\nAnd who?'))
 
   page.settle('a', true)
   const last = await loadPage()

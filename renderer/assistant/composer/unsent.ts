@@ -16,6 +16,8 @@ interface Unsent {
 }
 
 const known = new Map<string, Unsent>()
+/** Conversations whose message this page is sending. */
+const sending = new Set<string>()
 const shown = new Map<string, (returned: ComposerPart[]) => void>()
 
 const draftKey = (scope: AssistantScope) =>
@@ -55,20 +57,25 @@ export function keepUnsent(sessionId: string, written: ComposerPart[]): void {
 /** Takes everything out of the field. `settle` says what has become of it. */
 export function beginSending(sessionId: string, messageId: string): ComposerPart[] {
   const { written } = unsentOf(sessionId)
+  sending.add(sessionId)
   keep(sessionId, { written: [], onItsWay: written, messageId })
   return written
 }
 
 /** The message that was on its way when the page before this one ended. Whether it has arrived, only the record knows. */
 export function messageLeftOnItsWay(sessionId: string): string | undefined {
-  return known.has(sessionId) ? undefined : unsentOf(sessionId).messageId
+  return sending.has(sessionId) ? undefined : unsentOf(sessionId).messageId
 }
+
+/** Until `settle` has said what has become of it, another one would take its place. */
+export const isOnItsWay = (sessionId: string): boolean => unsentOf(sessionId).messageId !== undefined
 
 /** What could not be sent goes back in front of what was written meanwhile. */
 export function settle(sessionId: string, isSent: boolean): void {
   const { written, onItsWay } = unsentOf(sessionId)
+  sending.delete(sessionId)
   keep(sessionId, { written: isSent ? written : inFrontOf(onItsWay, written), onItsWay: [] })
-  if (!isSent) shown.get(sessionId)?.(onItsWay)
+  if (!isSent && onItsWay.length > 0) shown.get(sessionId)?.(onItsWay)
 }
 
 /** For the field that shows this conversation: it alone can add words without moving the caret. */

@@ -4,7 +4,7 @@ import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
 import { endDraft, takeWordsAlong } from '../../composer/index.ts'
-import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
+import { useAgentRunSelector } from '../../runs/index.ts'
 import { useSessionGroups } from '../../sessions/index.ts'
 import { mountAddressed, mountDraft, mountLatest, mountSession } from './mount-session.ts'
 import { isSameScope, resolveMountedSession, routeScopeOf, scopeKey } from './scope.ts'
@@ -15,21 +15,22 @@ import { isSameScope, resolveMountedSession, routeScopeOf, scopeKey } from './sc
  */
 export function useMountedSession(isPage: boolean) {
   const { lang } = useTranslation()
-  const registry = useAgentRunRegistry()
   const navigate = useNavigate()
   const pathname = useLocation({ select: (location) => location.pathname })
   const addressed = useLocation({ select: ({ search }) => (isPage ? search.session : undefined) })
-  const { mounted, mountFailure, hasExplicitScopeIntent, chatIntentRevision } = useAiAssistantStore()
-  const lastRouteKey = useRef<string>(undefined)
-  const routeKey = scopeKey(routeScopeOf(pathname))
+  const { mounted, mountFailure, hasExplicitScopeIntent, chatIntentRevision, chosenFor } =
+    useAiAssistantStore()
+  const routeScope = routeScopeOf(pathname)
+  const routeKey = scopeKey(routeScope)
+  const isAnswering = useAgentRunSelector(mounted?.sessionId ?? null, ({ isLoading }) => isLoading)
   const forgetAddress = () => void navigate({ to: '/ai-assistant', search: {}, state: true, replace: true })
 
   useEffect(() => {
     const store = useAiAssistantStore.getState()
     const request = store.takePaneRequest()
-    const isActivation = lastRouteKey.current === undefined
-    const isRouteChange = !isActivation && lastRouteKey.current !== routeKey
-    lastRouteKey.current = routeKey
+    const isActivation = store.chosenFor === null
+    const isRouteChange = !isActivation && store.chosenFor !== routeKey
+    store.setChosenFor(routeKey)
     if (isRouteChange) store.setExplicitScopeIntent(false)
 
     if (request?.kind === 'draft') mountDraft(request.scope, true)
@@ -37,14 +38,16 @@ export function useMountedSession(isPage: boolean) {
       if (store.mounted?.sessionId !== addressed) void mountAddressed(addressed, forgetAddress)
     } else if (request) mountSession({ sessionId: request.sessionId, scope: request.scope, isDraft: false })
     else if (isActivation || isRouteChange || !store.mounted) {
-      const scope = routeScopeOf(pathname)
-      const isAnswering = store.mounted !== null && registry.getSnapshot(store.mounted.sessionId).isLoading
-      const outcome = resolveMountedSession(scope, store.mounted, isAnswering)
-      if (outcome === 'draft') mountDraft(scope, true)
-      else if (outcome === 'resolve') void mountLatest(scope)
+      const outcome = resolveMountedSession(routeScope, store.mounted, isAnswering)
+      if (outcome === 'draft') mountDraft(routeScope, true)
+      else if (outcome === 'resolve') {
+        store.unmount()
+        void mountLatest(routeScope)
+      }
     }
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the path matters only where its key does
   }, [routeKey, addressed, chatIntentRevision])
+  useEffect(() => () => useAiAssistantStore.getState().setChosenFor(null), [])
 
   useMovingOn(mounted, (scope) => {
     if (addressed !== undefined) forgetAddress()
@@ -76,14 +79,18 @@ export function useMountedSession(isPage: boolean) {
     takeWordsAlong(mounted.scope, scope)
     mountDraft(scope, true)
   }
-  const routeScope = routeScopeOf(pathname)
   const isElsewhere =
     mounted !== null &&
     !hasExplicitScopeIntent &&
     routeScope.scopeType === 'project' &&
     !isSameScope(mounted.scope, routeScope)
+  /** Whoever opens the pane and writes at once means this page, not the conversation that stood here before. */
+  const isOutdated =
+    addressed === undefined
+      ? chosenFor !== routeKey && resolveMountedSession(routeScope, mounted, isAnswering) !== 'keep'
+      : mounted?.sessionId !== addressed
   return {
-    mounted,
+    mounted: isOutdated ? null : mounted,
     failure: mountFailure,
     persistDraft,
     open,

@@ -1,6 +1,7 @@
 import { memo, useState } from 'react'
 import { type AssistantMessage, COMPOSER_SEGMENTS_PART_TYPE } from '../../../../shared/assistant/index.ts'
 import { cn } from '../../../shell/index.ts'
+import { useAiAssistantStore } from '../../assistant-store.ts'
 import { useOpenArtifact } from '../../dock/index.ts'
 import { artifactRefForTaskReference } from '../../links/index.ts'
 import {
@@ -22,6 +23,7 @@ interface UserMessageProps {
 /** What the author has said, as typed. */
 export const UserMessage = memo(function UserMessage({ sessionId, message }: UserMessageProps) {
   const [isEdited, setEdited] = useState(false)
+  const requestComposerFocus = useAiAssistantStore((store) => store.requestComposerFocus)
   const text = messageText(message)
   const stored = message.parts.find((part) => part.type === COMPOSER_SEGMENTS_PART_TYPE)
   const parts = readSegments(stored?.segments) ?? [{ kind: 'text', text }]
@@ -53,7 +55,11 @@ export const UserMessage = memo(function UserMessage({ sessionId, message }: Use
           message={message}
           text={text}
           references={extractComposerReferences(parts)}
-          onClose={() => setEdited(false)}
+          onClose={() => {
+            setEdited(false)
+            // The field that had it is gone, and the next key would reach nothing.
+            requestComposerFocus()
+          }}
         />
       )}
       {text !== '' && !isEdited && (
