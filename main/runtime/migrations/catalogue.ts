@@ -182,8 +182,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   storyWorld.ASSET_NAMES_INDEX_MIGRATION,
   documents.AGENT_SHOWN_TEXTS_MIGRATION,
   chapters.CHAPTER_TITLES_INDEX_MIGRATION,
+  storyLedger.CHAPTER_CORRECTIONS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 189
+export const SCHEMA_VERSION = 190

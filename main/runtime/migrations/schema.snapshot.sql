@@ -821,6 +821,14 @@ CREATE TABLE chapter_beat_annotations (
 CREATE INDEX idx_chapter_beat_annotations_chapter
   ON chapter_beat_annotations(chapter_id, created_at DESC);
 
+CREATE TABLE chapter_corrections (
+  chapter_id TEXT NOT NULL REFERENCES chapters(id) ON DELETE CASCADE,
+  section TEXT NOT NULL,
+  record_key TEXT NOT NULL CHECK (json_valid(record_key)),
+  removed_record TEXT,
+  PRIMARY KEY (chapter_id, section, record_key)
+);
+
 CREATE TABLE chapter_recovery_packages (
   id TEXT PRIMARY KEY,
   source_chapter_id TEXT NOT NULL UNIQUE,

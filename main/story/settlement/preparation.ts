@@ -16,7 +16,9 @@ import {
   listPromisesPaidBy,
   readEffectEvents,
 } from '../plotlines/index.ts'
+import type { ChangesetSection } from './changeset.ts'
 import { type ChapterEvent, listChapterEvents } from './chapter-events.ts'
+import { readCorrections, recordKey } from './corrections.ts'
 import { type DanglingRecordReference, listDanglingRecordReferences } from './dangling.ts'
 import { listRecordsRemovedSince, type RemovedRecord } from './removed-records.ts'
 import { syncRefusal } from './refusals.ts'
@@ -71,7 +73,7 @@ export interface ChapterPlotlineEffect {
   supportingQuote: string | null
 }
 
-/** A record that somebody has changed since the chapter was settled last: the author, as a rule. */
+/** A record that somebody has changed since a settlement wrote it: the author, as a rule. */
 export type Told<Fields> = Fields & { changedByAuthor?: true }
 
 /** What the ledger holds of a chapter. A settlement answers every record of the first five lists. */
@@ -88,7 +90,7 @@ export interface ChapterStory {
   awareness: Told<ChapterAwareness>[]
   plotlines: Told<ChapterPlotlineEffect>[]
   appearingAssets: { assetRef: string; assetName: string }[]
-  /** What the author has taken back since the chapter was settled last. */
+  /** What the author has taken back, and no settlement has made again. */
   removedByAuthor: RemovedRecord[]
 }
 
@@ -146,8 +148,11 @@ export function readChapterStory(connection: Connection, projectId: string, chap
   ).get(chapterId, projectId) as ChapterRow | undefined
   if (!chapter) throw syncRefusal('chapter_not_found', `章节不存在或已删除：${chapterId}`)
   const { orderIndex, plainText, settledAt } = chapter
-  const marked = <Fields extends object>(updatedAt: number, fields: Fields): Told<Fields> =>
-    updatedAt > (settledAt ?? 0) ? { ...fields, changedByAuthor: true } : fields
+  const corrections = readCorrections(connection, chapterId)
+  const marked: Mark = (updatedAt, section, key, fields) =>
+    updatedAt > (settledAt ?? 0) || corrections.changed.has(recordKey(section, key))
+      ? { ...fields, changedByAuthor: true }
+      : fields
   return {
     chapterId,
     orderIndex,
@@ -155,11 +160,11 @@ export function readChapterStory(connection: Connection, projectId: string, chap
     bodyHash: hashChapterContent(plainText),
     bodyChars: plainText?.trim() ? plainText.length : 0,
     events: listChapterEvents(connection, projectId, chapterId).map(({ updatedAt, ...event }) =>
-      marked(updatedAt, event),
+      marked(updatedAt, 'events', [event.eventRef], event),
     ),
     states: readStates(connection, projectId, chapterId, marked),
     knowledge: listChapterClaimStances(connection, projectId, chapterId).map((row) =>
-      marked(row.updatedAt, {
+      marked(row.updatedAt, 'knowledge', [row.characterAssetId, row.claimId], {
         characterRef: row.characterAssetId,
         characterName: row.characterName,
         claimRef: row.claimId,
@@ -169,7 +174,7 @@ export function readChapterStory(connection: Connection, projectId: string, chap
       }),
     ),
     awareness: listChapterAwarenessRecords(connection, projectId, chapterId).map((row) =>
-      marked(row.updatedAt, {
+      marked(row.updatedAt, 'awareness', [row.characterAssetId, row.eventAssetId], {
         characterRef: row.characterAssetId,
         characterName: row.characterName,
         eventRef: row.eventAssetId,
@@ -188,17 +193,24 @@ export function readChapterStory(connection: Connection, projectId: string, chap
          AND mentions.source = 'continuity_agent'
        ORDER BY assets.name, assets.id`,
     ).all(projectId, chapterId) as ChapterStory['appearingAssets'],
-    removedByAuthor:
-      settledAt === null ? [] : listRecordsRemovedSince(connection, projectId, chapterId, settledAt),
+    removedByAuthor: [
+      ...corrections.removed,
+      ...(settledAt === null ? [] : listRecordsRemovedSince(connection, projectId, chapterId, settledAt)),
+    ],
   }
 }
 
-type Mark = <Fields extends object>(updatedAt: number, fields: Fields) => Told<Fields>
+type Mark = <Fields extends object>(
+  updatedAt: number,
+  section: ChangesetSection,
+  key: readonly string[],
+  fields: Fields,
+) => Told<Fields>
 
 function readStates(connection: Connection, projectId: string, chapterId: string, marked: Mark) {
   const nameOf = statement(connection, 'SELECT name FROM assets WHERE id = ?').pluck()
   return listChapterStateDeltaRows(connection, projectId, chapterId).map((row) =>
-    marked(row.updatedAt, {
+    marked(row.updatedAt, 'states', [row.assetId, row.facet], {
       assetRef: row.assetId,
       assetName: (nameOf.get(row.assetId) as string | undefined) ?? '',
       facet: row.facet,
@@ -214,7 +226,7 @@ function readEffects(connection: Connection, projectId: string, chapterId: strin
   return listChapterPlotlineEffects(connection, projectId, chapterId)
     .map((effect): Told<ChapterPlotlineEffect> => {
       const events = readEffectEvents(connection, projectId, effect.eventRefs)
-      return marked(effect.updatedAt, {
+      return marked(effect.updatedAt, 'plotlines', [effect.plotlineId], {
         plotlineRef: effect.plotlineId,
         plotlineName: names.get(effect.plotlineId) ?? '',
         meaning: effect.meaning,

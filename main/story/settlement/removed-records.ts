@@ -4,7 +4,7 @@ import type { ChangesetSection } from './changeset.ts'
 /** A record that was taken back after a settlement. Whoever makes it again should know that somebody did not want it. */
 export interface RemovedRecord {
   section: ChangesetSection
-  /** As `recordKey` makes it; an event is known by its name. */
+  /** What the record is about; an event is known by its name. */
   key: string[]
   /** In words. */
   was: string

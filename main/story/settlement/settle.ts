@@ -4,10 +4,17 @@ import { reconcileChapterAssetMentions, resolveMentionableAssets } from '../ment
 import { readPlotlinePromise } from '../plotlines/index.ts'
 import type { ChangesetSection, ChapterStoryChangeset } from './changeset.ts'
 import type { ChapterEvent } from './chapter-events.ts'
+import { type Correction, recordKey, writeCorrections } from './corrections.ts'
 import { listDanglingRecordReferences, listEventDependentsByChapter } from './dangling.ts'
 import { awarenessGroup } from './groups/awareness.ts'
 import { eventGroup, type EventItem } from './groups/events.ts'
-import { type RecordChange, resolveGroup, type Settling, writeGroup } from './groups/group.ts'
+import {
+  type RecordChange,
+  type RecordGroup,
+  resolveGroup,
+  type Settling,
+  writeGroup,
+} from './groups/group.ts'
 import { knowledgeGroup } from './groups/knowledge.ts'
 import { droppedPromises, plotlineGroup } from './groups/plotlines.ts'
 import { stateGroup } from './groups/states.ts'
@@ -127,26 +134,56 @@ function withIds(items: ChapterStoryChangeset['events'], env: Env) {
 
 type Changes = Pick<ChapterSettlement, ChangesetSection>
 
+type Keyed<Fields> = Pick<RecordGroup<never, Fields>, 'section' | 'keyOf'>
+
+/** What a settlement makes, as `RemovedRecord` knows it. */
+function createdKeys({ events, states, knowledge, awareness, plotlines }: Changes): ReadonlySet<string> {
+  const keys = <Fields>(group: Keyed<Fields>, changes: readonly RecordChange<Fields>[]) =>
+    changes.flatMap((change) =>
+      change.disposition === 'create' ? recordKey(group.section, group.keyOf(change.after)) : [],
+    )
+  return new Set([
+    ...keys({ section: 'events', keyOf: ({ name }) => [name] }, events),
+    ...keys(stateGroup, states),
+    ...keys(knowledgeGroup, knowledge),
+    ...keys(awarenessGroup, awareness),
+    ...keys(plotlineGroup, plotlines),
+  ])
+}
+
 function needsAuthor({ removedByAuthor }: ChapterStory, changes: Changes): boolean {
-  const removed = new Set(removedByAuthor.map(({ section, key }) => JSON.stringify([section, ...key])))
-  const revives = (section: ChangesetSection, ...key: string[]) =>
-    removed.has(JSON.stringify([section, ...key]))
   const isDelicate = (change: RecordChange<object>) =>
     change.disposition === 'retract' ||
     (change.disposition === 'revise' && 'changedByAuthor' in change.before)
-  const created = <Fields>(list: readonly RecordChange<Fields>[]) =>
-    list.flatMap((change) => (change.disposition === 'create' ? change.after : []))
+  const created = createdKeys(changes)
   return (
     Object.values(changes).some((list: readonly RecordChange<object>[]) => list.some(isDelicate)) ||
     changes.plotlines.some(
       (change) => change.disposition === 'revise' && droppedPromises(change.before, change.after).length > 0,
     ) ||
-    created(changes.events).some(({ name }) => revives('events', name)) ||
-    created(changes.states).some((record) => revives('states', ...stateGroup.keyOf(record))) ||
-    created(changes.knowledge).some((record) => revives('knowledge', ...knowledgeGroup.keyOf(record))) ||
-    created(changes.awareness).some((record) => revives('awareness', ...awarenessGroup.keyOf(record))) ||
-    created(changes.plotlines).some((record) => revives('plotlines', ...plotlineGroup.keyOf(record)))
+    removedByAuthor.some(({ section, key }) => created.has(recordKey(section, key)))
   )
+}
+
+/** What the author has set right, and the settlement leaves as it is. */
+function untouchedCorrections({ removedByAuthor }: ChapterStory, changes: Changes): Correction[] {
+  const kept = <Fields>(group: Keyed<Fields>, list: readonly RecordChange<Fields>[]) =>
+    list.flatMap((change): Correction[] =>
+      change.disposition === 'keep' && change.before.changedByAuthor
+        ? [{ section: group.section, key: group.keyOf(change.before), removed: null }]
+        : [],
+    )
+  const created = createdKeys(changes)
+  return [
+    ...kept(eventGroup, changes.events),
+    ...kept(stateGroup, changes.states),
+    ...kept(knowledgeGroup, changes.knowledge),
+    ...kept(awarenessGroup, changes.awareness),
+    ...kept(plotlineGroup, changes.plotlines),
+    ...removedByAuthor
+      .filter(({ section, key }) => !created.has(recordKey(section, key)))
+      .map(({ section, key, was }) => ({ section, key, removed: was })),
+  ]
 }
 
 /** Something that went otherwise than the changeset may have meant. */
@@ -204,6 +241,7 @@ export function applyChapterStorySync(
           env,
         )
       : { declared: 0, unlinked: 0 }
+    writeCorrections(connection, chapterId, untouchedCorrections(chapter, settlement))
     const { syncedAt } = markChapterSynced(connection, projectId, chapterId, env)
     const reopened = chapter.plotlines
       .flatMap(({ paysOffPromiseRefs }) => paysOffPromiseRefs)

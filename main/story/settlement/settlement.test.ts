@@ -256,6 +256,9 @@ test('the author is asked about what they have set right by hand, and not about 
   expect(prepared(0)).toMatchObject({ states: [{ value: 'pier', changedByAuthor: true }], knowledge: [{}] })
   expect(prepared(0).knowledge[0]).not.toHaveProperty('changedByAuthor')
   expect(resolve(0, keep()).settlement.needsAuthor).toBe(false)
+  // A settlement that leaves the correction alone doesn't make it its own.
+  settle(0, keep())
+  expect(prepared(0).knowledge[0]).not.toHaveProperty('changedByAuthor')
   expect(resolve(0, { ...keep(), states: [revise] }).settlement.needsAuthor).toBe(true)
 
   const [state] = listChapterStateDeltaRows(connection, projectId, chapters[0]!)
@@ -264,11 +267,16 @@ test('the author is asked about what they have set right by hand, and not about 
     states: [],
     removedByAuthor: [{ section: 'states', key: ['Lin', 'Place'], was: 'Lin · Place' }],
   })
+  settle(0, keep())
   const again = { disposition: 'create', assetRef: 'Lin', facet: 'Place', action: 'set', value: 'quay' }
   expect(resolve(0, { ...keep(), states: [again] }).settlement.needsAuthor).toBe(true)
   expect(resolve(0, { ...keep(), states: [{ ...again, facet: 'Wound' }] }).settlement.needsAuthor).toBe(false)
   const dropped = { disposition: 'revise', plotlineRef: line, opensPromises: [] }
   expect(resolve(0, { ...keep(), plotlines: [dropped] }).settlement.needsAuthor).toBe(true)
+  // What the author has allowed belongs to the settlement again.
+  settle(0, { ...keep(), states: [again] })
+  expect(prepared(0).removedByAuthor).toEqual([])
+  expect(resolve(0, { ...keep(), states: [revise] }).settlement.needsAuthor).toBe(false)
 })
 
 test('a claim that the author has reworded stays one, and another wording of it is found again', () => {

@@ -331,18 +331,15 @@ test('three chapters are settled in all groups, and the author is asked before t
   await talk.send('Settle 2 again', ...again({ states: [0] }), DONE)
   expect(await talk.settled()).toBe('completed')
   expect(last()).toMatchObject({ changes: { states: { kept: 1 }, awareness: { kept: 1 } } })
-  await talk.database.writeTransaction((db) =>
-    applyAuthorAssetStateEdits(db, { projectId, assetId: ids.Mei!, entries: [{ ...edit, value: 'mole' }] }),
-  )
   const change = { disposition: 'revise', value: 'ship' }
   await talk.send(
     'And correct it',
     ...settling(2, () => ({ keep, ops: [{ section: 'states', action: 'set', index: 0, change }] })),
   )
   expect(await talk.settled()).toBe('waiting_user')
-  expect(((await card()) as { inputPreview: string }).inputPreview).toContain('mole (as you corrected it)')
+  expect(((await card()) as { inputPreview: string }).inputPreview).toContain('pier (as you corrected it)')
   expect(await decide(false, DONE)).toBe('completed')
-  expect(told(1).states).toMatchObject([{ value: 'mole' }])
+  expect(told(1).states).toMatchObject([{ value: 'pier' }])
 })
 
 test('assets are found by all words of a query, page by page, and a cursor holds for its own question', async () => {

@@ -265,3 +265,18 @@ export const PROJECT_LEDGER_VISIBILITY_MIGRATION: Migration = {
     '\n',
   ),
 }
+
+/** What the author has set right by hand in a chapter's records, for as long as settlements leave it as it is. */
+export const CHAPTER_CORRECTIONS_MIGRATION: Migration = {
+  version: 190,
+  name: 'chapter_corrections',
+  sql: `
+    CREATE TABLE chapter_corrections (
+      chapter_id TEXT NOT NULL REFERENCES chapters(id) ON DELETE CASCADE,
+      section TEXT NOT NULL,
+      record_key TEXT NOT NULL CHECK (json_valid(record_key)),
+      removed_record TEXT,
+      PRIMARY KEY (chapter_id, section, record_key)
+    );
+  `,
+}
