@@ -176,6 +176,20 @@ test('a name leads before everything that speaks of it, and what was just writte
   expect(await content()).toBe('[Annabel]')
 })
 
+test('Enter takes the row that was seen marked, also when a better one has come meanwhile', async () => {
+  await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    await api.createAsset({ projectId: novel!.id, name: 'Storm lantern', type: 'item' })
+  })
+  process.kill(program.mainPid, 'SIGSTOP')
+  await type('@storm')
+  await expect.poll(() => options().allTextContents()).toEqual(['Chapter 1 The storm', 'Chapter 2 The storm'])
+  process.kill(program.mainPid, 'SIGCONT')
+  await expect.poll(() => options().first().textContent()).toBe('Item Storm lantern')
+  await press('Enter')
+  expect(await content()).toBe('[The storm]')
+})
+
 test('unsent text stays with its conversation, also when the program ends', async () => {
   const newConversation = program.page.getByRole('button', { name: 'New conversation' })
   await type('Here @anna')

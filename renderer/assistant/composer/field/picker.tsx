@@ -74,21 +74,30 @@ interface PickerOptions {
   label: string
 }
 
+interface Mark {
+  /** Of the row. */
+  key: string
+  /** The first row is marked for these words only; where the author has moved the mark, it stays. */
+  query?: string
+}
+
 /** The list that opens at "@" and "/". Without rows it is closed, and every key means what it always does. */
 export function usePicker({ open, dismiss, groups, label }: PickerOptions) {
   const [editor] = useLexicalComposerContext()
   const id = useId()
-  const [markedKey, setMarkedKey] = useState<string>()
+  const [mark, setMark] = useState<Mark>()
   const rows = groups.flatMap((group) => group.rows)
-  // The mark belongs to a row, not to a position: rows may arrive late.
-  const marked = rows.find(({ key }) => key === markedKey) ?? rows[0]
-  if (!open && markedKey !== undefined) setMarkedKey(undefined)
+  // The mark belongs to a row, not to a position: rows may arrive late, and Enter means the one that was seen marked.
+  const isValid = mark && (mark.query === undefined || mark.query === open?.query)
+  const marked = (isValid && rows.find(({ key }) => key === mark.key)) || rows[0]
+  if (!open && mark) setMark(undefined)
+  if (open && marked && !(isValid && mark.key === marked.key)) setMark({ key: marked.key, query: open.query })
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (!marked || event.shiftKey) return false
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
       const place = rows.indexOf(marked) + (event.key === 'ArrowDown' ? 1 : -1)
-      setMarkedKey(rows.at(place % rows.length)?.key)
+      setMark({ key: rows.at(place % rows.length)!.key })
     } else if (event.key === 'Enter') choose(marked)
     else if (event.key === 'Escape') dismiss()
     else return false
@@ -149,7 +158,7 @@ export function usePicker({ open, dismiss, groups, label }: PickerOptions) {
                   ref={
                     row === marked ? (element) => element?.scrollIntoView({ block: 'nearest' }) : undefined
                   }
-                  onMouseMove={() => setMarkedKey(row.key)}
+                  onMouseMove={() => setMark({ key: row.key })}
                   onClick={() => choose(row)}
                   className={cn(
                     'cursor-default rounded-(--radius-element) px-2 py-1.5',

@@ -175,16 +175,19 @@ export function filterReferenceGroups(
   speaking?: ReadonlySet<string>,
 ): ReferenceOptionGroup[] {
   const wanted = query.toLowerCase()
-  return groups.flatMap((group) => {
+  const found = groups.flatMap((group) => {
     const ranked = FITS.map((): ReferenceOption[] => [])
     for (const one of group.options) {
       const rank = FITS.findIndex((fits) => fits(one, wanted))
       ranked[rank < 0 && speaking?.has(one.key) ? FITS.length - 1 : rank]?.push(one)
     }
     const options = ranked.flat().slice(0, group.limit)
-    return options.length > 0 ? [{ ...group, options }] : []
+    return options.length > 0 ? [{ group: { ...group, options }, best: ranked.findIndex(hasAny) }] : []
   })
+  return found.sort((one, other) => one.best - other.best).map(({ group }) => group)
 }
+
+const hasAny = (options: readonly unknown[]) => options.length > 0
 
 const nameOf = ({ reference }: ReferenceOption) => reference.label.toLowerCase()
 /** From the best fit to the worst. */
