@@ -99,6 +99,17 @@ test('a call that is cut off, unknown, wrong or one too many does not run, and t
   ])
 })
 
+test('the card of a call whose answer broke off ends before the model is asked again', async () => {
+  const cut = { calls: [read('a long name that comes in pieces')], cutAfter: 2 }
+  await talk.send('Go', cut, { calls: [read('whole')] }, { text: ['Done.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(began).toEqual(['whole'])
+  const calls = ['tool_call_started', 'tool_call_error', 'provider_retry', 'tool_call_result']
+  expect(
+    (await talk.events()).flatMap(({ eventType }) => (calls.includes(eventType) ? eventType : [])),
+  ).toEqual([...calls.slice(0, 3), 'tool_call_started', 'tool_call_result'])
+})
+
 test('reads of one answer run together, and what follows a write sees what it has written', async () => {
   let running = 0
   let most = 0
