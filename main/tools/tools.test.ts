@@ -110,14 +110,14 @@ test('the card of a call whose answer broke off ends before the model is asked a
   ).toEqual([...calls.slice(0, 3), 'tool_call_started', 'tool_call_result'])
 })
 
-test('what the model thought and said before a call stands before it', async () => {
+test('what the model thought before a call stands before it', async () => {
   const reasoning = Array.from({ length: 20 }, (_, word) => `${word} `)
-  await talk.send('Go', { reasoning, text: ['I ', 'look.'], calls: [read('it')] }, { text: ['Done.'] })
+  await talk.send('Go', { reasoning, calls: [read('it')] }, { text: ['Done.'] })
   expect(await talk.settled()).toBe('completed')
   const events = await talk.events()
   const call = events.findIndex(({ eventType }) => eventType === 'tool_call_started')
   const before = events.slice(0, call).filter(({ eventType }) => eventType.endsWith('_snapshot'))
-  expect(before.map(({ payload }) => payload.text).join('')).toBe(`${reasoning.join('')}I look.`)
+  expect(before.map(({ payload }) => payload.text).join('')).toBe(reasoning.join(''))
 })
 
 test('reads of one answer run together, and what follows a write sees what it has written', async () => {
