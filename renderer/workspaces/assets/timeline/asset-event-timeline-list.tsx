@@ -17,7 +17,7 @@ import {
 import { EventEraManager } from './event-era-manager.tsx'
 import { EventOrderConstraintsPanel } from './event-order-constraints-panel.tsx'
 import { groupEventsByEra, placeEvent } from './event-order.ts'
-import { EventRow } from './event-row.tsx'
+import { EventRow, type EventRowActions } from './event-row.tsx'
 
 export interface AssetEventTimelineListProps {
   projectId: string
@@ -110,8 +110,46 @@ export function AssetEventTimelineList({
   }
 
   const card = useRef<HTMLSpanElement>(null)
+  const neighboursOf = (eventId: string | undefined) =>
+    shown.find(({ visible }) => visible.some(({ id }) => id === eventId))?.visible ?? []
+  const latest: EventRowActions = {
+    select: ({ id }, isSelected) => {
+      const ids = new Set(selectedIds)
+      if (isSelected) ids.add(id)
+      else ids.delete(id)
+      onSelectionChange(ids)
+    },
+    open: ({ id }) => onRowClick(id),
+    edit: ({ id }) => onEdit(id),
+    startDrag: ({ id, name }, transfer) => {
+      card.current!.textContent = name
+      transfer.setDragImage(card.current!, 16, 22)
+      setDraggedId(id)
+    },
+    endDrag,
+    // Only another event of the same era that is being dragged here, not any text that happens by.
+    dragOver: ({ id }) => {
+      const canDrop = id !== draggedId && neighboursOf(draggedId).some((other) => other.id === id)
+      if (canDrop) setTargetId(id)
+      return canDrop
+    },
+    drop: ({ id }) => {
+      endDrag()
+      void move(draggedId!, id)
+    },
+    step: ({ id }, places) => {
+      const neighbours = neighboursOf(id)
+      const neighbour = neighbours[neighbours.findIndex((other) => other.id === id) + places]
+      if (neighbour) void move(id, neighbour.id)
+    },
+  }
+  const actions = useRef(latest)
+  useLayoutEffect(() => {
+    actions.current = latest
+  })
   const list = useRef<HTMLDivElement>(null)
-  const isRead = timeline.value !== undefined
+  // Without their eras, events would first stand in another order.
+  const isRead = timeline.value !== undefined && (eras.value !== undefined || eras.error !== undefined)
   useLayoutEffect(() => {
     if (isRead) list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
   }, [isRead])
@@ -145,13 +183,18 @@ export function AssetEventTimelineList({
             {arranging.error}
           </StatusMessage>
         )}
-        {!timeline.value && timeline.error === undefined && (
+        {!isRead && timeline.error === undefined && (
           <LoadingState>{t('assets.timeline.loading')}</LoadingState>
         )}
-        {timeline.value && shownCount === 0 && (
+        {isRead && shownCount === 0 && (
           <p className="grid justify-items-center gap-2 py-12 text-center text-(--color-text-secondary)">
             <Icon icon={CalendarDays} size="lg" />
             {t('assets.timeline.empty')}
+          </p>
+        )}
+        {isRead && shownCount > 0 && shownCount < assets.length && (
+          <p className="mt-3 text-(--color-text-secondary)">
+            {t('assets.timeline.more', { count: assets.length - shownCount })}
           </p>
         )}
         {/* What follows the pointer must be drawn somewhere, but not where anybody sees it. */}
@@ -160,7 +203,7 @@ export function AssetEventTimelineList({
           aria-hidden="true"
           className="manuscript fixed -start-[999px] top-0 h-11 max-w-80 truncate rounded-(--radius-container) border border-(--color-border) bg-(--color-background-popover) px-4 leading-[42px] font-semibold"
         />
-        {shown.map(({ era, visible }) => {
+        {(isRead ? shown : []).map(({ era, visible }) => {
           const isClosed = draggedId !== undefined && !visible.some(({ id }) => id === draggedId)
           const draggedIndex = visible.findIndex(({ id }) => id === draggedId)
           return (
@@ -187,50 +230,16 @@ export function AssetEventTimelineList({
                     hasLine={!isChronology || era !== undefined || !eras.value?.length}
                     isSelected={selectedIds.has(event.id)}
                     isActive={event.id === activeAssetId}
+                    isMovable={isChronology && eras.value !== undefined}
                     isDragged={event.id === draggedId}
                     dropEdge={event.id !== targetId ? undefined : draggedIndex < index ? 'after' : 'before'}
-                    onSelect={(isSelected) => {
-                      const ids = new Set(selectedIds)
-                      if (isSelected) ids.add(event.id)
-                      else ids.delete(event.id)
-                      onSelectionChange(ids)
-                    }}
-                    onClick={() => onRowClick(event.id)}
-                    onEdit={() => onEdit(event.id)}
-                    drag={
-                      isChronology
-                        ? {
-                            onStart: (transfer) => {
-                              card.current!.textContent = event.name
-                              transfer.setDragImage(card.current!, 16, 22)
-                              setDraggedId(event.id)
-                            },
-                            onEnd: endDrag,
-                            // Only an event of this era that is being dragged here, not any text that happens by.
-                            canDrop: draggedIndex >= 0 && draggedIndex !== index,
-                            onOver: () => setTargetId(event.id),
-                            onDrop: () => {
-                              endDrag()
-                              void move(draggedId!, event.id)
-                            },
-                            onStep: (step) => {
-                              const neighbour = visible[index + step]
-                              if (neighbour) void move(event.id, neighbour.id)
-                            },
-                          }
-                        : undefined
-                    }
+                    actions={actions}
                   />
                 ))}
               </ol>
             </section>
           )
         })}
-        {timeline.value && shownCount > 0 && shownCount < assets.length && (
-          <p className="mt-6 text-(--color-text-secondary)">
-            {t('assets.timeline.more', { count: assets.length - shownCount })}
-          </p>
-        )}
       </section>
       <div className="flex min-w-0 flex-col gap-8 border-(--color-border) @min-[900px]:border-s @min-[900px]:ps-6">
         <EventEraManager projectId={projectId} eras={eras} onOpenChange={onEditorOpenChange} />

@@ -1,5 +1,5 @@
 import { GripVertical, Pencil } from 'lucide-react'
-import type { DragEvent, KeyboardEvent } from 'react'
+import { type DragEvent, type KeyboardEvent, memo, type RefObject } from 'react'
 import type { TimelineEvent } from '../../../../shared/story/index.ts'
 import { Button, CheckboxInput, Icon } from '../../../kit/index.ts'
 import { assetImportanceKeys, cn, useTranslation } from '../../../shell/index.ts'
@@ -10,39 +10,39 @@ interface EventRowProps {
   hasLine: boolean
   isSelected: boolean
   isActive: boolean
+  /** Whether the order is the author's to change. */
+  isMovable: boolean
   isDragged: boolean
   /** On which side of it the dragged event would stand. */
   dropEdge: 'before' | 'after' | undefined
-  onSelect: (isSelected: boolean) => void
-  onClick: () => void
-  onEdit: () => void
-  /** Absent where the order is not the author's to change. */
-  drag:
-    | {
-        onStart: (transfer: DataTransfer) => void
-        onEnd: () => void
-        canDrop: boolean
-        onOver: () => void
-        onDrop: () => void
-        /** One place up or down, by keys. */
-        onStep: (step: 1 | -1) => void
-      }
-    | undefined
+  /** A ref, so that while an event is dragged only the rows that it concerns are drawn anew. */
+  actions: RefObject<EventRowActions>
+}
+
+export interface EventRowActions {
+  select: (event: TimelineEvent, isSelected: boolean) => void
+  open: (event: TimelineEvent) => void
+  edit: (event: TimelineEvent) => void
+  startDrag: (event: TimelineEvent, transfer: DataTransfer) => void
+  endDrag: () => void
+  /** Answers whether the dragged event may be dropped here. */
+  dragOver: (event: TimelineEvent) => boolean
+  drop: (event: TimelineEvent) => void
+  /** One place up or down, by keys. */
+  step: (event: TimelineEvent, places: 1 | -1) => void
 }
 
 const STEPS: Partial<Record<string, 1 | -1>> = { ArrowUp: -1, ArrowDown: 1 }
 
-export function EventRow({
+export const EventRow = memo(function EventRow({
   event,
   hasLine,
   isSelected,
   isActive,
+  isMovable,
   isDragged,
   dropEdge,
-  onSelect,
-  onClick,
-  onEdit,
-  drag,
+  actions,
 }: EventRowProps) {
   const { t } = useTranslation()
   const { name, importance, coreSetting, chapterMentionCount, eventDetail } = event
@@ -50,32 +50,31 @@ export function EventRow({
   const start = (dragging: DragEvent) => {
     dragging.dataTransfer.effectAllowed = 'move'
     dragging.dataTransfer.setData('text/plain', name)
-    drag?.onStart(dragging.dataTransfer)
+    actions.current.startDrag(event, dragging.dataTransfer)
   }
   const allowDrop = (over: DragEvent) => {
-    if (!drag?.canDrop) return
+    if (!actions.current.dragOver(event)) return
     over.preventDefault()
     over.dataTransfer.dropEffect = 'move'
-    drag.onOver()
   }
   const step = (press: KeyboardEvent) => {
     const places = STEPS[press.key]
     if (!places) return
     press.preventDefault()
-    drag?.onStep(places)
+    actions.current.step(event, places)
   }
   return (
     <li
       aria-current={isActive || undefined}
-      draggable={drag !== undefined}
-      onDragStart={drag && start}
-      onDragEnd={drag?.onEnd}
+      draggable={isMovable}
+      onDragStart={start}
+      onDragEnd={() => actions.current.endDrag()}
       onDragEnter={allowDrop}
       onDragOver={allowDrop}
       onDrop={(dropped) => {
-        if (!drag?.canDrop) return
+        if (!actions.current.dragOver(event)) return
         dropped.preventDefault()
-        drag.onDrop()
+        actions.current.drop(event)
       }}
       className={cn(
         'group relative grid min-h-13 grid-cols-[40px_108px_32px_minmax(0,1fr)_max-content_28px] items-center rounded-(--radius-element) focus-within:bg-(--color-overlay-hover) hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted) @max-[600px]/timeline:grid-cols-[40px_0_32px_minmax(0,1fr)_28px]',
@@ -94,7 +93,7 @@ export function EventRow({
           (isSelected || isActive) && 'opacity-100',
         )}
       >
-        {drag ? (
+        {isMovable ? (
           <button
             type="button"
             aria-label={t('assets.timeline.move', { name })}
@@ -111,7 +110,7 @@ export function EventRow({
           isLabelHidden
           label={t('assets.table.selectAsset', { name })}
           value={isSelected}
-          onChange={onSelect}
+          onChange={(selected) => actions.current.select(event, selected)}
         />
       </span>
       <span
@@ -137,7 +136,7 @@ export function EventRow({
       <span className="min-w-0 py-1">
         <button
           type="button"
-          onClick={onClick}
+          onClick={() => actions.current.open(event)}
           className="manuscript block max-w-full truncate text-start font-semibold outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-(--color-accent)"
         >
           {name}
@@ -156,9 +155,9 @@ export function EventRow({
           isIconOnly
           icon={Pencil}
           label={`${t('common.edit')} ${name}`}
-          onClick={onEdit}
+          onClick={() => actions.current.edit(event)}
         />
       </span>
     </li>
   )
-}
+})
