@@ -6,13 +6,14 @@ import { productTheme } from './theme.ts'
 
 const packages = join(import.meta.dirname, '../../../../node_modules')
 
-/** Faces and icons whose licences ask to go where they go. */
+/** What goes into the pages as it is, and whose licence asks to go where it goes. */
 const BUNDLED = [
-  '@fontsource-variable/inter',
-  '@fontsource-variable/noto-sans-sc',
-  '@fontsource-variable/noto-serif-sc',
-  '@fontsource-variable/source-serif-4',
-  'lucide-react',
+  '@fontsource-variable/inter/LICENSE',
+  '@fontsource-variable/noto-sans-sc/LICENSE',
+  '@fontsource-variable/noto-serif-sc/LICENSE',
+  '@fontsource-variable/source-serif-4/LICENSE',
+  'elkjs/LICENSE.md',
+  'lucide-react/LICENSE',
 ]
 
 /**
@@ -29,9 +30,9 @@ export function productThemePlugin(): Plugin {
       handler: (code) => ({ code: code.replace('@product-theme;', () => productStyles()), map: null }),
     },
     generateBundle() {
-      for (const name of BUNDLED) {
-        const source = readFileSync(join(packages, name, 'LICENSE'), 'utf8')
-        this.emitFile({ type: 'asset', fileName: `licences/${name.split('/').at(-1)}.txt`, source })
+      for (const licence of BUNDLED) {
+        const source = readFileSync(join(packages, licence), 'utf8')
+        this.emitFile({ type: 'asset', fileName: `licences/${licence.split('/').at(-2)}.txt`, source })
       }
     },
     transformIndexHtml: (html) => html.replace('<html', `<html data-velmor-theme="${productTheme.name}"`),
