@@ -114,6 +114,22 @@ test('what is typed before a chapter is there is in it, in order, whatever holds
     .toEqual(['The first line.', 'The second line, typed while it opens.终于夜色。'])
 })
 
+test('what is typed before a chapter is there waits for it, also when its author has left and the program has ended', async () => {
+  const { page } = program
+  const chapter = (title: string) => page.getByRole('button', { name: new RegExp(`${title}$`) })
+  await open('输入')
+  process.kill(program.mainPid, 'SIGSTOP')
+  await chapter('早到').click()
+  await page.keyboard.type('Not yet there.')
+  await chapter('输入').click()
+  process.kill(program.mainPid, 'SIGCONT')
+  await expect.poll(paragraphs).not.toContain('The first line.')
+  await page.reload()
+  await chapter('早到').waitFor()
+  await open('早到')
+  await expect.poll(async () => (await paragraphs()).join('')).toContain('Not yet there.')
+})
+
 test('a look at the commands leaves the caret in its place', async () => {
   await open('命令')
   const { keyboard } = program.page

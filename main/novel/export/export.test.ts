@@ -138,6 +138,8 @@ test('no text turns into markup in Markdown', async () => {
     '___',
     '3.5 km',
     'a # b',
+    '[Anna]: Hello',
+    'It was <Fireball>, 3 < 4.',
   ]
   const nodes = [
     ...starts.map((start) => paragraph(text(start))),
@@ -146,7 +148,7 @@ test('no text turns into markup in Markdown', async () => {
   ]
   const markdown = await exported(novelOf([{ title: '- Dash', nodes }]), 'markdown', { author: 'Lin' })
   expect(markdown.toString().split('\n\n')).toEqual([
-    '# Tides & <Co>',
+    '# Tides & \\<Co>',
     '*作者：Lin*',
     'A',
     ' # novel',
@@ -164,6 +166,8 @@ test('no text turns into markup in Markdown', async () => {
     '\\___',
     '3\\.5 km',
     'a # b',
+    '\\[Anna]: Hello',
+    'It was \\<Fireball>, 3 < 4.',
     '### One',
     '###### Five\n',
   ])

@@ -45,6 +45,13 @@ test.each<[string, ManuscriptSource, Partial<SplitJob>?]>([
   expect(() => split(source, more)).toThrow(expect.objectContaining({ code: 'IMPORT_SPLIT_REFUSED', reason }))
 })
 
+test('what Markdown escapes is read as its author wrote it', () => {
+  const text = '# 1\\. \\<Rain>\n\n\\- Chào anh\\!\n\n*so* wet,\\\nC:\\dir \\\\ and 3 < 4'
+  expect(split({ format: 'md', text })).toEqual([
+    { title: '1. <Rain>', body: '- Chào anh!\n\n*so* wet,\nC:\\dir \\ and 3 < 4' },
+  ])
+})
+
 test('a Chinese novel of ten million characters is not too large', () => {
   expect(split(txt('潮'.repeat(10_000_000)))).toHaveLength(1)
 })

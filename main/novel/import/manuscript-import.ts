@@ -125,6 +125,8 @@ async function answerOf(
   const answer = await thread.answer.catch((error: unknown) => {
     if (!(error instanceof ThreadFailedError)) throw error
     if (error.reason === 'stopped') return refuseManuscript('outdated_preview')
+    // Whatever else went wrong is ours, and no smaller manuscript would help.
+    if (error.reason === 'crashed' && !isOutOfMemory(error.cause)) throw error
     // A pattern can take for ever on a text that the usual one divides in a blink.
     return refuseManuscript(error.reason === 'timed_out' && patternSource ? 'pattern' : 'too_large')
   })
@@ -132,3 +134,6 @@ async function answerOf(
   if ('reason' in answer) return refuseManuscript(answer.reason)
   throw new Error(answer.error)
 }
+
+const isOutOfMemory = (error: unknown) =>
+  error instanceof Error && 'code' in error && error.code === 'ERR_WORKER_OUT_OF_MEMORY'

@@ -81,11 +81,15 @@ function splitText(
 ): ParsedChapter[] {
   if (text.includes('\0')) refuseManuscript('damaged')
   const plain = withPlainLineEnds(text.startsWith('\ufeff') ? text.slice(1) : text)
-  return splitIntoChapters(plain, { language, markdown: format === 'md', pattern }).map((chapter) => ({
-    ...chapter,
-    body: withoutLayout(chapter.body),
+  const isMarkdown = format === 'md'
+  return splitIntoChapters(plain, { language, markdown: isMarkdown, pattern }).map(({ title, body }) => ({
+    title: isMarkdown ? withoutEscapes(title) : title,
+    body: withoutLayout(isMarkdown ? withoutEscapes(body) : body),
   }))
 }
+
+/** A backslash in Markdown only says that the next character is no markup, or that a line ends there. */
+const withoutEscapes = (markdown: string) => markdown.replace(/\\([!-/:-@[-`{-~]|(?=\n))/g, '$1')
 
 function applyEdits(
   chapters: readonly ParsedChapter[],

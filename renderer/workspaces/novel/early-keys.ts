@@ -1,3 +1,5 @@
+import { accountStorage } from '../../shell/index.ts'
+
 /** Takes the keyboard while the text is on its way that the author means to write in. */
 export interface EarlyKeys {
   hasText: () => boolean
@@ -85,15 +87,37 @@ export function catchKeysForChapter(label: string): EarlyKeys {
   return keys
 }
 
-const waiting = new Map<string, string>()
+const KEY = 'quillVane_earlyTexts'
 
-/** Keeps what was typed for a chapter until that is open. */
+/**
+ * Keeps what was typed for a chapter until that is open. Its author may turn to another chapter first, and end the
+ * program there: the words wait in the page's storage.
+ */
 export function keepEarlyText(chapterId: string, text: string): void {
-  waiting.set(chapterId, (waiting.get(chapterId) ?? '') + text)
+  if (text === '') return
+  const waiting = readWaiting()
+  store({ ...waiting, [chapterId]: (waiting[chapterId] ?? '') + text })
 }
 
 export function takeEarlyText(chapterId: string): string {
-  const text = waiting.get(chapterId) ?? ''
-  waiting.delete(chapterId)
+  const { [chapterId]: text = '', ...others } = readWaiting()
+  if (text !== '') store(others)
   return text
+}
+
+/** Each by its chapter. */
+function readWaiting(): Record<string, string> {
+  try {
+    return JSON.parse(accountStorage.getItem(KEY) ?? '{}') as Record<string, string>
+  } catch {
+    return {}
+  }
+}
+
+function store(waiting: Record<string, string>): void {
+  try {
+    accountStorage.setItem(KEY, JSON.stringify(waiting))
+  } catch (error) {
+    console.error('[early-keys] there is no room for what was typed', error)
+  }
 }

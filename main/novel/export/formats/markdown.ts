@@ -14,22 +14,24 @@ function* paragraphsOf(document: NovelDocument, options: ExportOptions): Generat
   const { includeTitlePage = true, includeChapterTitles = true } = options
   const { title, author, description, chapters } = document
   if (includeTitlePage) {
-    yield `# ${escapeStart(title)}`
-    if (author) yield `*作者：${escapeStart(author)}*`
-    if (description) yield escapeStart(description)
+    yield `# ${escapeText(title)}`
+    if (author) yield `*作者：${escapeText(author)}*`
+    if (description) yield escapeText(description)
   }
   for (const chapter of chapters) {
-    if (includeChapterTitles) yield `## ${escapeStart(chapter.title)}`
+    if (includeChapterTitles) yield `## ${escapeText(chapter.title)}`
     for (const block of chapter.blocks) {
       const mark = block.type === 'heading' ? `${'#'.repeat(Math.min(block.level + 2, 6))} ` : ''
-      yield mark + escapeStart(block.text)
+      yield mark + escapeText(block.text)
     }
   }
 }
 
 /**
  * A paragraph that begins like a heading or a list would become one; after one that begins like code or markup,
- * the rest of the book would.
+ * the rest of the book would. "[Anna]: Hello" would be an address and <Fireball> a tag, which nobody gets to see.
  */
-const escapeStart = (text: string): string =>
-  text.replace(/^(\s*)(?=[#>*+\-<]|~~~|```|___)|^(\s*\d+)(?=[.)])/, (start) => `${start}\\`)
+const escapeText = (text: string): string =>
+  text
+    .replace(/^(\s*)(?=[#>*+\-]|~~~|```|___|\[[^\]]+\]:)|^(\s*\d+)(?=[.)])/, (start) => `${start}\\`)
+    .replace(/^\s*<|<(?=[a-z/!?])/gi, (start) => start.replace('<', '\\<'))
