@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from './program.ts'
+import { writeChapter } from './written-chapter.ts'
 
 const computer = new Computer()
 let program: Program
@@ -64,13 +65,22 @@ test('an old manuscript becomes a novel, is written on, and comes back from its 
   await exporting.getByRole('button', { name: 'Export' }).click()
   const path = join(computer.folder, '潮.docx')
   await page.getByRole('textbox', { name: 'Name' }).fill(path)
+  // Another window may write on while this one asks where to.
+  const last = await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    return (await api.listChapters({ projectId: novel!.id })).at(-1)!.id
+  })
+  await writeChapter(program, last, '信还没有送完。')
   await button('Save').click()
   await exporting.getByText(`Chapters exported: 2, to ${path}`).waitFor()
   await exporting.getByRole('button', { name: 'Close' }).last().click()
   const written = await readNovel()
   expect(written).toEqual([
     ['阿银婆的抽屉', ['阿银婆留下两只鸡和一抽屉没寄的信。还有一把钥匙。']],
-    ['第二章 早饭以前', ['死人的信要赶在早饭前送。', '第三章 鹭颈', '那半个月，岛上没有人死。']],
+    [
+      '第二章 早饭以前',
+      ['信还没有送完。', '死人的信要赶在早饭前送。', '第三章 鹭颈', '那半个月，岛上没有人死。'],
+    ],
   ])
 
   await button('Bookshelf').click()

@@ -1,6 +1,7 @@
 import { Document, HeadingLevel, Packer, Paragraph } from 'docx'
 import { beforeEach, expect, test } from 'vitest'
 import { type ManuscriptSource, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
+import type { Page } from '../../ipc/index.ts'
 import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../runtime/index.ts'
 import { listChapters, readChapter } from '../chapters/index.ts'
 import { getProjectOpenState } from '../open-state/index.ts'
@@ -8,6 +9,7 @@ import { connectNovelPorts, type NovelPorts } from '../ports.ts'
 import { getProject, getProjectInstructions } from '../projects/index.ts'
 import { listChapterRevisions } from '../revisions/index.ts'
 import { buildImportedChapter } from './chapter-body.ts'
+import { previewImport } from './manuscript-import.ts'
 import { createSampleNovel, readSampleNovel } from './sample-novel.ts'
 import { previewOf, type SplitJob, splitManuscript } from './split-manuscript.ts'
 import { importNovel } from './write-novel.ts'
@@ -50,6 +52,15 @@ test('what Markdown escapes is read as its author wrote it', () => {
   expect(split({ format: 'md', text })).toEqual([
     { title: '1. <Rain>', body: '- Chào anh!\n\n*so* wet,\nC:\\dir \\ and 3 < 4' },
   ])
+})
+
+test('a page that means an earlier manuscript never gets the one that took its place', async () => {
+  const page = { id: 'page', onGone: () => () => {} } as unknown as Page
+  // No thread runs here, and none is needed: the manuscript is held before one starts.
+  await previewImport(page, { source: txt('Rain.'), language: 'en-US' }).catch(() => {})
+  await expect(previewImport(page, { sourceId: 'earlier', language: 'en-US' })).rejects.toMatchObject({
+    reason: 'outdated_preview',
+  })
 })
 
 test('a Chinese novel of ten million characters is not too large', () => {

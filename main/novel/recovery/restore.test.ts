@@ -193,6 +193,14 @@ test('a volume comes back with its chapters and what they promised each other', 
   expect(() => restoreVolumePackage(connection, recoveryId, env)).toThrow(refusal('volume'))
 })
 
+test('a volume whose facts name something that is gone comes back with no part of it', () => {
+  const recoveryId = removeVolume(...['One', 'Two'].map(settled))
+  connection.exec("UPDATE assets SET deleted_at = 1 WHERE id = 'anna'")
+  const before = connection.serialize()
+  expect(() => restoreVolumePackage(connection, recoveryId, env)).toThrow(refusal('facts'))
+  expect(connection.serialize().equals(before)).toBe(true)
+})
+
 test.each([
   ['restored alone', () => restore('One', { bodyOnly: true })],
   ['discarded', () => purgeChapterRecovery(connection, copyOf('One'))],

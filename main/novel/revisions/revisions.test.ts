@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { parseContent } from '../../../shared/document/index.ts'
 import { type Connection, createEmptyAccountDatabase, type Env, systemEnv } from '../../runtime/index.ts'
 import { createChapter, hashChapterContent, readChapter, updateChapter } from '../chapters/index.ts'
@@ -128,6 +128,21 @@ test('whatever is typed while a restore is on its way stands in the copy that it
   const { plainText } = await novel.service.getLiveBody(chapterId)
   expect(restored.plainText).toContain('Rain.')
   for (const word of ['Wind.', 'Hail.', 'Snow.']) expect(before!.plainText + plainText).toContain(word)
+})
+
+test('a key that comes just before the text is written over stands in the copy, too', async () => {
+  await write(paragraph('Rain.'))
+  const { id } = await copy()
+  const updateBytes = new Replica(await novel.stateOf(chapterId)).type(' Wind.')
+  const store = novel.service.storeLiveBody.bind(novel.service)
+  vi.spyOn(novel.service, 'storeLiveBody').mockImplementationOnce(async (stored) => {
+    const revision = await store(stored)
+    await novel.service.mutateChapter(chapterId, { source: 'local', clientUpdateId: 'late', updateBytes })
+    return revision
+  })
+  expect(await restore(id)).toMatchObject({ plainText: 'Rain.' })
+  const [before] = read((connection) => listChapterRevisions(connection, chapterId))
+  expect(before!.plainText).toContain('Wind.')
 })
 
 test('the writes of the assistant are undone one after another, as long as nobody wrote since', async () => {

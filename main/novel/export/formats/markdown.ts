@@ -33,5 +33,5 @@ function* paragraphsOf(document: NovelDocument, options: ExportOptions): Generat
  */
 const escapeText = (text: string): string =>
   text
-    .replace(/^(\s*)(?=[#>*+\-]|~~~|```|___|\[[^\]]+\]:)|^(\s*\d+)(?=[.)])/, (start) => `${start}\\`)
+    .replace(/^(\s*)(?=[#>*+-]|~~~|```|___|\[[^\]]+\]:)|^(\s*\d+)(?=[.)])/, (start) => `${start}\\`)
     .replace(/^\s*<|<(?=[a-z/!?])/gi, (start) => start.replace('<', '\\<'))
