@@ -206,8 +206,6 @@ test('two characters are enemies from chapter 12 to chapter 20, also after a res
 })
 
 test('a save keeps what another window has recorded since the form opened', async () => {
-  await button('Edit Wren').click()
-  await field('Name').waitFor()
   const state = () =>
     program.ask(async (api) => {
       const [novel] = await api.listProjects()
@@ -216,19 +214,54 @@ test('a save keeps what another window has recorded since the form opened', asyn
       const { entries } = await api.getAssetStateProjection(scene)
       return { scene, tags: wren.tags, states: entries.map(({ facet, value }) => `${facet}: ${value}`) }
     })
+  const { scene } = await state()
+  await program.ask(
+    (api, scene) => api.applyAssetStateEdits({ ...scene, entries: [{ facet: 'Mood', value: 'sda' }] }),
+    scene,
+  )
+  await button('Edit Wren').click()
+  await field('Mood').fill('sad')
   await program.ask(
     (api, scene) =>
-      api.applyAssetStateEdits({ ...scene, entries: [{ facet: 'Place', value: 'Third landing' }] }),
-    (await state()).scene,
+      api.applyAssetStateEdits({
+        ...scene,
+        entries: [
+          { facet: 'Place', value: 'Third landing' },
+          { facet: 'Mood', value: 'calm', verb: 'record' },
+        ],
+      }),
+    scene,
   )
   await dialog().getByRole('combobox', { name: 'Tags' }).fill('keeper')
   await dialog().getByRole('button', { name: 'Save' }).click()
   await dialog().waitFor({ state: 'detached' })
   expect(await state()).toMatchObject({
     tags: ['courier', 'protagonist', 'keeper'],
-    states: ['Place: Third landing'],
+    states: ['Mood: calm', 'Place: Third landing'],
   })
-  await details('Wren').getByText('Third landing').waitFor()
+  await details('Wren').getByText('Third landing').first().waitFor()
+
+  await details('Wren').getByText('sister of').click()
+  await details('Wren').getByRole('button', { name: 'Edit the relationship' }).click()
+  const kinship = dialog().getByRole('combobox', { name: 'Relationship', exact: true })
+  await kinship.fill('half-sister of')
+  await program.ask(async (api, { projectId, assetId }) => {
+    const { edges } = await api.getAssetRelationshipGraph({ projectId, centerAssetId: assetId, depth: 1 })
+    const { id: relationRef, sourceAssetId, targetAssetId } = edges[0]!
+    const [chapter] = await api.listChapters({ projectId })
+    await api.recordAssetRelationChange({
+      projectId,
+      action: 'set',
+      relationRef,
+      sourceAssetId,
+      targetAssetId,
+      relationType: 'estranged from',
+      sourceChapterId: chapter!.id,
+    })
+  }, scene)
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await details('Wren').getByText('A later chapter says otherwise').waitFor()
+  await details('Wren').getByText('estranged from').first().waitFor()
 })
 
 test('what was written in a form is there again after a crash', async () => {

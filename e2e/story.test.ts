@@ -84,6 +84,13 @@ test('with a chapter its facts go, and what held before it holds again', async (
       relationType: 'rival',
       sourceChapterId: second,
     })
+    // A record is corrected where it stands, whatever came after it.
+    await api.reviseAssetRelation({
+      projectId,
+      relationRef,
+      sourceChapterId: first,
+      relationType: 'old friend',
+    })
     const states = [
       ['harbour', first],
       ['tower', second],
@@ -118,7 +125,7 @@ test('with a chapter its facts go, and what held before it holds again', async (
     knows: ['The sea is near.'],
     feud: 'planned',
   })
-  expect(relation()).toBe('friend')
+  expect(relation()).toBe('old friend')
 
   const refusal = await program.ask(
     (api, { projectId, ada }: Given) =>

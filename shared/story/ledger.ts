@@ -31,6 +31,8 @@ export interface RelationSummary {
   relationType: string
   label: string
   description: string
+  /** The chapter whose record says so; null when it always held. */
+  sourceChapterId: string | null
   weight: 1
   tags: string[]
   metadata: Record<string, string>
@@ -74,6 +76,8 @@ export interface AuthorStateEdit {
   verb?: 'record' | 'revise'
   /** Where the change happens; the last chapter with text when absent. */
   sourceChapterId?: string | null
+  /** The record whose value the author saw. A later one, which they have not seen, stays as it is. */
+  deltaRef?: string
 }
 
 /** One thing that a character learned, suspected, rejected or forgot. */
@@ -96,8 +100,15 @@ export interface LedgerRequests {
     result: AssetStateProjection
   }
   assetRelationRecordChange: { input: RecordRelationInput; result: RelationChange }
+  /** `sourceChapterId` names the record that the author saw; absent, the latest one is corrected. */
   assetRelationRevise: {
-    input: { projectId: string; relationRef: string; relationType?: string; description?: string | null }
+    input: {
+      projectId: string
+      relationRef: string
+      sourceChapterId?: string | null
+      relationType?: string
+      description?: string | null
+    }
     result: RelationChange
   }
   /** Takes the relation back with its whole history, as if it had never been. */

@@ -1,10 +1,15 @@
 import { z } from 'zod'
 import { CLAIM_STANCES, type LedgerRequests, LEDGER_ACTIONS } from '../../../shared/story/index.ts'
 import { answer, surfacingLedgerRefusals } from '../../ipc/index.ts'
-import { storeLatestWords } from '../../novel/index.ts'
+import { deriveRelationChangeId, storeLatestWords } from '../../novel/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import { createKnowledge, deleteKnowledge, listKnowledge, updateKnowledge } from './knowledge.ts'
-import { recordRelationChange, retractRelationRef, reviseRelationByRef } from './relations.ts'
+import {
+  recordRelationChange,
+  retractRelationRef,
+  reviseRelationByRef,
+  reviseRelationChange,
+} from './relations.ts'
 import { applyAuthorAssetStateEdits, readAssetStateProjection } from './state-edits.ts'
 
 const id = z.string().max(200)
@@ -23,6 +28,7 @@ const stateEditsInput = z.object({
       value: text,
       verb: z.enum(['record', 'revise']).optional(),
       sourceChapterId: chapterId,
+      deltaRef: id.optional(),
     }),
   ),
 }) satisfies InputOf<'assetStateApplyEdits'>
@@ -41,6 +47,7 @@ const recordRelationInput = z.object({
 const reviseRelationInput = z.object({
   projectId: id,
   relationRef: id,
+  sourceChapterId: chapterId,
   relationType: text.optional(),
   description: text.nullish(),
 }) satisfies InputOf<'assetRelationRevise'>
@@ -95,8 +102,20 @@ export function registerAssetLedgerHandlers(getDatabase: DatabaseAccessor): void
       })
     }),
   )
-  answer('assetRelationRevise', reviseRelationInput, ({ projectId, relationRef, ...patch }) =>
-    write((connection) => reviseRelationByRef(connection, projectId, relationRef, patch)),
+  answer(
+    'assetRelationRevise',
+    reviseRelationInput,
+    ({ projectId, relationRef, sourceChapterId, ...patch }) =>
+      write((connection) =>
+        sourceChapterId === undefined
+          ? reviseRelationByRef(connection, projectId, relationRef, patch)
+          : reviseRelationChange(
+              connection,
+              projectId,
+              deriveRelationChangeId(projectId, relationRef, sourceChapterId),
+              patch,
+            ),
+      ),
   )
   answer(
     'assetRelationRetractRef',

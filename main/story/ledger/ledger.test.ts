@@ -163,6 +163,30 @@ test('a correction changes the record that gave the value, not a later one that 
   expect(readAssetStateProjection(connection, projectId, 'Ada').entries).toMatchObject([{ value: 'grave' }])
 })
 
+test.each([
+  ['a correction belongs to the record that the author saw', { value: 'harbour' }, ['harbour', 'tower']],
+  ['what was ended has already given way', { value: '' }, ['harbur', 'tower']],
+  ['a change of the story is the latest word', { value: 'inn', verb: 'record' }, ['harbur', 'inn']],
+] as const)('a state that another window has recorded since is not written over: %s', (_, change, told) => {
+  const seen = setState('place', 'harbur', chapters[0])
+  setState('place', 'tower', chapters[1])
+  edit({ facet: 'place', deltaRef: seen.id, ...change })
+  const asOf = (chapter: string) =>
+    readAssetStatesAtChapterEntry(connection, projectId, chapter).map(({ value }) => value)
+  expect([asOf(chapters[1]), asOf(story.chapter(''))]).toEqual(told.map((value) => [value]))
+})
+
+test('a correction of a record that went with its chapter leaves the earlier one alone', () => {
+  setState('place', 'harbour', chapters[0])
+  const seen = setState('place', 'towr', chapters[1])
+  story.deleteChapter(chapters[1])
+  edit({ facet: 'place', value: 'tower', deltaRef: seen.id })
+  expect(readAssetStatesAtChapterEntry(connection, projectId, chapters[2])).toMatchObject([
+    { value: 'harbour' },
+  ])
+  expect(readCurrentAssetStates(connection, projectId)).toMatchObject([{ value: 'tower' }])
+})
+
 test('one save of the asset form takes each state once, ends what is emptied and leaves the rest alone', () => {
   setState('place', 'harbour', chapters[0])
   setState('wound', 'arm', chapters[0])

@@ -142,7 +142,7 @@ const SUMMARIES = `
   SELECT relations.relation_ref AS id, relations.source_asset_id AS sourceAssetId,
     relations.target_asset_id AS targetAssetId, source.name AS sourceAssetName, target.name AS targetAssetName,
     relations.relation_type AS relationType, coalesce(relations.description, '') AS description,
-    relations.updated_at AS updatedAt
+    relations.source_chapter_id AS sourceChapterId, relations.updated_at AS updatedAt
   FROM asset_relation_current relations
   JOIN assets source ON source.id = relations.source_asset_id AND source.deleted_at IS NULL
   JOIN assets target ON target.id = relations.target_asset_id AND target.deleted_at IS NULL`

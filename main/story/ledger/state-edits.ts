@@ -64,18 +64,22 @@ export function applyAuthorAssetStateEdits(
     const value = entry.value.trim()
     const holding = current.get(facet)
     if (value === (holding?.value ?? '')) continue
+    const history = readStateHistory(connection, projectId, { assetId, facet })
+    const { deltaRef } = entry
+    const shown = deltaRef ? history.find(({ id, action }) => id === deltaRef && action === 'set') : holding
+    // What the author ended has given way to something else meanwhile.
+    if (!value && shown?.id !== holding?.id) continue
     const record = (sourceChapterId: string | null) => {
       const action = value ? 'set' : 'clear'
       recordStateDelta(connection, projectId, { assetId, facet, action, value, sourceChapterId }, env)
     }
     if (!value || entry.verb === 'record') {
       record(resolveRecordAnchor(connection, projectId, entry.sourceChapterId, frontier))
-    } else if (holding) {
-      reviseStateDelta(connection, projectId, holding.id, { value }, env)
+    } else if (shown) {
+      reviseStateDelta(connection, projectId, shown.id, { value }, env)
     } else {
       // A state that has ended begins anew where the book is now: from the beginning on, it would end again.
-      const hasHistory = readStateHistory(connection, projectId, { assetId, facet }).length > 0
-      record(hasHistory ? frontier.id : null)
+      record(history.length > 0 ? frontier.id : null)
     }
   }
   return readAssetStateProjection(connection, projectId, assetId)

@@ -110,9 +110,12 @@ function changedDetail(opened: AssetForm, form: AssetForm): AssetTypedDetailPatc
 }
 
 export const changedStates = ({ stateRows }: AssetForm): AuthorStateEdit[] =>
-  stateRows
-    .filter(isChangedState)
-    .map(({ facet, value, verb }) => ({ facet: facet.trim(), value: value.trim(), verb }))
+  stateRows.filter(isChangedState).map(({ facet, value, verb, stored }) => ({
+    facet: facet.trim(),
+    value: value.trim(),
+    verb,
+    deltaRef: stored?.deltaRef,
+  }))
 
 const isChangedKnowledge = ({ fact, stance, learnedChapterId, stored }: KnowledgeRow): boolean =>
   !stored ||

@@ -85,7 +85,15 @@ export function useRelationEditing(
     const description = form.description.trim() || null
     void write(async (projectId) => {
       if (edge && verb === 'revise') {
-        return quillVane.reviseAssetRelation({ projectId, relationRef: edge.id, relationType, description })
+        const { id: relationRef, sourceChapterId } = edge
+        await quillVane.reviseAssetRelation({
+          projectId,
+          relationRef,
+          sourceChapterId,
+          relationType,
+          description,
+        })
+        return explain(projectId, edge, (now) => now?.relationType === relationType)
       }
       await quillVane.recordAssetRelationChange({
         projectId,
