@@ -264,6 +264,37 @@ test('a save keeps what another window has recorded since the form opened', asyn
   await details('Wren').getByText('estranged from').first().waitFor()
 })
 
+test('of a character in two novels, each shows its own facts', async () => {
+  await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const assets = await api.listAssets({ projectId: novel!.id })
+    const wren = assets.find(({ name }) => name === 'Wren')!.id
+    const { id: projectId } = await api.createProject({ title: 'Dunes', language: 'en-US' })
+    await api.updateAsset({ id: wren, linkedProjectId: projectId, linkType: 'linked' })
+    const { id: khan } = await api.createAsset({ projectId, type: 'character', name: 'Khan' })
+    const state = { facet: 'Place', value: 'Desert camp' }
+    await api.applyAssetStateEdits({ projectId, assetId: wren, entries: [state] })
+    await api.createKnowledgeEntry({
+      projectId,
+      knowerAssetId: wren,
+      fact: 'Sand sings.',
+      stance: 'believes',
+    })
+    const ends = { sourceAssetId: khan, targetAssetId: wren, relationType: 'hunts' }
+    await api.recordAssetRelationChange({ projectId, action: 'set', ...ends })
+    await api.createKnowledgeEntry({
+      projectId: novel!.id,
+      knowerAssetId: wren,
+      fact: 'The lamp is out.',
+      stance: 'believes',
+    })
+  })
+  await program.page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await details('Wren').getByText('The lamp is out.').first().waitFor()
+  const shown = await details('Wren').innerText()
+  for (const other of ['Desert camp', 'Sand sings.', 'hunts', 'Khan']) expect(shown).not.toContain(other)
+})
+
 test('what was written in a form is there again after a crash', async () => {
   const setting = 'The light has been dark since the mail stopped. '.repeat(40)
   await button('Edit Hobb').click()

@@ -5,6 +5,7 @@ import {
   MAX_LAYER_RELATIONS,
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
+import { restoreChapterRecovery } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { StoryOnPaper } from '../story-on-paper.ts'
 import {
@@ -280,6 +281,25 @@ test('a relation keeps its ends while its type changes, and goes with its whole 
   expect(relate('friend', { relationRef, derivedRef: true }).relationRef).toBe(relationRef)
 })
 
+test('a chapter that comes back brings its facts back, from its new place on', () => {
+  const { relationRef } = relate('friend', { sourceChapterId: chapters[0] })
+  relate('rival', { relationRef, sourceChapterId: chapters[1] })
+  setState('place', 'harbour', chapters[0])
+  setState('place', 'tower', chapters[1])
+  const now = () => [
+    ...listCurrentRelationSummariesForAsset(connection, 'Ada', projectId).map(({ label }) => label),
+    ...connection.prepare('SELECT value FROM asset_state_current').pluck().all(),
+  ]
+  story.deleteChapter(chapters[1])
+  expect(now()).toEqual(['friend', 'harbour'])
+  const copy = connection.prepare('SELECT id FROM chapter_recovery_packages').pluck().get() as string
+  const { chapterId } = restoreChapterRecovery(connection, copy)
+  expect(now()).toEqual(['rival', 'tower'])
+  expect(readAssetStatesAtChapterEntry(connection, projectId, chapterId)).toMatchObject([
+    { value: 'harbour' },
+  ])
+})
+
 test('one step of the relation graph says when it holds more than it shows', () => {
   for (let index = 0; index < MAX_LAYER_RELATIONS; index++) relate()
   const layer = (...types: string[]) => listCurrentRelationSummaries(connection, projectId, ['Bo'], types)
@@ -313,7 +333,7 @@ test('claims that differ in punctuation are one, in its first wording; those in 
 test('an author corrects what a character knows', () => {
   const input = { projectId, knowerAssetId: 'Ada', fact: 'the king is dead', stance: 'believes' as const }
   const entry = createKnowledge(connection, input)
-  believe('The gate is shut', chapters[1])
+  createKnowledge(connection, { ...input, fact: 'The gate is shut', learnedChapterId: chapters[1] })
   const reworded = updateKnowledge(connection, {
     id: entry.id,
     fact: 'The King is dead!',
