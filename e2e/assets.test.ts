@@ -264,6 +264,24 @@ test('a save keeps what another window has recorded since the form opened', asyn
   await details('Wren').getByText('estranged from').first().waitFor()
 })
 
+test('what is written in a form goes to whom the form shows, however late the answers come', async () => {
+  process.kill(program.mainPid, 'SIGSTOP')
+  await button('Edit Hobb').click()
+  await button('Edit Wren').click()
+  process.kill(program.mainPid, 'SIGCONT')
+  await expect.poll(() => field('Name').inputValue()).toBe('Wren')
+  await dialog().getByRole('button', { name: 'Cancel' }).click()
+
+  process.kill(program.mainPid, 'SIGSTOP')
+  await button('Edit Hobb').click()
+  await newCharacter('Turnkey')
+  process.kill(program.mainPid, 'SIGCONT')
+  await dialog().getByRole('button', { name: 'Create' }).click()
+  await details('Turnkey').waitFor()
+  await button('Hobb').first().waitFor()
+  await show('Wren')
+})
+
 test('of a character in two novels, each shows its own facts', async () => {
   await program.ask(async (api) => {
     const [novel] = await api.listProjects()

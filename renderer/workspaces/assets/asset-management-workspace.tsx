@@ -176,8 +176,12 @@ export function AssetManagementWorkspace({
   const [isGraphOpen, setGraphOpen] = useState(false)
 
   const [subject, setSubject] = useState<WorkbenchSubject>()
+  const formsAskedFor = useRef(0)
   const opening = useAction(async (assetId: string) => {
+    const mine = ++formsAskedFor.current
     const read = await readAssetRecord(assetId, project?.id)
+    // A late answer would put itself under the form that the author has opened since.
+    if (mine !== formsAskedFor.current) return
     if (read.asset) setSubject({ record: { ...read, asset: read.asset } })
     else await library.refresh()
   }, 'assets.detail.loadFailed')
@@ -228,7 +232,9 @@ export function AssetManagementWorkspace({
             kind={filter.kind === 'all' ? undefined : filter.kind}
             isCreateSecondary={isTimeline && isEditorOpen}
             onCreate={(type) => {
-              if (requireSignedInAccount()) setSubject({ type })
+              if (!requireSignedInAccount()) return
+              formsAskedFor.current++
+              setSubject({ type })
             }}
           />
           <AssetTypeTabs
