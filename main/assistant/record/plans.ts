@@ -18,7 +18,7 @@ const chapterPlan = z.object({
 })
 
 const planSet = z.object({
-  batchId: z.string(),
+  batchId: z.string().default(''),
   masterArc: z
     .object({
       terminalGoal: words,

@@ -126,6 +126,33 @@ test('what a novel has already is not made again, also by a model that repeats i
   expect(names()).toHaveLength(3)
 })
 
+test('a name that was given away while the card was open, or by another call of the answer, is not given twice', async () => {
+  const create = (name: string, coreSetting: string) => assets('create', { name, coreSetting })
+  const calls = [create('Elara', 'A stranger.'), create('elara', 'A smuggler.'), create('Tam', 'A boy.')]
+  await talk.send('Go', { calls })
+  expect(await talk.settled()).toBe('waiting_user')
+  await edit((db) => createAsset(db, { projectId, type: 'character', name: 'Tam' }))
+  talk.answers = [DONE]
+  expect(await talk.decide(true)).toBe('completed')
+  expect(names().toSorted()).toEqual(['Elara', 'Mei', 'Tam', 'Wren'])
+  expect(talk.toolAnswers().filter((text) => text.includes('DUPLICATE_ASSET'))).toHaveLength(2)
+
+  await automatic()
+  const rename = (ref: object) => assets('update', { ref, name: 'Nobody' })
+  await talk.send(
+    'Go',
+    call('list_assets', { name: 'Mei' }),
+    call('list_assets', { name: 'Wren' }),
+    LIST,
+    {
+      calls: [rename(mei), rename(wren)],
+    },
+    DONE,
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(names().filter((name) => name === 'Nobody')).toHaveLength(1)
+})
+
 test('a bond is made once, holds from the beginning, and its history can be set right', async () => {
   await automatic()
   const bond = (action: string, item: object) => call('manage_asset_relationship', { action, items: [item] })

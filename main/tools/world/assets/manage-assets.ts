@@ -127,6 +127,10 @@ export const manageAssets = (scope: ToolScope) =>
       return { ...intent, basis, items: resolved, change: { action, things } }
     },
     write(connection, { projectId, action, type, items, change }, call) {
+      // Names may have been given away since the author was asked, also by another call of the same answer.
+      if (action === 'create') assertAssetBatchNames(connection, projectId, items as { name: string }[])
+      if (action === 'update')
+        assertUniqueUpdateNames(connection, projectId, items as { id: string; name?: string }[])
       return items.map(({ id, ...item }, index) => {
         const { name } = change.things[index]!
         if (action === 'delete') {
