@@ -277,4 +277,10 @@ test('whoever opens the assistant beside another novel and writes at once, write
   await field().waitFor()
   await type('Who wins?')
   await expect.poll(content).toBe('Who wins?')
+
+  // Back from its own page, the assistant is beside the others again.
+  await page.getByRole('button', { name: 'Open as a page' }).click()
+  await page.getByRole('link', { name: 'Trash' }).click()
+  await page.getByRole('heading', { name: 'What is on your mind?' }).waitFor()
+  await field().waitFor()
 })

@@ -36,8 +36,6 @@ interface AiAssistantState {
   /** The conversation that is shown, or the draft that will become one. It stays while the pane is closed. */
   mounted: MountedSession | null
   activeSessionId: string | null
-  /** What the page is about beside which the conversation was chosen; null while the pane is closed. */
-  chosenFor: string | null
   /** Which conversation to show could not be found out. */
   mountFailure: { retry: () => void } | null
   /** Of the next new conversation. */
@@ -57,7 +55,6 @@ interface AiAssistantState {
   setMounted: (mounted: MountedSession) => void
   /** Nothing is shown until the next one is found. */
   unmount: () => void
-  setChosenFor: (scopeKey: string | null) => void
   setMountFailure: (failure: { retry: () => void } | null) => void
   setDraftApprovalMode: (mode: AgentSettings['approvalMode']) => void
   /** A new conversation, which is stored with its first message. */
@@ -89,7 +86,6 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
     isOpen: false,
     mounted: null,
     activeSessionId: null,
-    chosenFor: null,
     mountFailure: null,
     draftApprovalMode: 'manual',
     paneRequest: null,
@@ -106,7 +102,6 @@ export const useAiAssistantStore = create<AiAssistantState>()((set, get) => {
     restoreAssistant: () => set({ isOpen: accountStorage.getItem(OPEN_KEY) === 'true' }),
     setMounted: (mounted) => set({ mounted, activeSessionId: mounted.sessionId, mountFailure: null }),
     unmount: () => set({ mounted: null, activeSessionId: null }),
-    setChosenFor: (chosenFor) => set({ chosenFor }),
     setMountFailure: (mountFailure) => set({ mountFailure }),
     setDraftApprovalMode: (draftApprovalMode) => set({ draftApprovalMode }),
     requestNewDraft: (scope) => request({ kind: 'draft', scope }),

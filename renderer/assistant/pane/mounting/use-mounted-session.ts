@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from '@tanstack/react-router'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
@@ -18,8 +18,9 @@ export function useMountedSession(isPage: boolean) {
   const navigate = useNavigate()
   const pathname = useLocation({ select: (location) => location.pathname })
   const addressed = useLocation({ select: ({ search }) => (isPage ? search.session : undefined) })
-  const { mounted, mountFailure, hasExplicitScopeIntent, chatIntentRevision, chosenFor } =
-    useAiAssistantStore()
+  const { mounted, mountFailure, hasExplicitScopeIntent, chatIntentRevision } = useAiAssistantStore()
+  /** What the page was about when the conversation was chosen. */
+  const [chosenFor, setChosenFor] = useState<string>()
   const routeScope = routeScopeOf(pathname)
   const routeKey = scopeKey(routeScope)
   const isAnswering = useAgentRunSelector(mounted?.sessionId ?? null, ({ isLoading }) => isLoading)
@@ -28,9 +29,10 @@ export function useMountedSession(isPage: boolean) {
   useEffect(() => {
     const store = useAiAssistantStore.getState()
     const request = store.takePaneRequest()
-    const isActivation = store.chosenFor === null
-    const isRouteChange = !isActivation && store.chosenFor !== routeKey
-    store.setChosenFor(routeKey)
+    const isActivation = chosenFor === undefined
+    const isRouteChange = !isActivation && chosenFor !== routeKey
+    // eslint-disable-next-line react-hooks/set-state-in-effect -- the choice is made here, and shows from here on
+    setChosenFor(routeKey)
     if (isRouteChange) store.setExplicitScopeIntent(false)
 
     if (request?.kind === 'draft') mountDraft(request.scope, true)
@@ -47,7 +49,6 @@ export function useMountedSession(isPage: boolean) {
     }
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the path matters only where its key does
   }, [routeKey, addressed, chatIntentRevision])
-  useEffect(() => () => useAiAssistantStore.getState().setChosenFor(null), [])
 
   useMovingOn(mounted, (scope) => {
     if (addressed !== undefined) forgetAddress()
