@@ -40,7 +40,10 @@ test('without a model the home page leads to the settings, and with one to an an
   await dialog.getByText('Connected').waitFor()
   expect(await accessibilityFaultsOf(page, 'dialog')).toEqual([])
   await button('Save').click()
-  await page.getByRole('button', { name: /My model/ }).waitFor()
+  await page
+    .getByRole('list', { name: 'Model providers' })
+    .getByRole('button', { name: /My model/ })
+    .waitFor()
 
   await row('Home').click()
   await page.keyboard.press('Tab')
