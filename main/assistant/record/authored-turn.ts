@@ -3,9 +3,9 @@ import type { AssistantImageReference } from '../../../shared/media/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { appendAuthoredTurn, type ContentOrigin } from './messages.ts'
-import { createRun, type NewRun } from './runs.ts'
-import { nameAfterFirstMessage, touchSession } from './sessions.ts'
-import type { RunTurnContext } from './turn-context.ts'
+import { createRun, type NewRun } from './runs/runs.ts'
+import { nameAfterFirstMessage, touchSession } from './sessions/sessions.ts'
+import type { RunTurnContext } from './runs/turn-context.ts'
 
 export interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMessageId'> {
   userMessageId: string

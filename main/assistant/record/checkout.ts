@@ -1,6 +1,6 @@
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { resetTitle } from './sessions.ts'
+import { resetTitle } from './sessions/sessions.ts'
 
 /** What is taken back with a message: everything of the conversation from its place on. */
 interface CheckoutAnchor {

@@ -4,14 +4,14 @@ import { type Connection, logErrorMetadata, runInTransaction } from '../../runti
 import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './journal.ts'
 import { closeForRun } from './messages.ts'
 import { recordPorts } from './ports.ts'
-import { findRun, transitionRunRow } from './runs.ts'
-import { endBrokenCalls } from './tool-calls.ts'
+import { findRun, transitionRunRow } from './runs/runs.ts'
+import { endBrokenCalls } from './tool-calls/tool-calls.ts'
 import {
   classifyExecutionOutcome,
   listOpenToolInstances,
   settleToolInstance,
   type SettledLifecycle,
-} from './tool-instances.ts'
+} from './tool-calls/tool-instances.ts'
 
 export type InterruptionReason = 'startup_reconciliation' | 'forced_quit'
 

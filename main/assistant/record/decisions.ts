@@ -4,9 +4,9 @@ import { type AskQuestion, normalizeAskQuestions } from '../../../shared/assista
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
-import { allowForGood } from './agent-settings.ts'
+import { allowForGood } from './sessions/agent-settings.ts'
 import type { AppendRunEvent } from './journal.ts'
-import { allocateRunStepSequence, requireRun, transitionRunRow } from './runs.ts'
+import { allocateRunStepSequence, requireRun, transitionRunRow } from './runs/runs.ts'
 import {
   listOpenToolInstances,
   listToolInstances,
@@ -16,7 +16,7 @@ import {
   storeAnswer,
   storeApproval,
   type ToolInstance,
-} from './tool-instances.ts'
+} from './tool-calls/tool-instances.ts'
 
 /**
  * What a run needs of its author. All that an answer asks is raised together, and the run waits for the last decision. The

@@ -1,5 +1,5 @@
 // What was said and done in conversations, as it is stored. Knows no model and no tool.
-export { allowForGood, changeAgentSettings, getAgentSettings } from './agent-settings.ts'
+export { allowForGood, changeAgentSettings, getAgentSettings } from './sessions/agent-settings.ts'
 export { findSubmittedRun, submitAuthoredTurn } from './authored-turn.ts'
 export { checkoutMessage, requireCheckoutMessage } from './checkout.ts'
 export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
@@ -24,8 +24,8 @@ export {
   setActivePlanSet,
 } from './plans.ts'
 export { connectRecordPorts } from './ports.ts'
-export { countLeftBehind } from './left-behind.ts'
-export { countActiveRuns, countSessionsWithActiveRun } from './run-counts.ts'
+export { countLeftBehind } from './tool-calls/left-behind.ts'
+export { countActiveRuns, countSessionsWithActiveRun } from './runs/run-counts.ts'
 export {
   allocateRunStepSequence,
   type AssistantRun,
@@ -37,7 +37,7 @@ export {
   findRun,
   markSessionSeen,
   requireRun,
-} from './runs.ts'
+} from './runs/runs.ts'
 export {
   authorSessionClause,
   createAiAssistantSession,
@@ -45,7 +45,7 @@ export {
   listAiAssistantSessions,
   requireSession,
   setAiAssistantSessionPinned,
-} from './sessions.ts'
+} from './sessions/sessions.ts'
 export {
   deleteRevokedProjectSessions,
   deleteSessionTree,
@@ -53,8 +53,8 @@ export {
   listProjectSessionRoots,
   listSessionTree,
   revokeSessionTree,
-} from './session-trees.ts'
-export { hasUnknownEffects, listRunSummaries } from './summaries.ts'
+} from './sessions/session-trees.ts'
+export { hasUnknownEffects, listRunSummaries } from './runs/summaries.ts'
 export {
   type AnsweredCall,
   countStartedCalls,
@@ -63,7 +63,7 @@ export {
   settleUnstarted,
   storeAnsweredCalls,
   type ToolEnd,
-} from './tool-calls.ts'
+} from './tool-calls/tool-calls.ts'
 export {
   isSettled,
   listOpenToolInstances,
@@ -80,8 +80,8 @@ export {
   settleToolInstance,
   setToolLifecycle,
   type ToolInstance,
-} from './tool-instances.ts'
-export { projectToolResult, sliceToolResultText } from './tool-results.ts'
+} from './tool-calls/tool-instances.ts'
+export { projectToolResult, sliceToolResultText } from './tool-calls/tool-results.ts'
 export {
   type CompactionCheckpoint,
   compileTranscript,
@@ -99,4 +99,4 @@ export {
   type TranscriptToolStep,
   type TurnMarker,
 } from './transcript/index.ts'
-export { readRunTurnContext, type RunTurnContext } from './turn-context.ts'
+export { readRunTurnContext, type RunTurnContext } from './runs/turn-context.ts'

@@ -14,7 +14,7 @@ import {
 } from '../../story/index.ts'
 import { submitAuthoredTurn } from './authored-turn.ts'
 import { closeForRun, type ContentOrigin } from './messages.ts'
-import { createAiAssistantSession } from './sessions.ts'
+import { createAiAssistantSession } from './sessions/sessions.ts'
 
 // What the assistant may remember rests on the messages that are stored here.
 

@@ -7,14 +7,14 @@ import { listRunEvents, writeRunEvents } from './journal.ts'
 import { listMessages } from './messages.ts'
 import { createRunPieces } from './pieces.ts'
 import { connectRecordPorts } from './ports.ts'
-import { findRun, markSessionSeen } from './runs.ts'
+import { findRun, markSessionSeen } from './runs/runs.ts'
 import {
   createAiAssistantSession,
   listAiAssistantSessionGroups,
   listAiAssistantSessions,
   setAiAssistantSessionPinned,
-} from './sessions.ts'
-import { listRunSummaries } from './summaries.ts'
+} from './sessions/sessions.ts'
+import { listRunSummaries } from './runs/summaries.ts'
 import { createTranscriptReader } from './transcript/index.ts'
 
 let database: LocalDatabase

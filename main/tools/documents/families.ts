@@ -1,10 +1,10 @@
 import type { ToolScope } from '../../assistant/index.ts'
-import { chapterProse } from './chapters.ts'
+import { chapterProse } from './kinds/chapters.ts'
 import type { DocumentFamily } from './family.ts'
 import { formatResources } from './formats.ts'
-import { novelOverview, writingRules } from './novel-texts.ts'
-import { chapterOutlines, volumeOutlines } from './outline/outline-documents.ts'
-import { pitchSections } from './pitch.ts'
+import { novelOverview, writingRules } from './kinds/novel-texts.ts'
+import { chapterOutlines, volumeOutlines } from './kinds/outline/outline-documents.ts'
+import { pitchSections } from './kinds/pitch.ts'
 import { chapterStory, settlementDraft } from '../story/story-document.ts'
 
 /** Whatever joins here can be found, read and written by name, in this order. */

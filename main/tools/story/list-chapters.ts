@@ -4,7 +4,7 @@ import type { ToolScope } from '../../assistant/index.ts'
 import { hashChapterContent, storeLatestWords } from '../../novel/index.ts'
 import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
 import { defineTool } from '../catalogue/tool.ts'
-import { chapterLocator } from '../documents/chapters.ts'
+import { chapterLocator } from '../documents/kinds/chapters.ts'
 
 const PAGE_LENGTH = 50
 

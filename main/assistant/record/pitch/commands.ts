@@ -2,7 +2,7 @@ import type { AiAssistantSession } from '../../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../../ipc/index.ts'
 import { isLiveProject, requireProject } from '../../../novel/index.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../../runtime/index.ts'
-import { requireSession } from '../sessions.ts'
+import { requireSession } from '../sessions/sessions.ts'
 import { consumeIntoProject } from './briefs.ts'
 
 /** What a conversation is at work on at the author's command, and the novel that came of it. */

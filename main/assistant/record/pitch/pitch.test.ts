@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createProject, deleteProject } from '../../../novel/index.ts'
 import { type Connection, LocalDatabase } from '../../../runtime/index.ts'
-import { enforceAiSessionLimit } from '../session-trees.ts'
-import { createAiAssistantSession } from '../sessions.ts'
+import { enforceAiSessionLimit } from '../sessions/session-trees.ts'
+import { createAiAssistantSession } from '../sessions/sessions.ts'
 import { applyEdits, consumeIntoProject, getBrief, type PitchWrite, viewPitchBrief } from './briefs.ts'
 import {
   beginAgentCommand,

@@ -1,6 +1,6 @@
 import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
 import { parsedRecord } from '../journal.ts'
-import type { ExecutionOutcome, ToolLifecycle } from '../tool-instances.ts'
+import type { ExecutionOutcome, ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import type { SnapshotPart } from './snapshot.ts'
 import { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'
 

@@ -7,7 +7,7 @@ import {
 import { type Connection, registerAccountCache, statement } from '../../../runtime/index.ts'
 import { parsedRecord } from '../journal.ts'
 import { readUnspokenTexts } from '../messages.ts'
-import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-instances.ts'
+import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import { type CompactionCheckpoint, readLatestCompactionCheckpoint } from './checkpoints.ts'
 
 /**

@@ -1,5 +1,5 @@
 import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
-import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-instances.ts'
+import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
 
 /**
  * Of every call the model must know three things: whether it took effect, whether it may be made again, and what to do

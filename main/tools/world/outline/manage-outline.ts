@@ -22,8 +22,8 @@ import {
   deleteOutlineWithReview,
   previewOutlineDeletion,
   type ReviewedDeletion,
-} from '../../documents/outline/delete-outline.ts'
-import { outlinePath, readVolumeRow } from '../../documents/outline/outline-documents.ts'
+} from '../../documents/kinds/outline/delete-outline.ts'
+import { outlinePath, readVolumeRow } from '../../documents/kinds/outline/outline-documents.ts'
 import { shownField } from '../fields.ts'
 import { resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'

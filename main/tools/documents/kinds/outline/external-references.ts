@@ -1,5 +1,5 @@
-import { DocumentError } from '../../../assistant/calls/index.ts'
-import type { Connection } from '../../../runtime/index.ts'
+import { DocumentError } from '../../../../assistant/calls/index.ts'
+import type { Connection } from '../../../../runtime/index.ts'
 
 /** What may speak of an event, by its columns: the event, and the chapter that says so. */
 const CITATIONS = [

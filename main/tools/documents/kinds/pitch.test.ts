@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createProject } from '../../novel/index.ts'
-import { consumeIntoProject, viewPitchBrief } from '../../assistant/record/index.ts'
-import { ScriptedConversation } from '../scripted-conversation.ts'
+import { createProject } from '../../../novel/index.ts'
+import { consumeIntoProject, viewPitchBrief } from '../../../assistant/record/index.ts'
+import { ScriptedConversation } from '../../scripted-conversation.ts'
 
 let talk: ScriptedConversation
 beforeEach(async () => {

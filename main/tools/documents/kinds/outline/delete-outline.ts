@@ -1,11 +1,11 @@
-import { DocumentError, stableStringify } from '../../../assistant/calls/index.ts'
-import type { ToolScope } from '../../../assistant/index.ts'
+import { DocumentError, stableStringify } from '../../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../../assistant/index.ts'
 import {
   captureVolumeRecovery,
   deleteChaptersInTransaction,
   deleteOutlineNode,
-} from '../../../novel/index.ts'
-import type { Connection } from '../../../runtime/index.ts'
+} from '../../../../novel/index.ts'
+import type { Connection } from '../../../../runtime/index.ts'
 import { type DeletionState, deletionState } from './deletion-state.ts'
 
 /** What the author has seen and approved. */

@@ -1,7 +1,10 @@
-import type { AssistantRunStatus } from '../../../shared/assistant/index.ts'
-import type { NotificationAttention, NotificationSourceKey } from '../../../shared/notifications/requests.ts'
-import { type Connection, statement } from '../../runtime/index.ts'
-import { projectTaskNotification } from '../../shell/index.ts'
+import type { AssistantRunStatus } from '../../../../shared/assistant/index.ts'
+import type {
+  NotificationAttention,
+  NotificationSourceKey,
+} from '../../../../shared/notifications/requests.ts'
+import { type Connection, statement } from '../../../runtime/index.ts'
+import { projectTaskNotification } from '../../../shell/index.ts'
 
 const ATTENTION: Partial<Record<AssistantRunStatus, NotificationAttention>> = {
   waiting_user: 'action',

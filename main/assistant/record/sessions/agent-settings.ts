@@ -1,5 +1,5 @@
-import { type AgentSettings, TOOLS, type ToolRow } from '../../../shared/assistant/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+import { type AgentSettings, TOOLS, type ToolRow } from '../../../../shared/assistant/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
 import { requireSession } from './sessions.ts'
 
 /** Also of what an earlier version has stored, only this grants anything. */

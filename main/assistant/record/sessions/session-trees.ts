@@ -1,6 +1,9 @@
-import { type Connection, runInTransaction } from '../../runtime/index.ts'
-import { applyPitchBriefSessionDeletion, listSessionIdsCarryingUnconsumedPitchBrief } from './pitch/briefs.ts'
-import { recordPorts } from './ports.ts'
+import { type Connection, runInTransaction } from '../../../runtime/index.ts'
+import {
+  applyPitchBriefSessionDeletion,
+  listSessionIdsCarryingUnconsumedPitchBrief,
+} from '../pitch/briefs.ts'
+import { recordPorts } from '../ports.ts'
 
 /**
  * A conversation and those of the subagents that it sent out are one tree: they end and are deleted together. Whoever

@@ -3,10 +3,10 @@ import {
   type AssistantRunStatus,
   type InteractionKind,
   isTerminalRunStatus,
-} from '../../../shared/assistant/index.ts'
-import { AppIpcError } from '../../ipc/index.ts'
-import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { readNotificationOf } from '../../shell/index.ts'
+} from '../../../../shared/assistant/index.ts'
+import { AppIpcError } from '../../../ipc/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
+import { readNotificationOf } from '../../../shell/index.ts'
 import { projectAssistantNotification } from './notification.ts'
 
 /** One message of the author's at work. A conversation has at most one run that has not ended. */

@@ -2,9 +2,9 @@ import {
   PITCH_BRIEF_SECTION_KEYS,
   PITCH_BRIEF_SECTION_MAX_CHARS,
   type PitchSectionKey,
-} from '../../../shared/assistant/pitch-brief.ts'
-import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
+} from '../../../../shared/assistant/pitch-brief.ts'
+import { digestOf, DocumentError } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
 import {
   applyEdits,
   getBrief,
@@ -12,12 +12,12 @@ import {
   type PitchSections,
   pitchUpdate,
   sectionsOf,
-} from '../../assistant/record/index.ts'
-import { broadcastToAllWindows } from '../../ipc/index.ts'
-import type { Connection } from '../../runtime/index.ts'
-import type { DocumentFamily, DocumentText } from './family.ts'
-import { matchesLocator } from './locators.ts'
-import { documentPath, parseDocumentPath } from './paths.ts'
+} from '../../../assistant/record/index.ts'
+import { broadcastToAllWindows } from '../../../ipc/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
+import type { DocumentFamily, DocumentText } from '../family.ts'
+import { matchesLocator } from '../locators.ts'
+import { documentPath, parseDocumentPath } from '../paths.ts'
 
 const KIND = 'pitch-section'
 

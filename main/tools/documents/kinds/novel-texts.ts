@@ -1,15 +1,15 @@
-import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
-import { broadcastToAllWindows } from '../../ipc/index.ts'
+import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import {
   getProject,
   getProjectInstructions,
   updateProjectMetadata,
   upsertProjectInstructions,
-} from '../../novel/index.ts'
-import type { Connection } from '../../runtime/index.ts'
-import type { DocumentFamily, DocumentText } from './family.ts'
-import { documentPath, parseDocumentPath } from './paths.ts'
+} from '../../../novel/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
+import type { DocumentFamily, DocumentText } from '../family.ts'
+import { documentPath, parseDocumentPath } from '../paths.ts'
 
 /** A text of which every novel has one. */
 interface NovelText {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
+import type { Answer } from '../../../../backend/models/index.ts'
 import {
   createChapter,
   createProject,
@@ -8,9 +8,9 @@ import {
   novelSubsystem,
   requireChapterDocumentService,
   updateChapter,
-} from '../../novel/index.ts'
-import { ScriptedConversation } from '../scripted-conversation.ts'
-import { toolsSubsystem } from '../index.ts'
+} from '../../../novel/index.ts'
+import { ScriptedConversation } from '../../scripted-conversation.ts'
+import { toolsSubsystem } from '../../index.ts'
 import { chapterProse } from './chapters.ts'
 
 const RAIN = 'It rained.\nMei waited.'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { type Connection, LocalDatabase } from '../../runtime/index.ts'
+import { type Connection, LocalDatabase } from '../../../runtime/index.ts'
 import { deleteSessionTree, enforceAiSessionLimit, revokeSessionTree } from './session-trees.ts'
 
 let database: LocalDatabase

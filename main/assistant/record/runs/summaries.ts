@@ -1,9 +1,9 @@
-import type { AssistantRunSummary, RunUsage } from '../../../shared/assistant/index.ts'
-import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
-import type { Connection } from '../../runtime/index.ts'
-import { parsedRecord } from './journal.ts'
-import { authorSessionClause } from './sessions.ts'
-import { SAFE_EXTERNAL_READS } from './transcript/index.ts'
+import type { AssistantRunSummary, RunUsage } from '../../../../shared/assistant/index.ts'
+import { isTerminalRunStatus } from '../../../../shared/assistant/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
+import { parsedRecord } from '../journal.ts'
+import { authorSessionClause } from '../sessions/sessions.ts'
+import { SAFE_EXTERNAL_READS } from '../transcript/index.ts'
 
 /** True for a run of `r` that may have changed something of which nobody knows whether it did. */
 const HAS_UNKNOWN_EFFECTS = `EXISTS (

@@ -1,4 +1,4 @@
-import type { LocalDatabase } from '../../runtime/index.ts'
+import type { LocalDatabase } from '../../../runtime/index.ts'
 
 /** Runs that are at work or wait for the author, whether or not a task of this process drives them. */
 export function countActiveRuns(database: LocalDatabase): { active: number; waitingUser: number } {

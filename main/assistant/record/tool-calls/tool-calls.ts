@@ -1,10 +1,10 @@
-import { isTerminalRunStatus, resolveToolEffectClass } from '../../../shared/assistant/index.ts'
-import { persistableToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
-import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { type AppendRunEvent, parsedRecord } from './journal.ts'
-import { ensureAssistantMessage, insertPart, keepSpokenTexts, readRunIdentity } from './messages.ts'
-import { recordPorts } from './ports.ts'
-import { findRun } from './runs.ts'
+import { isTerminalRunStatus, resolveToolEffectClass } from '../../../../shared/assistant/index.ts'
+import { persistableToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
+import { type AppendRunEvent, parsedRecord } from '../journal.ts'
+import { ensureAssistantMessage, insertPart, keepSpokenTexts, readRunIdentity } from '../messages.ts'
+import { recordPorts } from '../ports.ts'
+import { findRun } from '../runs/runs.ts'
 import {
   classifyExecutionOutcome,
   isSettled,

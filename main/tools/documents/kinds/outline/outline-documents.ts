@@ -1,10 +1,10 @@
-import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
-import type { ToolScope } from '../../../assistant/index.ts'
-import type { Connection } from '../../../runtime/index.ts'
-import { serializeDocumentYaml } from '../../yaml/parse.ts'
-import type { DocumentFamily } from '../family.ts'
-import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../locators.ts'
-import { documentPath, parseDocumentPath } from '../paths.ts'
+import { digestOf, DocumentError, resolveAgentProjectId } from '../../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../../assistant/index.ts'
+import type { Connection } from '../../../../runtime/index.ts'
+import { serializeDocumentYaml } from '../../../yaml/parse.ts'
+import type { DocumentFamily } from '../../family.ts'
+import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../../locators.ts'
+import { documentPath, parseDocumentPath } from '../../paths.ts'
 
 export type OutlineKind = 'volume-outline' | 'chapter-outline'
 

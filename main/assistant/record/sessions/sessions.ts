@@ -3,10 +3,10 @@ import type {
   AiAssistantSessionGroup,
   AssistantScope,
   ModelChoice,
-} from '../../../shared/assistant/index.ts'
-import { AI_SESSION_LIMIT_MAX } from '../../../shared/preferences/limits.ts'
-import { AppIpcError } from '../../ipc/index.ts'
-import { assistantRuntimeLanguage, type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+} from '../../../../shared/assistant/index.ts'
+import { AI_SESSION_LIMIT_MAX } from '../../../../shared/preferences/limits.ts'
+import { AppIpcError } from '../../../ipc/index.ts'
+import { assistantRuntimeLanguage, type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
 
 /**
  * Conversations. Those of subagents hang below the one that sent them out and are never listed; a revoked one is

@@ -1,7 +1,7 @@
-import { digestOf, DocumentError } from '../../../assistant/calls/index.ts'
-import type { ToolScope } from '../../../assistant/index.ts'
-import { captureRecoveryGraph, getBodyRevision } from '../../../novel/index.ts'
-import type { Connection } from '../../../runtime/index.ts'
+import { digestOf, DocumentError } from '../../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../../assistant/index.ts'
+import { captureRecoveryGraph, getBodyRevision } from '../../../../novel/index.ts'
+import type { Connection } from '../../../../runtime/index.ts'
 import { assertExternalReferences } from './external-references.ts'
 import { type OutlineKind, outlinePath, outlineTarget, readVolumeRow } from './outline-documents.ts'
 

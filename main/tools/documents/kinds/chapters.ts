@@ -1,8 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
-import { type ActivePlanSet, markPlanChapterWritten } from '../../assistant/record/index.ts'
-import { broadcastToAllWindows } from '../../ipc/index.ts'
+import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import { type ActivePlanSet, markPlanChapterWritten } from '../../../assistant/record/index.ts'
+import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import {
   type ChapterProse,
   hashChapterContent,
@@ -15,14 +15,14 @@ import {
   snapshotChapterRevision,
   withoutLayout,
   writeOverLatestText,
-} from '../../novel/index.ts'
-import { type Connection, statement } from '../../runtime/index.ts'
-import { assertEntityWriteTarget } from '../catalogue/chosen.ts'
-import { announcePlan } from '../plans/announce.ts'
-import { normalizeEscapedProse } from './edits/escapes.ts'
-import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
-import { type DocumentLocator, type DocumentQuery, matchesLocator } from './locators.ts'
-import { documentPath, parseDocumentPath } from './paths.ts'
+} from '../../../novel/index.ts'
+import { type Connection, statement } from '../../../runtime/index.ts'
+import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
+import { announcePlan } from '../../plans/announce.ts'
+import { normalizeEscapedProse } from '../edits/escapes.ts'
+import type { DocumentEntry, DocumentFamily, DocumentText } from '../family.ts'
+import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../locators.ts'
+import { documentPath, parseDocumentPath } from '../paths.ts'
 
 const KIND = 'chapter'
 const SEARCHED_AT_ONCE = 200
