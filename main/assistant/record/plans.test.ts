@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createEmptyAccountDatabase } from '../../runtime/index.ts'
 import { getActivePlanSet } from './plans.ts'
-import { createAiAssistantSession } from './sessions.ts'
+import { createAiAssistantSession } from './sessions/sessions.ts'
 
 test('a stored plan holds as far as it can be read', () => {
   const connection = createEmptyAccountDatabase()
