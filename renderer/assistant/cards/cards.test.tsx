@@ -160,3 +160,12 @@ test.each([
     cleanup()
   }
 })
+
+test.each([
+  ['read_assets', {}, { items: [{ name: 'Mei' }, { name: 'Wren' }] }, /· Mei, Wren/],
+  ['list_assets', { keyword: 'ferry' }, { items: [{ name: 'Mei' }] }, /· ferry/],
+  ['list_plotlines', {}, { items: [{ name: 'The letter' }] }, /· The letter/],
+])('the row of %s says what was looked up', async (toolName, args, result, expected) => {
+  await show(call(toolName, { argsText: JSON.stringify(args), resultPreview: JSON.stringify(result) }))
+  screen.getByRole('button', { name: expected })
+})

@@ -6,6 +6,7 @@ import { GenericToolRenderer } from '../generic-tool.tsx'
 import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
 import { type StoryFacts, StoryFactList } from '../story/story-facts.tsx'
 import { useStoryWords } from '../story/story-words.ts'
+import { toolLabelKey } from '../registry.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { fieldLabelKey, fieldValue } from './change-texts.ts'
 
@@ -13,6 +14,7 @@ type Fields = Record<string, unknown>
 
 const MAX_ROWS = 20
 const EXCERPT = 200
+const MAX_NAMES = 60
 const excerpt = (text: unknown): string | undefined => {
   const whole = textOf(text)
   return whole && whole.length > EXCERPT ? `${cutText(whole, EXCERPT)}…` : whole
@@ -22,17 +24,22 @@ interface LookedUpProps {
   item: ToolItem
   groups: readonly StoryFacts[]
   count?: number
+  /** What was looked for, or what was found: the row says so without being opened. */
+  about?: readonly unknown[]
 }
 
 /** What the assistant has read of the novel's world, behind the row of its call. */
-function LookedUp({ item, groups, count }: LookedUpProps) {
+function LookedUp({ item, groups, count, about = [] }: LookedUpProps) {
   const { t } = useTranslation()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
   const { nextCursor } = recordOf(item.resultPreview)
   const isDone = item.state === 'completed'
+  const names = about.map(textOf).filter(Boolean).join(t('ai.assistant.ask.separator'))
+  const shortened = names.length > MAX_NAMES ? `${cutText(names, MAX_NAMES)}…` : names
   return (
     <ToolDisclosure
       item={item}
+      label={shortened ? `${t(toolLabelKey(item.toolName))} · ${shortened}` : undefined}
       trailing={
         isDone &&
         count !== undefined && (
@@ -77,7 +84,9 @@ export function AssetsReadRenderer({ item }: { item: ToolItem }) {
       notes: [textOf(relationType)],
     })),
   ]
-  return <LookedUp item={item} groups={groups} count={assets.length} />
+  const { name, keyword } = recordOf(item.argsText)
+  const about = item.toolName === 'list_assets' ? [name, keyword] : assets.map((asset) => asset.name)
+  return <LookedUp item={item} groups={groups} count={assets.length} about={about} />
 }
 
 export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
@@ -103,7 +112,8 @@ export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
           })),
         ]
       : [group('ai.assistant.artifact.plotlineTitle', rows, lineOf)]
-  return <LookedUp item={item} groups={groups} count={Number(total) || 0} />
+  const about = (kind === 'plotline_timeline' ? recordsOf([plotline]) : rows).map(({ name }) => name)
+  return <LookedUp item={item} groups={groups} count={Number(total) || 0} about={about} />
 }
 
 export function OutlineReadRenderer({ item }: { item: ToolItem }) {
@@ -119,7 +129,7 @@ export function OutlineReadRenderer({ item }: { item: ToolItem }) {
       ],
     })),
   ]
-  return <LookedUp item={item} groups={groups} count={rows.length} />
+  return <LookedUp item={item} groups={groups} count={rows.length} about={rows.map(({ title }) => title)} />
 }
 
 export function NovelReadRenderer({ item }: { item: ToolItem }) {
