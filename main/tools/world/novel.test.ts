@@ -75,6 +75,15 @@ test('a novel comes into being in one conversation, which goes on with it and as
   expect((await talk.proposal()).change!.notes).toEqual([{ note: 'secondNovel', first: 'Tides' }])
 })
 
+test('of two novels in one answer the second is asked for, as any other', async () => {
+  await automatic()
+  const both = [TIDES, { ...TIDES, title: 'Peaks' }].map((args) => ({ name: 'create_project', args }))
+  await talk.send('Go', { calls: both }, { calls: both.slice(1) })
+  expect(await talk.settled()).toBe('waiting_user')
+  expect(novels()).toMatchObject([{ title: 'Tides' }])
+  expect((await talk.proposal()).change!.notes).toEqual([{ note: 'secondNovel', first: 'Tides' }])
+})
+
 test('a volume goes as its author has seen it, with its chapters, and can be brought back', async () => {
   await automatic()
   await talk.send('Go', call('create_project', TIDES), volumes('Ebb'), DONE)

@@ -69,7 +69,13 @@ export const createProjectTool = (scope: ToolScope) =>
     },
     // All further work would go to the other novel.
     asks: ({ isSecond }) => (isSecond ? 'always' : undefined),
-    write(connection, { title, genre, description, language }) {
+    write(connection, { title, genre, description, language, isSecond }) {
+      // By another call of the same answer.
+      if (!isSecond && findMadeProjectId(connection, scope.sessionId) !== null)
+        throw new DocumentError(
+          'PROJECT_EXISTS',
+          'This conversation has made a novel meanwhile. If the author wants another one, propose it in your next step.',
+        )
       const { id } = createProject(connection, { title, genre, description, language })
       beginAgentCommand(connection, scope.sessionId, CREATE_NOVEL)
       setActiveCommandProject(connection, scope.sessionId, id)
