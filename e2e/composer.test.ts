@@ -41,7 +41,10 @@ beforeEach(async () => {
 async function open(): Promise<void> {
   await program.page.getByRole('link', { name: 'Tides' }).click()
   devtools = await contextOf().newCDPSession(program.page)
-  if (!(await field().isVisible())) await program.page.keyboard.press('Control+i')
+  // Where the assistant was open before, it opens by itself, a little later than the page.
+  const closed = program.page.getByRole('button', { name: /^AI assistant/ })
+  await field().or(closed).first().waitFor()
+  if (await closed.isVisible()) await closed.click()
   await field().waitFor()
 }
 const field = () => program.page.getByRole('textbox', { name: 'Message to the assistant' })

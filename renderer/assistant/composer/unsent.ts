@@ -33,8 +33,8 @@ export function draftSessionId(scope: AssistantScope): string {
 }
 
 /** It is stored; the next one is another. */
-export function endDraft(scope: AssistantScope): void {
-  accountStorage.removeItem(draftKey(scope))
+export function endDraft(scope: AssistantScope, sessionId: string): void {
+  if (accountStorage.getItem(draftKey(scope)) === sessionId) accountStorage.removeItem(draftKey(scope))
 }
 
 /** The author has begun to write before choosing what about. Chips mean the former novel, so with them all stays there. */

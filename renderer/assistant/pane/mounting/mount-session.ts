@@ -1,7 +1,7 @@
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane } from '../../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
-import { draftSessionId } from '../../composer/index.ts'
+import { draftSessionId, endDraft } from '../../composer/index.ts'
 import { agentRunRegistry } from '../../runs/index.ts'
 import { scopeOfSession } from './scope.ts'
 
@@ -11,6 +11,8 @@ let latest = 0
 export function mountSession(mounted: MountedSession): void {
   latest++
   if (mounted.isDraft) agentRunRegistry.beginDraft(mounted.sessionId)
+  // The page may have ended while it was being stored.
+  else endDraft(mounted.scope, mounted.sessionId)
   useAiAssistantStore.getState().setMounted(mounted)
 }
 

@@ -64,7 +64,7 @@ export function useMountedSession(isPage: boolean) {
     if (draftApprovalMode !== 'manual')
       await quillVane.setAgentSettings({ sessionId, approvalMode: draftApprovalMode })
     setDraftApprovalMode('manual')
-    endDraft(scope)
+    endDraft(scope, sessionId)
     // The author may look at another one by now.
     if (useAiAssistantStore.getState().mounted?.sessionId !== sessionId) return
     setMounted({ sessionId, scope, isDraft: false })
