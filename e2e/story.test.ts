@@ -150,7 +150,7 @@ test('with a chapter its facts go, and what held before it holds again', async (
 })
 
 test('facts, what they add up to and what the cloud will hear of them agree after the program was killed', async () => {
-  const { projectId } = await startNovel()
+  const { projectId, chapters } = await startNovel()
   const [ada] = (await addCharacters(projectId, 'Ada')) as [string]
   let saved = 0
   const record = async () => {
@@ -172,9 +172,9 @@ test('facts, what they add up to and what the cloud will hear of them agree afte
   const kept = inFile((database) => ({
     facts: database
       .prepare(
-        `SELECT facet, value, version FROM asset_state_deltas WHERE asset_id = ? AND deleted_at IS NULL ORDER BY facet`,
+        `SELECT facet, value, version, source_chapter_id AS chapter FROM asset_state_deltas WHERE asset_id = ? AND deleted_at IS NULL ORDER BY facet`,
       )
-      .all(ada) as { facet: string; value: string; version: number }[],
+      .all(ada) as { facet: string; value: string; version: number; chapter: string }[],
     projection: database
       .prepare('SELECT facet, value FROM asset_state_current WHERE asset_id = ? ORDER BY facet')
       .all(ada),
@@ -187,6 +187,8 @@ test('facts, what they add up to and what the cloud will hear of them agree afte
       .all(ada),
   }))
   expect(kept.facts).toHaveLength(5)
+  // Its words were a moment old when the first of them was recorded.
+  for (const { chapter } of kept.facts) expect(chapter).toBe(chapters[2])
   // Each write raises one version by one; the last may have been kept without its answer.
   const written = kept.facts.reduce((total, { version }) => total + version, 0)
   expect([saved, saved + 1]).toContain(written)

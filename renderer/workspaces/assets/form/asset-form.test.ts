@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { KnowledgeEntry } from '../../../../shared/story/index.ts'
+import type { ClaimStance, KnowledgeEntry } from '../../../../shared/story/index.ts'
 import { type AssetForm, changeKind, changeNovel, createAssetForm, type KnowledgeRow } from './asset-form.ts'
 import { restoreForm } from './kept-forms.ts'
 import { changedFields, diffKnowledgeRows } from './save-asset.ts'
@@ -60,6 +60,32 @@ test('knowledge that somebody else has deleted is written anew only where the au
   expect(deleted).toEqual(['blanked', 'removed'])
   expect(updated.map(({ id }) => id)).toEqual(['reworded'])
   expect(created.map(({ key }) => key)).toEqual(['gone', 'new'])
+})
+
+test.each([
+  ['one moves to where the other was', ['2', '3']],
+  ['they change places', ['2', '1']],
+])('of two records of one fact none is lost when %s', (_, [first, second]) => {
+  const entry = (stance: ClaimStance, learnedChapterId: string) =>
+    ({ id: learnedChapterId, fact: 'The gate is shut', stance, learnedChapterId }) as KnowledgeEntry
+  const live = [entry('suspects', '1'), entry('believes', '2')]
+  const rows = live.map((stored, index) => ({
+    ...stored,
+    key: stored.id,
+    learnedChapterId: [first, second][index]!,
+    stored,
+    removed: false,
+  }))
+  const { deleted, updated, created } = diffKnowledgeRows(rows, live)
+  // The ledger has one record for each chapter.
+  const ledger = new Map(live.map(({ id, stance }) => [id, stance]))
+  for (const id of deleted) ledger.delete(id)
+  for (const { id, row } of updated) {
+    ledger.delete(id)
+    ledger.set(row.learnedChapterId!, row.stance)
+  }
+  for (const row of created) ledger.set(row.learnedChapterId!, row.stance)
+  expect(Object.fromEntries(ledger)).toEqual({ [first!]: 'suspects', [second!]: 'believes' })
 })
 
 test('a form that is restored shows what has changed since, except where the author was writing', () => {

@@ -146,18 +146,39 @@ const wordsOf = ({ fact, stance, learnedChapterId }: KnowledgeRow) => ({
   learnedChapterId,
 })
 
-/** What an author has changed of an entry that is gone meanwhile is written anew. */
+/**
+ * What an author has changed of an entry that is gone meanwhile is written anew. The ledger has one record for each fact
+ * and chapter, so an entry moves only once the one that stood there has moved on; of those that change places, one is
+ * taken out and written last.
+ */
 export function diffKnowledgeRows(rows: readonly KnowledgeRow[], live: readonly KnowledgeEntry[]) {
   const liveIds = new Set(live.map(({ id }) => id))
   const deleted: string[] = []
-  const updated: { id: string; row: KnowledgeRow }[] = []
+  const moving: { id: string; row: KnowledgeRow }[] = []
   const created: KnowledgeRow[] = []
   for (const row of rows) {
     const id = row.stored && liveIds.has(row.stored.id) ? row.stored.id : undefined
     const isWanted = !row.removed && row.fact.trim() !== ''
     if (id && !isWanted) deleted.push(id)
-    else if (id) updated.push({ id, row })
+    else if (id) moving.push({ id, row })
     else if (isWanted) created.push(row)
+  }
+  const updated: typeof moving = []
+  while (moving.length > 0) {
+    const free = moving.findIndex(
+      ({ row }) => !moving.some((other) => other.row !== row && isRecordOf(other.row.stored, row)),
+    )
+    for (const next of moving.splice(Math.max(free, 0), 1)) {
+      if (free >= 0) {
+        updated.push(next)
+      } else {
+        deleted.push(next.id)
+        created.push(next.row)
+      }
+    }
   }
   return { deleted, updated, created }
 }
+
+const isRecordOf = (stored: KnowledgeEntry | null, { fact, learnedChapterId }: KnowledgeRow): boolean =>
+  stored?.fact === fact.trim() && stored.learnedChapterId === learnedChapterId
