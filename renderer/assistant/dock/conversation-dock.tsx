@@ -34,10 +34,6 @@ export function ConversationDock({ sessionId, projectId }: ConversationDockProps
   const column = useRef<HTMLDivElement>(null)
   const { dockWidth, setDockWidth } = usePaneWidthsStore()
   const getWidth = () => column.current?.getBoundingClientRect().width ?? dockWidth
-  const showWidth = (width: number | null) => {
-    if (width === null) column.current?.style.removeProperty('--dock-preview-width')
-    else column.current?.style.setProperty('--dock-preview-width', `${width}px`)
-  }
   const resize = usePanelResize({
     getWidth,
     getBounds() {
@@ -48,11 +44,9 @@ export function ConversationDock({ sessionId, projectId }: ConversationDockProps
       }
     },
     direction: -1,
-    onPreview: showWidth,
-    onCommit(width) {
-      setDockWidth(width)
-      showWidth(null)
-    },
+    onPreview: (width) => column.current?.style.setProperty('--dock-preview-width', `${width}px`),
+    onCommit: setDockWidth,
+    onPreviewEnd: () => column.current?.style.removeProperty('--dock-preview-width'),
   })
   if (isCollapsed || !canOpen) return null
   return (

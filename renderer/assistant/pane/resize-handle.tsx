@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import {
   ASSISTANT_RAIL,
   MINIMUM_MAIN_WIDTH,
@@ -15,10 +15,6 @@ export function AiAssistantResizeHandle() {
   const column = () => place.current?.parentElement ?? null
   const { assistantRailWidth, setAssistantRailWidth } = usePaneWidthsStore()
   const getWidth = () => column()?.getBoundingClientRect().width ?? assistantRailWidth
-  const showWidth = (width: number | null) => {
-    if (width === null) column()?.style.removeProperty('--assistant-rail-width')
-    else column()?.style.setProperty('--assistant-rail-width', `${width}px`)
-  }
   const getBounds = () => {
     const { min, max } = ASSISTANT_RAIL
     const main = document.querySelector('[data-app-main-scroll-container]')?.clientWidth ?? 0
@@ -28,15 +24,10 @@ export function AiAssistantResizeHandle() {
     getWidth,
     getBounds,
     direction: -1,
-    onPreview: showWidth,
-    onCommit(width) {
-      setAssistantRailWidth(width)
-      showWidth(null)
-    },
+    onPreview: (width) => column()?.style.setProperty('--assistant-rail-width', `${width}px`),
+    onCommit: setAssistantRailWidth,
+    onPreviewEnd: () => column()?.style.removeProperty('--assistant-rail-width'),
   })
-  const { dragging } = resize
-  // A drag can end in many ways; each of them ends the preview.
-  useEffect(() => (dragging ? () => showWidth(null) : undefined), [dragging])
   return (
     <div ref={place} className="absolute inset-y-0 start-0 w-0">
       <PaneResizeHandle

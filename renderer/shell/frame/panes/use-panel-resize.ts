@@ -11,6 +11,8 @@ export interface PanelResizeOptions {
   /** Shows a width for now; called at most once a frame, so it must not draw the page anew. */
   onPreview: (width: number) => void
   onCommit: (width: number) => void
+  /** Takes the preview away, however it ended: from now on the panel has the width that was last committed. */
+  onPreviewEnd?: () => void
 }
 
 interface Drag {
@@ -55,6 +57,9 @@ export function usePanelResize(options: PanelResizeOptions) {
     },
     [],
   )
+
+  // A drag can end in many ways; each of them ends the preview.
+  useEffect(() => (dragging ? () => latest.current.onPreviewEnd?.() : undefined), [dragging])
 
   return {
     dragging,
@@ -112,6 +117,7 @@ export function usePanelResize(options: PanelResizeOptions) {
       const width = clamp(next, min, max)
       options.onPreview(width)
       options.onCommit(width)
+      options.onPreviewEnd?.()
     },
   }
 }

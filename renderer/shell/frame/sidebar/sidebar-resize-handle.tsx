@@ -1,11 +1,11 @@
-import { useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { useTranslation } from '../../i18n/use-translation.ts'
 import { PaneResizeHandle } from '../panes/pane-resize-handle.tsx'
 import { SIDEBAR, usePaneWidthsStore } from '../panes/pane-widths.ts'
 import { usePanelResize } from '../panes/use-panel-resize.ts'
 
 interface SidebarResizeHandleProps {
-  /** Both must be stable, and a preview must not draw the page anew. */
+  /** Must not draw the page anew. */
   onWidthPreview: (width: number) => void
   onPreviewEnd: () => void
 }
@@ -20,14 +20,9 @@ export function SidebarResizeHandle({ onWidthPreview, onPreviewEnd }: SidebarRes
     getBounds: () => SIDEBAR,
     keyboardStep: 16,
     onPreview: onWidthPreview,
-    onCommit: (width) => {
-      setSidebarWidth(width)
-      onPreviewEnd()
-    },
+    onCommit: setSidebarWidth,
+    onPreviewEnd,
   })
-  const { dragging } = resize
-  // A drag can end in many ways; each of them ends the preview.
-  useEffect(() => (dragging ? onPreviewEnd : undefined), [dragging, onPreviewEnd])
   return (
     <div ref={place} className="absolute inset-y-0 end-0 w-0">
       <PaneResizeHandle
