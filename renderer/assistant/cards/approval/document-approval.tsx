@@ -1,7 +1,7 @@
 import { Button } from '../../../kit/index.ts'
-import { Delayed, StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { documentOf, Titled, writeTextsOf } from '../documents/index.ts'
-import { ChangeView, useReview } from '../reviews/index.ts'
+import { ChangeView, MissingReview, useReview } from '../reviews/index.ts'
 import type { ApprovalCardProps } from './approval-card.tsx'
 import { ApprovalFrame } from './approval-frame.tsx'
 
@@ -9,16 +9,16 @@ import { ApprovalFrame } from './approval-frame.tsx'
 export function DocumentApproval({ children, ...card }: ApprovalCardProps) {
   const { t } = useTranslation()
   const { item, isSending, onDecide } = card
-  const { value: review, error, refresh } = useReview(item)
-  const status = review?.status ?? (error ? 'unavailable' : undefined)
+  const read = useReview(item)
+  const review = read.value
   return (
     <ApprovalFrame
       {...card}
       title={<Titled textKey={writeTextsOf(item.toolName).change} document={documentOf(item)} />}
-      canApprove={status === 'ready'}
+      canApprove={review?.status === 'ready'}
       change={changeView()}
       instead={
-        status === 'conflict' && (
+        review?.status === 'conflict' && (
           <Button
             variant="primary"
             size="sm"
@@ -34,27 +34,8 @@ export function DocumentApproval({ children, ...card }: ApprovalCardProps) {
 
   function changeView() {
     if (review?.status === 'ready') return <ChangeView itemId={item.id} review={review} />
-    if (status === 'conflict')
+    if (review?.status === 'conflict')
       return <StatusMessage tone="warning">{t('ai.assistant.proseReview.conflict')}</StatusMessage>
-    if (status === 'unavailable')
-      return (
-        <StatusMessage
-          action={
-            <Button
-              variant="ghost"
-              size="sm"
-              label={t('ai.assistant.proseReview.retry')}
-              onClick={() => void refresh()}
-            />
-          }
-        >
-          {t('ai.assistant.proseReview.unavailable')}
-        </StatusMessage>
-      )
-    return (
-      <Delayed>
-        <StatusMessage tone="working">{t('ai.assistant.proseReview.preparing')}</StatusMessage>
-      </Delayed>
-    )
+    return <MissingReview {...read} />
   }
 }

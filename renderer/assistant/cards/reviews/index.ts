@@ -1,5 +1,6 @@
 // What a call changes in the author's texts.
 export { ChangeView } from './change-view.tsx'
+export { MissingReview } from './missing-review.tsx'
 export { ChapterToolReview } from './tool-review.tsx'
 export { useReview } from './use-review.ts'
 export { useUndo } from './use-undo.ts'
