@@ -9,6 +9,7 @@ import {
 } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import type { DocumentFamily, DocumentText } from '../family.ts'
+import { earlierTextInReceipt } from './earlier-text.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
 
 /** A text of which every novel has one. */
@@ -72,17 +73,7 @@ function novelText({ kind, file, titles, hint, example, read, write }: NovelText
       broadcastToAllWindows('syncMetadataApplied')
       return written
     },
-    overwritten: (_scope, { details }) => details.before as string,
-    async undo(scope, path, { revision, details }) {
-      await this.write!(scope, path, {
-        apply(now) {
-          if (now.revision !== revision)
-            throw new DocumentError('CONFLICT', 'The document has changed since this write.')
-          return details.before as string
-        },
-        commit: (task) => scope.database.writeTransaction(task),
-      })
-    },
+    ...earlierTextInReceipt,
     artifact: ({ path, locator }) => {
       const id = parseDocumentPath(path).segments[1]!
       const openTarget = kind === 'project-synopsis' ? 'project' : kind

@@ -16,6 +16,7 @@ import {
 import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import type { DocumentFamily, DocumentText } from '../family.ts'
+import { earlierTextInReceipt } from './earlier-text.ts'
 import { matchesLocator } from '../locators.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
 
@@ -70,17 +71,7 @@ export const pitchSections: DocumentFamily = {
     if (written) broadcastToAllWindows('pitchBriefUpdated', pitchUpdate(scope.sessionId, written))
     return receipt
   },
-  overwritten: (_scope, { details }) => details.before as string,
-  async undo(scope, path, { revision, details }) {
-    await this.write!(scope, path, {
-      apply(now) {
-        if (now.revision !== revision)
-          throw new DocumentError('CONFLICT', 'The document has changed since this write.')
-        return details.before as string
-      },
-      commit: (task) => scope.database.writeTransaction(task),
-    })
-  },
+  ...earlierTextInReceipt,
   artifact({ path, locator }) {
     return { kind: 'brief', id: parseDocumentPath(path).segments[1]!, title: locator.name }
   },
