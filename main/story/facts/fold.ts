@@ -76,17 +76,24 @@ export function inStoryOrder<Row extends LedgerRow>(
   return [timeless, ...orders.map((order) => byOrder.get(order)!)].flatMap((group) => group.sort(byAge))
 }
 
-/** What holds after these records: the last one of each key, unless it cleared the key. */
-export function foldLedger<Row extends LedgerRow & { action?: string }>(
-  rowsInStoryOrder: readonly Row[],
+/**
+ * What holds of the records that were found, and where their chapters stand: the last record of each key, unless it
+ * cleared the key.
+ */
+export function foldRecords<Row extends LedgerRow & { action?: string }>(
+  connection: Connection,
+  projectId: string,
+  rows: readonly Row[],
   keyOf: (row: Row) => string,
-): Row[] {
+  reading: Reading = {},
+): { holding: Row[]; places: ChapterPlaces } {
+  const places = readChapterPlaces(connection, projectId, rows)
   const holding = new Map<string, Row>()
-  for (const row of rowsInStoryOrder) {
+  for (const row of inStoryOrder(places, rows, reading)) {
     if (row.action === 'clear') holding.delete(keyOf(row))
     else holding.set(keyOf(row), row)
   }
-  return [...holding.values()]
+  return { holding: [...holding.values()], places }
 }
 
 function byAge(one: LedgerRow, other: LedgerRow): number {

@@ -14,7 +14,7 @@ export {
 } from './anchors.ts'
 export {
   type ChapterPlaces,
-  foldLedger,
+  foldRecords,
   inStoryOrder,
   type LedgerRow,
   readChapterPlaces,

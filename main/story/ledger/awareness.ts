@@ -6,13 +6,7 @@ import {
 import { deriveAwarenessChangeId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { distinctIds, optionalText } from '../given-text.ts'
-import {
-  foldLedger,
-  inStoryOrder,
-  readChapterPlaces,
-  requireEntryOrder,
-  retractLedgerRow,
-} from '../facts/index.ts'
+import { foldRecords, retractLedgerRow } from '../facts/index.ts'
 import { saveRow } from '../synced-row.ts'
 
 /**
@@ -148,9 +142,9 @@ export function readEventAwarenessAtOrder(
     eventIds: JSON.stringify(eventIds),
     characterIds: JSON.stringify(characterIds),
   }) as (EventAwarenessChange & { characterName: string; eventName: string })[]
-  const places = readChapterPlaces(connection, projectId, rows)
-  const counting = inStoryOrder(places, rows, { maxExclusiveOrder })
-  return foldLedger(counting, (row) => `${row.eventAssetId}\n${row.characterAssetId}`).map((row) => ({
+  const keyOf = (row: EventAwarenessChange) => `${row.eventAssetId}\n${row.characterAssetId}`
+  const { holding, places } = foldRecords(connection, projectId, rows, keyOf, { maxExclusiveOrder })
+  return holding.map((row) => ({
     characterAssetId: row.characterAssetId,
     characterName: row.characterName,
     eventAssetId: row.eventAssetId,
@@ -159,16 +153,6 @@ export function readEventAwarenessAtOrder(
     sourceChapterId: row.sourceChapterId,
     sourceChapterOrderIndex: places.get(row.sourceChapterId)!.orderIndex,
   }))
-}
-
-export function readEventAwarenessAtChapterEntry(
-  connection: Connection,
-  projectId: string,
-  targetChapterId: string,
-  filter: AwarenessFilter = {},
-): FoldedEventAwareness[] {
-  const orderIndex = requireEntryOrder(connection, projectId, targetChapterId)
-  return readEventAwarenessAtOrder(connection, projectId, orderIndex, filter)
 }
 
 /** Of how many events the records say before a chapter whether these characters know of them. */

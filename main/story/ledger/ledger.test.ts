@@ -21,7 +21,7 @@ import {
   listEventLinkAwareness,
   readAssetStateProjection,
   readAssetStatesAtChapterEntry,
-  readCharacterClaimsAtChapterEntry,
+  readCharacterClaimsAtOrder,
   readCurrentAssetStates,
   readProjectFacetVocabulary,
   readVisibleClaimsAtOrder,
@@ -325,9 +325,7 @@ test('claims that differ in punctuation are one, in its first wording; those in 
   expect(listChapterClaimStances(connection, projectId, chapters[0])).toMatchObject([
     { characterName: 'Ada', claimText: 'The gate is shut' },
   ])
-  expect(readCharacterClaimsAtChapterEntry(connection, projectId, chapters[2], { claimIds: [''] })).toEqual(
-    [],
-  )
+  expect(readCharacterClaimsAtOrder(connection, projectId, 3, { claimIds: [''] })).toEqual([])
 })
 
 test('an author corrects what a character knows', () => {

@@ -7,7 +7,7 @@ import {
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
-import { foldLedger, inStoryOrder, readChapterPlaces } from '../facts/index.ts'
+import { foldRecords } from '../facts/index.ts'
 import { type Projection, writeProjection } from './projection.ts'
 
 export const COLUMNS = `
@@ -34,8 +34,8 @@ function fold(
   rows: RelationChange[],
   maxExclusiveOrder?: number,
 ): HoldingRelation[] {
-  const counting = inStoryOrder(readChapterPlaces(connection, projectId, rows), rows, { maxExclusiveOrder })
-  return foldLedger(counting, ({ relationRef }) => relationRef).map((row) => ({
+  const keyOf = ({ relationRef }: (typeof rows)[number]) => relationRef
+  return foldRecords(connection, projectId, rows, keyOf, { maxExclusiveOrder }).holding.map((row) => ({
     relationRef: row.relationRef,
     projectId: row.projectId,
     sourceAssetId: row.sourceAssetId,

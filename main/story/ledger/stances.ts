@@ -4,11 +4,8 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 import { distinctIds, optionalText } from '../given-text.ts'
 import { findProjectCharacter } from '../membership.ts'
 import {
-  foldLedger,
-  inStoryOrder,
+  foldRecords,
   type LedgerRow,
-  readChapterPlaces,
-  requireEntryOrder,
   requireLiveProject,
   requireSourceChapter,
   retractLedgerRow,
@@ -136,9 +133,9 @@ export function foldCharacterClaims(
     characterIds: JSON.stringify(characterIds),
     claimIds: JSON.stringify(claimIds),
   }) as (Omit<FoldedClaimStance, 'sourceChapterOrderIndex'> & LedgerRow)[]
-  const places = readChapterPlaces(connection, projectId, rows)
-  const counting = inStoryOrder(places, rows, { maxExclusiveOrder })
-  return foldLedger(counting, (row) => `${row.characterAssetId}\n${row.claimId}`).map((row) => ({
+  const keyOf = (row: (typeof rows)[number]) => `${row.characterAssetId}\n${row.claimId}`
+  const { holding, places } = foldRecords(connection, projectId, rows, keyOf, { maxExclusiveOrder })
+  return holding.map((row) => ({
     characterAssetId: row.characterAssetId,
     claimId: row.claimId,
     claimText: row.claimText,
@@ -160,16 +157,6 @@ export const readCharacterClaimsAtOrder = (
       one.characterAssetId.localeCompare(other.characterAssetId) ||
       one.claimText.localeCompare(other.claimText),
   )
-
-export function readCharacterClaimsAtChapterEntry(
-  connection: Connection,
-  projectId: string,
-  targetChapterId: string,
-  filter: ClaimFilter = {},
-): FoldedClaimStance[] {
-  const orderIndex = requireEntryOrder(connection, projectId, targetChapterId)
-  return readCharacterClaimsAtOrder(connection, projectId, orderIndex, filter)
-}
 
 /** What one chapter itself says about who thinks what. */
 export function listChapterClaimStances(

@@ -2,7 +2,7 @@ import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
 import {
-  foldLedger,
+  foldRecords,
   HOLDS_TEXT,
   inStoryOrder,
   type LedgerRow,
@@ -68,8 +68,7 @@ export function foldStates(
   reading: Reading = {},
 ): StateRow[] {
   const rows = readRows(connection, projectId, wanted)
-  const places = readChapterPlaces(connection, projectId, rows)
-  const holding = foldLedger(inStoryOrder(places, rows, { ...reading, needsText: true }), keyOf)
+  const { holding } = foldRecords(connection, projectId, rows, keyOf, { ...reading, needsText: true })
   // Asked once per asset and not per record: there are many more of these.
   const isLive = statement(connection, 'SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL')
   const live = new Map<string, boolean>()
