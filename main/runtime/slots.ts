@@ -82,7 +82,6 @@ export interface Slots extends Registrars {
   installCloudSync: (database: LocalDatabase) => void
   startGatewayModelSyncWiring: () => void
   initConsistencyReviewWiring: (database: LocalDatabase) => void
-  installAssistantPushSinks: (database: LocalDatabase) => void
   startMarketplaceUpdateCheckerWiring: (getDatabase: DatabaseAccessor) => void
 
   // Work that a terminal action asks about
@@ -97,10 +96,8 @@ export interface Slots extends Registrars {
   cancelAssistantTasks: () => void
   cancelSubagents: () => void
   cancelGenerationStreams: () => void
-  cancelRunCoordinator: () => void
   stopVoiceCapture: () => Promise<void>
   drainToolExecutions: (timeoutMs: number) => Promise<void>
-  flushRunCoordinator: () => Promise<void>
   abortAndFlushAllRuns: () => Promise<void>
   /** Closes every run that is running or waits for the author, and answers their ids. */
   interruptNonTerminalRuns: (connection: Connection, reasonCode: string, now: number) => string[]
@@ -113,9 +110,6 @@ export interface Slots extends Registrars {
   disposeChapterDocumentServices: () => void
 
   // Forgetting an account that has left
-  resetRunContinuations: () => void
-  resetPlanState: () => void
-  resetForkAnchors: () => void
   resetMetadataConvergence: () => void
   renewPublicWebTransport: () => void
 
@@ -158,7 +152,6 @@ const NEUTRAL: Slots = {
   installCloudSync: nothing,
   startGatewayModelSyncWiring: nothing,
   initConsistencyReviewWiring: nothing,
-  installAssistantPushSinks: nothing,
   startMarketplaceUpdateCheckerWiring: nothing,
   countActiveAiAssistantTasks: none,
   countActiveRuns: () => ({ active: 0, waitingUser: 0 }),
@@ -169,10 +162,8 @@ const NEUTRAL: Slots = {
   cancelAssistantTasks: nothing,
   cancelSubagents: nothing,
   cancelGenerationStreams: nothing,
-  cancelRunCoordinator: nothing,
   stopVoiceCapture: settled,
   drainToolExecutions: settled,
-  flushRunCoordinator: settled,
   abortAndFlushAllRuns: settled,
   interruptNonTerminalRuns: () => [],
   interruptNonTerminalSubagents: nothing,
@@ -181,9 +172,6 @@ const NEUTRAL: Slots = {
   disposeConsistencyReviewScheduler: nothing,
   flushChapterRecoverySpool: settled,
   disposeChapterDocumentServices: nothing,
-  resetRunContinuations: nothing,
-  resetPlanState: nothing,
-  resetForkAnchors: nothing,
   resetMetadataConvergence: nothing,
   renewPublicWebTransport: nothing,
   onSuspend: nothing,

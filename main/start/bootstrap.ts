@@ -183,7 +183,6 @@ export class MainProcess {
     slots.installCloudSync(database)
     slots.startGatewayModelSyncWiring()
     slots.initConsistencyReviewWiring(database)
-    slots.installAssistantPushSinks(database)
     slots.startMarketplaceUpdateCheckerWiring(requireLocalDatabase)
     scheduleFullIntegrityCheck(database.databasePath, () => {
       this.#tellOfDamage(database).catch(notTold)
@@ -217,9 +216,6 @@ export class MainProcess {
 
   #releaseAccountResources(): void {
     const slots = this.#slots
-    slots.resetRunContinuations()
-    slots.resetPlanState()
-    slots.resetForkAnchors()
     slots.resetMetadataConvergence()
     resetAccountCaches()
     slots.renewPublicWebTransport()

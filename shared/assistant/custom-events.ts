@@ -9,13 +9,3 @@ export interface CustomEvents {
 }
 
 export type CustomEventName = keyof CustomEvents
-
-const NAMES: Record<CustomEventName, true> = {
-  'chapter-content-written': true,
-  'project-created': true,
-  'web-fetch-progress': true,
-}
-
-/** Of all that a tool or the framework sends, only these reach a page. */
-export const isForwardableCustomEventName = (name: string): name is CustomEventName =>
-  Object.hasOwn(NAMES, name)

@@ -22,7 +22,7 @@ export {
   resolveReference,
 } from './handles.ts'
 export { digestOf, mutationIdentity, stableStringify } from './identity.ts'
-export { frozenToolIntent, hasFrozenIntent, storedToolIntent } from './intents.ts'
+export { frozenToolIntent, storedToolIntent } from './intents.ts'
 export { AssistantExecutionRevokedError, assertRunExecutionAllowed } from './permission.ts'
 export { callPorts, connectCallPorts } from './ports.ts'
 export { createProgressGuard, type ProgressGuard } from './progress.ts'

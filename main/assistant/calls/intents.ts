@@ -75,8 +75,3 @@ export function storedToolIntent<T>(connection: Connection, { id, runId }: ToolI
   const intent = resolved === undefined ? undefined : (JSON.parse(resolved) as FrozenToolIntent<T>)
   return intent && 'value' in intent ? intent.value : undefined
 }
-
-/** Whether an approval of the call was given for something that is still known. */
-export const hasFrozenIntent = (connection: Connection, { id, runId }: ToolInstance): boolean =>
-  connection.prepare('SELECT 1 FROM agent_tool_intents WHERE run_id = ? AND call_id = ?').get(runId, id) !==
-  undefined

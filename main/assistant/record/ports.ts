@@ -12,11 +12,6 @@ export interface RecordPorts {
     text: string,
     phase: 'provisional' | 'final',
   ): string | null
-  /** Remembers what a chapter said before a call writes into it, so that the author can compare. */
-  captureProseReviewBaseline(
-    connection: Connection,
-    call: { instanceId: string; runId: string; toolName: string; argsText: string },
-  ): void
   /** Batches that a server still writes; their conversations are kept. */
   listNonTerminalHostedBatchIds(connection: Connection): ReadonlySet<string>
 }
@@ -24,6 +19,5 @@ export interface RecordPorts {
 export const { ports: recordPorts, connect: connectRecordPorts } = definePorts<RecordPorts>({
   publishRunEvent: () => {},
   researchPersistentText: (_connection, _runId, text) => text,
-  captureProseReviewBaseline: () => {},
   listNonTerminalHostedBatchIds: () => new Set(),
 })

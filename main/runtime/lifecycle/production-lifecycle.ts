@@ -32,7 +32,6 @@ export function createProductionRuntimeLifecycle(
       isVoiceCapturing: slots.isVoiceCapturing,
     },
     producers: {
-      cancelRunCoordinator: slots.cancelRunCoordinator,
       cancelAssistantTasks: slots.cancelAssistantTasks,
       cancelSubagents: slots.cancelSubagents,
       cancelGenerationStreams: slots.cancelGenerationStreams,
@@ -41,7 +40,6 @@ export function createProductionRuntimeLifecycle(
     },
     drainToolExecutions: (timeoutMs) =>
       slots.drainToolExecutions(Math.min(timeoutMs, EXECUTION_DRAIN_TIMEOUT_MS)),
-    waitForWriteQueueFlush: slots.flushRunCoordinator,
     markInterrupted: async () => {
       await slots.abortAndFlushAllRuns()
       await database.enqueueWrite((connection) => {

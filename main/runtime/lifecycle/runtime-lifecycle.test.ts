@@ -24,7 +24,6 @@ function runtime(changes: Partial<RuntimeLifecycleDeps> = {}, activeRuns = 0) {
       isVoiceCapturing: () => false,
     },
     producers: {
-      cancelRunCoordinator: note('cancel runs'),
       cancelAssistantTasks: note('cancel tasks'),
       cancelSubagents: () => {},
       cancelGenerationStreams: () => {},
@@ -32,7 +31,6 @@ function runtime(changes: Partial<RuntimeLifecycleDeps> = {}, activeRuns = 0) {
       abortWorkers: () => {},
     },
     drainToolExecutions: noteAsync('drain tools'),
-    waitForWriteQueueFlush: async () => {},
     markInterrupted: noteAsync('mark interrupted'),
     stopBackgroundCycles: note('stop cycles'),
     disposeConsistencyScheduler: () => {},
@@ -62,13 +60,7 @@ test('a runtime goes down in order, once, and nobody is let in afterwards', asyn
 
   const busy = runtime({}, 1)
   await busy.lifecycle.prepareForExit(quit)
-  expect(busy.steps).toEqual([
-    'cancel runs',
-    'cancel tasks',
-    'drain tools',
-    'mark interrupted',
-    ...quiet.slice(1),
-  ])
+  expect(busy.steps).toEqual(['cancel tasks', 'drain tools', 'mark interrupted', ...quiet.slice(1)])
 })
 
 test('active work refuses the action before anything is stopped, and the next call starts afresh', async () => {

@@ -60,7 +60,6 @@ export interface RuntimeLifecycleDeps {
     isVoiceCapturing(): boolean
   }
   producers: {
-    cancelRunCoordinator(): void
     cancelAssistantTasks(): void
     cancelSubagents(): void
     cancelGenerationStreams(): void
@@ -68,7 +67,6 @@ export interface RuntimeLifecycleDeps {
     abortWorkers(): void
   }
   drainToolExecutions(timeoutMs: number): Promise<void>
-  waitForWriteQueueFlush(): Promise<void>
   markInterrupted(): Promise<void>
   stopBackgroundCycles(): void
   drainWebResources?(): Promise<void>
@@ -177,7 +175,6 @@ export function createApplicationRuntimeLifecycle(
 
   async function silenceProducers(hadActiveWork: boolean): Promise<void> {
     if (hadActiveWork) {
-      producers.cancelRunCoordinator()
       producers.cancelAssistantTasks()
       producers.cancelSubagents()
       producers.cancelGenerationStreams()
@@ -213,7 +210,6 @@ export function createApplicationRuntimeLifecycle(
         budgetMs: () => Math.min(timeLeft(), budgets.toolDrainMs),
         work: async (budgetMs) => {
           await deps.drainToolExecutions(budgetMs)
-          await deps.waitForWriteQueueFlush()
         },
       },
       ...(hadActiveWork

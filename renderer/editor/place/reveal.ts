@@ -29,9 +29,6 @@ export function locateMentionText(root: HTMLElement | null, text: string, textRa
   return revealBlock(span?.node)
 }
 
-/** The same for a stretch of the page. */
-export const revealRange = (range: Range | undefined): boolean => revealBlock(range?.startContainer)
-
 function revealBlock(node: Node | undefined): boolean {
   const element = node instanceof Element ? node : node?.parentElement
   const block = element?.closest('p, li') ?? element

@@ -3,7 +3,6 @@ import { persistableToolArgsJson } from '../../../../shared/assistant/tool-input
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
 import { type AppendRunEvent, parsedRecord } from '../journal.ts'
 import { ensureAssistantMessage, insertPart, keepSpokenTexts, readRunIdentity } from '../messages.ts'
-import { recordPorts } from '../ports.ts'
 import { findRun } from '../runs/runs.ts'
 import {
   classifyExecutionOutcome,
@@ -40,7 +39,6 @@ export function storeAnsweredCalls(
     const instance = { runId, stepSequence, providerCallId: toolCallId, toolName, args, effectClass }
     const instanceId = recordToolInstance(connection, instance)
     if (!instanceId) return
-    recordPorts.captureProseReviewBaseline(connection, { instanceId, runId, toolName, argsText: args })
     const payload = { toolCallId, toolInstanceId: instanceId, args: toolResultPreview(parsedRecord(args)) }
     append({ runId, eventType: 'tool_call_input_complete', payload })
     if (refusal) settleUnstarted(connection, append, instanceId, refusal)
