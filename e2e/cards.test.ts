@@ -74,6 +74,7 @@ test('a change is refused with a reason, the next one approved and undone, by ke
   await page.keyboard.type('Bold, please')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
+  await log(page).getByText('“Bold, please”').waitFor()
   await button(page, 'Approve').waitFor()
   await button(page, 'Approve').focus()
   await page.keyboard.press('Enter')

@@ -3,16 +3,24 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../backend/models/index.ts'
 import { accessibilityFaultsOf } from './gallery-page.ts'
 import { Computer, type Program } from './program.ts'
+import { writeChapter } from './written-chapter.ts'
 
 let computer: Computer
 let program: Program
 let server: ModelServer
+/** The messages of the last request, as the model got them. */
+let heard: string[] = []
 let devtools: Awaited<ReturnType<ReturnType<typeof contextOf>['newCDPSession']>>
 const contextOf = () => program.page.context()
 
 beforeAll(async () => {
   computer = new Computer()
-  server = await startModelServer({ answers: () => ({ text: ['Yes.'] }) })
+  server = await startModelServer({
+    answers(messages) {
+      heard = messages.map((message) => JSON.stringify(message))
+      return { text: ['Yes.'] }
+    },
+  })
   program = await computer.start()
   await program.signIn('mei')
   await program.ask(async (api, baseUrl) => {
@@ -72,6 +80,14 @@ const content = () =>
     // The editor ends a line that stops at a chip, and what is composed with a character of no width.
     return shown.textContent.replace(/\n$/, '').replaceAll('\u200b', '')
   })
+
+const mapPicture = async () => ({
+  name: 'map.png',
+  mimeType: 'image/png',
+  buffer: await sharp({ create: { width: 9, height: 9, channels: 3, background: 'navy' } })
+    .png()
+    .toBuffer(),
+})
 
 /** The letters that an input method shows until the author has chosen the characters. */
 async function compose(letters: string): Promise<void> {
@@ -227,11 +243,9 @@ test('a page that ends while it sends leaves the message in the conversation or 
 
 test('what can not be sent is put in front of what was typed meanwhile', async () => {
   // This model can't look at pictures.
-  const picture = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'navy' } })
-    .png()
-    .toBuffer()
-  const file = { name: 'map.png', mimeType: 'image/png', buffer: picture }
-  await program.page.locator('[data-assistant-composer-area] input[type=file]').setInputFiles(file)
+  await program.page
+    .locator('[data-assistant-composer-area] input[type=file]')
+    .setInputFiles(await mapPicture())
   await program.page.getByRole('img', { name: 'map.png' }).waitFor()
   await type('First')
   process.kill(program.mainPid, 'SIGSTOP')
@@ -263,6 +277,38 @@ test('Enter sends what stands there, also when the page has not drawn it yet', a
   await press('Escape')
   await type('After all')
   expect(await content()).toBe('After all')
+})
+
+test('a new conversation begins with the picture, the latest chapter and the approval mode of its author', async () => {
+  const { page } = program
+  const chapterId = await program.ask(async (api, baseUrl) => {
+    const [old] = await api.listModelProviders()
+    await api.deleteModelProvider({ id: old!.id })
+    const provider = { name: 'Seeing', apiKey: 'any', defaultModel: 'scripted', baseUrl }
+    await api.createModelProvider({ type: 'custom', supportVisual: true, ...provider })
+    const [novel] = await api.listProjects()
+    const [chapter] = await api.listChapters({ projectId: novel!.id })
+    return chapter!.id
+  }, server.url)
+  await writeChapter(program, chapterId, 'The gulls were late.')
+  const wordCount = () => program.ask(async (api, id) => (await api.getChapter({ id }))?.wordCount, chapterId)
+  await expect.poll(wordCount).toBe(4)
+  await page.getByRole('button', { name: 'New conversation' }).click()
+  await page.getByRole('button', { name: 'Ask first' }).click()
+  await page.getByRole('menuitemradio', { name: 'Auto' }).click()
+  await page.locator('[data-assistant-composer-area] input[type=file]').setInputFiles(await mapPicture())
+  await page.getByRole('img', { name: 'map.png' }).waitFor()
+  await field().click()
+  await type('Like this?')
+  await press('Enter')
+  await log().getByText('Yes.').waitFor()
+  const message = heard.find((one) => one.includes('Like this?'))
+  expect(message).toContain('data:image/')
+  expect(message).toContain('The storm')
+  expect(await page.locator('[data-assistant-composer-area] img').count()).toBe(0)
+  await page.reload()
+  await log().getByRole('img', { name: 'map.png' }).waitFor()
+  await page.getByRole('button', { name: 'Auto' }).waitFor()
 })
 
 test('whoever opens the assistant beside another novel and writes at once, writes there', async () => {
