@@ -147,6 +147,14 @@ test('what was renamed while the card was open is not planned unseen', async () 
   expect(await activePlan()).toBeNull()
 })
 
+test('of two plans in one answer the second is proposed again, now that there is a first', async () => {
+  const plans = [planFor([1, 'Mei leaves']), planFor([1, 'Mei stays'])].map((plan) => manage('replace', plan))
+  const [, saved, refused] = await results([look(1)], plans)
+  expect(saved).toMatchObject({ saved: true })
+  expect(refused).toMatchObject({ code: 'CONFLICT', chapters: [{ beats: ['Mei leaves'] }] })
+  expect((await activePlan())?.chapters).toMatchObject([{ beats: ['Mei leaves'] }])
+})
+
 test('a chapter that is written stays so while the plan keeps its chapters, and a plan can be made anew', async () => {
   const flood = { kind: 'chapter', name: 'Flood' }
   const plan = planFor([1, 'Mei leaves'], [2, 'She returns'])

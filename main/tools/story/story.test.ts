@@ -242,6 +242,18 @@ test('an author who leaves auto mode is asked after all', async () => {
   expect(told(0).events).toHaveLength(1)
 })
 
+test('words that the author has just typed are settled, too', async () => {
+  await automatic()
+  const [look, prepare, ...steps] = settling(1, (_baseline, people) => ({ ops: [finding(people)] }))
+  const whileTyping = (messages: Parameters<ReturnType<typeof then>>[0]): Answer => {
+    void authorWrites(0, 'Wren saw her.')
+    return { ...(prepare as ReturnType<typeof then>)(messages), pauseMs: 20 }
+  }
+  await talk.send('Settle', look!, whileTyping, ...steps, DONE)
+  expect(await talk.settled()).toBe('completed')
+  expect(told(0).events).toHaveLength(1)
+})
+
 test('a planned chapter is noted down unasked, unless that takes something back', async () => {
   await talk.database.writeTransaction((db) =>
     setActivePlanSet(db, talk.sessionId, { batchId: 'b', chapters: [{ chapterId: chapterIds[0] }] } as never),
