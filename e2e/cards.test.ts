@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
+import { Conversation, log } from './conversation.ts'
 import { accessibilityFaultsOf } from './gallery-page.ts'
-import { Computer, type Program } from './program.ts'
 
 const RULES = 'No dreams.\nNo prologue.\nLetters are quoted in italics.'
 const READ = { calls: [{ name: 'read_document', args: { kind: 'project-rules' } }] }
@@ -21,54 +20,34 @@ const SECRETS = {
   options: [{ label: 'The writing is hers' }, { label: 'The seal is new' }],
 }
 
-let computer: Computer
-let program: Program
-let server: ModelServer
+const talk = new Conversation()
 let projectId: string
-/** What the model says next. */
-let answers: Answer[] = []
 
 beforeAll(async () => {
-  computer = new Computer()
-  server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Fine.'] } })
-  program = await computer.startWithWindows()
-  await program.signIn('mei')
-  projectId = await program.ask(async (api, baseUrl) => {
-    const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
-    await api.createModelProvider({ type: 'custom', ...provider })
+  await talk.begin()
+  projectId = await talk.program.ask(async (api) => {
     const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
     return id
-  }, server.url)
-  await program.page.reload()
-  await openNovel(program.page)
-  await program.page.keyboard.press('Control+i')
+  })
+  await talk.openBeside('Tides')
 })
 beforeEach(() => authorWrites(RULES))
-afterAll(async () => {
-  await computer?.dispose()
-  await server?.close()
-})
+afterAll(() => talk.end())
 
 const openNovel = (page: Page) => page.getByRole('link', { name: 'Tides' }).click()
-const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
 const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
 const authorWrites = (content: string) =>
-  program.ask((api, rule) => api.upsertProjectInstructions(rule), { projectId, content })
-const rules = () => program.ask(async (api, id) => (await api.getProjectInstructions(id))?.content, projectId)
-
-async function send(text: string, ...script: Answer[]): Promise<void> {
-  answers = script
-  await composer(program.page).fill(text)
-  await program.page.keyboard.press('Enter')
-}
+  talk.program.ask((api, rule) => api.upsertProjectInstructions(rule), { projectId, content })
+const rules = () =>
+  talk.program.ask(async (api, id) => (await api.getProjectInstructions(id))?.content, projectId)
 
 test('a change is refused with a reason, the next one approved and undone, by keyboard alone', async () => {
-  const { page } = program
-  await send('Quote letters otherwise', READ, { calls: [edit('italics', 'plain type')] })
+  const { page } = talk
+  await talk.send('Quote letters otherwise', READ, { calls: [edit('italics', 'plain type')] })
   await button(page, 'Approve').waitFor()
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
-  answers = [{ calls: [edit('italics', 'bold type')] }]
+  talk.answers = [{ calls: [edit('italics', 'bold type')] }]
   await button(page, 'Reject').focus()
   await page.keyboard.press('Enter')
   await page.keyboard.type('Bold, please')
@@ -90,8 +69,10 @@ test('a change is refused with a reason, the next one approved and undone, by ke
 })
 
 test('a double click approves the change that was seen, not the next one', async () => {
-  const { page } = program
-  await send('Both', READ, { calls: [edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')] })
+  const { page } = talk
+  await talk.send('Both', READ, {
+    calls: [edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')],
+  })
   await button(page, 'Approve all 2').waitFor()
   await button(page, 'Approve').click()
   await button(page, 'Approve all 2').waitFor({ state: 'detached' })
@@ -104,9 +85,9 @@ test('a double click approves the change that was seen, not the next one', async
 })
 
 test('questions are answered one after the other by keyboard, and all changes approved at once', async () => {
-  const { page } = program
+  const { page } = talk
   const calls = [ask(LETTER, SECRETS), edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')]
-  await send('And now', READ, { calls })
+  await talk.send('And now', READ, { calls })
   await log(page).getByRole('radio', { name: 'Wren' }).focus()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
@@ -123,15 +104,15 @@ test('questions are answered one after the other by keyboard, and all changes ap
   await page.keyboard.press('Enter')
   await expect.poll(rules).toBe('No sheep.\nNo epilogue.\nLetters are quoted in italics.')
   await expect
-    .poll(() => JSON.stringify(server.requests.at(-1)!.messages))
+    .poll(() => JSON.stringify(talk.server.requests.at(-1)!.messages))
     .toMatch(/The seal is new.*Not the bag/)
   // Nothing is left to decide: the next key writes a message.
   await expect.poll(() => composer(page).evaluate((field) => field === document.activeElement)).toBe(true)
 })
 
 test('two windows decide what one answer asks, and each shows what the other has decided', async () => {
-  const { page } = program
-  const other = await program.openWindow()
+  const { page } = talk
+  const other = await talk.program.openWindow()
   await openNovel(other)
   await log(other).waitFor()
   const calls = [
@@ -140,7 +121,7 @@ test('two windows decide what one answer asks, and each shows what the other has
     edit('No prologue', 'No maps'),
     edit('italics', 'bold'),
   ]
-  await send('All of it', READ, { calls })
+  await talk.send('All of it', READ, { calls })
   for (const each of [page, other]) await button(each, 'Approve all 3').waitFor()
   await button(other, 'Reject').click()
   await button(other, 'Just reject').click()
@@ -154,23 +135,23 @@ test('two windows decide what one answer asks, and each shows what the other has
 })
 
 test('a card says when its text has changed meanwhile, and has the change proposed anew', async () => {
-  const { page } = program
+  const { page } = talk
   await authorWrites('No letters.')
-  await send('One more', READ, { calls: [edit('letters', 'maps')] })
+  await talk.send('One more', READ, { calls: [edit('letters', 'maps')] })
   await button(page, 'Approve').waitFor()
   await authorWrites('No letters, no rain.')
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   await log(page).getByText('You have changed this text').waitFor()
   expect(await button(page, 'Approve').count()).toBe(0)
-  answers = [READ, { calls: [edit('letters', 'maps')] }]
+  talk.answers = [READ, { calls: [edit('letters', 'maps')] }]
   await button(page, 'Propose anew').click()
   await button(page, 'Approve').click()
   await expect.poll(rules).toBe('No maps, no rain.')
 })
 
 test('what was answered and typed is there again after the pane was closed and the program killed', async () => {
-  await send('Ask me', { calls: [ask(LETTER, SECRETS)] })
-  const { page } = program
+  await talk.send('Ask me', { calls: [ask(LETTER, SECRETS)] })
+  const { page } = talk
   await log(page).getByRole('radio', { name: 'Hobb' }).check()
   await button(page, 'Answer').click()
   const own = (each: Page) => log(each).getByRole('textbox', { name: 'Or in your own words' })
@@ -179,16 +160,16 @@ test('what was answered and typed is there again after the pane was closed and t
   await page.keyboard.press('Control+i')
   await expect.poll(() => own(page).inputValue()).toBe('Where the bag lay')
 
-  await program.kill()
-  program = await computer.startWithWindows()
-  await openNovel(program.page)
-  await program.ask(async (api, id) => {
+  await talk.program.kill()
+  await talk.start()
+  await openNovel(talk.page)
+  await talk.program.ask(async (api, id) => {
     const [session] = await api.listAiAssistantSessions({ scopeType: 'project', projectId: id })
     const sessionId = session!.id
     const run = (await api.listAiAssistantRunSummaries()).find((one) => one.sessionId === sessionId)
     await api.continueAiAssistantRun({ sessionId, sourceRunId: run!.runId })
   }, projectId)
-  await expect.poll(() => own(program.page).inputValue()).toBe('Where the bag lay')
-  await button(program.page, 'Answer').click()
-  await log(program.page).getByText('Answered · Hobb, Where the bag lay').waitFor()
+  await expect.poll(() => own(talk.page).inputValue()).toBe('Where the bag lay')
+  await button(talk.page, 'Answer').click()
+  await log(talk.page).getByText('Answered · Hobb, Where the bag lay').waitFor()
 })

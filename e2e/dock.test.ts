@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
+import { Conversation, log } from './conversation.ts'
 import { accessibilityFaultsOf } from './gallery-page.ts'
-import { Computer, type Program } from './program.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const read = (kind: string, name?: string) => ({ name: 'read_document', args: { kind, name } })
@@ -11,53 +10,31 @@ const edit = (kind: string, name: string | undefined, oldText: string, newText: 
   args: { kind, name, edits: [{ oldText, newText }] },
 })
 
-let computer: Computer
-let program: Program
-let server: ModelServer
+const talk = new Conversation()
 let novel: { projectId: string; ebb: string; flood: string }
-/** What the model says next. */
-let answers: Answer[] = []
 
 beforeAll(async () => {
-  computer = new Computer()
-  server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Fine.'] } })
-  program = await computer.startWithWindows()
-  await program.signIn('mei')
-  novel = await program.ask(async (api, baseUrl) => {
-    const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
-    await api.createModelProvider({ type: 'custom', ...provider })
+  await talk.begin()
+  novel = await talk.program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
     const { id: ebb } = await api.createChapter({ projectId, title: 'Ebb' })
     const { id: flood } = await api.createChapter({ projectId, title: 'Flood' })
     return { projectId, ebb, flood }
-  }, server.url)
-  await writeChapter(program, novel.ebb, 'The line has been dead for five years.')
-  await writeChapter(program, novel.flood, 'The keeper waits.')
-  await program.page.reload()
-  await program.page.getByRole('link', { name: 'Tides' }).click()
-  await program.page.keyboard.press('Control+i')
+  })
+  await writeChapter(talk.program, novel.ebb, 'The line has been dead for five years.')
+  await writeChapter(talk.program, novel.flood, 'The keeper waits.')
+  await talk.openBeside('Tides')
 })
-afterAll(async () => {
-  await computer?.dispose()
-  await server?.close()
-})
+afterAll(() => talk.end())
 
 const pane = (page: Page) => page.getByRole('complementary', { name: 'AI assistant' })
-const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
 const dock = (page: Page) => page.getByRole('complementary', { name: 'Open chapters and assets' })
-const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
 const bell = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 
-async function send(text: string, ...script: Answer[]): Promise<void> {
-  answers = script
-  await composer(program.page).fill(text)
-  await program.page.keyboard.press('Enter')
-}
-
 test('with the pane closed its button says that somebody is asked, and who has seen the card needs no bell', async () => {
-  const { page } = program
+  const { page } = talk
   const script = [{ calls: [read('chapter', 'Ebb')] }, { calls: [edit('chapter', 'Ebb', 'five', 'seven')] }]
-  await send('How long?', ...script.map((answer) => ({ ...answer, pauseMs: 300 })))
+  await talk.send('How long?', ...script.map((answer) => ({ ...answer, pauseMs: 300 })))
   await pane(page).getByRole('button', { name: 'Close', exact: true }).click()
   await bell(page, /^Notifications \(1\)$/).waitFor()
   await page.getByRole('button', { name: 'AI assistant (waiting for you)' }).click()
@@ -69,10 +46,10 @@ test('with the pane closed its button says that somebody is asked, and who has s
 })
 
 test('what was written unasked is a link away, with the change and its undo', async () => {
-  const { page } = program
+  const { page } = talk
   await pane(page).getByRole('button', { name: 'Ask first' }).click()
   await page.getByRole('menuitemradio', { name: /^Auto/ }).click()
-  await send(
+  await talk.send(
     'Fill in the overview',
     { calls: [read('project-synopsis')] },
     { calls: [{ name: 'replace_document', args: { kind: 'project-synopsis', content: 'A ferry town.' } }] },
@@ -87,7 +64,7 @@ test('what was written unasked is a link away, with the change and its undo', as
 })
 
 test('beside the conversation chapters stay right, whatever happens to them in another window', async () => {
-  const { page } = program
+  const { page } = talk
   await pane(page).getByRole('button', { name: 'Open as a page' }).click()
   // The first answer has changed this one: it stands open with the change in its place.
   await log(page).getByRole('button', { name: 'Open beside: Ebb' }).click()
@@ -98,8 +75,8 @@ test('beside the conversation chapters stay right, whatever happens to them in a
   await dock(page).getByText('The keeper waits.').waitFor()
   expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
 
-  const other = await program.openWindow()
-  await writeChapter(program, novel.ebb, 'Nobody calls.')
+  const other = await talk.program.openWindow()
+  await writeChapter(talk.program, novel.ebb, 'Nobody calls.')
   await other.evaluate(`quillVane.deleteChapter({ id: '${novel.flood}' })`)
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   await dock(page).getByText('This chapter was deleted.').waitFor()
@@ -111,7 +88,7 @@ test('beside the conversation chapters stay right, whatever happens to them in a
 })
 
 test('a new plan opens where nothing else is in front, and counts what is written', async () => {
-  const { page } = program
+  const { page } = talk
   for (const name of ['Close: Ebb', 'Close: Flood']) {
     await dock(page).getByRole('button', { name }).focus()
     await page.keyboard.press('Enter')
@@ -125,7 +102,7 @@ test('a new plan opens where nothing else is in front, and counts what is writte
     forbiddenReveals: ['Who calls'],
   }
   const plan = { action: 'replace', chapters: [planned] }
-  await send(
+  await talk.send(
     'Plan it',
     { calls: [{ name: 'list_chapters', args: {} }] },
     { calls: [{ name: 'read_scene_state', args: { chapter } }] },

@@ -1,8 +1,7 @@
-import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
+import type { Answer } from '../backend/models/index.ts'
+import { Conversation, log } from './conversation.ts'
 import { accessibilityFaultsOf } from './gallery-page.ts'
-import { Computer, type Program } from './program.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const of = (path: string) => ({ $result: path })
@@ -28,22 +27,13 @@ const settle = (number: number, change: object): Answer[] => [
   call('sync_chapter_story', { ref }),
 ]
 
-let computer: Computer
-let program: Program
-let server: ModelServer
+const talk = new Conversation()
 let projectId: string
 let meiId: string
-/** What the model says next. */
-let answers: Answer[] = []
 
 beforeAll(async () => {
-  computer = new Computer()
-  server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Noted.'] } })
-  program = await computer.startWithWindows()
-  await program.signIn('mei')
-  const made = await program.ask(async (api, baseUrl) => {
-    const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
-    await api.createModelProvider({ type: 'custom', ...provider })
+  await talk.begin()
+  const made = await talk.program.ask(async (api) => {
     const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
     // The latest comes first in lists.
     await api.createAsset({ projectId: id, type: 'character', name: 'Wren' })
@@ -53,44 +43,33 @@ beforeAll(async () => {
     for (const title of ['Rain', 'Harbour', 'Fire', 'Ash'])
       chapters.push((await api.createChapter({ projectId: id, title })).id)
     return { id, meiId: mei.id, chapters }
-  }, server.url)
+  })
   projectId = made.id
   meiId = made.meiId
-  for (const id of made.chapters.slice(0, 3)) await writeChapter(program, id, 'Mei finds a letter.')
-  await program.page.reload()
-  await program.page.getByRole('link', { name: 'Tides' }).click()
-  await program.page.keyboard.press('Control+i')
+  for (const id of made.chapters.slice(0, 3)) await writeChapter(talk.program, id, 'Mei finds a letter.')
+  await talk.openBeside('Tides')
 })
-afterAll(async () => {
-  await computer?.dispose()
-  await server?.close()
-})
+afterAll(() => talk.end())
 
-const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
-async function send(text: string, ...script: Answer[]): Promise<void> {
-  answers = script
-  await program.page.getByRole('textbox', { name: 'Message to the assistant' }).fill(text)
-  await program.page.getByRole('button', { name: 'Send', exact: true }).click()
-}
 /** Approves the settlement of a chapter once its card is there. */
 async function approve(title: string): Promise<void> {
-  await log(program.page).getByRole('button', { name: 'Approve', exact: true }).click()
-  await log(program.page)
+  await log(talk.page).getByRole('button', { name: 'Approve', exact: true }).click()
+  await log(talk.page)
     .getByRole('button', { name: `Story record of ${title} updated` })
     .last()
     .waitFor()
 }
 /** What the model has heard of its latest calls. */
 const heard = (count: number) =>
-  server.requests
+  talk.server.requests
     .at(-1)!
     .messages.filter(({ role }) => role === 'tool')
     .slice(-count)
     .map(({ content }) => content as string)
 
 test('before the fourth chapter the assistant knows who has read the letter and what is due, before the second less', async () => {
-  const { page } = program
-  await send(
+  const { page } = talk
+  await talk.send(
     'Note down the first three chapters',
     ...settle(1, {
       ops: [
@@ -123,11 +102,11 @@ test('before the fourth chapter the assistant knows who has read the letter and 
     ...settle(3, { ops: [state('Wound', 'burnt hand')] }),
   )
   for (const title of ['Rain', 'Harbour', 'Fire']) await approve(title)
-  await log(page).getByText('Noted.').waitFor()
+  await log(page).getByText('Fine.').waitFor()
 
   const look = (number: number) =>
     call('read_scene_state', { chapter: chapter(number), additionalAssets: [MEI, WREN] })
-  await send('Who knows what?', look(4), look(2), { text: ['Wren knows.'] })
+  await talk.send('Who knows what?', look(4), look(2), { text: ['Wren knows.'] })
   await log(page).getByText('Wren knows.').waitFor()
   const [fourth, second] = heard(2)
   expect(fourth).toContain('Mei (took part), Wren (knows)')
@@ -140,7 +119,7 @@ test('before the fourth chapter the assistant knows who has read the letter and 
   await card.click()
   await log(page).getByText('Wren: aware').waitFor()
   const knowledge = { characterAssetId: WREN, targetChapterId: chapter(4) }
-  await send(
+  await talk.send(
     'And Wren?',
     call('list_character_knowledge', knowledge),
     call('find_story_events', { query: 'quay letter' }),
@@ -158,30 +137,30 @@ test('before the fourth chapter the assistant knows who has read the letter and 
 })
 
 test('settled again, a chapter says nothing twice, and asks before it touches what its author has corrected', async () => {
-  const { page } = program
+  const { page } = talk
   const states = () =>
-    program.ask(
+    talk.program.ask(
       async (api, which) => (await api.getAssetStateProjection(which)).entries.map(({ value }) => value),
       { projectId, assetId: meiId },
     )
-  await program.ask(async (api) => {
+  await talk.program.ask(async (api) => {
     const [run] = await api.listAiAssistantRunSummaries()
     await api.setAgentSettings({ sessionId: run!.sessionId, approvalMode: 'auto' })
   }, undefined)
-  await send('Note the second one down again', ...settle(2, { keep: { awareness: [0], states: [0] } }), {
+  await talk.send('Note the second one down again', ...settle(2, { keep: { awareness: [0], states: [0] } }), {
     text: ['As before.'],
   })
   await log(page).getByText('As before.').waitFor()
   expect(heard(1)[0]).toContain('"kept":1')
   expect(await states()).toEqual(['ferry', 'burnt hand'])
 
-  await program.ask(
+  await talk.program.ask(
     (api, { value, ...which }) =>
       api.applyAssetStateEdits({ ...which, entries: [{ facet: 'Place', value, verb: 'revise' }] }),
     { projectId, assetId: meiId, value: 'pier' },
   )
   const change = { disposition: 'revise', value: 'ferry' }
-  await send(
+  await talk.send(
     'She was on the ferry',
     ...settle(2, { keep: { awareness: [0] }, ops: [{ section: 'states', action: 'set', index: 0, change }] }),
   )

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
-import { Computer, type Program } from './program.ts'
+import type { Answer } from '../backend/models/index.ts'
+import { Conversation, log } from './conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const of = (path: string) => ({ $result: path })
@@ -27,61 +27,37 @@ const SETTLE = [
   SUBMIT,
 ]
 
-let computer: Computer
-let program: Program
-let server: ModelServer
+const talk = new Conversation()
 let projectId: string
-/** What the model says next. */
-let answers: Answer[] = []
 
-beforeAll(async () => {
-  computer = new Computer()
-  server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Noted.'] } })
-  program = await computer.startWithWindows()
-  await program.signIn('mei')
-  await program.ask(
-    (api, baseUrl) =>
-      api.createModelProvider({
-        type: 'custom',
-        name: 'Scripted',
-        apiKey: 'any',
-        defaultModel: 'm',
-        baseUrl,
-      }),
-    server.url,
-  )
-})
-afterAll(async () => {
-  await computer?.dispose()
-  await server?.close()
-})
+beforeAll(() => talk.begin())
+afterAll(() => talk.end())
 
 let title: string
 let novels = 0
 beforeEach(async () => {
   title = `Tides ${++novels}`
-  const made = await program.ask(async (api, name) => {
+  const made = await talk.program.ask(async (api, name) => {
     const { id } = await api.createProject({ title: name, language: 'en-US' })
     for (const character of ['Mei', 'Wren'])
       await api.createAsset({ projectId: id, type: 'character', name: character })
     return { id, chapterId: (await api.createChapter({ projectId: id, title: 'Rain' })).id }
   }, title)
   projectId = made.id
-  await writeChapter(program, made.chapterId, 'Mei finds a letter under the quay.')
+  await writeChapter(talk.program, made.chapterId, 'Mei finds a letter under the quay.')
 })
 
 const events = () =>
-  program.ask(
+  talk.program.ask(
     async (api, id) => (await api.listTimelineEvents({ projectId: id })).map(({ name }) => name),
     projectId,
   )
-const log = () => program.page.getByRole('log', { name: 'Conversation' })
-const approve = () => log().getByRole('button', { name: 'Approve', exact: true })
+const approve = () => log(talk.page).getByRole('button', { name: 'Approve', exact: true })
 
 /** From the button over the chapter to the message that it has prepared. */
 async function askForSettlement(): Promise<void> {
-  const { page } = program
-  answers = [...SETTLE]
+  const { page } = talk
+  talk.answers = [...SETTLE]
   await page.evaluate(`location.hash = '#/projects/${projectId}'`)
   await page.reload()
   await page.getByRole('button', { name: 'Update the story record' }).click()
@@ -91,14 +67,14 @@ async function askForSettlement(): Promise<void> {
 
 test('the card names who was there, and after a restart the event is there once', async () => {
   await askForSettlement()
-  await log().getByText('Event: The letter is found · Mei finds it under the quay.').waitFor()
+  await log(talk.page).getByText('Event: The letter is found · Mei finds it under the quay.').waitFor()
   expect(await events()).toEqual([])
   await approve().click()
-  await log().getByText('Noted.').waitFor()
-  await log().getByRole('button', { name: 'Story record of Rain updated' }).waitFor()
-  await program.page.getByRole('button', { name: 'The story record is up to date' }).waitFor()
-  await program.quit()
-  program = await computer.startWithWindows()
+  await log(talk.page).getByText('Fine.').waitFor()
+  await log(talk.page).getByRole('button', { name: 'Story record of Rain updated' }).waitFor()
+  await talk.page.getByRole('button', { name: 'The story record is up to date' }).waitFor()
+  await talk.program.quit()
+  await talk.start()
   expect(await events()).toEqual(['The letter is found'])
 })
 
@@ -111,7 +87,7 @@ interface Waiting {
 /** The run that waits for its author, and for which decision. */
 async function waiting(): Promise<Waiting> {
   const found = () =>
-    program.ask(async (api) => {
+    talk.program.ask(async (api) => {
       const run = (await api.listAiAssistantRunSummaries()).find(({ status }) => status === 'waiting_user')
       const events = run && (await api.joinAiAssistantRun({ sessionId: run.sessionId, runId: run.runId }))
       const asked = events?.findLast(({ eventType }) => eventType === 'approval_requested')
@@ -122,24 +98,24 @@ async function waiting(): Promise<Waiting> {
   return (await found())!
 }
 const allow = (run: Waiting) =>
-  program.ask((api, decision) => api.respondToAiAssistantApproval({ ...decision, approved: true }), run)
+  talk.program.ask((api, decision) => api.respondToAiAssistantApproval({ ...decision, approved: true }), run)
 
 test.each(['after the approval', 'after the commit'])(
   'killed %s, a chapter is settled once',
   async (when) => {
     await askForSettlement()
     const run = await waiting()
-    answers = [{ text: ['Noted.'], pauseMs: 60_000 }]
+    talk.answers = [{ text: ['Fine.'], pauseMs: 60_000 }]
     const decided = allow(run).catch(() => {})
     if (when === 'after the commit') await expect.poll(events).toHaveLength(1)
-    await program.kill()
+    await talk.program.kill()
     await decided
-    program = await computer.startWithWindows()
+    await talk.start()
     // A model that begins anew finds what is there already.
     const isThere = (await events()).length > 0
     const keep = call('stage_chapter_story_change', { ref, keep: { events: [0] } })
-    answers = isThere ? [...PREPARE, keep, SUBMIT] : [...SETTLE]
-    await program.ask(
+    talk.answers = isThere ? [...PREPARE, keep, SUBMIT] : [...SETTLE]
+    await talk.program.ask(
       (api, { sessionId, runId }) => api.continueAiAssistantRun({ sessionId, sourceRunId: runId }),
       run,
     )
@@ -147,7 +123,7 @@ test.each(['after the approval', 'after the commit'])(
     await allow(next)
     await expect
       .poll(() =>
-        program.ask(
+        talk.program.ask(
           async (api, id) =>
             (await api.listAiAssistantRunSummaries()).find(({ runId }) => runId === id)?.status,
           next.runId,

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
-import { Computer, type Program } from './program.ts'
+import { Conversation, log } from './conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const of = (path: string) => ({ $result: path })
@@ -15,66 +14,44 @@ const person = (name: string, coreSetting: string) =>
 const outline = (kind: string, items: object[], more = {}) =>
   call('manage_outline_nodes', { action: 'create', kind, items, ...more })
 
-let computer: Computer
-let program: Program
-let server: ModelServer
-/** What the model says next. */
-let answers: Answer[] = []
+const talk = new Conversation()
 
-beforeAll(async () => {
-  computer = new Computer()
-  server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Done.'] } })
-  program = await computer.startWithWindows()
-  await program.signIn('mei')
-  await program.ask((api, baseUrl) => {
-    const provider = { type: 'custom', name: 'Scripted', apiKey: 'any', defaultModel: 'm' } as const
-    return api.createModelProvider({ ...provider, baseUrl })
-  }, server.url)
-})
-afterAll(async () => {
-  await computer?.dispose()
-  await server?.close()
-})
+beforeAll(() => talk.begin())
+afterAll(() => talk.end())
 
-const log = () => program.page.getByRole('log', { name: 'Conversation' })
-const button = (name: string) => log().getByRole('button', { name, exact: true })
+const button = (name: string) => log(talk.page).getByRole('button', { name, exact: true })
 
 async function openAssistant(): Promise<void> {
-  await program.page.evaluate("location.hash = '#/ai-assistant'")
-  await program.page.reload()
-}
-async function send(text: string, ...script: Answer[]): Promise<void> {
-  answers = script
-  await program.page.getByRole('textbox', { name: 'Message to the assistant' }).fill(text)
-  await program.page.keyboard.press('Enter')
+  await talk.page.evaluate("location.hash = '#/ai-assistant'")
+  await talk.page.reload()
 }
 const card = (title: string | RegExp) =>
-  log().getByRole('group', {
+  log(talk.page).getByRole('group', {
     name: typeof title === 'string' ? `Waiting for your approval: ${title}` : title,
     exact: true,
   })
 async function approve(title: string | RegExp): Promise<void> {
   await card(title).getByRole('button', { name: 'Approve', exact: true }).click()
 }
-const novels = () => program.ask((api) => api.listProjects())
+const novels = () => talk.program.ask((api) => api.listProjects())
 
 test('an idea becomes a novel with its world, once, whatever the author refuses and whenever the program dies', async () => {
   await openAssistant()
-  await send(
+  await talk.send(
     'A novel about a ferry town',
     { calls: [NOVEL] },
     { text: ['Now the volumes.'], pauseMs: 60_000 },
   )
   await approve('Tides')
   await expect.poll(novels).toHaveLength(1)
-  await program.kill()
-  program = await computer.startWithWindows()
+  await talk.program.kill()
+  await talk.start()
   await openAssistant()
-  await program.page
+  await talk.page
     .getByRole('button', { name: /A novel about a ferry town/ })
     .first()
     .click()
-  answers = [
+  talk.answers = [
     // It has not heard that the novel was made.
     { calls: [NOVEL] },
     { calls: [outline('volume', [{ title: 'Ebb' }, { title: 'Flood' }])] },
@@ -123,15 +100,19 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
   await approve('Wren → Mei')
   await approve('The letter')
   await approve(/: Tide 1 · Tide 2/)
-  await log().getByText('Done.').waitFor()
+  await log(talk.page).getByText('Fine.').waitFor()
 
-  await log().getByRole('button', { name: 'Written · Tides' }).last().click()
-  await log().getByRole('region', { name: 'Tides' }).getByRole('button', { name: 'Tides' }).first().click()
-  await program.page.getByText('Tide 12').first().waitFor()
+  await log(talk.page).getByRole('button', { name: 'Written · Tides' }).last().click()
+  await log(talk.page)
+    .getByRole('region', { name: 'Tides' })
+    .getByRole('button', { name: 'Tides' })
+    .first()
+    .click()
+  await talk.page.getByText('Tide 12').first().waitFor()
   const made = await novels()
   expect(made).toMatchObject([{ title: 'Tides', language: 'en-US', stats: { chapterCount: 12 } }])
   const projectId = made[0]!.id
-  const names = await program.ask(
+  const names = await talk.program.ask(
     async (api, id) => [
       ...(await api.listAssets({ projectId: id })).map(({ name }) => name),
       ...(await api.listPlotlines({ projectId: id })).map(({ name }) => name),
@@ -143,17 +124,17 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
 
 test('the author decides on a found plotline where it is shown, and on a character as it is now', async () => {
   const projectId = (await novels())[0]!.id
-  const { page } = program
-  const chapterId = await program.ask(
+  const { page } = talk
+  const chapterId = await talk.program.ask(
     async (api, id) => (await api.listChapters({ projectId: id }))[0]!.id,
     projectId,
   )
-  await writeChapter(program, chapterId, 'Somebody has opened the mailbag.')
+  await writeChapter(talk.program, chapterId, 'Somebody has opened the mailbag.')
   await page.evaluate(`location.hash = '#/projects/${projectId}'`)
   await page.reload()
   await page.getByText('Tide 12').first().waitFor()
   await page.keyboard.press('Control+i')
-  await send(
+  await talk.send(
     'Go on',
     { calls: [call('list_chapters', {}), call('list_assets', { name: 'Wren' })] },
     {
@@ -186,22 +167,22 @@ test('the author decides on a found plotline where it is shown, and on a charact
     },
   )
   await button('Make it a plotline').click()
-  await log().getByText('The mailbag · This proposal has already been decided.').waitFor()
+  await log(talk.page).getByText('The mailbag · This proposal has already been decided.').waitFor()
   await card('Wren').waitFor()
-  const other = await program.openWindow()
+  const other = await talk.program.openWindow()
   await other.evaluate(`(async () => {
     const [wren] = await quillVane.listAssets({ projectId: '${projectId}', query: 'Wren' })
     await quillVane.updateAsset({ id: wren.id, name: 'Old Wren' })
   })()`)
   await other.close()
   await button('Approve').click()
-  await log().getByText('The text has changed since. The assistant reads it again.').waitFor()
+  await log(talk.page).getByText('The text has changed since. The assistant reads it again.').waitFor()
   // It has seen the new name by then.
   await card('Old Wren').waitFor()
   await button('Reject').click()
   await button('Just reject').click()
-  await log().getByText('Done.').waitFor()
-  const lines = await program.ask(
+  await log(talk.page).getByText('Fine.').waitFor()
+  const lines = await talk.program.ask(
     async (api, id) => (await api.listPlotlines({ projectId: id })).map(({ name }) => name),
     projectId,
   )

@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
+import type { Answer } from '../backend/models/index.ts'
+import { Conversation, log } from './conversation.ts'
+import type { Program } from './program.ts'
 import type { RunIdentity } from '../shared/assistant/index.ts'
 import { accessibilityFaultsOf } from './gallery-page.ts'
-import { Computer, type Program } from './program.ts'
 
 const PROSE = 'Snow fell on the harbour.\n\nMei did not look back.'
 const STORM = { kind: 'chapter', name: 'Storm' }
@@ -31,37 +32,24 @@ const write = (content: string): Answer => ({
   calls: [{ name: 'replace_document', args: { ...STORM, content } }],
 })
 
-let computer: Computer
-let program: Program
-let server: ModelServer
+const talk = new Conversation()
 let novel: { projectId: string; chapterIds: string[] }
-/** What the model says next. */
-let answers: Answer[] = []
 
 beforeAll(async () => {
-  computer = new Computer()
-  server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Fine.'] } })
-  program = await computer.startWithWindows()
-  await program.signIn('mei')
-  novel = await program.ask(async (api, baseUrl) => {
-    const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
-    await api.createModelProvider({ type: 'custom', ...provider })
+  await talk.begin()
+  novel = await talk.program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
     const chapterIds: string[] = []
     for (const title of ['Ebb', 'Flood', 'Storm'])
       chapterIds.push((await api.createChapter({ projectId, title })).id)
     return { projectId, chapterIds }
-  }, server.url)
-  await openStorm(program.page)
-  await program.page.keyboard.press('Control+i')
+  })
+  await openStorm(talk.page)
+  await talk.page.keyboard.press('Control+i')
 })
-afterAll(async () => {
-  await computer?.dispose()
-  await server?.close()
-})
+afterAll(() => talk.end())
 
 const prose = (page: Page) => page.getByRole('textbox', { name: 'Chapter prose' })
-const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
 const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
 
 async function openStorm(page: Page): Promise<void> {
@@ -71,22 +59,16 @@ async function openStorm(page: Page): Promise<void> {
   await prose(page).and(page.locator('[contenteditable=true]')).waitFor()
 }
 
-async function send(text: string, ...script: Answer[]): Promise<void> {
-  answers = script
-  await program.page.getByRole('textbox', { name: 'Message to the assistant' }).fill(text)
-  await program.page.keyboard.press('Enter')
-}
-
 const textIn = (page: Page) => prose(page).getByRole('paragraph').allTextContents()
 
 test('a chapter is planned, written into both windows, and taken back', async () => {
-  const { page } = program
-  const other = await program.openWindow()
+  const { page } = talk
+  const other = await talk.program.openWindow()
   await openStorm(other)
-  await send('Write chapter 3', ...LOOK, { calls: [PLAN] })
+  await talk.send('Write chapter 3', ...LOOK, { calls: [PLAN] })
   await log(page).getByText('Writing plan for chapter 3').waitFor()
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
-  answers = [write(PROSE)]
+  talk.answers = [write(PROSE)]
   await button(page, 'Approve').click()
   await log(page).getByText('Mei did not look back.').waitFor()
   await button(page, 'Approve').click()
@@ -103,12 +85,12 @@ test('a chapter is planned, written into both windows, and taken back', async ()
 })
 
 test('words that the author types while the card waits are never written over', async () => {
-  const { page } = program
-  await send('Write it anew', write('Rain.'))
+  const { page } = talk
+  await talk.send('Write it anew', write('Rain.'))
   await log(page).getByText('Rain.').waitFor()
   await prose(page).click()
   await page.keyboard.type('She sang.')
-  answers = [
+  talk.answers = [
     {
       calls: [{ name: 'edit_document', args: { ...STORM, edits: [{ oldText: 'sang', newText: 'hummed' }] } }],
     },
@@ -116,14 +98,14 @@ test('words that the author types while the card waits are never written over', 
   await button(page, 'Approve').click()
   await log(page).getByText('hummed').waitFor()
   expect(await textIn(page)).toEqual(['She sang.'])
-  expect(JSON.stringify(server.requests.at(-1)!.messages.at(-1))).toContain('She sang.')
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages.at(-1))).toContain('She sang.')
   await button(page, 'Approve').click()
   await expect.poll(() => textIn(page)).toEqual(['She hummed.'])
 })
 
 test('notes on a chapter that the assistant left unfinished are gone on with, or discarded', async () => {
-  const { page } = program
-  await send(
+  const { page } = talk
+  await talk.send(
     'Note it down',
     LOOK[0]!,
     { calls: [{ name: 'prepare_chapter_sync', args: { chapter: ref } }] },
@@ -141,9 +123,9 @@ test('notes on a chapter that the assistant left unfinished are gone on with, or
 
 /** Lets the model answer in a conversation, one request after the other. */
 async function say(sessionId: string, ...script: Answer[]): Promise<RunIdentity> {
-  answers = script
+  talk.answers = script
   const turn = { sessionId, userMessageId: crypto.randomUUID(), content: 'Go on' }
-  const { runId } = await program.ask(async (api, authored) => {
+  const { runId } = await talk.program.ask(async (api, authored) => {
     const [provider] = await api.listModelProviders()
     const model = { providerId: provider!.id, modelId: 'scripted' }
     return api.createAiAssistantRun({ ...authored, model })
@@ -154,7 +136,7 @@ async function say(sessionId: string, ...script: Answer[]): Promise<RunIdentity>
 const until = ({ runId }: RunIdentity, status: string) =>
   expect
     .poll(() =>
-      program.ask(
+      talk.program.ask(
         async (api, id) => (await api.listAiAssistantRunSummaries()).find((run) => run.runId === id)?.status,
         runId,
       ),
@@ -163,7 +145,7 @@ const until = ({ runId }: RunIdentity, status: string) =>
 
 /** As the card does with the one change that waits. */
 const approve = (run: RunIdentity) =>
-  program.ask(async (api, which) => {
+  talk.program.ask(async (api, which) => {
     const events = await api.joinAiAssistantRun(which)
     const asked = events.findLast(({ eventType }) => eventType === 'approval_requested')
     const interactionId = asked!.payload.interactionId as string
@@ -192,7 +174,7 @@ test.each([
 ] as const)('killed $when, a change of the $kind lands once', async ({ kind, isWritten }) => {
   const isPlan = kind === 'plan'
   const title = crypto.randomUUID()
-  const sessionId = await program.ask(
+  const sessionId = await talk.program.ask(
     async (api, { projectId, name }) => {
       await api.createChapter({ projectId, title: name })
       const { id } = await api.createAiAssistantSession({ scopeType: 'project', projectId })
@@ -206,29 +188,33 @@ test.each([
     calls: [{ name: 'replace_document', args: { ...document, content: 'One.' } }],
   })
   await until(first, 'completed')
-  await program.ask((api, id) => api.setAgentSettings({ sessionId: id, approvalMode: 'manual' }), sessionId)
+  await talk.program.ask(
+    (api, id) => api.setAgentSettings({ sessionId: id, approvalMode: 'manual' }),
+    sessionId,
+  )
 
   const grow = {
     name: 'edit_document',
     args: { ...document, edits: [{ oldText: 'One.', newText: 'One. Two.' }] },
   }
   const change = { calls: [isPlan ? PLAN : grow] }
-  const state = () => program.ask(isPlan ? plannedChapters : proseOfChapter, { sessionId, title, ...novel })
+  const state = () =>
+    talk.program.ask(isPlan ? plannedChapters : proseOfChapter, { sessionId, title, ...novel })
   const [before, after] = [await state(), isPlan ? 'Storm' : 'One. Two.']
   const run = await say(sessionId, ...(isPlan ? LOOK : []), change)
   await until(run, 'waiting_user')
-  answers = [{ text: ['Saved.'], pauseMs: 60_000 }]
+  talk.answers = [{ text: ['Saved.'], pauseMs: 60_000 }]
   const approved = approve(run).catch(() => {})
   if (isWritten) await expect.poll(state).toBe(after)
-  await program.kill()
+  await talk.program.kill()
   await approved
-  program = await computer.startWithWindows()
+  await talk.start()
 
   const hasLanded = (await state()) === after
   if (!hasLanded) expect(await state()).toBe(before)
-  answers = hasLanded ? [{ text: ['Fine.'] }] : [...(isPlan ? LOOK : []), change]
+  talk.answers = hasLanded ? [{ text: ['Fine.'] }] : [...(isPlan ? LOOK : []), change]
   // As the button under an interrupted answer does.
-  const { runId } = await program.ask((api, which) => api.continueAiAssistantRun(which), {
+  const { runId } = await talk.program.ask((api, which) => api.continueAiAssistantRun(which), {
     sessionId,
     sourceRunId: run.runId,
   })
