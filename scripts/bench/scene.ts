@@ -1,17 +1,15 @@
 import { EVENT_INVOLVED_RELATION_TYPE } from '../../shared/story/index.ts'
 import { estimateTokensFromText } from '../../main/models/index.ts'
-import { createChapter, createProject } from '../../main/novel/index.ts'
 import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../main/runtime/index.ts'
-import { createPlotline, resolveEntrySceneState, searchEvents } from '../../main/story/index.ts'
+import { resolveEntrySceneState, searchEvents } from '../../main/story/index.ts'
 import { sceneView } from '../../main/tools/scene/scene-view.ts'
+import { beginLongNovel, CHAPTERS } from './long-novel.ts'
 
-const CHAPTERS = 1000
 const EARLY = 50
 const PEOPLE = 200
 /** So many of them are in every chapter. */
 const MAIN = 10
 const ROUNDS = 25
-const TEXT = '夜色渐深，她推开窗，远处灯火如豆。潮水还没有退。'.repeat(125)
 
 /** A late chapter of a long novel, against an early one of the same. */
 export function measureScene() {
@@ -54,32 +52,8 @@ function compare(step: (order: number) => unknown): number {
 
 /** 54 records to a chapter. */
 function writeNovel(connection: Connection) {
-  const { id: projectId } = createProject(connection, { title: '潮' })
-  const chapterIds = Array.from({ length: CHAPTERS }, () => createChapter(connection, { projectId }).id)
-  connection.prepare('UPDATE chapters SET plain_text = ?, word_count = 3000').run(TEXT)
-  const lines = Array.from(
-    { length: 20 },
-    (_, i) => createPlotline(connection, { projectId, name: `线 ${i}` }).id,
-  )
-  const insert = (table: string, columns: string) =>
-    connection.prepare(
-      `INSERT INTO ${table} (${columns}, created_at, updated_at) VALUES (${columns.replace(/\w+/g, '?')}, 0, 0)`,
-    )
-  const asset = insert('assets', 'id, project_id, type, name')
-  const detail = insert('asset_event_details', 'asset_id, summary, source_chapter_id')
-  const state = insert(
-    'asset_state_deltas',
-    'id, project_id, asset_id, facet, action, value, source_chapter_id',
-  )
-  const claim = insert('story_claims', 'id, project_id, claim_text, normalized_text')
-  const stance = insert(
-    'claim_stance_changes',
-    'id, project_id, character_asset_id, claim_id, stance, source_chapter_id',
-  )
-  const aware = insert(
-    'event_awareness_changes',
-    'id, project_id, character_asset_id, event_asset_id, awareness, source_chapter_id',
-  )
+  const { projectId, chapterIds, plotlineIds, insert, ...records } = beginLongNovel(connection)
+  const { asset, detail, state, claim, stance, aware } = records
   const effect = insert(
     'plotline_effects',
     'id, project_id, plotline_id, source_chapter_id, meaning, new_current_state, event_refs_json',
@@ -128,7 +102,7 @@ function writeNovel(connection: Connection) {
       effect.run(
         `f${chapter}-${i}`,
         projectId,
-        lines[(chapter * 2 + i) % 20],
+        plotlineIds[(chapter * 2 + i) % 20],
         chapterId,
         '又近了一步。',
         '还差一步',
@@ -137,7 +111,7 @@ function writeNovel(connection: Connection) {
     promise.run(
       `o${chapter}`,
       projectId,
-      lines[(chapter * 2) % 20],
+      plotlineIds[(chapter * 2) % 20],
       `f${chapter}-0`,
       '那封信是谁写的？',
       chapter + 10,

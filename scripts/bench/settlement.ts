@@ -1,26 +1,18 @@
 import type { Answer } from '../../backend/models/index.ts'
-import {
-  createChapter,
-  createProject,
-  disposeChapterDocumentServices,
-  hashChapterContent,
-  novelSubsystem,
-} from '../../main/novel/index.ts'
+import { disposeChapterDocumentServices, hashChapterContent, novelSubsystem } from '../../main/novel/index.ts'
 import { type Connection, runInTransaction } from '../../main/runtime/index.ts'
 import {
   applyChapterStorySync,
   chapterStoryChangeset,
-  createPlotline,
   prepareChapterStorySync,
   resolveChapterStorySync,
 } from '../../main/story/index.ts'
 import { ScriptedConversation } from '../../main/tools/scripted-conversation.ts'
+import { beginLongNovel, CHAPTERS } from './long-novel.ts'
 
-const CHAPTERS = 1000
 const CHARACTERS = 200
 /** Of each chapter; together with its events and what its plotline does, 100 records. */
 const [EVENTS, STATES, STANCES, AWARENESS] = [5, 44, 25, 25]
-const TEXT = '夜色渐深，她推开窗，远处灯火如豆。潮水还没有退。'.repeat(125)
 const ROUNDS = 12
 
 /** From the model's answer to its next request, against one look at the chapter and the same writes. */
@@ -139,36 +131,11 @@ function settleOnce(connection: Connection, projectId: string, number: number): 
 
 function writeNovel(connection: Connection): string {
   return runInTransaction(connection, () => {
-    const { id: projectId } = createProject(connection, { title: '潮' })
-    const chapterIds = Array.from({ length: CHAPTERS }, () => createChapter(connection, { projectId }).id)
+    const { projectId, chapterIds, plotlineIds, text, insert, ...records } = beginLongNovel(connection)
+    const { asset, detail, state, claim, stance, aware } = records
     connection
-      .prepare(
-        'UPDATE chapters SET plain_text = ?, word_count = 3000, continuity_content_hash = ?, continuity_synced_at = 1',
-      )
-      .run(TEXT, hashChapterContent(TEXT))
-    const lines = Array.from(
-      { length: 20 },
-      (_, index) => createPlotline(connection, { projectId, name: `线 ${index}` }).id,
-    )
-    const insert = (table: string, columns: string) =>
-      connection.prepare(
-        `INSERT INTO ${table} (${columns}, created_at, updated_at) VALUES (${columns.replace(/\w+/g, '?')}, 0, 0)`,
-      )
-    const asset = insert('assets', 'id, project_id, type, name')
-    const detail = insert('asset_event_details', 'asset_id, summary, source_chapter_id')
-    const state = insert(
-      'asset_state_deltas',
-      'id, project_id, asset_id, facet, action, value, source_chapter_id',
-    )
-    const claim = insert('story_claims', 'id, project_id, claim_text, normalized_text')
-    const stance = insert(
-      'claim_stance_changes',
-      'id, project_id, character_asset_id, claim_id, stance, source_chapter_id',
-    )
-    const aware = insert(
-      'event_awareness_changes',
-      'id, project_id, character_asset_id, event_asset_id, awareness, source_chapter_id',
-    )
+      .prepare('UPDATE chapters SET continuity_content_hash = ?, continuity_synced_at = 1')
+      .run(hashChapterContent(text))
     const effect = insert('plotline_effects', 'id, project_id, plotline_id, source_chapter_id, meaning')
     const people = Array.from({ length: CHARACTERS }, (_, index) => `p${index}`)
     for (const [index, id] of people.entries()) asset.run(id, projectId, 'character', `人物 ${index}`)
@@ -203,7 +170,7 @@ function writeNovel(connection: Connection): string {
           'aware',
           chapterId,
         )
-      effect.run(`f${chapter}`, projectId, lines[chapter % 20], chapterId, '又近了一步。')
+      effect.run(`f${chapter}`, projectId, plotlineIds[chapter % 20], chapterId, '又近了一步。')
     }
     return projectId
   })
