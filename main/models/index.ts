@@ -12,20 +12,7 @@ export {
 export { resolveAsideCredential, resolveWorkloadCredential } from './providers/selection.ts'
 export * from './estimate.ts'
 export { MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from './limits.ts'
-export {
-  generateStructuredNovelOutput,
-  type StructuredMessage,
-  type StructuredRequest,
-} from './structured/structured-output.ts'
-export type {
-  DeclaredCall,
-  ModelMessage,
-  NovelTextStreamInput,
-  NovelTextUsage,
-  OfferedTool,
-  TextSegmentSnapshot,
-  ToolCallPhaseEvent,
-} from './stream/types.ts'
+export type { DeclaredCall, ModelMessage, NovelTextStreamInput, NovelTextUsage } from './stream/types.ts'
 export { withoutThoughts } from './stream/thoughts.ts'
 export { modelsSubsystem } from './subsystem.ts'
 export { waitForNetwork } from './transport/line.ts'
@@ -37,3 +24,8 @@ export async function streamNovelText(input: NovelTextStreamInput): Promise<stri
   const runtime = await import('./stream/stream-text.ts')
   return runtime.streamNovelText(input)
 }
+export {
+  generateStructuredNovelOutput,
+  type StructuredMessage,
+  type StructuredRequest,
+} from './structured/structured-output.ts'

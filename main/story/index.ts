@@ -1,15 +1,11 @@
 // The story world: who is where, who knows what, and which promise is still open, at any chapter of the book.
 export * from './assets/index.ts'
 export {
-  type ChapterAnchor,
-  ChapterAnchorNotFoundError,
   type ChapterAnchorRow,
   findChapterAnchorRow,
   getWritingFrontierOrder,
-  resolveAnchor,
   resolveChapterAnchor,
   resolveFrontierChapter,
-  resolveRecordAnchor,
 } from './facts/index.ts'
 export * from './events/index.ts'
 export * from './ledger/index.ts'

@@ -8,7 +8,7 @@ import { answerReviews } from './reviews/requests.ts'
 import { answerDrafts } from './story/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
-export { defineTool, type ToolExecutionContext, type ToolFactories } from './catalogue/tool.ts'
+export { defineTool, type ToolExecutionContext } from './catalogue/tool.ts'
 
 connectAssistantPorts({ createAssistantTools })
 registerTools(async () => (await import('./guide/tools.ts')).guideTools)

@@ -1,10 +1,5 @@
 // The files that an author gives to a conversation, each with its text beside it.
-export {
-  assertOrdinaryAttachmentWrite,
-  deleteSessionAttachment,
-  listSessionAttachments,
-  saveSessionAttachment,
-} from './attachments.ts'
+export { listSessionAttachments, saveSessionAttachment } from './attachments.ts'
 export { forgetAttachments, getSessionAttachmentDir, removeStrayAttachments } from './folder.ts'
 export { registerSessionAttachmentHandlers } from './handlers.ts'
 export { openAttachment, type OpenAttachment } from './read-text.ts'

@@ -2,7 +2,6 @@
 export { beginToolExecution } from './begin.ts'
 export {
   claimRunBudget,
-  EXECUTION_LIMITS,
   readRunExecutionDeadline,
   resolveRunBudgetLineage,
   RunBudgetExhaustedError,
@@ -19,12 +18,10 @@ export {
   resolveAgentProjectId,
   resolveHandle,
   resolveMention,
-  resolveReference,
 } from './handles.ts'
 export { digestOf, mutationIdentity, stableStringify } from './identity.ts'
 export { frozenToolIntent, storedToolIntent } from './intents.ts'
-export { AssistantExecutionRevokedError, assertRunExecutionAllowed } from './permission.ts'
-export { callPorts, connectCallPorts } from './ports.ts'
+export { connectCallPorts } from './ports.ts'
 export { createProgressGuard, type ProgressGuard } from './progress.ts'
 export {
   type DomainOperation,
@@ -47,7 +44,6 @@ export {
   forgetTextsNotShown,
   noteShownText,
   readShownText,
-  type ShownText,
 } from './shown-texts.ts'
 export { executionSupervisor } from './supervisor.ts'
 export type { ApprovalTarget, ApprovalVerdict, AssistantTool, ChangePreview } from './tool.ts'

@@ -1,8 +1,8 @@
 // What was said and done in conversations, as it is stored. Knows no model and no tool.
-export { allowForGood, changeAgentSettings, getAgentSettings } from './sessions/agent-settings.ts'
+export { changeAgentSettings, getAgentSettings } from './sessions/agent-settings.ts'
 export { findSubmittedRun, submitAuthoredTurn } from './authored-turn.ts'
 export { checkoutMessage, requireCheckoutMessage } from './checkout.ts'
-export { closeRunRows, interruptNonTerminalRuns, type InterruptionReason, type RunEnd } from './closure.ts'
+export { closeRunRows, interruptNonTerminalRuns, type RunEnd } from './closure.ts'
 export { answerAsk, askAgain, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
 export {
@@ -14,7 +14,7 @@ export {
   recordStepReasoning,
 } from './messages.ts'
 export * from './pitch/index.ts'
-export { createRunPieces, type RunPieces } from './pieces.ts'
+export { createRunPieces } from './pieces.ts'
 export {
   type ActivePlanSet,
   type ChapterPlan,
@@ -56,7 +56,6 @@ export {
 } from './sessions/session-trees.ts'
 export { hasUnknownEffects, listRunSummaries } from './runs/summaries.ts'
 export {
-  type AnsweredCall,
   countStartedCalls,
   endBrokenCalls,
   settleExecution,
@@ -75,7 +74,6 @@ export {
   readToolInstance,
   readToolResult,
   recordToolInstance,
-  type ServerFields,
   type SettledCall,
   settleToolInstance,
   setToolLifecycle,
@@ -83,20 +81,16 @@ export {
 } from './tool-calls/tool-instances.ts'
 export { projectToolResult, sliceToolResultText } from './tool-calls/tool-results.ts'
 export {
-  type CompactionCheckpoint,
   compileTranscript,
   createTranscriptReader,
   type ExecutionFact,
   insertCompactionCheckpoint,
   loadTranscriptSnapshot,
   type NeutralToolCall,
-  readLatestCompactionCheckpoint,
   type TranscriptItem,
   type TranscriptSnapshot,
   type TranscriptSummary,
   type TranscriptText,
-  type ToolVerdict,
   type TranscriptToolStep,
-  type TurnMarker,
 } from './transcript/index.ts'
 export { readRunTurnContext, type RunTurnContext } from './runs/turn-context.ts'

@@ -2,7 +2,7 @@
 export { deleteAsset } from './delete-asset.ts'
 export { getAsset } from './get-asset.ts'
 export { registerAssetRecordHandlers } from './handlers.ts'
-export { type ImportantAsset, listImportantAssets } from './important-assets.ts'
+export { listImportantAssets } from './important-assets.ts'
 export { collectAssetAliases } from './metadata.ts'
 export { getAssetRelationshipGraph } from './relationship-graph.ts'
 export { assetTypeFromRow, importanceFromRow, listAssets, readAssetSummaries } from './summaries.ts'

@@ -1,23 +1,14 @@
 // How the story world keeps facts: where they are read from, how they are written, and which of them hold there.
 export {
-  type ChapterAnchor,
   ChapterAnchorNotFoundError,
   type ChapterAnchorRow,
   findChapterAnchorRow,
   getWritingFrontierOrder,
   HOLDS_TEXT,
   requireEntryOrder,
-  resolveAnchor,
   resolveChapterAnchor,
   resolveFrontierChapter,
   resolveRecordAnchor,
 } from './anchors.ts'
-export {
-  type ChapterPlaces,
-  foldRecords,
-  inStoryOrder,
-  type LedgerRow,
-  readChapterPlaces,
-  type Reading,
-} from './fold.ts'
+export { foldRecords, inStoryOrder, type LedgerRow, readChapterPlaces, type Reading } from './fold.ts'
 export { requireLiveProject, requireSourceChapter, retractLedgerRow } from './record.ts'

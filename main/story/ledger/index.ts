@@ -1,21 +1,17 @@
 // The story ledger: what each chapter made so, and what holds at any of them.
-export { inferPresentCharacters, listMentionedIds, type PresentCharacter } from './present-characters.ts'
+export { listMentionedIds } from './present-characters.ts'
 export {
-  type AwarenessFilter,
   countEventAwareness,
-  type EventAwarenessChange,
   findAwarenessRecord,
-  type FoldedEventAwareness,
   listChapterAwarenessRecords,
   listEventLinkAwareness,
   readEventAwarenessAtOrder,
   recordEventAwareness,
   retractEventAwareness,
 } from './awareness.ts'
-export { type Claim, getClaim, isClaimStance, readVisibleClaimsAtOrder, upsertClaim } from './claims.ts'
+export { type Claim, getClaim, readVisibleClaimsAtOrder, upsertClaim } from './claims.ts'
 export { registerAssetLedgerHandlers, registerKnowledgeHandlers } from './handlers.ts'
 export {
-  type HoldingRelation,
   listCurrentRelationSummaries,
   listCurrentRelationSummariesForAsset,
   readInvolvementAtOrder,
@@ -25,14 +21,11 @@ export {
 } from './relation-reads.ts'
 export {
   recordRelationChange,
-  type RecordRelationChange,
   retractRelationRef,
   reviseRelationByRef,
   reviseRelationChange,
 } from './relations.ts'
 export {
-  type ClaimFilter,
-  type ClaimStanceChange,
   foldCharacterClaims,
   type FoldedClaimStance,
   listChapterClaimStances,
@@ -46,11 +39,9 @@ export {
   reviseStateDeltaByFacet,
 } from './state-edits.ts'
 export {
-  type AssetState,
   readAssetStatesAtChapterEntry,
   readCurrentAssetStates,
   rebuildStateProjection,
-  type StateKey,
 } from './state-reads.ts'
 export {
   facetEverSet,
@@ -59,5 +50,4 @@ export {
   recordStateDelta,
   retractStateDelta,
   reviseStateDelta,
-  type StateDelta,
 } from './states.ts'

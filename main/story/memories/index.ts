@@ -8,26 +8,15 @@ export {
 export { advanceMemoryAuthorRevision } from './author-revision.ts'
 export { assertStoredMemoryBudget, MemoryBudgetExceededError, type MemoryScope } from './budgets.ts'
 export {
-  memoryEvidenceHash,
   MemoryEvidenceError,
   type MemorySource,
   readMemoryEvidenceSource,
   validateMemoryEvidence,
 } from './evidence.ts'
 export { registerMemoryHandlers } from './handlers.ts'
-export {
-  assertMemorySourceCurrent,
-  clearMemoryProvenance,
-  readMemoryProvenance,
-  saveMemoryProvenance,
-} from './provenance.ts'
+export { assertMemorySourceCurrent, readMemoryProvenance } from './provenance.ts'
 export { readMemoryRevision } from './revision.ts'
-export {
-  type MemoryEntry,
-  type MemorySelection,
-  selectUserMemories,
-  selectVisibleProjectMemories,
-} from './selection.ts'
+export { type MemoryEntry, selectUserMemories, selectVisibleProjectMemories } from './selection.ts'
 export {
   createUserMemory,
   deleteUserMemory,

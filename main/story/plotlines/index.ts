@@ -6,21 +6,12 @@ export {
   unlinkPlotlineAsset,
 } from './asset-links.ts'
 export { readEffectEvents, readPlotlineEffectTimelineAtAnchor } from './effect-timeline.ts'
-export {
-  listChapterPlotlineEffects,
-  type PlotlineEffect,
-  recordPlotlineEffect,
-  retractPlotlineEffect,
-} from './effects.ts'
+export { listChapterPlotlineEffects, recordPlotlineEffect, retractPlotlineEffect } from './effects.ts'
 export { listForeshadowLensFromEffects } from './foreshadowing.ts'
 export { registerPlotlineHandlers } from './handlers.ts'
 export {
-  type DuePromise,
-  listDuePromisesAtAnchor,
   listDuePromisesForProject,
   listOpenPromisesAtAnchor,
-  type OpenPromise,
-  type PromiseAtAnchor,
   selectPromisesAtAnchor,
 } from './owed-promises.ts'
 export { createPlotline, deletePlotline, findPlotline, listPlotlines, updatePlotline } from './plotlines.ts'
@@ -29,18 +20,14 @@ export {
   listPromisesOpenedBy,
   listPromisesPaidBy,
   openPlotlinePromise,
-  type PlotlinePromise,
   readPlotlinePromise,
-  releasePayoffsBy,
   retractPlotlinePromise,
   revisePlotlinePromise,
   setEffectPayoffs,
 } from './promises.ts'
 export {
   derivePlotlineEffectStates,
-  type EffectWithChapter,
   listActivePlotlinesFromEffects,
   listPlotlinesWithEffectState,
-  type PlotlineState,
   selectPlotlineEffects,
 } from './states.ts'

@@ -6,13 +6,9 @@ export {
   type ChapterStoryChangeset,
   chapterStoryChangeset,
 } from './changeset.ts'
-export { type ChapterEvent, findEventPlace, listEarlierEvents } from './chapter-events.ts'
+export { listEarlierEvents } from './chapter-events.ts'
 export type { RecordChange } from './groups/group.ts'
 export {
-  type ChapterAwareness,
-  type ChapterKnowledge,
-  type ChapterPlotlineEffect,
-  type ChapterState,
   type ChapterStory,
   type ChapterStoryPreparation,
   prepareChapterStorySync,
@@ -24,6 +20,5 @@ export {
   applyChapterStorySync,
   type ChapterSettlement,
   resolveChapterStorySync,
-  type SettlementReceipt,
   type SettlementWarning,
 } from './settle.ts'

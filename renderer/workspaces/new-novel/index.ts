@@ -1,3 +1,3 @@
-export { ImagePickerPreview, type ImagePickerPreviewProps } from './cover-picker/image-picker-preview.tsx'
+export { ImagePickerPreview } from './cover-picker/image-picker-preview.tsx'
 export { type StagedImageChoice, useStagedImage } from './cover-picker/use-staged-image.ts'
 export { CreateNovelModal } from './create-novel-modal.tsx'

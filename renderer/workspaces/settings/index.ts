@@ -1,5 +1,1 @@
 export { SettingsWorkspace } from './settings-workspace.tsx'
-export { SettingsGroup } from './layout/settings-group.tsx'
-export { SettingsPage } from './layout/settings-page.tsx'
-export { SettingsRow } from './layout/settings-row.tsx'
-export { SettingsStatus } from './layout/settings-status.tsx'

@@ -6,5 +6,4 @@ export {
   toolInputIssues,
   toolInputSchema,
 } from './check.ts'
-export { type JsonSchema, normalizeToolInput } from './normalize.ts'
 export * from './repair.ts'

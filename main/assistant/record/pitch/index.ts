@@ -5,17 +5,13 @@ export {
   getBrief,
   isPitchBriefConsumed,
   listSessionIdsCarryingUnconsumedPitchBrief,
-  type PitchBrief,
-  type PitchSection,
   type PitchSections,
   pitchUpdate,
   purgePitchBriefsForProject,
-  readPitchBriefsBySessions,
   sectionsOf,
   viewPitchBrief,
 } from './briefs.ts'
 export {
-  type ActiveAgentCommand,
   beginAgentCommand,
   completeCreateNovelCommand,
   CREATE_NOVEL,

@@ -1,9 +1,4 @@
-export {
-  type CompactionCheckpoint,
-  type ExecutionFact,
-  insertCompactionCheckpoint,
-  readLatestCompactionCheckpoint,
-} from './checkpoints.ts'
+export { type ExecutionFact, insertCompactionCheckpoint } from './checkpoints.ts'
 export type { NeutralToolCall } from './calls.ts'
 export {
   compileTranscript,
@@ -11,7 +6,6 @@ export {
   type TranscriptSummary,
   type TranscriptText,
   type TranscriptToolStep,
-  type TurnMarker,
 } from './compile.ts'
 export { createTranscriptReader, loadTranscriptSnapshot, type TranscriptSnapshot } from './snapshot.ts'
-export { classifyToolOutcome, SAFE_EXTERNAL_READS, type ToolVerdict } from './verdicts.ts'
+export { SAFE_EXTERNAL_READS } from './verdicts.ts'

@@ -1,7 +1,7 @@
 import { type ComponentProps, createContext, useContext } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import { cn } from '../../../shell/index.ts'
-import { useMarkdownPolicy } from './policy.tsx'
+import { MarkdownLinkContent } from './link-content.tsx'
 
 /** Without the node of the syntax tree, which is no attribute. */
 function markdownElementProps<Attributes extends ExtraProps>(props: Attributes): Omit<Attributes, 'node'> {
@@ -43,10 +43,9 @@ const InLinkContext = createContext(false)
 
 export function MarkdownLink(props: Props<'a'>) {
   const { className, ...attributes } = markdownElementProps(props)
-  const { Link } = useMarkdownPolicy()
   return (
     <InLinkContext value>
-      <Link
+      <MarkdownLinkContent
         {...attributes}
         className={cn('wrap-anywhere text-(--color-text-accent) underline underline-offset-2', className)}
       />

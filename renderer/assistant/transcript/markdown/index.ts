@@ -1,3 +1,2 @@
 export { GrowingMarkdown, InlineMarkdown, Markdown } from './markdown.tsx'
 export { displayAssistantText } from './internal-addresses.ts'
-export { MarkdownLinkContent, MarkdownPolicy } from './policy.tsx'

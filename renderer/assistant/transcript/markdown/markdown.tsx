@@ -4,7 +4,6 @@ import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
 import { hasDefinitions, nextMarkdownBlocks, NO_BLOCKS } from './blocks.ts'
 import { inlineMarkdownComponents, markdownComponents } from './elements.tsx'
-import { useMarkdownPolicy } from './policy.tsx'
 
 const PLUGINS = [remarkGfm, remarkCjkFriendly]
 
@@ -16,9 +15,8 @@ export const Markdown = memo(function Markdown({
   content: string
   components?: Components
 }) {
-  const { transformUrl } = useMarkdownPolicy()
   return (
-    <ReactMarkdown skipHtml remarkPlugins={PLUGINS} urlTransform={transformUrl} components={components}>
+    <ReactMarkdown skipHtml remarkPlugins={PLUGINS} components={components}>
       {content}
     </ReactMarkdown>
   )
