@@ -18,7 +18,9 @@ export async function decodeAnyText(
 /** Undefined when the bytes are no text in this encoding, or nobody here knows it. */
 function decode(bytes: Uint8Array, encoding: string): string | undefined {
   try {
-    const text = new TextDecoder(encoding, { fatal: true }).decode(bytes)
+    const decoder = new TextDecoder(encoding, { fatal: true })
+    // In one go, Node reads windows-1252 as latin1, and curly quotes and dashes are lost.
+    const text = decoder.decode(bytes, { stream: true }) + decoder.decode()
     return text.includes('\0') ? undefined : text
   } catch {
     return undefined

@@ -100,15 +100,17 @@ export function refusalOf(answer: PlainTextAnswer & { ok: false }): AttachmentRe
 
 /**
  * Oldest first; nothing for whatever is no conversation of the author's. New are those that came behind the author's last
- * message or, while that one is being answered, those that came with it.
+ * message or, while that one is being answered, those that came with it. Of a message that is taken back they are new again.
  */
 export async function listSessionAttachments(
   database: LocalDatabase,
   sessionId: string,
-  { isAnswering = false } = {},
+  { isAnswering = false, replaceMessageId = '' } = {},
 ): Promise<SessionAttachment[]> {
   const lastMessageAt = database.read((db) =>
-    isAuthorSession(db, sessionId) ? readMessageTime(db, sessionId, isAnswering ? 1 : 0) : null,
+    isAuthorSession(db, sessionId)
+      ? readMessageTime(db, { sessionId, replaceMessageId, later: isAnswering ? 1 : 0 })
+      : null,
   )
   if (lastMessageAt === null) return []
   const folder = getSessionAttachmentDir(sessionId)
@@ -119,15 +121,19 @@ export async function listSessionAttachments(
     .sort((one, other) => one.modifiedMs - other.modifiedMs || (one.path < other.path ? -1 : 1))
 }
 
-/** Of the author's last message but so many; 0 when there is none. */
-function readMessageTime(connection: Connection, sessionId: string, later: number): number {
+/** Of the author's last message but so many, or before one that is taken back; 0 when there is none. */
+function readMessageTime(
+  connection: Connection,
+  which: { sessionId: string; replaceMessageId: string; later: number },
+): number {
   const time = connection
     .prepare(
-      `SELECT created_at FROM ai_assistant_messages WHERE session_id = ? AND role = 'user'
-       ORDER BY sequence DESC LIMIT 1 OFFSET ?`,
+      `SELECT created_at FROM ai_assistant_messages WHERE session_id = @sessionId AND role = 'user'
+         AND sequence < coalesce((SELECT sequence FROM ai_assistant_messages WHERE id = @replaceMessageId), 1e18)
+       ORDER BY sequence DESC LIMIT 1 OFFSET @later`,
     )
     .pluck()
-    .get(sessionId, later) as number | undefined
+    .get(which) as number | undefined
   return time ?? 0
 }
 

@@ -36,7 +36,7 @@ export async function createAuthoredAssistantRun(
   if (replaceMessageId) await prepareMessageCheckout(database, sessionId, replaceMessageId)
   const pictures = imageIds.length > 0 ? assistantImages() : undefined
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
-  const files = await listSessionAttachments(database, sessionId)
+  const files = await listSessionAttachments(database, sessionId, { replaceMessageId })
   const runId = await database.writeTransaction((connection) => {
     const { scopeType, projectId } = requireSession(connection, sessionId)
     if (replaceMessageId) {

@@ -103,3 +103,14 @@ test('a search says when there is more, and what is wrong with its pattern', asy
     { totalFiles: 1, files: [{ type: 'text', isNew: true }] },
   ])
 })
+
+test('a message that is sent anew brings its files again', async () => {
+  const path = await save('notes.txt', 'The lamp.')
+  await call(['list_dir', {}])
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  talk.replaceMessageId = messages[0]!.id
+  await call(['list_dir', {}])
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain(
+    `${path} (9 B) (came with this message)`,
+  )
+})
