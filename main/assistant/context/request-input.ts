@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   estimateProviderInputTokens,
   estimateTokensFromText,
@@ -10,7 +11,12 @@ import {
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.ts'
-import { type AssistantRun, compileTranscript, createTranscriptReader } from '../record/index.ts'
+import {
+  type AssistantRun,
+  compileTranscript,
+  createTranscriptReader,
+  readTranscriptAhead,
+} from '../record/index.ts'
 import { ModelRoom } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
 import { buildAssistantProjectWorkState } from './novel-state.ts'
@@ -69,6 +75,7 @@ export async function createRequestInput(
     reasoning: resolveModelCapabilities(credential.provider),
     canReadResults: scope.tools.some(({ name }) => name === 'read_tool_result'),
   }
+  await readTranscriptAhead(database, run.sessionId)
   const readTranscript = createTranscriptReader(run.sessionId)
   const declared = scope.tools.map(({ name, description, inputSchema }) => ({
     name,
@@ -99,6 +106,7 @@ export async function createRequestInput(
         : [],
     }
     const said = compileProviderInput(items, { ...target, shortened })
+    await nextTurn()
     const saidTokens = estimateProviderInputTokens(said)
     const besideTokens = fixedTokens + estimateProviderInputTokens([...around.before, ...around.after])
     return {

@@ -86,6 +86,7 @@ export {
   type ExecutionFact,
   insertCompactionCheckpoint,
   loadTranscriptSnapshot,
+  readTranscriptAhead,
   type NeutralToolCall,
   type TranscriptItem,
   type TranscriptSnapshot,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
-import { LocalDatabase } from '../../runtime/index.ts'
+import { LocalDatabase, resetAccountCaches } from '../../runtime/index.ts'
 import { submitAuthoredTurn } from './authored-turn.ts'
 import { closeRunRows, interruptNonTerminalRuns } from './closure.ts'
 import { listRunEvents, writeRunEvents } from './journal.ts'
@@ -15,7 +15,12 @@ import {
   setAiAssistantSessionPinned,
 } from './sessions/sessions.ts'
 import { listRunSummaries } from './runs/summaries.ts'
-import { createTranscriptReader } from './transcript/index.ts'
+import {
+  createTranscriptReader,
+  insertCompactionCheckpoint,
+  loadTranscriptSnapshot,
+  readTranscriptAhead,
+} from './transcript/index.ts'
 
 let database: LocalDatabase
 let published: AssistantRunEvent[]
@@ -167,4 +172,28 @@ test('what an ended run has left is read once, unless something was taken back',
     db.prepare("DELETE FROM ai_assistant_message_parts WHERE message_id = 'Rain.'").run(),
   )
   expect(heard()).toEqual(['Wind.', 'Snow.'])
+})
+
+test('a long past is read in pieces, and nothing of it is missing', async () => {
+  const ids: string[] = []
+  for (let turn = 0; turn < 230; turn++) {
+    const runId = await submit('s', `${turn}`, `${turn}`)
+    await database.writeTransaction((db) => closeRunRows(db, runId, { terminalKind: 'completed' }))
+  }
+  for (const coversThroughOrdinal of [0, 40]) {
+    if (coversThroughOrdinal)
+      await database.writeTransaction((db) => {
+        ids.push(...[1, 30].map((index) => loadTranscriptSnapshot(db, 's').parts[index]!.id))
+        const summary = { summary: 'Rain.', sourceHash: '', executionFacts: [], retainedPartIds: ids }
+        insertCompactionCheckpoint(db, { sessionId: 's', coversThroughOrdinal, ...summary })
+      })
+    resetAccountCaches()
+    await readTranscriptAhead(database, 's')
+    const { heard, whole } = database.read((db) => ({
+      heard: createTranscriptReader('s')(db),
+      whole: loadTranscriptSnapshot(db, 's'),
+    }))
+    expect(heard).toEqual(whole)
+    expect(whole.parts).toHaveLength(coversThroughOrdinal ? 192 : 230)
+  }
 })

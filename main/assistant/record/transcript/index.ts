@@ -7,5 +7,10 @@ export {
   type TranscriptText,
   type TranscriptToolStep,
 } from './compile.ts'
-export { createTranscriptReader, loadTranscriptSnapshot, type TranscriptSnapshot } from './snapshot.ts'
+export {
+  createTranscriptReader,
+  loadTranscriptSnapshot,
+  readTranscriptAhead,
+  type TranscriptSnapshot,
+} from './snapshot.ts'
 export { SAFE_EXTERNAL_READS } from './verdicts.ts'

@@ -1,10 +1,16 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   type AssistantRunStatus,
   type InteractionKind,
   isTerminalRunStatus,
   type ToolEffectClass,
 } from '../../../../shared/assistant/index.ts'
-import { type Connection, registerAccountCache, statement } from '../../../runtime/index.ts'
+import {
+  type Connection,
+  type LocalDatabase,
+  registerAccountCache,
+  statement,
+} from '../../../runtime/index.ts'
 import { parsedRecord } from '../journal.ts'
 import { readUnspokenTexts } from '../messages.ts'
 import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
@@ -63,7 +69,10 @@ type PartRow = Omit<SnapshotPart, 'payload' | 'interaction'> &
  * Reads a conversation again and again while a run of it works. What was settled before can't change any more and is read
  * once: the fiftieth request of a run is made as quickly as the fifth.
  */
-export function createTranscriptReader(sessionId: string): (connection: Connection) => TranscriptSnapshot {
+export function createTranscriptReader(
+  sessionId: string,
+  until = Number.MAX_SAFE_INTEGER,
+): (connection: Connection) => TranscriptSnapshot {
   let settled: SnapshotPart[] | undefined
   let checkpointId: string | undefined
   return (connection) => {
@@ -72,10 +81,10 @@ export function createTranscriptReader(sessionId: string): (connection: Connecti
     checkpointId = checkpoint?.id
     settled ??= readBefore(connection, sessionId, checkpoint)
     const after = settled.at(-1)?.ordinal
-    let snapshot = loadTranscriptSnapshot(connection, sessionId, { after })
+    let snapshot = loadTranscriptSnapshot(connection, sessionId, { after, until })
     if (after !== undefined && correctsUnseen(snapshot.parts, settled)) {
       settled = []
-      snapshot = loadTranscriptSnapshot(connection, sessionId)
+      snapshot = loadTranscriptSnapshot(connection, sessionId, { until })
     }
     const parts = [...settled, ...snapshot.parts]
     const firstOpen = parts.findIndex(
@@ -84,6 +93,25 @@ export function createTranscriptReader(sessionId: string): (connection: Connecti
     settled = firstOpen < 0 ? parts : parts.slice(0, firstOpen)
     keepForNextRun(snapshot, settled)
     return { ...snapshot, parts }
+  }
+}
+
+const PARTS_AT_ONCE = 25
+
+/** Reads what ended runs have left in pieces, so that nothing else waits for a long past; the next reader finds it. */
+export async function readTranscriptAhead(database: LocalDatabase, sessionId: string): Promise<void> {
+  const { known, last } = database.read((db) => {
+    const checkpoint = readLatestCompactionCheckpoint(db, sessionId)
+    const before = readBefore(db, sessionId, checkpoint).at(-1)?.ordinal ?? 0
+    const ordinals = 'SELECT max(ordinal) FROM ai_assistant_message_parts WHERE session_id = ?'
+    return {
+      known: Math.max(before, checkpoint?.coversThroughOrdinal ?? 0),
+      last: statement(db, ordinals).pluck().get(sessionId) as number | null,
+    }
+  })
+  for (let until = known + PARTS_AT_ONCE; until < (last ?? 0); until += PARTS_AT_ONCE) {
+    database.read(createTranscriptReader(sessionId, until))
+    await nextTurn()
   }
 }
 
@@ -138,7 +166,11 @@ function readBefore(
 export function loadTranscriptSnapshot(
   connection: Connection,
   sessionId: string,
-  { runId = null, after = 0 }: { runId?: string | null; after?: number } = {},
+  {
+    runId = null,
+    after = 0,
+    until = Number.MAX_SAFE_INTEGER,
+  }: { runId?: string | null; after?: number; until?: number } = {},
 ): TranscriptSnapshot {
   const checkpoint = runId ? null : readLatestCompactionCheckpoint(connection, sessionId)
   const floor = checkpoint?.coversThroughOrdinal ?? 0
@@ -154,14 +186,15 @@ export function loadTranscriptSnapshot(
        p.provider_payload_json AS providerPayloadJson, p.provider_identity_json AS providerIdentityJson
      FROM ai_assistant_message_parts p JOIN ai_assistant_messages m ON m.id = p.message_id
      WHERE p.rowid IN (
-         SELECT rowid FROM ai_assistant_message_parts WHERE session_id = @sessionId AND ordinal > @from
+         SELECT rowid FROM ai_assistant_message_parts
+           WHERE session_id = @sessionId AND ordinal > @from AND ordinal <= @until
          UNION SELECT k.rowid FROM ai_assistant_message_parts k JOIN json_each(@kept) ON k.id = value
          UNION SELECT c.rowid FROM ai_assistant_message_parts l
            JOIN ai_assistant_message_parts c ON c.id = json_extract(l.payload_json, '$.instanceId')
            WHERE l.session_id = @sessionId AND l.ordinal > @from AND l.kind = 'late_correction' AND @after = 0)
-       AND (@runId IS NULL OR p.run_id = @runId)
+       AND p.ordinal <= @until AND (@runId IS NULL OR p.run_id = @runId)
      ORDER BY p.ordinal`,
-  ).all({ ...which, after, from: Math.max(after, floor), kept: after ? '[]' : retained }) as PartRow[]
+  ).all({ ...which, after, until, from: Math.max(after, floor), kept: after ? '[]' : retained }) as PartRow[]
   const runs = statement(
     connection,
     `SELECT id, status, turn_sequence AS turnSequence, user_message_id AS userMessageId FROM ai_assistant_runs
