@@ -67,6 +67,9 @@ async function begin(
 
 test('however long a conversation becomes, its first words are known and its last exchange stands as it was', async () => {
   const { say, asked, records } = await begin({ window: 32_000 })
+  const other = { name: 'Other', type: 'custom', apiKey: 'k', defaultModel: 'other' } as const
+  const { id: providerId } = await talk.ask('modelProviderCreate', { ...other, baseUrl: talk.server.url })
+  await talk.ask('modelProviderSetWorkloadOverride', { profile: 'daily_driver', providerId })
   await say('The keeper of the lighthouse is called Odile.')
   for (let turn = 2; turn <= 45; turn++) expect(await say()).toBe('completed')
   const { messages } = asked().at(-1)!
@@ -75,6 +78,8 @@ test('however long a conversation becomes, its first words are known and its las
   for (const said of ['Question 44.', 'Answer 44.', 'Question 45.']) expect(textOf(messages)).toContain(said)
   expect(textOf(messages)).not.toContain('Question 9.')
   expect(records().length).toBeLessThan(6)
+  // Whoever talks to a model of their own choice shows the conversation to no other.
+  expect(new Set(records().map(({ body }) => body.model))).toEqual(new Set(['m']))
 
   // Said again in other words, the last message needs no new summary, and makes no longer request.
   const summaries = records().length
@@ -84,6 +89,18 @@ test('however long a conversation becomes, its first words are known and its las
   expect(records()).toHaveLength(summaries)
   expect(textOf(asked().at(-1)!.messages).length).toBeLessThan(textOf(messages).length + 10)
   expect(textOf(asked().at(-1)!.messages)).not.toContain('Question 45.')
+})
+
+test('with a message that a summary stands for, the summary is taken back', async () => {
+  const { say, asked } = await begin({ window: 32_000 })
+  for (let turn = 1; turn <= 28; turn++) await say()
+  expect(textOf(asked().at(-1)!.messages)).toContain('[Summary of the earlier conversation]')
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  talk.replaceMessageId = messages.filter(({ role }) => role === 'user')[1]!.id
+  await say('Anew.')
+  const told = textOf(asked().at(-1)!.messages)
+  expect(told).not.toContain('[Summary of the earlier conversation]')
+  for (const said of ['Question 1.', 'Answer 1.', 'Anew.']) expect(told).toContain(said)
 })
 
 test('a server that takes less than its author has entered is heard, and answers all the same', async () => {
