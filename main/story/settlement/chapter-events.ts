@@ -1,18 +1,10 @@
-import type { AssetImportance } from '../../../shared/story/index.ts'
 import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
+import type { ToldEvent } from '../events/index.ts'
 import { type EventLink, readEventLinks } from './event-links.ts'
 
 /** Something that happens in a chapter. */
-export interface ChapterEvent {
-  eventRef: string
-  name: string
-  summary: string
-  canonicalDetail: string | null
-  /** As the story says it. */
-  storyTimeText: string | null
-  storyTimeSort: number | null
-  importance: AssetImportance
+export interface ChapterEvent extends Omit<ToldEvent, 'sourceChapter'> {
   links: EventLink[]
 }
 

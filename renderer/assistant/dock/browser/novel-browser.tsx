@@ -1,20 +1,10 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { memo, useCallback, useMemo, useRef, useState } from 'react'
 import type { ProjectLanguage } from '../../../../shared/novel/index.ts'
-import {
-  Button,
-  Heading,
-  Icon,
-  showWholeWhenCutOff,
-  useMergedRefs,
-  useWindowedRows,
-} from '../../../kit/index.ts'
+import { Heading, Icon, showWholeWhenCutOff, useMergedRefs, useWindowedRows } from '../../../kit/index.ts'
 import {
   cn,
-  Delayed,
-  ErrorState,
   listRows,
-  LoadingState,
   type TreeRow,
   useRowKeys,
   useTranslation,
@@ -22,6 +12,7 @@ import {
   type WorkspaceSnapshot,
 } from '../../../shell/index.ts'
 import { useChapterLength } from '../chapter-length.ts'
+import { NotRead } from '../not-read.tsx'
 
 interface NovelBrowserProps {
   projectId: string
@@ -53,14 +44,8 @@ export function NovelBrowser({ projectId, onOpenChapter }: NovelBrowserProps) {
           </p>
           <ChapterRows snapshot={snapshot} onOpenChapter={onOpenChapter} />
         </>
-      ) : error === undefined ? (
-        <Delayed>
-          <LoadingState>{t('ai.assistant.artifact.loading')}</LoadingState>
-        </Delayed>
       ) : (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('ai.assistant.artifact.unreadable')}
-        </ErrorState>
+        <NotRead error={error} refresh={refresh} />
       )}
     </div>
   )

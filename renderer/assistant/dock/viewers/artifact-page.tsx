@@ -1,15 +1,8 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { Button, Heading } from '../../../kit/index.ts'
-import {
-  cn,
-  Delayed,
-  ErrorState,
-  LoadingState,
-  type MessageKey,
-  type Read,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { cn, type MessageKey, type Read, useTranslation } from '../../../shell/index.ts'
+import { NotRead } from '../not-read.tsx'
 
 interface ArtifactPageProps {
   /** In the author's words; what the program says instead is a `label`. */
@@ -82,17 +75,7 @@ export function ArtifactContent<Value>({ read, goneKey, children }: ArtifactCont
   if (value) return children(value)
   return (
     <div className="mt-5">
-      {value === null ? (
-        <p role="status">{t(goneKey)}</p>
-      ) : error === undefined ? (
-        <Delayed>
-          <LoadingState>{t('ai.assistant.artifact.loading')}</LoadingState>
-        </Delayed>
-      ) : (
-        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-          {t('ai.assistant.artifact.unreadable')}
-        </ErrorState>
-      )}
+      {value === null ? <p role="status">{t(goneKey)}</p> : <NotRead error={error} refresh={refresh} />}
     </div>
   )
 }

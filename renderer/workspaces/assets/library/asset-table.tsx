@@ -23,6 +23,7 @@ import {
   useClock,
   useTranslation,
 } from '../../../shell/index.ts'
+import { AssetNameButton } from './asset-name-button.tsx'
 
 /** A row of the library. In the library of all novels it names the one that it belongs to. */
 export interface AssetRow extends AssetSummary {
@@ -146,13 +147,7 @@ function AssetTableRow({
         <span className="flex min-w-0 items-center gap-2">
           <AssetAvatar asset={asset} />
           <span className="min-w-0">
-            <button
-              type="button"
-              onClick={() => onRowClick(id)}
-              className="manuscript block max-w-full truncate text-start font-semibold outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-(--color-accent)"
-            >
-              {name}
-            </button>
+            <AssetNameButton name={name} onOpen={() => onRowClick(id)} />
             {sourceLabel && (
               <span className="block truncate text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
                 {sourceLabel}

@@ -8,6 +8,7 @@ import {
   assetTypeLabelKeys,
   useTranslation,
 } from '../../../shell/index.ts'
+import { AssetNameButton } from './asset-name-button.tsx'
 import type { AssetRow } from './asset-table.tsx'
 
 interface GroupedAssetListProps {
@@ -71,13 +72,7 @@ function GroupedAssetRow({
         className="h-14 w-10 text-[20px] @max-[560px]:size-7 @max-[560px]:text-[14px]"
       />
       <div className="min-w-0 grow">
-        <button
-          type="button"
-          onClick={() => onActivate(id)}
-          className="manuscript block max-w-full truncate text-start font-semibold outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-(--color-accent)"
-        >
-          {name}
-        </button>
+        <AssetNameButton name={name} onOpen={() => onActivate(id)} />
         {coreSetting && (
           <p className="truncate text-(--color-text-secondary) @max-[560px]:hidden">{coreSetting}</p>
         )}
