@@ -40,3 +40,19 @@ test('after a failure only what is left is created', async () => {
   ])
   expect(result.current.drafts).toEqual([])
 })
+
+test('new drafts come without the failure of those before them', async () => {
+  bridge.generateAssets.mockResolvedValue({ assets: [draft('sack')] })
+  const { result } = renderHook(() =>
+    useAssetDrafts({ projectId: 'tides', language: 'en-US', onCreated: () => {} }),
+  )
+  act(() => result.current.setPrompt('things on board'))
+  await act(async () => result.current.generate())
+  bridge.createAsset.mockRejectedValueOnce(new Error('The disk is full'))
+  await act(async () => {
+    await result.current.create('tides')
+  })
+  expect(result.current.error).toBeDefined()
+  await act(async () => result.current.generate())
+  expect(result.current.error).toBeUndefined()
+})

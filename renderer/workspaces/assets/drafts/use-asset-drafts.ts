@@ -72,9 +72,14 @@ export function useAssetDrafts({ projectId, language, onCreated }: AssetDraftsOp
     drafts,
     change: (key: string, changed: Partial<ShownDraft>) =>
       setDrafts(drafts.map((draft) => (draft.key === key ? { ...draft, ...changed } : draft))),
-    clear: () => setDrafts([]),
+    clear: () => {
+      setDrafts([])
+      creating.clearError()
+    },
     generate: () => {
-      if (prompt.trim() && !generating.isPending) void generating.run()
+      if (!prompt.trim() || generating.isPending) return
+      creating.clearError()
+      void generating.run()
     },
     isGenerating: generating.isPending,
     create: creating.run,
