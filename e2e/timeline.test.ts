@@ -82,8 +82,77 @@ test('events are put in order within their era, and stay so', async () => {
   await expect.poll(order).toEqual(final)
 })
 
-test('an era gets another name and place, and its events go with it', async () => {
+test('events can be moved on while an earlier move is still being written', async () => {
+  const before = await order()
+  process.kill(program.mainPid, 'SIGSTOP')
+  try {
+    const handle = row('Wren learns to read').getByRole('button', { name: /^Move/ })
+    await handle.press('ArrowDown')
+    await handle.press('ArrowDown')
+    await row('A bag turns up').getByRole('button', { name: /^Move/ }).press('ArrowUp')
+  } finally {
+    process.kill(program.mainPid, 'SIGCONT')
+  }
+  const moved = [before[1], before[2], before[0], before[4], before[3]]
+  await expect.poll(order).toEqual(moved)
+  const stored = () =>
+    program.ask(async (api) => {
+      const [novel] = await api.listProjects()
+      const events = await api.listTimelineEvents({ projectId: novel!.id, orderBy: 'chronology' })
+      return events.map(({ name }) => name)
+    })
+  await expect
+    .poll(async () => (await stored()).filter((name) => moved.indexOf(name) < 3))
+    .toEqual(moved.slice(0, 3))
+  expect((await stored()).filter((name) => moved.indexOf(name) >= 3)).toEqual(moved.slice(3))
+  expect(await order()).toEqual(moved)
+})
+
+test('a drag ends also when its event changes the era meanwhile', async () => {
+  const name = 'The notice goes up'
+  const setEra = async (index: number) => {
+    await program.ask(
+      async (api, wanted) => {
+        const [novel] = await api.listProjects()
+        const projectId = novel!.id
+        const eras = await api.listStoryEras({ projectId })
+        const event = (await api.listAssets({ projectId })).find((asset) => asset.name === wanted.name)!
+        const detail = { eraId: eras[wanted.index]!.id }
+        await api.updateAsset({ id: event.id, typedDetail: { type: 'event', detail } })
+      },
+      { name, index },
+    )
+    await program.page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await timeline()
+      .getByRole('region', { name: index === 0 ? 'Packet' : 'Winter' })
+      .getByRole('button', { name, exact: true })
+      .waitFor()
+  }
+  const { mouse } = program.page
+  const box = (await row(name).boundingBox())!
+  await mouse.move(box.x + 300, box.y + 12)
+  await mouse.down()
+  await mouse.move(box.x + 300, box.y + 20, { steps: 4 })
+  const faded = () =>
+    timeline()
+      .getByRole('region')
+      .evaluateAll((eras) => eras.filter((era) => getComputedStyle(era).opacity !== '1').length)
+  await expect.poll(faded).toBe(1)
+  await setEra(1)
+  await mouse.up()
+  await mouse.move(box.x + 320, box.y + 12, { steps: 2 })
+  await expect.poll(faded).toBe(0)
+  await setEra(0)
+})
+
+test('an era gets another name and place, its events go with it, and no era of another window is lost', async () => {
   await program.page.getByRole('button', { name: 'Eras' }).click()
+  await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const projectId = novel!.id
+    const eras = await api.listStoryEras({ projectId })
+    await api.setStoryEras({ projectId, eras: [...eras, { name: 'Summer' }] })
+  })
   const names = program.page.getByRole('textbox', { name: 'Name of the era' })
   await names.nth(1).fill('This winter')
   await program.page.getByRole('button', { name: 'Move up' }).nth(1).click()
@@ -91,7 +160,8 @@ test('an era gets another name and place, and its events go with it', async () =
   await expect
     .poll(() => timeline().getByRole('heading').allTextContents())
     .toEqual(['This winter', 'Packet'])
-  expect((await order()).slice(0, 2)).toEqual(['2', 'A bag turns up'])
+  expect((await order()).slice(0, 2).toSorted()).toEqual(['2', 'A bag turns up'])
+  await program.page.getByText('This winter · Packet · Summer').waitFor()
 })
 
 test('two events cannot each come before the other', async () => {

@@ -68,14 +68,16 @@ export function AssetEventTimelineList({
   useRefreshAfter(library, timeline.refresh)
   const eventAssets = useMemo(() => library.filter(({ type }) => type === 'event'), [library])
 
-  const [arranged, setArranged] = useState<readonly EventPlace[]>()
+  /** What is not in the answer yet; of two places of an event the later one counts. */
+  const [arranged, setArranged] = useState<readonly EventPlace[]>([])
+  const unanswered = useRef(0)
   const arranging = useAction(async (places: EventPlace[]) => {
     await quillVane.arrangeTimelineEvents({ places })
     await Promise.all([timeline.refresh(), onArranged()])
   }, 'assets.timeline.moveFailed')
 
   const groups = useMemo(() => {
-    const places = new Map(arranged?.map(({ id, occurredAtSort }) => [id, occurredAtSort]))
+    const places = new Map(arranged.map(({ id, occurredAtSort }) => [id, occurredAtSort]))
     const events = (timeline.value ?? []).map((event) => {
       const occurredAtSort = places.get(event.id)
       return occurredAtSort === undefined
@@ -97,16 +99,24 @@ export function AssetEventTimelineList({
     setDraggedId(undefined)
     setTargetId(undefined)
   }
+  // An event that changes its era meanwhile gets a new row, and the old one hears of no end. While something is dragged
+  // the pointer is silent.
+  useEffect(() => {
+    if (draggedId === undefined) return undefined
+    window.addEventListener('pointermove', endDrag)
+    return () => window.removeEventListener('pointermove', endDrag)
+  }, [draggedId])
   const move = async (movedId: string, wantedId: string) => {
     const group = groups.find(({ events }) => events.some(({ id }) => id === movedId))
     const isCut = timeline.value!.length === LIMIT
     const ceiling = isCut ? (timeline.value!.at(-1)!.eventDetail.occurredAtSort ?? undefined) : undefined
     const places = placeEvent(group?.events ?? [], movedId, wantedId, Date.now(), ceiling)
-    if (places.length === 0 || arranging.isPending || !requireSignedInAccount()) return
-    setArranged(places)
+    if (places.length === 0 || !requireSignedInAccount()) return
+    setArranged((earlier) => [...earlier, ...places])
+    unanswered.current++
     await arranging.run(places)
-    // By now the answer has it; after a failure the event goes back.
-    setArranged(undefined)
+    // By now the answer has them all; after a failure the event goes back.
+    if (--unanswered.current === 0) setArranged([])
   }
 
   const card = useRef<HTMLSpanElement>(null)

@@ -11,6 +11,7 @@ import {
   useLeaving,
   useTranslation,
 } from '../../../shell/index.ts'
+import { mergeEras } from './merge-eras.ts'
 
 interface EventEraManagerProps {
   projectId: string
@@ -35,10 +36,9 @@ export function EventEraManager({
   const [drafts, setDrafts] = useState<EraDraft[]>()
   const [opened, setOpened] = useState<readonly StoryEra[]>([])
   const saving = useAction(async (wanted: EraDraft[]) => {
-    await quillVane.setStoryEras({
-      projectId,
-      eras: wanted.filter(({ name }) => name.trim()).map(({ id, name }) => ({ id, name: name.trim() })),
-    })
+    const named = wanted.map(({ id, name }) => ({ id, name: name.trim() })).filter(({ name }) => name)
+    const current = await quillVane.listStoryEras({ projectId })
+    await quillVane.setStoryEras({ projectId, eras: mergeEras(opened, named, current) })
     await refresh()
     return true
   }, 'assets.timeline.era.saveFailed')
