@@ -108,6 +108,30 @@ test('a text is replaced only when all of it was shown, and what it was stays wi
   expect((await results([replace('No map.')]))[0]).toMatchObject({ saved: true })
 })
 
+test('what was read for a message that is taken back has to be read again', async () => {
+  await results([read()])
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  talk.replaceMessageId = messages[0]!.id
+  await talk.send('Go on', { calls: [replace('Mine.')] }, { text: ['Done.'] })
+  await talk.settled()
+  expect(talk.toolAnswers()).toEqual([expect.stringContaining('READ_REQUIRED')])
+  expect(rules()).toBe(RULES)
+})
+
+test('what was read before a summary has to be read again', async () => {
+  await results([read()])
+  for (const question of ['And then?', 'And now?']) {
+    await talk.send(question, { text: ['The tide goes out, and nobody says a word. '.repeat(20)] })
+    await talk.settled()
+  }
+  talk.answers = [{ text: ['## Goal\nA novel.'] }]
+  const { sessionId } = talk
+  expect(await talk.ask('aiAssistantSessionCompact', { sessionId })).toMatchObject({ compacted: true })
+  await talk.send('Go on', { calls: [replace('Mine.')] }, { text: ['Done.'] })
+  await talk.settled()
+  expect(talk.toolAnswers()).toEqual([expect.stringContaining('READ_REQUIRED')])
+})
+
 test('of a text that the author has changed, passages still change, and the whole only after another look', async () => {
   await results([read()])
   await authorWrites(`${RULES}\nNo maps.`)

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createProject } from '../../../novel/index.ts'
+import { createProject, deleteProject, purgeProject } from '../../../novel/index.ts'
 import { consumeIntoProject, viewPitchBrief } from '../../../assistant/record/index.ts'
 import { ScriptedConversation } from '../../scripted-conversation.ts'
 
@@ -40,12 +40,17 @@ test('an idea takes shape in the sections that the model hears of, until a novel
   const heard = JSON.stringify(talk.server.requests[0]!.messages)
   expect(heard).toContain(String.raw`{\"kind\":\"pitch-section\",\"name\":\"premise\",\"version\":0}`)
 
-  await talk.database.writeTransaction((db) => {
-    const { id: projectId } = createProject(db, { title: 'Ferry', language: 'en-US' })
-    return consumeIntoProject(db, { sessionId: talk.sessionId, projectId })
+  const projectId = await talk.database.writeTransaction((db) => {
+    const { id } = createProject(db, { title: 'Ferry', language: 'en-US' })
+    consumeIntoProject(db, { sessionId: talk.sessionId, projectId: id })
+    return id
   })
   await talk.send('Another idea!', { calls: [replace('premise', 'A lamp.')] }, { text: ['I see.'] })
   expect(await talk.settled()).toBe('completed')
   expect(talk.toolAnswers().at(-1)).toContain('A new idea needs a new conversation.')
   expect(written()?.[0]).toBe('premise: A ferry that never lands.')
+
+  await talk.database.writeTransaction((db) => deleteProject(db, projectId))
+  expect(await purgeProject(talk.database, projectId)).toEqual({ purged: true })
+  expect(written()).toBeUndefined()
 })
