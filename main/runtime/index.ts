@@ -32,6 +32,7 @@ export {
 export {
   type Loss,
   allowEmptyShelf,
+  leaveDamagedLog,
   noteNovels,
   type SetAside,
   setAsideLostData,

@@ -5,6 +5,7 @@ import {
   assistantQuitDialogCopy,
   createProductionRuntimeLifecycle,
   type DatabaseAccessor,
+  leaveDamagedLog,
   LocalDatabase,
   type LocalDataPaths,
   logMetadata,
@@ -59,6 +60,7 @@ export async function initializeLocalRuntime(
   const isStored = paths.databasePath !== ':memory:'
   const lost = isStored ? saveWhatIsLost(paths) : undefined
   const database = await openDatabase(paths)
+  if (lost) database.read(leaveDamagedLog)
   let isOpen = true
   const requireLocalDatabase = () => {
     if (!isOpen) throw new Error('Local data storage is not initialized.')

@@ -2,9 +2,10 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { LocalDatabase } from './local-database.ts'
-import { setAsideLostData } from './set-aside.ts'
+import { type Connection, LocalDatabase } from './local-database.ts'
+import { leaveDamagedLog, setAsideLostData } from './set-aside.ts'
 
 let folder: string
 let paths: { accountDataRoot: string; databasePath: string; projectsPath: string }
@@ -27,9 +28,14 @@ const files = () => [paths.databasePath, log()]
  * Leaves the files of a program that was killed after it had written these novels, each in a commit of its own.
  * The earlier ones had reached the database itself.
  */
-function writeAndDie(earlier: readonly string[], later: readonly string[]): void {
+function writeAndDie(
+  earlier: readonly string[],
+  later: readonly string[],
+  begin: (connection: Connection) => void = () => {},
+): void {
   const database = new LocalDatabase(paths.databasePath)
   database.read((connection) => {
+    begin(connection)
     const write = (title: string) => {
       mkdirSync(join(paths.projectsPath, title), { recursive: true })
       connection
@@ -37,7 +43,7 @@ function writeAndDie(earlier: readonly string[], later: readonly string[]): void
         .run(title, title)
     }
     earlier.forEach(write)
-    connection.pragma('wal_checkpoint(TRUNCATE)')
+    if (earlier.length) connection.pragma('wal_checkpoint(TRUNCATE)')
     later.forEach(write)
   })
   const left = files().map((path) => readFileSync(path))
@@ -87,6 +93,31 @@ test('what a kill or a power cut leaves is no damage', () => {
   expect(setAsideLostData(paths)).toBeUndefined()
   expect(novels()).toEqual(['Tides', 'Embers', 'Salt'])
   expect(readdirSync(paths.accountDataRoot)).not.toContain('set-aside')
+})
+
+test('damage is one loss, also when the program crashes again', () => {
+  writeAndDie(['Tides'], LATER)
+  damage(log(), 5000)
+  expect(setAsideLostData(paths)?.loss).toBe('last-words')
+  writeAndDie([], ['Reed'], leaveDamagedLog)
+  expect(setAsideLostData(paths)).toBeUndefined()
+  expect(novels()).toEqual(['Tides', 'Reed'])
+})
+
+test('a damaged database is copied before a newer schema is written into it', () => {
+  writeAndDie(LATER, [])
+  const database = new Database(paths.databasePath)
+  database.pragma('user_version = 1')
+  const root = database.prepare("SELECT rootpage FROM sqlite_schema WHERE name = 'ai_assistant_runs'").pluck()
+  const at = ((root.get() as number) - 1) * 4096
+  database.close()
+  expect(setAsideLostData(paths)).toBeUndefined()
+  expect(readdirSync(paths.accountDataRoot)).not.toContain('set-aside')
+  damage(paths.databasePath, at)
+  const found = readFileSync(paths.databasePath)
+  expect(setAsideLostData(paths)).toBeUndefined()
+  const copy = join(paths.accountDataRoot, 'set-aside', 'damaged', 'app.sqlite')
+  expect(readFileSync(copy).equals(found)).toBe(true)
 })
 
 test('a database that no longer is one is left alone', () => {

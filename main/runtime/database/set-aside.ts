@@ -7,14 +7,16 @@ import {
   openSync,
   readdirSync,
   renameSync,
+  rmSync,
   statSync,
 } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { LocalDataPaths } from '../account/data-paths.ts'
 import { type Env, systemEnv } from '../env.ts'
 import { isMissing } from '../files/missing.ts'
-import { warnMetadata } from '../log/log.ts'
+import { warnErrorMetadata, warnMetadata } from '../log/log.ts'
+import { SCHEMA_VERSION } from '../migrations/index.ts'
 import type { Connection } from './local-database.ts'
 import { readSetting, SETTING_KEYS, writeSetting } from './settings.ts'
 import { hasLostCommits } from './write-ahead-log.ts'
@@ -37,26 +39,46 @@ type Paths = Pick<LocalDataPaths, 'accountDataRoot' | 'databasePath' | 'projects
  */
 export function setAsideLostData(paths: Paths, env: Env = systemEnv): SetAside | undefined {
   const loss = findLoss(paths)
-  if (!loss) return undefined
-  const folder = newFolderAside(paths, env)
-  for (const path of [paths.databasePath, logOf(paths.databasePath)]) {
-    if (sizeOf(path) !== undefined) copyDurably(path, join(folder, basename(path)))
+  if (!loss) {
+    if (isDamagedBeforeMigration(paths.databasePath)) copyFiles(paths, damagedFolder(paths))
+    return undefined
   }
-  flush(folder)
+  const folder = join(
+    paths.accountDataRoot,
+    'set-aside',
+    new Date(env.now()).toISOString().replace(/[:.]/g, '-'),
+  )
+  copyFiles(paths, folder)
   warnMetadata('[local-data] Files of a damaged database were set aside', { ids: { loss } })
   return { loss, folder }
 }
 
+/**
+ * Begins the log anew once its files were set aside. SQLite would write on behind the last commit that it could read,
+ * and what the damage has left further on would look like another loss after the next crash.
+ */
+export function leaveDamagedLog(connection: Connection): void {
+  try {
+    connection.pragma('wal_checkpoint(TRUNCATE)')
+  } catch (error) {
+    warnErrorMetadata('[local-data] The damaged log could not be left', error)
+  }
+}
+
 /** Copies a database that is open and damaged; once, since it stays damaged from start to start. */
-export async function setDamagedAside(connection: Connection, { accountDataRoot }: Paths): Promise<string> {
-  const folder = join(accountDataRoot, 'set-aside', 'damaged')
-  const copy = join(folder, 'app.sqlite')
-  if (sizeOf(copy) !== undefined) return folder
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  await connection.backup(`${copy}.part`)
-  flush(`${copy}.part`)
-  renameSync(`${copy}.part`, copy)
-  flush(folder)
+export async function setDamagedAside(connection: Connection, paths: Paths): Promise<string> {
+  const folder = damagedFolder(paths)
+  if (sizeOf(folder) !== undefined) return folder
+  const part = beginCopy(folder)
+  try {
+    const copy = join(part, basename(paths.databasePath))
+    await connection.backup(copy)
+    flush(copy)
+    endCopy(part, folder)
+  } catch (error) {
+    rmSync(part, { recursive: true, force: true })
+    throw error
+  }
   return folder
 }
 
@@ -71,11 +93,36 @@ export function allowEmptyShelf(connection: Connection): void {
     writeSetting(connection, SETTING_KEYS.hasHeldNovels, true)
 }
 
-function newFolderAside({ accountDataRoot }: Paths, env: Env): string {
-  const time = new Date(env.now()).toISOString().replace(/[:.]/g, '-')
-  const folder = join(accountDataRoot, 'set-aside', time)
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  return folder
+const damagedFolder = ({ accountDataRoot }: Paths) => join(accountDataRoot, 'set-aside', 'damaged')
+
+/** Copies the database and its log as they are. */
+function copyFiles({ databasePath }: Paths, folder: string): void {
+  if (sizeOf(folder) !== undefined) return
+  const part = beginCopy(folder)
+  try {
+    for (const path of [databasePath, logOf(databasePath)]) {
+      if (sizeOf(path) !== undefined) copyDurably(path, join(part, basename(path)))
+    }
+    endCopy(part, folder)
+  } catch (error) {
+    // On a full disk every start would leave another piece.
+    rmSync(part, { recursive: true, force: true })
+    throw error
+  }
+}
+
+/** A copy gets its name when it is whole, so what a crash has cut short is never taken for one. */
+function beginCopy(folder: string): string {
+  const part = `${folder}.part`
+  rmSync(part, { recursive: true, force: true })
+  mkdirSync(part, { recursive: true, mode: 0o700 })
+  return part
+}
+
+function endCopy(part: string, folder: string): void {
+  flush(part)
+  renameSync(part, folder)
+  flush(dirname(folder))
 }
 
 function findLoss({ databasePath, projectsPath }: Paths): Loss | undefined {
@@ -85,6 +132,20 @@ function findLoss({ databasePath, projectsPath }: Paths): Loss | undefined {
   const isLogDamaged = hasLostCommits(log)
   if (knowsOfNovels(databasePath)) return isLogDamaged ? 'last-words' : undefined
   return isLogDamaged || hasNovelFolders(projectsPath) ? 'novels' : undefined
+}
+
+/** A newer schema changes many pages, and in a damaged file a new page may land on a good one. */
+function isDamagedBeforeMigration(databasePath: string): boolean {
+  if (!sizeOf(databasePath)) return false
+  const connection = new Database(databasePath, { readonly: true })
+  try {
+    return (
+      connection.pragma('user_version', { simple: true }) !== SCHEMA_VERSION &&
+      connection.pragma('quick_check(1)', { simple: true }) !== 'ok'
+    )
+  } finally {
+    connection.close()
+  }
 }
 
 /** Whether the database has novels, or had some that the author removed. */
