@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  chownSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -126,4 +135,24 @@ test('a database that no longer is one is left alone', () => {
   const found = files().map((path) => readFileSync(path))
   expect(() => setAsideLostData(paths)).toThrow('not a database')
   expect(files().every((path, index) => readFileSync(path).equals(found[index]!))).toBe(true)
+})
+
+test('a database that was read-only for a while opens again', () => {
+  writeAndDie(['Tides'], [])
+  rmSync(log())
+  chmodSync(paths.databasePath, 0o400)
+  const isRoot = process.geteuid?.() === 0
+  if (isRoot) {
+    // Nothing is read-only for root.
+    for (const path of [folder, paths.accountDataRoot, paths.databasePath]) chownSync(path, 65534, 65534)
+    process.seteuid?.(65534)
+  }
+  try {
+    expect(() => setAsideLostData(paths)).toThrow('EACCES')
+    chmodSync(paths.databasePath, 0o600)
+    expect(setAsideLostData(paths)).toBeUndefined()
+    expect(novels()).toEqual(['Tides'])
+  } finally {
+    if (isRoot) process.seteuid?.(0)
+  }
 })

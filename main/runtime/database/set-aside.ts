@@ -38,6 +38,7 @@ type Paths = Pick<LocalDataPaths, 'accountDataRoot' | 'databasePath' | 'projects
  * are copied first. Throws when they cannot be read or copied; the database must not be opened then.
  */
 export function setAsideLostData(paths: Paths, env: Env = systemEnv): SetAside | undefined {
+  assertWritable(paths.databasePath)
   const loss = findLoss(paths)
   if (!loss) {
     if (isDamagedBeforeMigration(paths.databasePath)) copyFiles(paths, damagedFolder(paths))
@@ -123,6 +124,14 @@ function endCopy(part: string, folder: string): void {
   flush(part)
   renameSync(part, folder)
   flush(dirname(folder))
+}
+
+/**
+ * SQLite gives what it puts beside a database the rights of that file, even for a look: left there, it would keep the
+ * database closed after the author has made it writable again.
+ */
+function assertWritable(path: string): void {
+  if (sizeOf(path) !== undefined) closeSync(openSync(path, 'r+'))
 }
 
 function findLoss({ databasePath, projectsPath }: Paths): Loss | undefined {
