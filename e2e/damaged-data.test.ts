@@ -42,10 +42,12 @@ test('an author whose first novel cannot be read hears of it, and its files are 
   expect(readFileSync(join(folder, 'set-aside', kept, 'app.sqlite-wal')).equals(log)).toBe(true)
   await box.getByRole('button', { name: 'Got it' }).click()
   await box.waitFor({ state: 'detached' })
-  await program.ask((api) => api.createProject({ title: 'Tides, once more' }))
+  await program.ask((api) => api.listProjects())
 
+  // They know now, also when they have written nothing since.
   await program.quit()
   program = await computer.start()
+  await program.ask((api) => api.createProject({ title: 'Tides, once more' }))
   expect(await program.ask((api) => api.listProjects())).toMatchObject([{ title: 'Tides, once more' }])
   expect(readdirSync(join(folder, 'set-aside'))).toEqual([kept])
 })
