@@ -22,6 +22,8 @@ export interface ScriptedModel {
 
 /** A conversation is named beside its answers; who scripts only these need not count with it. */
 const TITLE = /"(?:Write a short title for this conversation|给这段对话起一个简短的标题)/
+/** What a model says that finds none: the conversation keeps its first words as its name. */
+const NO_TITLE = '""'
 
 export function createScriptedModel(script: ModelScript): ScriptedModel {
   const requests: AskedRequest[] = []
@@ -43,12 +45,11 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
       const body = parsed(text)
       if (!body) return refuse(400, 'The body is not JSON.')
 
-      const title = TITLE.test(text) ? script.titles?.shift() : undefined
-      if (TITLE.test(text) && title === undefined) return refuse(400, 'The script has no title.')
+      const title = TITLE.test(text) ? (script.titles?.shift() ?? NO_TITLE) : undefined
       const messages = isResponses ? responsesMessages(body.input) : (body.messages ?? [])
       const refusal = (isResponses ? itemsRefusalOf(body) : undefined) ?? refusalOf(messages)
       const asked: AskedRequest = { body, messages, refusal, arrivedAt }
-      requests.push(asked)
+      if (title !== NO_TITLE) requests.push(asked)
       if (refusal) return refuse(400, refusal)
       const answer = title === undefined ? answerTo(messages, body) : { text: [title] }
       if (!answer) return refuse(400, 'The script has no further answer.')

@@ -26,9 +26,14 @@ export function runUnattended(
   what: string,
   job: (signal: AbortSignal) => Promise<unknown>,
 ): void {
-  void runAside(sessionId, job)?.catch((error: unknown) =>
-    logErrorMetadata(`[assistant] ${what}`, error, { ids: { sessionId } }),
-  )
+  void runAside(sessionId, async (signal) => {
+    try {
+      await job(signal)
+    } catch (error) {
+      // What was ended on purpose has not failed.
+      if (!signal.aborted) logErrorMetadata(`[assistant] ${what}`, error, { ids: { sessionId } })
+    }
+  })
 }
 
 export function abortAsides(sessionId?: string): void {
