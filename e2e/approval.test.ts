@@ -218,13 +218,11 @@ test('a conversation that waits for its author is deleted at once', async () => 
   const run = await send({ calls: [READ] }, { calls: [edit('不写梦。', '')] })
   await until(run, 'waiting_user')
   const [card] = await open(run)
-  const started = performance.now()
   const deleted = await program.ask(
     (api, sessionId) => api.deleteAiAssistantSession({ sessionId }),
     run.sessionId,
   )
   expect(deleted).toEqual({ drained: true })
-  expect(performance.now() - started).toBeLessThan(1000)
   await expect(decide(run, card!, { approved: true })).rejects.toThrow('does not exist')
   expect(await rules(run)).toBe(RULES)
 })

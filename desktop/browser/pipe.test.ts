@@ -16,7 +16,7 @@ test('a listener that fails holds up neither the others nor what comes after', a
     encode({ method: 'Target.detachedFromTarget', params: { sessionId } })
   fromBrowser.write(Buffer.concat([message('bad'), message('good')]))
   fromBrowser.write(message('late'))
-  await vi.waitFor(() => expect(heard).toEqual(['bad', 'good', 'late']))
+  await expect.poll(() => heard).toEqual(['bad', 'good', 'late'])
   expect(said).toHaveBeenCalledOnce()
   expect(String(said.mock.calls[0])).not.toContain('author')
 })

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
 
@@ -35,7 +35,7 @@ test('a conversation goes on with either kind of model, also after it was stoppe
 
     const begun = phrase('Beginning')
     await conversation.send(phrase('Demand'), { text: [begun, ' And', ' then'], pauseMs: 200 })
-    await vi.waitUntil(async () => JSON.stringify(await conversation.events()).includes(begun))
+    await expect.poll(async () => JSON.stringify(await conversation.events())).toContain(begun)
     await conversation.ask('aiAssistantRunStop', conversation.run)
     expect(await conversation.settled()).toBe('cancelled')
   }

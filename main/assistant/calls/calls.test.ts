@@ -198,7 +198,6 @@ test('a write that waited until its call was stopped, or its run had ended, neve
 })
 
 test('agents that a run sends out share its time, which stands still while the author is asked', async () => {
-  const started = Date.now()
   const [childRun] = await write((db) => {
     db.exec(`INSERT INTO ai_assistant_subagents (id, parent_session_id, parent_run_id, parent_tool_call_id,
       child_session_id, child_run_id, instructions, created_at) VALUES ('a', 's', '${runId}', 'c', 'child', 'x', '', 0);
@@ -215,7 +214,10 @@ test('agents that a run sends out share its time, which stands still while the a
   const hours = 4 * 60 * 60_000 + 60_000
   const deadlines = database.read((db) => [runId, childRun!].map((id) => readRunExecutionDeadline(db, id)))
   expect(deadlines[0]).toBe(deadlines[1])
-  expect(Math.abs(deadlines[0]! - started - hours)).toBeLessThan(5000)
+  const begun = database.read((db) =>
+    db.prepare('SELECT started_at FROM ai_assistant_runs WHERE id = ?').pluck().get(runId),
+  ) as number
+  expect(deadlines[0]).toBe(begun + hours)
   expect(database.read((db) => readRunResourceBudget(db, runId))).toMatchObject({ rootTokens: 25_000_000 })
   const claim = (kind: 'request' | 'wrapup') =>
     writeRunEvents(database, (db, append) => claimRunBudget(db, append, runId, { kind }))

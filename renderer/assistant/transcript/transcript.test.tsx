@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantMessage } from '../../../shared/assistant/index.ts'
 import { applyRunEvent, type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
@@ -159,8 +159,8 @@ test('the end of a long conversation is there at once, the rest when there is ti
   show({ messages, turns: new Map(), hasOlder: true }, { loadOlder })
   said('Question 29')
   expect(screen.queryByText('Question 3', { selector: 'p' })).toBeNull()
-  await vi.waitFor(() => said('Question 0'), { timeout: 30_000 })
-  await vi.waitFor(() => expect(loadOlder).toHaveBeenCalled())
+  await waitFor(() => said('Question 0'), { timeout: 30_000 })
+  await waitFor(() => expect(loadOlder).toHaveBeenCalled())
 })
 
 test.each([

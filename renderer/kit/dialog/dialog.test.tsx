@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render } from '@testing-library/react'
+import { cleanup, fireEvent, render, waitFor } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Dialog, type DialogProps } from './dialog.tsx'
@@ -18,7 +18,7 @@ test.each([
   const dialog = draw({ purpose, onOpenChange }) as HTMLDialogElement
   expect(dialog.open).toBe(true)
   dialog.close()
-  await vi.waitFor(() => expect(dialog.open).toBe(true))
+  await waitFor(() => expect(dialog.open).toBe(true))
   expect(onOpenChange.mock.calls).toEqual(asks ? [[false]] : [])
 })
 

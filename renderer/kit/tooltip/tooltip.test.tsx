@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render } from '@testing-library/react'
+import { cleanup, fireEvent, render, waitFor } from '@testing-library/react'
 import { createRef } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { announce, getRegions } from './live-regions.ts'
@@ -38,7 +38,7 @@ test('a trigger that is drawn anew as another element keeps its tooltip', async 
   rerender(page(true))
   expect(getByText('Draft').getAttribute('aria-describedby')).toBe(tooltipId())
   fireEvent.pointerEnter(getByText('Draft'))
-  await vi.waitFor(() => expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(true))
+  await waitFor(() => expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(true))
   // The pointer cannot leave an element that is gone.
   rerender(page(false))
   expect(onOpenChange).toHaveBeenLastCalledWith(false)

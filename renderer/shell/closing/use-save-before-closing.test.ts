@@ -1,4 +1,4 @@
-import { renderHook } from '@testing-library/react'
+import { renderHook, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 
 type Listener = (push: { requestId: string; phase: 'prepare' | 'resume' }) => void
@@ -19,7 +19,7 @@ test('a window that stays after all gives the keyboard back to where it was', as
   // Closing the window and ending the program may both ask.
   for (const requestId of ['close', 'quit']) main.push({ requestId, phase: 'prepare' })
   expect(document.activeElement).toBe(document.body)
-  await vi.waitFor(() => expect(main.ready).toHaveBeenCalledWith({ requestId: 'quit', saved: true }))
+  await waitFor(() => expect(main.ready).toHaveBeenCalledWith({ requestId: 'quit', saved: true }))
   main.push({ requestId: 'quit', phase: 'resume' })
   expect(document.activeElement).toBe(prose)
 })

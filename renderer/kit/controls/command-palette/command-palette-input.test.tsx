@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Dialog } from '../../dialog/dialog.tsx'
 import { CommandPaletteContext, type CommandPalette } from '../../keyboard/command-palette-context.ts'
@@ -60,7 +60,7 @@ test('an owner who prevents a key keeps it from the palette', () => {
 
 test('it takes focus when it appears, but not in a dialog that stands in the page', async () => {
   const { input } = renderInput()
-  await vi.waitFor(() => expect(document.activeElement).toBe(input))
+  await waitFor(() => expect(document.activeElement).toBe(input))
   cleanup()
   render(
     <Dialog isOpen isInline aria-label="Commands">

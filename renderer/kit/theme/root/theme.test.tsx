@@ -1,4 +1,4 @@
-import { act, cleanup, render, renderHook } from '@testing-library/react'
+import { act, cleanup, render, renderHook, waitFor } from '@testing-library/react'
 import { renderToString } from 'react-dom/server'
 import { afterEach, expect, test, vi } from 'vitest'
 import { defineTheme } from '../definition.ts'
@@ -68,9 +68,9 @@ test('content beside the theme root follows the theme of the page', async () => 
   const beside = renderHook(useThemeName)
   expect(beside.result.current).toBeUndefined()
   const view = render(<Theme theme={sage} />)
-  await vi.waitFor(() => expect(beside.result.current).toBe('sage'))
+  await waitFor(() => expect(beside.result.current).toBe('sage'))
   view.rerender(<Theme theme={slate} />)
-  await vi.waitFor(() => expect(beside.result.current).toBe('slate'))
+  await waitFor(() => expect(beside.result.current).toBe('slate'))
 })
 
 test('a media query is followed live, and has an answer where there is no window', () => {

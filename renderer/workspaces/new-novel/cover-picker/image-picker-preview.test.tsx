@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { StagedImage } from '../../../../shared/media/index.ts'
 import { ImagePickerPreview, type ImagePickerPreviewProps } from './image-picker-preview.tsx'
@@ -48,5 +48,5 @@ test('the full view is gone before another picture is chosen from it', () => {
     wasOpen = fullView() !== null
   })
   fireEvent.click(screen.getByRole('button', { name: '选择图片' }))
-  return vi.waitFor(() => expect(wasOpen).toBe(false))
+  return waitFor(() => expect(wasOpen).toBe(false))
 })
