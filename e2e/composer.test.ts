@@ -2,6 +2,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../backend/models/index.ts'
 import { accessibilityFaultsOf } from './gallery-page.ts'
+import { openAssistant } from './conversation.ts'
 import { Computer, type Program } from './program.ts'
 import { writeChapter } from './written-chapter.ts'
 
@@ -49,11 +50,7 @@ beforeEach(async () => {
 async function open(): Promise<void> {
   await program.page.getByRole('link', { name: 'Tides' }).click()
   devtools = await contextOf().newCDPSession(program.page)
-  // Where the assistant was open before, it opens by itself, a little later than the page.
-  const closed = program.page.getByRole('button', { name: /^AI assistant/ })
-  await field().or(closed).first().waitFor()
-  if (await closed.isVisible()) await closed.click()
-  await field().waitFor()
+  await openAssistant(program.page)
 }
 const field = () => program.page.getByRole('textbox', { name: 'Message to the assistant' })
 const options = () => program.page.getByRole('option')

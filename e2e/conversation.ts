@@ -37,14 +37,28 @@ export class Conversation {
   }
 
   async send(text: string, ...script: Answer[]): Promise<void> {
+    // An answer that has not ended would take what the model is to say next, and the page would keep the message.
+    await this.page.getByRole('button', { name: 'Send', exact: true }).waitFor()
     this.answers = script
-    await this.page.getByRole('textbox', { name: 'Message to the assistant' }).fill(text)
+    await messageField(this.page).fill(text)
     await this.page.keyboard.press('Enter')
   }
 
   async end(): Promise<void> {
     await this.computer.dispose()
     await this.server?.close()
+  }
+}
+
+export const messageField = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
+
+/** Where the assistant was open before, it opens by itself, a little later than the page: the keys may then close it. */
+export async function openAssistant(page: Page): Promise<void> {
+  while (!(await messageField(page).isVisible())) {
+    await page.keyboard.press('Control+i')
+    await messageField(page)
+      .waitFor({ timeout: 5000 })
+      .catch(() => {})
   }
 }
 

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../backend/models/index.ts'
+import { openAssistant } from './conversation.ts'
 import { Computer, type Program } from './program.ts'
 
 const computer = new Computer()
@@ -27,8 +28,7 @@ afterAll(async () => {
 
 async function open(): Promise<void> {
   await program.page.getByRole('link', { name: 'Tides' }).click()
-  if (!(await field().isVisible())) await program.page.keyboard.press('Control+i')
-  await field().waitFor()
+  await openAssistant(program.page)
 }
 const field = () => program.page.getByRole('textbox', { name: 'Message to the assistant' })
 const area = () => program.page.locator('[data-assistant-composer-area]')
