@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { afterEach, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
@@ -10,6 +11,7 @@ import {
 import { estimateTokensFromText } from '../models/index.ts'
 import { createProject, upsertProjectInstructions } from '../novel/index.ts'
 import type { LocalDatabase } from '../runtime/index.ts'
+import { assistantImages } from '../shell/index.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
 
 let talk: ScriptedConversation
@@ -119,6 +121,22 @@ test('a server that drops what is too long without a word gives itself away', as
   const longest = Math.max(...asked().map(({ messages }) => estimateTokensFromText(JSON.stringify(messages))))
   for (let turn = 1; turn <= 5; turn++) await say()
   expect(estimateTokensFromText(JSON.stringify(asked().at(-1)!.messages))).toBeLessThan(longest / 2)
+})
+
+test('a server that counts pictures for less than they are taken for is not thought to drop anything', async () => {
+  const { window } = await begin({ window: 128_000 })
+  const [provider] = await talk.ask('modelProviderList')
+  await talk.ask('modelProviderUpdate', { id: provider!.id, supportVisual: true })
+  const picture = sharp({ create: { width: 30, height: 20, channels: 3, background: 'navy' } }).png()
+  const { id } = await assistantImages().import('Tower.png', await picture.toBuffer())
+  for (const content of ['What is this?', 'And this?', 'And that?']) {
+    talk.answers = [{ text: ['A tower.'], usage: { input: 2500, output: 5 } }]
+    const message = { userMessageId: crypto.randomUUID(), content, imageIds: [id, id, id, id] }
+    const { sessionId, model } = talk
+    talk.runId = (await talk.ask('aiAssistantRunCreate', { sessionId, model, ...message })).runId
+    expect(await talk.settled()).toBe('completed')
+  }
+  expect(await window()).toBeUndefined()
 })
 
 test('a summary that can not be used is corrected, and in the end the words of the author stand in', async () => {
