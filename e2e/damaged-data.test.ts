@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -32,6 +32,8 @@ test('an author whose first novel cannot be read hears of it, and its files are 
   const folder = await accountFolder()
   const { id: projectId } = await program.ask((api) => api.createProject({ title: 'Tides' }))
   await program.ask((api, id) => api.createChapter({ projectId: id }), projectId)
+  // As with its first word.
+  mkdirSync(join(folder, 'projects', projectId), { recursive: true })
   await program.kill()
   const log = damage(join(folder, 'app.sqlite-wal'), 16)
 
