@@ -58,6 +58,7 @@ test('a description becomes drafts, and those that the author keeps become asset
   await dialog().getByRole('textbox', { name: 'Name' }).fill('Captain Marr')
   await dialog().getByRole('button', { name: 'Create the selected ( 2 )' }).click()
   await dialog().waitFor({ state: 'detached' })
+  for (const name of ['Captain Marr', 'Packet']) await button(name).waitFor()
 
   const made = await program.ask(async (api) => {
     const [novel] = await api.listProjects()

@@ -108,6 +108,13 @@ test('events can be moved on while an earlier move is still being written', asyn
   expect(await order()).toEqual(moved)
 })
 
+test('an event stands in the timeline as its form was saved', async () => {
+  await row('Wren learns to read').getByRole('button', { name: /^Edit/ }).click()
+  await program.page.getByRole('textbox', { name: 'Name', exact: true }).fill('Wren learns to write')
+  await program.page.getByRole('button', { name: 'Save', exact: true }).click()
+  await row('Wren learns to write').waitFor()
+})
+
 test('a drag ends also when its event changes the era meanwhile', async () => {
   const name = 'The notice goes up'
   const setEra = async (index: number) => {
