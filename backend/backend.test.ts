@@ -2,7 +2,7 @@ import { type CallOptions, Code, ConnectError, createClient } from '@connectrpc/
 import { createGrpcTransport } from '@connectrpc/connect-node'
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -77,15 +77,19 @@ describe('signing in', () => {
     expect(await codeOf(identity.listLinkedIdentities({}, as(first)))).toBe('answered')
   })
 
-  test('leads to the same account again when the list of accounts is damaged', async () => {
+  test.each([
+    ['from its beginning', 0],
+    ['behind its first page', 4096],
+  ])('leads to the same account again when the list of accounts is damaged %s', async (_where, from) => {
     const first = await signIn(LIN)
     await backend.close()
     const list = join(folder, 'accounts.sqlite')
-    writeFileSync(list, 'a list no more, and long enough to be read as one')
+    writeFileSync(list, readFileSync(list).fill(0xee, from))
     const said = vi.spyOn(console, 'error').mockImplementation(() => {})
     backend = await startBackend({ folder, now: () => now })
     identity = connect(backend)
     expect(said).toHaveBeenCalledOnce()
+    said.mockRestore()
     expect(readdirSync(folder).some((name) => name.startsWith('accounts.damaged-'))).toBe(true)
 
     const { authUrl } = await identity.startDesktopGoogleLogin({ redirectMode, codeChallenge })

@@ -50,6 +50,9 @@ function openFile(path: string): Database.Database {
     db.pragma('synchronous = FULL')
     db.pragma('foreign_keys = ON')
     db.exec(SCHEMA)
+    // Damage further on would show only when somebody signs in, and then at every try.
+    if (db.pragma('quick_check(1)', { simple: true }) !== 'ok')
+      throw new Database.SqliteError('The list of accounts is damaged', 'SQLITE_CORRUPT')
     return db
   } catch (error) {
     db.close()
