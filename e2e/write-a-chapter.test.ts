@@ -90,6 +90,9 @@ test('words that the author types while the card waits are never written over', 
   await log(page).getByText('Rain.').waitFor()
   await prose(page).click()
   await page.keyboard.type('She sang.')
+  // The last letters may still be on their way, and the model would read half a word.
+  const saved = () => talk.program.ask(proseOfChapter, { sessionId: '', title: 'Storm', ...novel })
+  await expect.poll(saved).toBe('She sang.')
   talk.answers = [
     {
       calls: [{ name: 'edit_document', args: { ...STORM, edits: [{ oldText: 'sang', newText: 'hummed' }] } }],
