@@ -18,6 +18,7 @@ beforeAll(async () => {
         type: 'character',
         name,
         importance: 3,
+        coreSetting: `About ${name}`,
       })
       await api.updateAsset({ id, linkedProjectId: harbour })
       return id
@@ -34,9 +35,9 @@ beforeAll(async () => {
         description: null,
         sourceChapterId: null,
       })
-    await relate(tideline, marr, hobb, 'knows')
-    await relate(tideline, hobb, marr, 'enemy_of')
-    await relate(harbour, marr, hobb, 'sails with')
+    await relate(harbour, marr, hobb, 'knows')
+    await relate(harbour, hobb, marr, 'enemy_of')
+    await relate(tideline, marr, hobb, 'sails with')
   })
   await program.page.reload()
 })
@@ -44,7 +45,7 @@ afterAll(() => computer.dispose())
 
 test('each of two relationships on one line can be changed, and only those of the open novel are there', async () => {
   const { page } = program
-  await page.getByRole('main').getByRole('button', { name: 'Tideline' }).first().click()
+  await page.getByRole('main').getByRole('button', { name: 'Harbour' }).first().click()
   await page.getByRole('button', { name: 'Assets', exact: true }).click()
   await page.getByRole('button', { name: 'Marr', exact: true }).click()
   await page.getByRole('button', { name: 'Show the relationship graph' }).click()
@@ -68,4 +69,19 @@ test('each of two relationships on one line can be changed, and only those of th
   await expect.poll(said).toEqual([left, 'trusts'])
   await graph.getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: /^trusts · | · trusts$/ }).waitFor()
+})
+
+test('the graph of an asset that was deleted elsewhere closes, and the next asset opens none', async () => {
+  const { page } = program
+  await page.getByRole('button', { name: 'Show the relationship graph' }).click()
+  await page.getByRole('dialog').waitFor()
+  await program.ask(async (api) => {
+    const marr = (await api.listAssets({})).find(({ name }) => name === 'Marr')!
+    await api.deleteAsset({ id: marr.id })
+  })
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Hobb', exact: true }).click()
+  await page.getByRole('complementary', { name: 'Hobb' }).getByText('About Hobb').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })

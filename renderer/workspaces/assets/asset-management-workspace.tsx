@@ -173,7 +173,8 @@ export function AssetManagementWorkspace({
   }
   const relations = useRelationEditing(project, assets ?? [], refreshRelations)
 
-  const [isGraphOpen, setGraphOpen] = useState(false)
+  /** Whose graph is open: when that asset is gone, the next one that is chosen opens none. */
+  const [graphAssetId, setGraphAssetId] = useState<string>()
 
   const [subject, setSubject] = useState<WorkbenchSubject>()
   const formsAskedFor = useRef(0)
@@ -321,7 +322,7 @@ export function AssetManagementWorkspace({
           selectedEdge={selectedEdge}
           onSelectNode={show}
           onSelectEdge={setSelectedEdgeId}
-          onOpenGraph={() => setGraphOpen(true)}
+          onOpenGraph={() => setGraphAssetId(activeId)}
           onCreateRelation={project && (() => relations.openRelationCreate(activeId))}
           onEditRelation={project && relations.openRelationEdit}
           relationNotice={relations.notice}
@@ -332,7 +333,7 @@ export function AssetManagementWorkspace({
         />
       )}
       {relations.dialog}
-      {isGraphOpen && asset && (
+      {asset && asset.id === graphAssetId && (
         <AssetRelationshipGraphView
           asset={asset}
           selectedEdgeId={selectedEdgeId}
@@ -340,7 +341,7 @@ export function AssetManagementWorkspace({
           assets={assets ?? []}
           onChanged={refreshRelations}
           onClose={(centerId) => {
-            setGraphOpen(false)
+            setGraphAssetId(undefined)
             if (centerId !== asset.id) show(centerId)
           }}
         />

@@ -175,6 +175,7 @@ function DraftCard({ draft, tagSuggestions, isDisabled, onChange }: DraftCardPro
             label={t('assets.workbench.nameLabel')}
             width="100%"
             value={name}
+            maxLength={200}
             isDisabled={isDisabled}
             onChange={(text) => onChange({ name: text })}
           />
