@@ -92,6 +92,7 @@ test('questions are answered one after the other by keyboard, and all changes ap
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await log(page).getByText('What may come out?').waitFor()
+  await expect.poll(() => button(page, 'Approve').isEnabled()).toBe(true)
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
   await page.keyboard.press('Tab')
   await page.keyboard.press('Space')

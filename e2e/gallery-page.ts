@@ -58,6 +58,14 @@ export async function openGallery() {
 /** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
 export async function accessibilityFaultsOf(page: Page, within = 'html'): Promise<string[]> {
   await page.evaluate(checker)
+  // Halfway between two colours, words have less contrast than in either.
+  await page.evaluate(async () => {
+    const ending = document
+      .getAnimations()
+      .filter(({ playState, timeline }) => playState === 'running' && timeline === document.timeline)
+      .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+    await Promise.allSettled(ending.map(({ finished }) => finished))
+  })
   const { violations, passes }: AxeResults = await page.evaluate(
     `axe.run(${JSON.stringify(within)}, ${JSON.stringify(ACCEPTED)})`,
   )
