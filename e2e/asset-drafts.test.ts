@@ -56,7 +56,7 @@ test('a description becomes drafts, and those that the author keeps become asset
   await dialog().getByRole('checkbox', { name: 'Hobb' }).uncheck()
   await dialog().getByRole('listitem').filter({ hasText: 'Marr' }).getByRole('button').click()
   await dialog().getByRole('textbox', { name: 'Name' }).fill('Captain Marr')
-  await dialog().getByRole('button', { name: 'Create the selected ( 2 )' }).click()
+  await dialog().getByRole('button', { name: 'Create selected ( 2 )' }).click()
   await dialog().waitFor({ state: 'detached' })
   for (const name of ['Captain Marr', 'Packet']) await button(name).waitFor()
 

@@ -6,7 +6,7 @@ export const zhCN: Articles = [
     sections: [
       {
         id: 'new-novel',
-        title: '新建小说',
+        title: '创建新小说',
         intro: '有书名就能开始，其他内容以后都能改。',
         steps: [
           '在侧栏打开{nav.home}，点{dashboard.createNovel.title}。',
@@ -205,7 +205,7 @@ export const zhCN: Articles = [
       {
         id: 'novel-from-an-idea',
         title: '和助手一起搭起一部作品和它的世界',
-        intro: '说一个构思，助手会新建作品，写好角色、关系、情节线、分卷和章节。每一项都由你决定。',
+        intro: '说一个构思，助手会创建作品，写好角色、关系、情节线、分卷和章节。每一项都由你决定。',
         steps: [
           '在侧栏打开{nav.aiAssistant}，开始一个对话，说说这部作品讲什么。',
           '看每张卡片。点{ai.assistant.approval.approve}，或者点{ai.assistant.approval.reject}，写明想怎么改。',

@@ -36,7 +36,7 @@ test('a new provider is stored with the numbers as they were typed, once the win
   fill('Longest answer', '32,768')
   fill('Context window', '')
   press('Save')
-  await screen.findAllByText('Please fill in the context window.')
+  await screen.findAllByText('The context window is required.')
   expect(api.createModelProvider).not.toHaveBeenCalled()
 
   fill('Context window', '128,000')

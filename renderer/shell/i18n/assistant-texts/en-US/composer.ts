@@ -28,7 +28,7 @@ export const composer = {
   'ai.assistant.composer.refGlobalAsset': 'For every novel',
   'ai.assistant.composer.wordCount': '{count} words',
   'ai.assistant.composer.charCount': '{count} characters',
-  'ai.assistant.reference.unavailable': 'This can’t be found any more.',
+  'ai.assistant.reference.unavailable': 'This can’t be found anymore.',
   'ai.assistant.reference.notSet': 'Nothing is written about it yet.',
   'ai.assistant.reference.chapters': 'Chapters: {count}',
   'ai.assistant.reference.planned': '{length} planned',

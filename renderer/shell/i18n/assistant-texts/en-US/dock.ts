@@ -15,7 +15,7 @@ export const dock = {
   'ai.assistant.dock.changes': 'Changes: {count}',
   'ai.assistant.dock.textOnly': 'Text only',
   'ai.assistant.dock.chapterEmpty': 'This chapter has no text yet.',
-  'ai.assistant.dock.chapterDeleted': 'This chapter was deleted. The trash can bring it back.',
+  'ai.assistant.dock.chapterDeleted': 'This chapter was deleted. You can restore it from the trash.',
   'ai.assistant.artifact.open': 'Open beside',
   'ai.assistant.artifact.close': 'Close',
   'ai.assistant.artifact.loading': 'Opening…',

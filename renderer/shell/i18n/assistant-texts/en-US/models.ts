@@ -29,7 +29,7 @@ export const models = {
   'settings.models.contextWindow': 'Context window',
   'settings.models.contextWindowHelp':
     'How many tokens the model can read at once. Its provider names the number.',
-  'settings.models.contextWindowTokensRequired': 'Please fill in the context window.',
+  'settings.models.contextWindowTokensRequired': 'The context window is required.',
   'settings.models.maxTokens': 'Longest answer',
   'settings.models.maxTokensHelp': 'The most tokens in one answer. Leave it empty to let the model decide.',
   'settings.models.noLimit': 'No limit',
@@ -57,7 +57,7 @@ export const models = {
     'The system’s key store is locked, so the API Key can’t be read. Unlock it and try again.',
   'settings.models.test.incomplete': 'Please fill in name, address and model.',
   'settings.models.test.unreachable':
-    'Nobody answers at this address. Check the address and your network, and whether the server is running.',
+    'Nothing answers at this address. Check the address and your network, and whether the server is running.',
   'settings.models.test.keyRefused': 'The server doesn’t accept this API Key.',
   'settings.models.test.accessDenied': 'Your account there may not use this model.',
   'settings.models.test.modelUnknown':
@@ -65,7 +65,7 @@ export const models = {
   'settings.models.test.quotaExhausted':
     'The connection works, but your credit with the provider is used up.',
   'settings.models.test.busy': 'The server is busy. Please try again later.',
-  'settings.models.test.serverFault': 'The server has a fault. Please try again later.',
+  'settings.models.test.serverFault': 'The server is having trouble. Please try again later.',
   'settings.models.test.notUnderstood':
     'The server doesn’t understand the request. Try the other request format.',
   'settings.models.test.refused': 'The server refused the request (status {status}).',

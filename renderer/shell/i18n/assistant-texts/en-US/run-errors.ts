@@ -19,7 +19,8 @@ export const runErrors = {
   'ai.assistant.runError.schedulerExhausted':
     'The service has no capacity left right now. Please try again later.',
   'ai.assistant.runError.serverBusy': 'The service is busy. Please try again later.',
-  'ai.assistant.runError.providerUnavailable': 'The model provider has a fault. Please try again later.',
+  'ai.assistant.runError.providerUnavailable':
+    'The model provider is having trouble. Please try again later.',
   'ai.assistant.runError.unreachable':
     'Unable to reach the model provider. Check your connection and the address in Settings.',
   'ai.assistant.runError.accessDenied':

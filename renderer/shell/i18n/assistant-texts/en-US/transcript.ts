@@ -45,5 +45,5 @@ export const transcript = {
   'ai.assistant.work.continue': 'Continue',
   'ai.assistant.work.continueFailed': 'It could not go on. Please try again.',
   'ai.assistant.work.blocked':
-    'Nobody knows whether its last step worked. Look at the novel, then send a message to go on.',
+    'It isn’t clear whether the last step worked. Look at the novel, then send a message to go on.',
 } satisfies Record<keyof typeof source, string>

@@ -12,7 +12,7 @@ export const assistantSettings = {
   'settings.aiMemory.manage': '表示と編集',
   'settings.aiMemory.summaryLoading': '読み込み中…',
   'settings.aiMemory.summaryUnavailable': '今は記憶を読み込めません。',
-  'settings.aiMemory.countSummary': '{count} 件、{used}/{max} 文字',
+  'settings.aiMemory.countSummary': '{count}件、{used}/{max}文字',
   'settings.aiMemory.empty': 'まだ記憶はありません。',
   'settings.aiMemory.add': '記憶を追加',
   'settings.aiMemory.content': '記憶の内容',
@@ -25,12 +25,12 @@ export const assistantSettings = {
   'settings.aiMemory.deleteQuestion': 'この記憶を削除しますか？',
   'settings.aiMemory.source.unknown': '出どころ不明',
   'settings.aiMemory.source.manual': '自分で書いたもの',
-  'settings.aiMemory.source.authorEvidence': 'アシスタントがあなたの言葉から記録',
+  'settings.aiMemory.source.authorEvidence': 'アシスタントが作者の言葉から記録',
   'settings.aiMemory.source.projectEvidence': 'アシスタントが作品の資料から記録',
   'settings.aiMemory.source.changed': '元の言葉はその後変更されました',
   'settings.aiMemory.source.unavailable': '元の言葉はもうありません',
-  'settings.aiMemory.source.userMessage': 'あなたの発言',
-  'settings.aiMemory.source.askAnswer': 'あなたの回答',
+  'settings.aiMemory.source.userMessage': '作者の発言',
+  'settings.aiMemory.source.askAnswer': '作者の回答',
   'settings.aiMemory.source.projectAsset': '作品の資料より',
   'settings.aiSession.showContextUsage': '会話の使用量を表示',
   'settings.aiSession.showContextUsageDescription':
@@ -38,9 +38,9 @@ export const assistantSettings = {
   'settings.aiSession.title': '保存する会話の数',
   'settings.aiSession.description':
     'これを超えると、新しい会話を始めたときに最も長く使っていない会話が削除されます。ピン留めした会話は残ります。',
-  'settings.aiSession.rangeHint': '{min} から {max} まで。',
-  'settings.aiSession.lowerQuestion': '{limit} 件の会話だけを残しますか？',
+  'settings.aiSession.rangeHint': '{min}から{max}まで。',
+  'settings.aiSession.lowerQuestion': '{limit}件の会話だけを残しますか？',
   'settings.aiSession.lowerConsequence':
-    '次に新しい会話を始めると、長く使っていない会話 {count} 件が完全に削除されます。',
+    '次に新しい会話を始めると、長く使っていない会話{count}件が完全に削除されます。',
   'settings.aiSession.lowerConfirm': 'これだけ残す',
 } satisfies Record<keyof typeof source, string>

@@ -2,11 +2,11 @@ import type { composer as source } from '../zh-CN/composer.ts'
 
 export const composer = {
   'ai.assistant.composer.label': 'アシスタントへのメッセージ',
-  'ai.assistant.composer.placeholder': '続ける、または @ で章や資料を参照',
+  'ai.assistant.composer.placeholder': '続ける、または@で章や資料を参照',
   'ai.assistant.composer.send': '送信',
   'ai.assistant.composer.stop': '停止',
   'ai.assistant.composer.sendFailed': '送信できませんでした。もう一度お試しください。',
-  'ai.assistant.composer.placeholderGlobal': '続ける、または @ で作品や資料を参照',
+  'ai.assistant.composer.placeholderGlobal': '続ける、または@で作品や資料を参照',
   'ai.assistant.composer.stillAnswering': 'アシスタントが回答中です。終わるのを待つか、停止してください。',
   'ai.assistant.composer.waitsForAnswer': 'アシスタントが上の質問への回答を待っています。',
   'ai.assistant.composer.prefillPending': '用意されたメッセージがあります。',
@@ -22,7 +22,7 @@ export const composer = {
   'ai.assistant.composer.refTypeChapter': '章',
   'ai.assistant.composer.refCurrentProject': '現在の作品',
   'ai.assistant.composer.refCurrentProjectDesc': '作品全体',
-  'ai.assistant.composer.refLatestWrittenChapter': '最後に書いた章',
+  'ai.assistant.composer.refLatestWrittenChapter': '執筆済みの最新章',
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'まだ書かれた章はありません',
   'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': '全作品共通',
@@ -31,7 +31,7 @@ export const composer = {
   'ai.assistant.reference.unavailable': '見つかりません。',
   'ai.assistant.reference.notSet': '説明はまだありません。',
   'ai.assistant.reference.chapters': '全{count}章',
-  'ai.assistant.reference.planned': '目標 {length}',
+  'ai.assistant.reference.planned': '目標：{length}',
   'ai.assistant.reference.outline': 'アウトライン',
   'ai.assistant.reference.selection': '選択箇所',
   'ai.assistant.attachments.add': 'ファイルや画像を追加',
@@ -39,7 +39,7 @@ export const composer = {
   'ai.assistant.attachments.unsupported': '「{name}」は読み込めません。テキスト、Word、EPUBを使えます。',
   'ai.assistant.attachments.locked': '「{name}」は保護されているため読み込めません。',
   'ai.assistant.attachments.damaged': '「{name}」は破損しているため読み込めません。',
-  'ai.assistant.attachments.tooLarge': '「{name}」は大きすぎます。上限は32 MBです。',
+  'ai.assistant.attachments.tooLarge': '「{name}」は大きすぎます。上限は32MBです。',
   'ai.assistant.attachments.empty': '「{name}」には文字がありません。',
   'ai.assistant.attachments.failed': '「{name}」を保存できませんでした。もう一度お試しください。',
   'ai.assistant.images.remove': '画像「{name}」を外す',
@@ -48,7 +48,7 @@ export const composer = {
   'ai.assistant.images.unreadable': '使えない画像があります。外すか、もう一度お試しください。',
   'ai.assistant.images.modelRequired':
     'このモデルは画像を見られません。見られるモデルを選ぶか、画像を外してください。',
-  'ai.assistant.attachments.older': '以前のファイル {count}件',
+  'ai.assistant.attachments.older': '以前のファイル：{count}件',
   'ai.assistant.composer.modelMissing':
-    '使えるモデルがありません。設定 → AIアシスタント で追加してください。',
+    '使えるモデルがありません。「設定 → AIアシスタント」で追加してください。',
 } satisfies Record<keyof typeof source, string>

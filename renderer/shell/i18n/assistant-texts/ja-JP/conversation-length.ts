@@ -2,7 +2,7 @@ import type { conversationLength as source } from '../zh-CN/conversation-length.
 
 export const conversationLength = {
   'ai.assistant.contextUsage': '会話の使用量',
-  'ai.assistant.contextTokens': '{count} トークン',
+  'ai.assistant.contextTokens': '{count}トークン',
   'ai.assistant.contextUsed': '使用中',
   'ai.assistant.contextEstimated': '使用中（推定）',
   'ai.assistant.contextMax': '上限',

@@ -37,7 +37,7 @@ export const dock = {
   'ai.assistant.plan.ended': '計画は終了しました。執筆済みの章：{written} / {total}',
   'ai.assistant.plan.writing': '執筆中',
   'ai.assistant.plan.openCard': '執筆計画を開く',
-  'ai.assistant.activity.plannedWriting': '計画に沿って執筆中：{current} / {total} 章目',
+  'ai.assistant.activity.plannedWriting': '計画に沿って執筆中：{total}章中{current}章目',
   'ai.assistant.artifact.deliverables': '書いたもの',
   'ai.assistant.artifact.counted': '{kind}：{count}',
   'ai.assistant.artifact.projectTitle': '作品',

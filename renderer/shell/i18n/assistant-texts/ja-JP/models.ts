@@ -7,10 +7,10 @@ export const models = {
   'settings.models.loadFailed': 'モデルプロバイダーを読み込めませんでした。',
   'settings.models.apiKeySaved': 'APIキー保存済み',
   'settings.models.apiKeyNotSaved': 'APIキー未設定',
-  'settings.models.loginPromptTitle': 'ログインしてモデルを設定',
+  'settings.models.loginPromptTitle': 'サインインしてモデルを設定',
   'settings.models.loginPromptBody':
     'モデルプロバイダーとAPIキーはアカウントごとに、このコンピューターだけに保存されます。',
-  'settings.models.loginPromptAction': 'ログイン',
+  'settings.models.loginPromptAction': 'サインイン',
   'settings.models.dialogTitle': 'モデルプロバイダー',
   'settings.models.draftTextModel': 'マイモデル',
   'settings.models.name': '名前',
@@ -63,13 +63,14 @@ export const models = {
   'settings.models.test.modelUnknown':
     'サーバーは応答しましたが、このモデルが見つかりません。モデル名とアドレスを確認してください。',
   'settings.models.test.quotaExhausted': '接続はできますが、プロバイダーの利用枠を使い切っています。',
-  'settings.models.test.busy': 'サーバーが混み合っています。しばらくしてからお試しください。',
-  'settings.models.test.serverFault': 'サーバーに障害が起きています。しばらくしてからお試しください。',
+  'settings.models.test.busy': 'サーバーが混み合っています。しばらくしてからもう一度お試しください。',
+  'settings.models.test.serverFault':
+    'サーバーに障害が起きています。しばらくしてからもう一度お試しください。',
   'settings.models.test.notUnderstood':
     'サーバーがリクエストを理解できません。別のリクエスト形式をお試しください。',
-  'settings.models.test.refused': 'サーバーがリクエストを拒否しました（ステータス {status}）。',
+  'settings.models.test.refused': 'サーバーがリクエストを拒否しました（ステータス：{status}）。',
   'ai.assistant.modelPlaceholder': 'モデルを選ぶ',
-  'ai.assistant.composer.officialCloud': 'Larkspindle が提供',
+  'ai.assistant.composer.officialCloud': 'Larkspindleが提供',
   'ai.assistant.composer.modelRecommended': 'おすすめ',
   'settings.models.byokLabel': '自分のプロバイダー',
   'settings.models.reasoningEffortReset': '推論の強さを既定に戻しました。前の設定は使えなくなっています。',

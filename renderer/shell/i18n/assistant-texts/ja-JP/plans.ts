@@ -18,6 +18,6 @@ export const plans = {
   'ai.assistant.plan.plotlines': '進めるストーリーライン',
   'ai.assistant.plan.payoff': '{setup} → {payoff}',
   'ai.assistant.plan.deleted': '削除された章',
-  'ai.assistant.plan.progress': '執筆済み {written}/{total}',
+  'ai.assistant.plan.progress': '執筆済み：{written}/{total}',
   'ai.assistant.plan.written': '執筆済み',
 } satisfies Record<keyof typeof source, string>

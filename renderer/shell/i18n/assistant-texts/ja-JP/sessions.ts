@@ -29,9 +29,9 @@ export const sessions = {
   'ai.assistant.noModel.configureBody':
     'AIアシスタントは、自分で登録したモデルプロバイダーを通じて答えます。',
   'ai.assistant.noModel.configureAction': 'モデルを設定',
-  'ai.assistant.noModel.guestTitle': 'ログインすると話せます',
+  'ai.assistant.noModel.guestTitle': 'サインインすると話せます',
   'ai.assistant.noModel.guestBody': '会話とモデルの設定はアカウントに保存されます。',
-  'ai.assistant.noModel.guestAction': 'ログイン',
+  'ai.assistant.noModel.guestAction': 'サインイン',
   'ai.assistant.projectOpener': 'どこから始めますか？',
   'ai.assistant.projectDescription': 'この作品のことなら何でも聞けます。直してもらうこともできます。',
   'ai.assistant.globalOpener': '何を話しますか？',

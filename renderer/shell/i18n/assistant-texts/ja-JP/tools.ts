@@ -3,9 +3,9 @@ import type { tools as source } from '../zh-CN/tools.ts'
 export const tools = {
   'ai.assistant.tool.label.projects': '作品を見る',
   'ai.assistant.tool.label.overview': '執筆状況を見る',
-  'ai.assistant.tool.label.createProject': '作品を作る',
-  'ai.assistant.tool.label.readMetadata': '作品の設定を読む',
-  'ai.assistant.tool.label.writeMetadata': '作品の設定を変更',
+  'ai.assistant.tool.label.createProject': '作品を作成',
+  'ai.assistant.tool.label.readMetadata': '作品の情報を読む',
+  'ai.assistant.tool.label.writeMetadata': '作品の情報を変更',
   'ai.assistant.tool.label.search': '検索',
   'ai.assistant.tool.label.read': '読む',
   'ai.assistant.tool.label.edit': '文章を変更',

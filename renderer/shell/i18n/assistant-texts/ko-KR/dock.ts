@@ -48,7 +48,7 @@ export const dock = {
   'ai.pitchBrief.openProject': '작품 열기',
   'ai.pitchBrief.consumedArchiveBanner': '이 기획안으로 작품을 만들었습니다. 기획안은 기록으로 남습니다.',
   'ai.pitchBrief.consumedArchiveBannerNamed':
-    '이 기획안으로 만든 작품: “{title}”. 기획안은 기록으로 남습니다.',
+    '이 기획안으로 만든 작품: 《{title}》. 기획안은 기록으로 남습니다.',
   'ai.pitchBrief.premise': '전제',
   'ai.pitchBrief.characters': '인물',
   'ai.pitchBrief.conflict': '갈등',

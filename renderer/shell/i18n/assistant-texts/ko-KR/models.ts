@@ -45,7 +45,7 @@ export const models = {
   'settings.models.delete': '제공업체 삭제',
   'settings.models.deleteQuestion': '이 제공업체를 삭제할까요?',
   'settings.models.deleteConsequence':
-    '“{name}” 제공업체와 그 API 키가 이 컴퓨터에서 삭제됩니다. 대화는 그대로 남습니다.',
+    '‘{name}’ 제공업체와 그 API 키가 이 컴퓨터에서 삭제됩니다. 대화는 그대로 남습니다.',
   'settings.models.deleteFailed': '삭제하지 못했습니다. 다시 시도하세요.',
   'settings.models.testConnection': '연결 테스트',
   'settings.models.testConnectionFailed': '테스트하지 못했습니다. 다시 시도하세요.',
@@ -83,5 +83,5 @@ export const models = {
   'settings.models.workload.override': '직접 선택',
   'settings.models.workload.noModel': '아직 쓸 수 있는 모델이 없습니다',
   'settings.models.workload.restore': '추천 모델 사용',
-  'settings.models.workload.restoreFailed': '추천 모델로 되돌리지 못했습니다. 다시 시도해 주세요.',
+  'settings.models.workload.restoreFailed': '추천 모델로 되돌리지 못했습니다. 다시 시도하세요.',
 } satisfies Record<keyof typeof source, string>

@@ -3,9 +3,9 @@ import type { tools as source } from '../zh-CN/tools.ts'
 export const tools = {
   'ai.assistant.tool.label.projects': '작품 살펴보기',
   'ai.assistant.tool.label.overview': '집필 상황 보기',
-  'ai.assistant.tool.label.createProject': '작품 만들기',
-  'ai.assistant.tool.label.readMetadata': '작품 설정 읽기',
-  'ai.assistant.tool.label.writeMetadata': '작품 설정 바꾸기',
+  'ai.assistant.tool.label.createProject': '작품 생성',
+  'ai.assistant.tool.label.readMetadata': '작품 정보 읽기',
+  'ai.assistant.tool.label.writeMetadata': '작품 정보 바꾸기',
   'ai.assistant.tool.label.search': '검색',
   'ai.assistant.tool.label.read': '읽기',
   'ai.assistant.tool.label.edit': '글 고치기',

@@ -34,7 +34,7 @@ export const transcript = {
   'ai.assistant.message.copied': '복사함',
   'ai.assistant.message.copyFailed': '복사하지 못했습니다',
   'ai.assistant.messageRenderFailed': '이 메시지를 표시할 수 없습니다.',
-  'ai.assistant.interrupted.cancelled': '멈춤',
+  'ai.assistant.interrupted.cancelled': '중지됨',
   'ai.assistant.interrupted.error': '끝내지 못함',
   'ai.assistant.interrupted.interrupted': '중단됨',
   'ai.assistant.interrupted.committed': '변경 {count}건 저장됨',

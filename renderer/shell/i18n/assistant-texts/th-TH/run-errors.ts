@@ -1,7 +1,7 @@
 import type { runErrors as source } from '../zh-CN/run-errors.ts'
 
 export const runErrors = {
-  'ai.assistant.runError.outputLimit': 'คำตอบยาวถึงขีดจำกัดของโมเดลแล้ว ส่วนที่เขียนไว้ยังอยู่ ส่ง “ต่อ” เพื่อเขียนต่อ',
+  'ai.assistant.runError.outputLimit': 'คำตอบยาวถึงขีดจำกัดของโมเดลแล้ว ส่วนที่เขียนไว้ยังอยู่ โปรดส่ง “ต่อ” เพื่อเขียนต่อ',
   'ai.assistant.runError.contentFiltered': 'ผู้ให้บริการโมเดลระงับส่วนที่เหลือ ส่วนที่เขียนไว้ยังอยู่',
   'ai.assistant.runError.emptyAnswer': 'โมเดลไม่ตอบ โปรดลองอีกครั้งในภายหลัง',
   'ai.assistant.runError.unusableAnswer': 'ใช้คำตอบของโมเดลไม่ได้ โปรดลองอีกครั้งหรือเลือกโมเดลอื่น',
@@ -17,7 +17,8 @@ export const runErrors = {
   'ai.assistant.runError.accessDenied': 'ผู้ให้บริการโมเดลปฏิเสธคำขอนี้ โปรดตรวจสอบว่าบัญชีใช้โมเดลนี้ได้',
   'ai.assistant.runError.authenticationRequired': 'ผู้ให้บริการโมเดลไม่รับคีย์ API โปรดตรวจสอบในการตั้งค่า',
   'ai.assistant.runError.invalidRequest': 'ผู้ให้บริการโมเดลจัดการคำขอนี้ไม่ได้',
-  'ai.assistant.runError.budgetExhausted': 'รอบนี้ทำงานครบตามที่กำหนดแล้ว การเปลี่ยนแปลงที่บันทึกไว้ยังอยู่ ส่ง “ต่อ” เพื่อทำต่อ',
-  'ai.assistant.runError.saveFailed': 'บันทึกคำตอบในคอมพิวเตอร์นี้ไม่ได้ โปรดตรวจสอบพื้นที่ดิสก์แล้วลองอีกครั้ง',
+  'ai.assistant.runError.budgetExhausted':
+    'รอบนี้ทำงานครบตามที่กำหนดแล้ว การเปลี่ยนแปลงที่บันทึกไว้ยังอยู่ โปรดส่ง “ต่อ” เพื่อทำต่อ',
+  'ai.assistant.runError.saveFailed': 'บันทึกคำตอบในเครื่องนี้ไม่ได้ โปรดตรวจสอบพื้นที่ดิสก์แล้วลองอีกครั้ง',
   'ai.assistant.runError.requestFailed': 'คำขอไม่สำเร็จ โปรดลองอีกครั้งในภายหลัง',
 } satisfies Record<keyof typeof source, string>

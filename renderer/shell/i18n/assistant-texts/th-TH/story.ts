@@ -1,9 +1,9 @@
 import type { story as source } from '../zh-CN/story.ts'
 
 export const story = {
-  'ai.assistant.story.scene': 'จุดเริ่มต้นของ{title}',
-  'ai.assistant.story.knows': 'สิ่งที่{title}รู้',
-  'ai.assistant.story.review': 'ดูบันทึกเรื่องของ{title}',
+  'ai.assistant.story.scene': 'จุดเริ่มต้นของ {title}',
+  'ai.assistant.story.knows': 'สิ่งที่ {title} รู้',
+  'ai.assistant.story.review': 'ดูบันทึกเรื่องของ {title}',
   'ai.assistant.story.draft': 'ร่างการอัปเดตบันทึกเรื่อง',
   'ai.assistant.story.undecided': 'ยังไม่ตัดสินใจ: {count}',
   'ai.assistant.story.nothing': 'ยังไม่มีบันทึก',

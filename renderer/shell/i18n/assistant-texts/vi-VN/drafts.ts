@@ -7,7 +7,7 @@ export const drafts = {
   'ai.assistant.drafts.request': 'Hãy cập nhật xong ghi chép truyện của chương này.',
   'ai.assistant.drafts.discard': 'Bỏ',
   'ai.assistant.drafts.confirmDiscard': 'Bỏ hẳn',
-  'ai.assistant.drafts.discardFailed': 'Chưa bỏ được. Hãy thử lại.',
+  'ai.assistant.drafts.discardFailed': 'Chưa bỏ được. Vui lòng thử lại.',
   'ai.assistant.drafts.showMore': 'Còn {count} mục',
   'ai.assistant.drafts.showFewer': 'Thu gọn',
 } satisfies Record<keyof typeof source, string>

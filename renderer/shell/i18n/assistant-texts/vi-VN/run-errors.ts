@@ -6,7 +6,7 @@ export const runErrors = {
   'ai.assistant.runError.contentFiltered': 'Nhà cung cấp mô hình đã giữ lại phần sau. Phần đã viết vẫn còn.',
   'ai.assistant.runError.emptyAnswer': 'Mô hình không trả lời. Vui lòng thử lại sau.',
   'ai.assistant.runError.unusableAnswer':
-    'Không dùng được câu trả lời của mô hình. Hãy thử lại hoặc chọn mô hình khác.',
+    'Không dùng được câu trả lời của mô hình. Vui lòng thử lại hoặc chọn mô hình khác.',
   'ai.assistant.runError.answerBrokeOff':
     'Câu trả lời bị ngắt nhiều lần. Phần đã viết vẫn còn. Vui lòng thử lại sau.',
   'ai.assistant.runError.quotaExhausted':

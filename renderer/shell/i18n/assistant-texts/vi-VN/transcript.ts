@@ -43,7 +43,7 @@ export const transcript = {
   'ai.assistant.scrollToBottom': 'Đến mới nhất',
   'ai.assistant.turnNavigator': 'Tin nhắn của bạn',
   'ai.assistant.work.continue': 'Tiếp tục',
-  'ai.assistant.work.continueFailed': 'Không tiếp tục được. Hãy thử lại.',
+  'ai.assistant.work.continueFailed': 'Không tiếp tục được. Vui lòng thử lại.',
   'ai.assistant.work.blocked':
     'Không rõ bước cuối đã xong hay chưa. Hãy xem lại tác phẩm rồi gửi tin nhắn để tiếp tục.',
 } satisfies Record<keyof typeof source, string>

@@ -20,7 +20,7 @@ export const composer = {
   'ai.assistant.composer.refTypeChapter': '章节',
   'ai.assistant.composer.refCurrentProject': '当前作品',
   'ai.assistant.composer.refCurrentProjectDesc': '整部作品',
-  'ai.assistant.composer.refLatestWrittenChapter': '最近写的章节',
+  'ai.assistant.composer.refLatestWrittenChapter': '最新已写章节',
   'ai.assistant.composer.refLatestWrittenChapterDesc': '还没有写过章节',
   'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': '所有作品通用',

@@ -1,9 +1,9 @@
 export const tools = {
   'ai.assistant.tool.label.projects': '看你的作品',
   'ai.assistant.tool.label.overview': '看写作进度',
-  'ai.assistant.tool.label.createProject': '新建作品',
-  'ai.assistant.tool.label.readMetadata': '看作品设定',
-  'ai.assistant.tool.label.writeMetadata': '修改作品设定',
+  'ai.assistant.tool.label.createProject': '创建作品',
+  'ai.assistant.tool.label.readMetadata': '看作品信息',
+  'ai.assistant.tool.label.writeMetadata': '修改作品信息',
   'ai.assistant.tool.label.search': '查找内容',
   'ai.assistant.tool.label.read': '阅读',
   'ai.assistant.tool.label.edit': '修改文字',

@@ -18,7 +18,7 @@ export const common = {
   'common.error.conflict': '別の場所で変更されました。開き直してからもう一度お試しください。',
   'common.error.validation': '入力内容に誤りがあります。ご確認ください。',
   'common.error.provider': 'モデルプロバイダーから応答がありません。モデル設定を確認してください。',
-  'common.error.server': '問題が発生しました。しばらくしてからお試しください。',
+  'common.error.server': '問題が発生しました。しばらくしてからもう一度お試しください。',
   'common.pagination': 'ページ',
   'common.pageNumber': '{page}ページ',
   'assets.batch.previousPage': '前のページ',

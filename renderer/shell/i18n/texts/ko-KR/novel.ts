@@ -103,6 +103,6 @@ export const novel = {
   'novel.destination.referenceLibraryDescription': '인물, 장소, 그리고 그 관계',
   'editor.pov.label': '시점',
   'editor.pov.unset': '정하지 않음',
-  'editor.pov.saveFailed': '시점을 저장하지 못했습니다. 다시 시도해 주세요.',
+  'editor.pov.saveFailed': '시점을 저장하지 못했습니다. 다시 시도하세요.',
   'editor.pov.loadFailed': '인물을 읽지 못했습니다.',
 } satisfies Record<keyof typeof source, string>

@@ -28,7 +28,7 @@ export const trash = {
   'trash.textAlone': '본문만 복원',
   'trash.destination': '마지막 회차로 복원할 작품',
   'trash.destinationTextAlone': '본문만 마지막 회차로 복원할 작품',
-  'trash.noDestination': '이 회차를 넣을 작품이 없습니다. 먼저 작품을 복원하거나 만드세요.',
+  'trash.noDestination': '이 회차를 넣을 작품이 없습니다. 먼저 작품을 복원하거나 생성하세요.',
   'trash.novelFirst': '먼저 《{title}》 작품을 복원하면 이 회차를 자료와 함께 복원할 수 있습니다.',
   'trash.volumeFirst': '함께 삭제된 권: ‘{volume}’',
   'trash.volumeFirstNote': '회차만 복원하면 본문만 돌아오고, 그 뒤에는 권 전체를 복원할 수 없습니다.',

@@ -15,7 +15,7 @@ export const nav = {
   'nav.recentProjects': 'นิยายล่าสุด',
   'nav.author': 'ผู้เขียน',
   'nav.localAuthor': 'ผู้เขียน',
-  'nav.localSandbox': 'ในคอมพิวเตอร์เครื่องนี้',
+  'nav.localSandbox': 'ในเครื่องนี้',
   'nav.signedOut': 'ยังไม่ได้ลงชื่อเข้าใช้',
   'nav.expandSidebar': 'แสดงแถบข้าง',
   'nav.collapseSidebar': 'ซ่อนแถบข้าง',

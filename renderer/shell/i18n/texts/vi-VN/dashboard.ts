@@ -42,5 +42,5 @@ export const dashboard = {
   'dashboard.compose.placeholder': 'Bạn đang nghĩ gì?',
   'dashboard.compose.noModel':
     'Chưa có mô hình nào trả lời được. Trước hết hãy thêm nhà cung cấp mô hình trong Cài đặt.',
-  'dashboard.compose.failed': 'Chưa gửi được tin nhắn. Hãy thử lại.',
+  'dashboard.compose.failed': 'Chưa gửi được tin nhắn. Vui lòng thử lại.',
 } satisfies Record<keyof typeof source, string>

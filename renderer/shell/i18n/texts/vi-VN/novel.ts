@@ -103,6 +103,6 @@ export const novel = {
   'novel.destination.referenceLibraryDescription': 'Nhân vật, địa điểm và quan hệ',
   'editor.pov.label': 'Điểm nhìn',
   'editor.pov.unset': 'Chưa đặt',
-  'editor.pov.saveFailed': 'Chưa lưu được điểm nhìn. Hãy thử lại.',
+  'editor.pov.saveFailed': 'Chưa lưu được điểm nhìn. Vui lòng thử lại.',
   'editor.pov.loadFailed': 'Không đọc được nhân vật.',
 } satisfies Record<keyof typeof source, string>

@@ -25,7 +25,7 @@ export const trash = {
   'trash.textAlone': '只恢复正文',
   'trash.destination': '恢复为最后一章，作品：',
   'trash.destinationTextAlone': '只恢复正文，作为最后一章，作品：',
-  'trash.noDestination': '没有可以放入这一章的作品。请先恢复或新建一部作品。',
+  'trash.noDestination': '没有可以放入这一章的作品。请先恢复或创建一部作品。',
   'trash.novelFirst': '先恢复作品《{title}》，这一章就能连同设定一起恢复。',
   'trash.volumeFirst': '这一章和分卷《{volume}》一起删除',
   'trash.volumeFirstNote': '单独恢复只带回正文，而且这一卷之后无法再整卷恢复。',
@@ -33,7 +33,7 @@ export const trash = {
     '这一卷记下的故事设定提到了已删除的内容，无法整卷恢复。各章的正文仍可逐章恢复。',
   'trash.restoreVolume': '恢复整卷',
   'trash.volumeInParts': '有章节已单独恢复或删除，其余章节请逐章恢复。',
-  'trash.purgeChapterConfirm': '要永久删除“{title}”吗？',
+  'trash.purgeChapterConfirm': '要永久删除《{title}》吗？',
   'trash.purgeChapterNote': '之后无法恢复。',
   'trash.purgeChapterOfVolume': '之后无法恢复，分卷《{volume}》也无法再整卷恢复。',
 }
