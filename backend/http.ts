@@ -13,7 +13,7 @@ export interface HttpAnswer {
 export const BROKEN_OFF = Symbol('broken off')
 
 /** Answers every path that begins with the key under which it stands; `rest` is what follows. */
-export type HttpRoutes = Record<string, (request: IncomingMessage, rest: string) => Promise<HttpAnswer>>
+type HttpRoutes = Record<string, (request: IncomingMessage, rest: string) => Promise<HttpAnswer>>
 
 /**
  * The HTTP API. It answers only under its own address: a page elsewhere that points its own host name at this

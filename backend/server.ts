@@ -22,7 +22,7 @@ export interface Backend {
   close(): Promise<void>
 }
 
-export interface BackendOptions {
+interface BackendOptions {
   /** Where the accounts live; nothing else does. */
   folder: string
   accessTokenSeconds?: number

@@ -5,12 +5,12 @@ import type { Connection } from './connection.ts'
 import { TURN_FORK_EVENTS } from './payloads.ts'
 
 type Handler = (event: StreamEvent) => void
-export interface StreamEvent {
+interface StreamEvent {
   type: string
   [field: string]: unknown
 }
 
-export interface AssistantStreamHandlers {
+interface AssistantStreamHandlers {
   /** What was stored of the run, in the form in which it is read again later. */
   onJournal?: (event: AssistantRunEvent) => void
   /** News that a tool sends while it works, and that nobody stores. */
@@ -18,9 +18,7 @@ export interface AssistantStreamHandlers {
 }
 
 const FORK_HANDLERS = { context: 'onContext', delta: 'onDelta', done: 'onDone', error: 'onError' } as const
-export type CandidateStreamHandlers = Partial<
-  Record<(typeof FORK_HANDLERS)[keyof typeof FORK_HANDLERS], Handler>
->
+type CandidateStreamHandlers = Partial<Record<(typeof FORK_HANDLERS)[keyof typeof FORK_HANDLERS], Handler>>
 
 type Unsubscribe = () => void
 

@@ -8,7 +8,7 @@ import type { BrowserFlow, BrowserFlows } from './browser-flows.ts'
 import { newSecret } from './secrets.ts'
 import type { Sessions, SessionTokens } from './sessions.ts'
 
-export interface IdentityParts {
+interface IdentityParts {
   db: Database
   folder: string
   sessions: Sessions

@@ -11,7 +11,7 @@ export interface GatewayScript extends ModelScript {
   catalog?: MessageInitShape<typeof ListModelsResponseSchema>
 }
 
-export interface ModelGateway {
+interface ModelGateway {
   requests: readonly AskedRequest[]
   serve(router: ConnectRouter): void
   /** Stands under "/v1/" of the HTTP API. */

@@ -41,7 +41,7 @@ export interface ChatMessage {
   tool_call_id?: string
 }
 
-export interface ChatCall {
+interface ChatCall {
   id: string
   type?: 'function'
   function: { name: string; arguments: string }

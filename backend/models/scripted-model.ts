@@ -14,7 +14,7 @@ export interface AskedRequest {
   answeredAt?: number
 }
 
-export interface ScriptedModel {
+interface ScriptedModel {
   requests: readonly AskedRequest[]
   /** Answers what was sent to an address below "/v1/". */
   ask(path: string, body: string, key: string): HttpAnswer

@@ -5,7 +5,7 @@ import { html, Markup } from './html.ts'
 import styles from './page.css?raw'
 import type { Texts } from './texts.ts'
 
-export interface ListedAccount extends Account {
+interface ListedAccount extends Account {
   /** Whether the account has an identity with the flow's provider. */
   isLinked: boolean
 }

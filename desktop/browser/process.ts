@@ -9,7 +9,7 @@ import { inFreshContext } from '../fresh-context.ts'
 import { findBrowser, SWITCHES_OF_ROOT } from './installed.ts'
 import { DevToolsPipe } from './pipe.ts'
 
-export interface BrowserSettings {
+interface BrowserSettings {
   name: string
   profile: string
   locale: string

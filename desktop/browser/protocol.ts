@@ -88,7 +88,7 @@ export interface Bounds {
   windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 }
 
-export interface ExecutionContext {
+interface ExecutionContext {
   id: number
   uniqueId: string
   origin: string

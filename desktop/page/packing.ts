@@ -3,7 +3,7 @@
  * three functions also run inside the page, where only their source text arrives: they use nothing from
  * outside themselves.
  */
-export interface Packed {
+interface Packed {
   text: string
   bytes: Uint8Array[]
 }

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { run } from './run.ts'
 
-export interface LinkProgram {
+interface LinkProgram {
   name: string
   /** The program and its first arguments; the link follows them. */
   command: readonly string[]

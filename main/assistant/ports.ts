@@ -18,7 +18,7 @@ export interface ToolScope {
 }
 
 /** What a turn asks of subjects that come after the assistant. */
-export interface AssistantPorts {
+interface AssistantPorts {
   /** In the order of `shared/assistant/tools.ts`. */
   createAssistantTools(scope: ToolScope): Promise<readonly AssistantTool[]>
 }

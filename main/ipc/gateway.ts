@@ -18,7 +18,7 @@ export interface RequestEvent {
   page: Page
 }
 
-export interface IncomingRequest {
+interface IncomingRequest {
   channel: string
   /** The envelope first, then what the page sent. */
   args: readonly unknown[]

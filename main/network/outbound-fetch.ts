@@ -19,7 +19,7 @@ const DEFAULT_MAX_REDIRECTS = 5
 const DEFAULT_CONNECT_TIMEOUT_MS = 15_000
 const REDIRECTS = [301, 302, 303, 307, 308]
 
-export interface OutboundFetchOptions {
+interface OutboundFetchOptions {
   policy: OutboundPolicy
   /** Scheme, host and port; must be given unless the endpoint is a public one. */
   boundOrigin?: string

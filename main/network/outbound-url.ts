@@ -8,7 +8,7 @@ import { isBlockedHostname, isLoopbackAddress, isPublicAddress, plainHost } from
  */
 export type OutboundPolicy = 'public-https' | 'loopback-http' | 'trusted'
 
-export type OutboundUrlCode = 'INVALID_URL' | 'CREDENTIALS' | 'SCHEME' | 'BLOCKED_ADDRESS' | 'NETWORK_FAILED'
+type OutboundUrlCode = 'INVALID_URL' | 'CREDENTIALS' | 'SCHEME' | 'BLOCKED_ADDRESS' | 'NETWORK_FAILED'
 
 /** A transfer that failed carries what went wrong as its cause. */
 export class OutboundUrlError extends AuthorIpcError {

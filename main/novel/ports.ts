@@ -47,7 +47,7 @@ export interface NovelPorts {
   recordChapterFindings(connection: Connection, review: ChapterReview): void
 }
 
-export interface ChapterReview {
+interface ChapterReview {
   projectId: string
   chapterId: string
   chapterText: string
@@ -58,7 +58,7 @@ export interface ChapterReview {
   findings: ProposedFinding[]
 }
 
-export interface ProposedFinding {
+interface ProposedFinding {
   type: 'knowledge_violation' | 'ooc_dialogue' | 'timeline_conflict' | 'state_conflict' | 'foreshadow_leak'
   /** From 1 to 3. */
   severity: number

@@ -3,7 +3,7 @@
  * later subject connects its own while the program loads. A port connected twice is a fault of the program;
  * whoever connects gets back what disconnects again, for tests.
  */
-export interface PortTable<Ports extends object> {
+interface PortTable<Ports extends object> {
   /** The answers as they stand now: ask through this object, never keep a member of it. */
   readonly ports: Readonly<Ports>
   readonly connect: (answers: Partial<Ports>) => () => void

@@ -118,7 +118,7 @@ export interface Slots extends Registrars {
   onResume: () => void
 }
 
-export interface SpoolReplay {
+interface SpoolReplay {
   replayed: number
   corrupt: number
   failed: number

@@ -25,7 +25,7 @@ interface Acknowledgement {
   ready(): void
 }
 
-export interface TransitionSteps {
+interface TransitionSteps {
   host: DesktopHost
   windows: AppWindows
   auth: Pick<AuthService, 'getCurrentUserId' | 'onAuthStateChanged' | 'waitForAuthPersistence'>

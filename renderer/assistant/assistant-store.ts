@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import type { AgentSettings, AiAgentTaskReference, AssistantScope } from '../../shared/assistant/index.ts'
 import { accountStorage } from '../shell/index.ts'
 
-export interface ComposerPrefill {
+interface ComposerPrefill {
   text: string
   references: AiAgentTaskReference[]
   /**
@@ -27,7 +27,7 @@ export interface MountedSession {
 }
 
 /** What the pane is to show next. It takes the request when it looks, perhaps only once it has loaded. */
-export type PaneRequest =
+type PaneRequest =
   | { kind: 'draft'; scope: AssistantScope }
   | { kind: 'session'; sessionId: string; scope: AssistantScope }
 

@@ -1,7 +1,7 @@
 import { asObject } from './tool-input/repair.ts'
 
 /** Questions that the assistant asks its author, as the run stores them and the pages show them. */
-export interface AskOption {
+interface AskOption {
   label: string
   /** What follows from the choice. */
   description?: string

@@ -33,8 +33,8 @@ export interface AiAssistantSessionGroup {
   sessions: AiAssistantSession[]
 }
 
-export const LIVE_RUN_STATUSES = ['running', 'waiting_user'] as const
-export const TERMINAL_RUN_STATUSES = ['completed', 'error', 'cancelled', 'interrupted'] as const
+const LIVE_RUN_STATUSES = ['running', 'waiting_user'] as const
+const TERMINAL_RUN_STATUSES = ['completed', 'error', 'cancelled', 'interrupted'] as const
 export type TerminalRunStatus = (typeof TERMINAL_RUN_STATUSES)[number]
 export type AssistantRunStatus = (typeof LIVE_RUN_STATUSES)[number] | TerminalRunStatus
 export type InteractionKind = 'approval' | 'ask'

@@ -27,7 +27,7 @@ const snapshot = z.object({
   startedAt: z.number().optional(),
 })
 
-export const PROVIDER_RETRY_REASONS = [
+const PROVIDER_RETRY_REASONS = [
   'stream_disconnected',
   'empty_completion',
   'rate_limited',

@@ -10,7 +10,7 @@ export interface WorldChange {
   notes?: ChangeNote[]
 }
 
-export type ThingKind = AssetType | 'novel' | 'relationship' | 'plotline' | 'volume' | 'chapter' | 'memory'
+type ThingKind = AssetType | 'novel' | 'relationship' | 'plotline' | 'volume' | 'chapter' | 'memory'
 
 export interface ChangedThing {
   kind: ThingKind
@@ -46,14 +46,7 @@ export interface ChangedField {
 }
 
 /** Records of a story that belong to something, and go when it is deleted. */
-export const OWNED_RECORDS = [
-  'states',
-  'relationships',
-  'knowledge',
-  'plotlines',
-  'effects',
-  'promises',
-] as const
+const OWNED_RECORDS = ['states', 'relationships', 'knowledge', 'plotlines', 'effects', 'promises'] as const
 export type OwnedRecords = Partial<Record<(typeof OWNED_RECORDS)[number], number>>
 
 export type ChangeNote =

@@ -21,7 +21,7 @@ export interface ChapterProjection {
 }
 
 /** Answers the words of one top-level block, whose text is at hand. */
-export type WordCounter = (block: Y.XmlText, text: string) => number
+type WordCounter = (block: Y.XmlText, text: string) => number
 
 export const bodyOf = (doc: Y.Doc): Y.XmlText => doc.get(BODY_ROOT, Y.XmlText)
 
@@ -48,7 +48,7 @@ export const textOfBlock = (block: Y.XmlText): string =>
   readChildren(block, { list: undefined, depth: 0 }).text
 
 /** A stretch of characters with one set of properties. */
-export interface TextRun {
+interface TextRun {
   kind: TextKind
   text: string
   format: number
@@ -57,7 +57,7 @@ export interface TextRun {
   detail: number
 }
 
-export type BodyNode =
+type BodyNode =
   | { kind: 'block'; block: Y.XmlText; blockKind: BlockKind }
   | { kind: 'linebreak' }
   | { kind: 'text'; run: TextRun }

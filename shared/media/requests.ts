@@ -17,7 +17,7 @@ export interface StagedImage {
 }
 
 /** A novel with its new cover. `overQuota` says that the cloud storage is full, so the picture stays here. */
-export type CommittedCover = ProjectRecord & { overQuota: boolean }
+type CommittedCover = ProjectRecord & { overQuota: boolean }
 
 export interface MediaRequests {
   /** Null when the author cancelled the file dialog. */

@@ -1,6 +1,6 @@
 import type { ModelProviderType } from './records.ts'
 
-export interface ModelProviderPreset {
+interface ModelProviderPreset {
   /** Absent where only the author knows it. */
   baseUrl?: string
   defaultModel?: string

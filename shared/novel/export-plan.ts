@@ -9,7 +9,7 @@ export type ExportPresetId = 'generic' | SubmissionPlatform
 export const EXPORT_PRESET_IDS: readonly ExportPresetId[] = ['generic', 'fanqie', 'qidian', 'jjwxc', 'qimao']
 
 /** What the author must know before a text goes to the platform; the pages have a sentence for each. */
-export type ExportNotice =
+type ExportNotice =
   | 'fanqie_ai_declaration'
   | 'qidian_word_count_rule'
   | 'jjwxc_author_note_separate'
@@ -63,7 +63,7 @@ export function resolveExportPreset(id: string | null | undefined): ExportPreset
   return EXPORT_PRESETS[EXPORT_PRESET_IDS.find((known) => known === id) ?? 'generic']
 }
 
-export interface PlannedChapterInput {
+interface PlannedChapterInput {
   id: string
   orderIndex: number
   title: string

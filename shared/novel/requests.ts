@@ -108,7 +108,7 @@ export interface NovelRequests {
   writingStatsGetMonth: { input: { month: string }; result: WritingMonth }
 }
 
-export interface RecoveryPageInput {
+interface RecoveryPageInput {
   offset?: number
   limit?: number
 }
@@ -129,7 +129,7 @@ export interface UpdateProjectInput extends Partial<CreateProjectInput> {
   bannedLexiconConfig?: BannedLexiconConfig | null
 }
 
-export interface DeleteProjectInput {
+interface DeleteProjectInput {
   id: string
   /** Deletes the story assets that no other novel uses, too. */
   deleteAssociatedAssets?: boolean

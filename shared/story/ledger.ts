@@ -133,7 +133,7 @@ export interface LedgerRequests {
   knowledgeDelete: { input: { id: string }; result: { ok: true } }
 }
 
-export interface RecordRelationInput {
+interface RecordRelationInput {
   projectId: string
   action: LedgerAction
   /** Absent for a new relation. */

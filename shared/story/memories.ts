@@ -1,6 +1,6 @@
 // What the assistant keeps in mind, and the words of the author that it rests on.
 
-export type MemoryEvidenceKind = 'user_message' | 'ask_answer' | 'project_asset'
+type MemoryEvidenceKind = 'user_message' | 'ask_answer' | 'project_asset'
 
 export interface MemoryEvidenceRef {
   kind: MemoryEvidenceKind

@@ -6,7 +6,7 @@ import { AssistantExecutionRevokedError, assertRunExecutionAllowed } from './per
  * How much a run may do before it has to come to an end. Whatever is granted stands in the run's journal, so a restart or
  * another turn begins nothing anew.
  */
-export interface ExecutionLimits {
+interface ExecutionLimits {
   /** Requests to the model. */
   maxIterations: number
   maxToolCalls: number
@@ -14,7 +14,7 @@ export interface ExecutionLimits {
   maxToolCallsPerIteration: number
 }
 
-export const EXECUTION_LIMITS: Record<'author' | 'delegated', ExecutionLimits> = {
+const EXECUTION_LIMITS: Record<'author' | 'delegated', ExecutionLimits> = {
   author: { maxIterations: 60, maxToolCalls: 200, maxToolCallsPerIteration: 16 },
   delegated: { maxIterations: 30, maxToolCalls: 100, maxToolCallsPerIteration: 16 },
 }
@@ -38,7 +38,7 @@ export class RunBudgetExhaustedError extends Error {
   }
 }
 
-export type BudgetClaim = { kind: 'request' | 'wrapup' } | { kind: 'tool'; toolCallId: string }
+type BudgetClaim = { kind: 'request' | 'wrapup' } | { kind: 'tool'; toolCallId: string }
 
 /** Grants a request or a call, and notes it. The last answer is granted once, whatever else is spent. */
 export function claimRunBudget(
@@ -88,7 +88,7 @@ function recordedLimits(
   return limits
 }
 
-export interface RunBudgetSnapshot {
+interface RunBudgetSnapshot {
   requests: number
   tools: number
   wrapupClaimed: boolean
@@ -106,7 +106,7 @@ export function readRunBudgetSnapshot(connection: Connection, runIds: readonly s
   return { requests: row.requests, tools: row.tools, wrapupClaimed: row.wrapups > 0 }
 }
 
-export interface BudgetLineage {
+interface BudgetLineage {
   rootRunId: string
   /** Every activation of the same delegation; of a root run itself. */
   delegationRunIds: string[]
@@ -147,7 +147,7 @@ export function assertBudgetRootAvailable(connection: Connection, { rootRunId }:
   if (!root) throw new AssistantExecutionRevokedError('主任务已停止或授权已撤销，子任务不能继续执行。')
 }
 
-export interface RunResourceBudget {
+interface RunResourceBudget {
   elapsedMs: number
   maxElapsedMs: number
   rootTokens: number

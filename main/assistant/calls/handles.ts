@@ -13,20 +13,20 @@ export interface HandleScope {
   projectId: string | null
 }
 
-export interface ObjectReference {
+interface ObjectReference {
   kind: 'object'
   objectKind: string
   id: string
   revision: string | null
 }
 
-export interface NamedDocumentReference {
+interface NamedDocumentReference {
   kind: 'named-document'
   path: string
   key: string
 }
 
-export type HandleReference = ObjectReference | NamedDocumentReference
+type HandleReference = ObjectReference | NamedDocumentReference
 
 interface SessionRow {
   id: string

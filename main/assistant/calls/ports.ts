@@ -1,7 +1,7 @@
 import { type Connection, definePorts } from '../../runtime/index.ts'
 
 /** What tool calls ask of subjects that come after them. */
-export interface CallPorts {
+interface CallPorts {
   /** Throws when a run that another one sent out may not act any longer. */
   assertDelegationAuthorization(connection: Connection, runId: string): void
 }

@@ -5,7 +5,7 @@ import type { ToolInstance } from '../record/index.ts'
  * How much of a document's text the model of a conversation has before its eyes. A passage may be changed when any of it
  * was shown, the whole replaced only when all of it was. Finding a document shows nothing.
  */
-export interface ShownText {
+interface ShownText {
   revision: string
   /** Shown without a gap from the beginning, in UTF-16 code units; 0 when only a later passage was. */
   until: number

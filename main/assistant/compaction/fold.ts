@@ -6,7 +6,7 @@ import { compileTranscript } from '../record/index.ts'
 import { AUTO_COMPACT_TARGET, AUTO_COMPACT_THRESHOLD, LISTED_FACTS, MIN_FOLD_ENTRIES } from './limits.ts'
 
 /** The room of one request, in the tokens of the model that reads it. */
-export interface RequestRoom {
+interface RequestRoom {
   windowTokens: number
   /** For the answer. */
   reserveTokens: number
@@ -139,7 +139,7 @@ function factOf({
 const MAX_REFS = 8
 
 /** By what the model knows the objects of a result: their handles, or the names of documents. */
-export function extractResultRefs(result: unknown): string[] {
+function extractResultRefs(result: unknown): string[] {
   const refs = new Set<string>()
   const walk = (value: unknown, depth: number): void => {
     if (typeof value !== 'object' || value === null || depth > 4 || refs.size >= MAX_REFS) return

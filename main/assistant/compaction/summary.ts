@@ -20,7 +20,7 @@ export interface Summary {
   isPartial: boolean
 }
 
-export interface Summariser {
+interface Summariser {
   credential: ModelProviderCredential & { apiKey: string }
   language: NarrativeLanguage
   sessionId: string

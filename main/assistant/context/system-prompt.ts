@@ -8,7 +8,7 @@ import {
 } from '../../prompts/index.ts'
 import type { NarrativeLanguage } from '../../runtime/index.ts'
 
-export interface SystemPromptScope {
+interface SystemPromptScope {
   scopeType: 'global' | 'project'
   language: NarrativeLanguage
   /** The names of all tools that are offered. */

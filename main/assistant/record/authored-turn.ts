@@ -7,7 +7,7 @@ import { createRun, type NewRun } from './runs/runs.ts'
 import { nameAfterFirstMessage, touchSession } from './sessions/sessions.ts'
 import type { RunTurnContext } from './runs/turn-context.ts'
 
-export interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMessageId'> {
+interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMessageId'> {
   userMessageId: string
   content: string
   /** What the references of the message say, for the model alone. */

@@ -13,7 +13,7 @@ import {
   type SettledLifecycle,
 } from './tool-calls/tool-instances.ts'
 
-export type InterruptionReason = 'startup_reconciliation' | 'forced_quit'
+type InterruptionReason = 'startup_reconciliation' | 'forced_quit'
 
 export type RunEnd =
   | { terminalKind: 'completed'; finalText?: string }

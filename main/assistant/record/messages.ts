@@ -16,7 +16,7 @@ import { recordPorts } from './ports.ts'
  */
 export type ContentOrigin = 'author' | 'agent_delegation' | 'runtime' | 'assistant' | 'reference' | 'unknown'
 
-export interface AuthoredMessage {
+interface AuthoredMessage {
   messageId: string
   sessionId: string
   runId: string
@@ -141,7 +141,7 @@ export function findAssistantMessage(connection: Connection, runId: string): str
  * Keeps what one request's answer has said, before the calls that it declares: the model gets both in one message. Said
  * again, it changes nothing.
  */
-export function recordStepText(
+function recordStepText(
   connection: Connection,
   { runId, stepSequence, text, terminalKind }: StepText,
   env: Env = systemEnv,
@@ -349,7 +349,7 @@ function insertMessage(connection: Connection, message: NewMessage, env: Env): v
     .run(id, sessionId, runId, sessionId, role, content, status, now, now)
 }
 
-export interface NewPart {
+interface NewPart {
   sessionId: string
   messageId: string
   runId: string

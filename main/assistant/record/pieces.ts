@@ -7,7 +7,7 @@ const FLUSH_INTERVAL_MS = 80
 const FLUSH_GROWTH = 200
 
 /** A piece of what a model says, as it comes in. */
-export type StreamedPiece = { stepSequence: number } & (
+type StreamedPiece = { stepSequence: number } & (
   | { kind: 'text'; segmentId: string; text: string; phase: 'provisional' | 'final' }
   | { kind: 'reasoning'; delta: string }
   | { kind: 'args'; toolCallId: string; delta: string }
@@ -26,7 +26,7 @@ interface Stretch {
   startedSequence?: number
 }
 
-export interface RunPieces {
+interface RunPieces {
   push(piece: StreamedPiece): Promise<void>
   /** Before anything else is written about the run, so that it stands behind what was said before it. */
   flush(): Promise<void>

@@ -2,7 +2,7 @@ import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import { type Connection, definePorts } from '../../runtime/index.ts'
 
 /** What the record asks of subjects that come after it. */
-export interface RecordPorts {
+interface RecordPorts {
   /** Tells the pages; called after the write that stored the event, in the order of the sequences. */
   publishRunEvent(event: AssistantRunEvent): void
   /** What of a text may be stored; null for nothing. A run that reads a borrowed book keeps none of its sentences. */

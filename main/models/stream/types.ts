@@ -41,7 +41,7 @@ export interface NovelTextUsage {
   providerCost?: number
 }
 
-export interface OfferedTool {
+interface OfferedTool {
   name: string
   description: string
   /** Plain JSON Schema: with any other the framework answers wrong input itself, and no hook hears of that call. */

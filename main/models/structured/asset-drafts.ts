@@ -36,7 +36,7 @@ const draftFields = {
   importance: z.literal(ASSET_IMPORTANCES),
 }
 export const extractionSchema = z.object(draftFields)
-export const generationSchema = z.object({
+const generationSchema = z.object({
   assets: z.array(z.object({ type: z.enum(ASSET_TYPES), ...draftFields })),
 })
 

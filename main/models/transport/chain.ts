@@ -14,7 +14,7 @@ import type { ProviderRefusal } from './refusal.ts'
 import { RESPONSES_RULES } from './responses-fittings.ts'
 import { providerQueue } from './slots.ts'
 
-export interface ProviderRoute {
+interface ProviderRoute {
   baseUrl: string
   fetch: typeof fetch
 }

@@ -2,7 +2,7 @@ import { lowerOutputLimit, type RequestBody, type Rule, without } from './fittin
 import { alternating, type ChatRecord, oneByOne, spelledOut, withoutSystem } from './roles.ts'
 
 /** A request of Chat Completions, as far as servers differ about it. */
-export interface ChatBody extends RequestBody {
+interface ChatBody extends RequestBody {
   messages: ChatRecord[]
   tools?: { type: string; function: Record<string, unknown> }[]
   max_tokens?: number

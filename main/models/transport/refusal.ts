@@ -57,7 +57,7 @@ export function withoutKey(text: string, apiKey: string): string {
 }
 
 /** What kind of failure it is, for whoever decides about another try. */
-export type LlmErrorClass =
+type LlmErrorClass =
   | 'operation_terminal'
   | 'provider_unavailable'
   | 'busy_retryable'

@@ -7,7 +7,7 @@ interface InputItem extends Record<string, unknown> {
 }
 
 /** A request of Responses. */
-export interface ResponsesBody extends RequestBody {
+interface ResponsesBody extends RequestBody {
   input: InputItem[]
   reasoning?: Record<string, unknown>
   tools?: Record<string, unknown>[]

@@ -68,7 +68,7 @@ export function invalidateChapterStorySync(
   }
 }
 
-export interface UnsyncedChapter {
+interface UnsyncedChapter {
   chapterId: string
   orderIndex: number
   title: string

@@ -40,17 +40,17 @@ export class StaleChapterWriteError extends Error {
   }
 }
 
-export interface NewChapter extends CreateChapterInput {
+interface NewChapter extends CreateChapterInput {
   povType?: PovType
   povAssetId?: string | null
 }
 
-export interface ChapterWriteOptions {
+interface ChapterWriteOptions {
   /** Names a volume that has to be made on the way; the novel's own language decides when absent. */
   language?: NarrativeLanguage
 }
 
-export interface NewChapterOptions extends ChapterWriteOptions {
+interface NewChapterOptions extends ChapterWriteOptions {
   reservedId?: string
   /** What the chapter says from its first moment on; without it there is one empty line. */
   body?: FinishedBody

@@ -16,7 +16,7 @@ import { getProject, updateProjectCover } from '../projects/index.ts'
 import { withMediaObjectOperation } from './object-operations.ts'
 import { deleteMediaIfUnreferenced } from './reclaim.ts'
 
-export interface CoverCommit {
+interface CoverCommit {
   stagedToken: string
   /** Keeps the picture on this device alone, and answers its address. */
   localCommit: () => Promise<string>

@@ -30,7 +30,7 @@ export function countPointerReferences(
     .get({ spellings: JSON.stringify(spellings), excluded: excludeOwnedProjectId }) as number
 }
 
-export interface ReclamationPlan {
+interface ReclamationPlan {
   /** Objects of the cloud store that nothing refers to any more. */
   storageKeys: string[]
   /** Addresses whose files on this device can go. */

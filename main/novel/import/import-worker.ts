@@ -14,7 +14,7 @@ export type ImportAnswer =
   | { ok: false; error: string }
 
 /** Said by a thread that has everything it will write, and answered once no one else writes. */
-export const READY_TO_WRITE = 'ready to write'
+const READY_TO_WRITE = 'ready to write'
 
 async function run(job: ImportJob): Promise<ImportAnswer> {
   if (job.mode === 'preview') return { ok: true, chapters: splitManuscript(job).map(previewOf) }

@@ -8,7 +8,7 @@ import { buildImportedChapter } from './chapter-body.ts'
 import { importNovel } from './write-novel.ts'
 
 /** A short novel to try the program with. Its second chapter opens with a slip that the review has found. */
-export interface SampleNovel {
+interface SampleNovel {
   title: string
   description: string
   /** What is wrong with the first paragraph of the second chapter, and how to mend it. */

@@ -37,7 +37,7 @@ export interface PlainTextIndex {
 const STRIDE = 16_384
 
 /** Makes the text of a file, with composed accents, and what leads through it. */
-export async function readPlainText(
+async function readPlainText(
   job: ReferenceJob,
   language: Language,
 ): Promise<{ text: string; index: PlainTextIndex }> {

@@ -16,7 +16,7 @@ export interface ParsedChapter {
   blocks?: ManuscriptBlock[]
 }
 
-export interface SplitOptions {
+interface SplitOptions {
   language?: ProjectLanguage
   markdown?: boolean
   /** The author's own idea of a heading; Markdown has its own. */

@@ -25,7 +25,7 @@ export function listProjects(connection: Connection): ProjectRecord[] {
   return rows.map((row) => projectFromRow(row, statsOf(row)))
 }
 
-export interface ProjectPage {
+interface ProjectPage {
   items: ProjectRecord[]
   nextOffset: number | null
 }

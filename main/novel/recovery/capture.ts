@@ -16,7 +16,7 @@ import {
 
 export const RETENTION_MS = 30 * 86_400_000
 
-export type RecoveryReason = 'local-delete' | 'remote-delete'
+type RecoveryReason = 'local-delete' | 'remote-delete'
 
 /** What is kept of a deleted chapter, by the names of the columns, so that a restore can put it back. */
 export interface ChapterRecoveryPackage {

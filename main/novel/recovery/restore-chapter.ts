@@ -30,7 +30,7 @@ export interface StoredChapterPackage {
 }
 
 /** Chapters of one volume come back together, and their facts may name each other. */
-export interface RecoveryCohort {
+interface RecoveryCohort {
   /** The id that this chapter was promised. */
   chapterId: string
   identities: IdentityMap

@@ -12,7 +12,7 @@ import {
   RevisionRestoreConflictError,
 } from './revisions.ts'
 
-export interface RestoreRevisionInput {
+interface RestoreRevisionInput {
   revisionId: string
   /** Undoes a write of the assistant's: the hash of the text that the write left. */
   contentHash?: string

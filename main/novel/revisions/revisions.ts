@@ -104,7 +104,7 @@ export function pruneChapterRevisions(
 }
 
 /** A copy as a restore needs it. */
-export interface RevisionBody {
+interface RevisionBody {
   chapterId: string
   /** In the editor's own form: the plain text knows no headings and has a blank line after each paragraph. */
   content: string

@@ -29,7 +29,7 @@ const storeProfile = z.object({
   channel: z.enum(['store', 'sideload']),
   productId: z.string().trim().min(1).max(64),
 })
-export type WindowsStoreProfile = z.infer<typeof storeProfile>
+type WindowsStoreProfile = z.infer<typeof storeProfile>
 
 export class WindowsStoreProfileError extends Error {
   override name = 'WindowsStoreProfileError'

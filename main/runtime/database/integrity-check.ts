@@ -4,7 +4,7 @@ import { INTEGRITY_CHECK_DELAY_MS } from '../lifecycle/limits.ts'
 import { runtimeShutdownRegistry } from '../lifecycle/shutdown-registry.ts'
 import { logMetadata, warnErrorMetadata, warnMetadata } from '../log/log.ts'
 
-export interface IntegrityCheckResult {
+interface IntegrityCheckResult {
   ok: boolean
   /** For diagnostics only: neither shown nor logged. */
   detail: string

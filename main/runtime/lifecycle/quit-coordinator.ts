@@ -4,9 +4,9 @@ import { QUIT_IDLE_CHECK_MS, QUIT_QUIESCE_DEADLINE_MS } from './limits.ts'
 import type { PrepareForExitInput, PrepareForExitResult } from './runtime-lifecycle.ts'
 
 export type QuitAnswer = 'quit' | 'wait' | 'cancel'
-export type QuitState = 'idle' | 'prompting' | 'waiting_idle' | 'forcing' | 'quitting'
+type QuitState = 'idle' | 'prompting' | 'waiting_idle' | 'forcing' | 'quitting'
 
-export interface QuitCoordinatorDeps {
+interface QuitCoordinatorDeps {
   /** Runs that are running or waiting for the author. */
   getActiveRunCount(): number
   /** Sessions that such a run belongs to; the run count when it cannot be told. */

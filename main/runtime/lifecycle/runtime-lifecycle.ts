@@ -19,7 +19,7 @@ export interface TerminalAdmission {
   hadActiveWork: boolean
 }
 
-export type AdmissionVerdict =
+type AdmissionVerdict =
   | { status: 'admitted'; admission: TerminalAdmission }
   | { status: 'refused_active_work'; activeKinds: ActiveWorkKind[] }
   | { status: 'failed'; code: string }
@@ -33,7 +33,7 @@ const PHASE_ERROR_CODE = {
   flush_recovery_spool: 'FLUSH_RECOVERY_SPOOL_FAILED',
   close_database: 'CLOSE_DATABASE_FAILED',
 } as const
-export type QuiescePhase = keyof typeof PHASE_ERROR_CODE
+type QuiescePhase = keyof typeof PHASE_ERROR_CODE
 
 export type PrepareForExitResult =
   | { status: 'closed' }

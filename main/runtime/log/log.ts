@@ -5,7 +5,7 @@ import { safeIdentifier } from './identifier.ts'
  * Log lines carry metadata only: a fixed text written at the call site, the types of an error, identifiers
  * and numbers. No message of an error and nothing an author wrote ever reaches a line.
  */
-export interface LogMetadata {
+interface LogMetadata {
   ids?: Record<string, string | null | undefined>
   numbers?: Record<string, number | null | undefined>
 }

@@ -21,7 +21,7 @@ import type { SessionEvent, SessionSnapshot } from './session-lifecycle.ts'
 import { type AuthSession, expiresAtMs } from './session.ts'
 import { TokenFile } from './token-file.ts'
 
-export interface AuthServiceOptions {
+interface AuthServiceOptions {
   secrets: Pick<Secrets, 'encrypt' | 'decrypt'>
   /** The token file of this device. */
   authFilePath: string

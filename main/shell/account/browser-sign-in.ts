@@ -7,7 +7,7 @@ import { LOGIN_TIMEOUT_MS } from './limits.ts'
 import { createPkcePair } from './pkce.ts'
 
 /** Sign in, link a provider to the signed-in account, or confirm who is there before the account is deleted. */
-export type FlowMode = 'login' | 'link' | 'reauth'
+type FlowMode = 'login' | 'link' | 'reauth'
 
 export type AuthFlowOutcome =
   | { kind: 'session'; output: SignedIn }

@@ -20,7 +20,7 @@ export type SessionEvent =
 
 export type ResetRevocation = 'confirmed' | 'unconfirmed' | 'not_authenticated'
 
-export interface SessionDependencies {
+interface SessionDependencies {
   loadTokens(): Promise<TokenLoadResult>
   storeTokens(tokens: StoredSessionTokens): Promise<void>
   deleteTokens(): Promise<void>

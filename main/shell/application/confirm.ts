@@ -77,7 +77,7 @@ const DESTRUCTIVE_PROMPTS = {
   },
 } as const
 
-export type DestructiveAction = keyof typeof DESTRUCTIVE_PROMPTS
+type DestructiveAction = keyof typeof DESTRUCTIVE_PROMPTS
 
 /**
  * Asks outside the page before something is gone for good. Enter, Escape and closing the question mean no, and so

@@ -9,7 +9,7 @@ export interface BackendTransports {
   sync: Transport
 }
 
-export interface TransportParts {
+interface TransportParts {
   boundary: Pick<AccountRuntimeBoundary, 'assertAccessible'>
   /** The signed-in user's token at this moment. */
   getAccessToken: () => string | null

@@ -39,7 +39,7 @@ export function createAccountMediaClient(
   }
 }
 
-export interface MediaSessionDependencies<Lease extends Pick<MediaIdentity, 'userId' | 'signal'>> {
+interface MediaSessionDependencies<Lease extends Pick<MediaIdentity, 'userId' | 'signal'>> {
   getCurrentUserId(): string | null
   onAuthStateChanged(listener: (userId: string | null) => void): () => void
   createLease(identity: MediaIdentity): Lease

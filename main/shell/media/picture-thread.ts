@@ -4,7 +4,7 @@ import type { Metadata, ResizeOptions, SharpOptions, WebpOptions } from 'sharp'
 import { workerSupervisor } from '../../runtime/index.ts'
 import { PICTURE_THREAD_IDLE_MS } from './limits.ts'
 
-export type PictureFacts = Pick<Metadata, 'format' | 'width' | 'height' | 'pages'>
+type PictureFacts = Pick<Metadata, 'format' | 'width' | 'height' | 'pages'>
 
 /** How a picture is turned upright, made smaller and written as WebP. */
 export interface Rendering {

@@ -55,7 +55,7 @@ export async function stageUploadedImage(
   return { token, purpose, origin: 'upload', rendererUrl, mimeType, createdAt: env.now() }
 }
 
-export interface StagedFile {
+interface StagedFile {
   path: string
   /** With its dot. */
   ext: string

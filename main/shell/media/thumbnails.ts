@@ -24,7 +24,7 @@ export async function unlinkSiblingThumbnail(path: string): Promise<void> {
   void pending.get(thumbnailPath)?.then(remove)
 }
 
-export interface ThumbnailJob {
+interface ThumbnailJob {
   fullPath: string
   thumbnailPath: string
   resize?: (path: string) => Promise<Uint8Array>

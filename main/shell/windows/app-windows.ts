@@ -8,7 +8,7 @@ const SIZE = { width: 1440, height: 860 }
 /** The narrowest docked columns side by side: sidebar 180, main content 560, assistant 400. */
 const SMALLEST_SIZE = { width: 1140, height: 720 }
 
-export interface AppWindowOptions {
+interface AppWindowOptions {
   path?: string
   /** Asked at every close; the window closes freely without it. */
   mayClose?: () => Promise<boolean>

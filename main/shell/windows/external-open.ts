@@ -8,7 +8,7 @@ export interface ExternalOpenPolicy {
 }
 
 type RefusalReason = 'unparsable_url' | 'scheme_not_allowed' | 'userinfo_not_allowed' | 'host_not_allowed'
-export type ExternalOpenDecision =
+type ExternalOpenDecision =
   | { allowed: true; url: string }
   | { allowed: false; reason: RefusalReason; detail: string }
 

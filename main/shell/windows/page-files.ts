@@ -14,7 +14,7 @@ const MIME_TYPES: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
 }
 
-export type ResolvedAsset = { filePath: string; mimeType: string } | { status: 400 | 404 | 405 }
+type ResolvedAsset = { filePath: string; mimeType: string } | { status: 400 | 404 | 405 }
 
 /** Finds the file behind a page's address; every refusal is a bare status. */
 export function resolveRendererAsset(root: string, path: string, method: string): ResolvedAsset {

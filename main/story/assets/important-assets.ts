@@ -3,7 +3,7 @@ import { type Connection, statement } from '../../runtime/index.ts'
 import { selectInProject } from '../membership.ts'
 import { assetTypeFromRow, importanceFromRow } from './summaries.ts'
 
-export interface ImportantAsset {
+interface ImportantAsset {
   id: string
   name: string
   type: AssetType

@@ -21,7 +21,7 @@ export interface FoundEvent extends Pick<
   participation?: EventParticipation[]
 }
 
-export interface FoundEvents {
+interface FoundEvents {
   items: FoundEvent[]
   hasMore: boolean
   nextOffset: number | null

@@ -12,14 +12,14 @@ export interface LedgerRow {
   createdAt: number
 }
 
-export interface ChapterPlace {
+interface ChapterPlace {
   title: string
   orderIndex: number
   holdsText: number
 }
 
 /** Where the live chapters of a novel stand, as far as somebody has asked. */
-export type ChapterPlaces = ReadonlyMap<string, ChapterPlace>
+type ChapterPlaces = ReadonlyMap<string, ChapterPlace>
 
 const PLACES = `
   SELECT id, title, order_index AS orderIndex, ${HOLDS_TEXT} AS holdsText FROM chapters

@@ -13,7 +13,7 @@ import { saveRow } from '../synced-row.ts'
  * From a chapter on, a character knows that an event happened, or no longer does. Who took part in an event need
  * not know of it.
  */
-export interface EventAwarenessChange {
+interface EventAwarenessChange {
   id: string
   projectId: string
   characterAssetId: string
@@ -25,7 +25,7 @@ export interface EventAwarenessChange {
   updatedAt: number
 }
 
-export interface FoldedEventAwareness {
+interface FoldedEventAwareness {
   characterAssetId: string
   characterName: string
   eventAssetId: string
@@ -117,7 +117,7 @@ export function findAwarenessRecord(
 }
 
 /** A list of ids that holds none asks for nobody, not for everybody. */
-export interface AwarenessFilter {
+interface AwarenessFilter {
   eventAssetIds?: readonly string[]
   characterAssetIds?: readonly string[]
 }

@@ -2,7 +2,7 @@ import { MAX_PRESENT_CHARACTERS } from '../../../shared/story/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { findProjectCharacter, selectInProject } from '../membership.ts'
 
-export interface PresentCharacter {
+interface PresentCharacter {
   assetId: string
   name: string
 }

@@ -16,7 +16,7 @@ export const COLUMNS = `
   source_chapter_id AS sourceChapterId, created_at AS createdAt, updated_at AS updatedAt`
 
 /** A relation as it holds at some chapter. */
-export interface HoldingRelation {
+interface HoldingRelation {
   relationRef: string
   projectId: string
   sourceAssetId: string

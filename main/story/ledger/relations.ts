@@ -11,7 +11,7 @@ import { COLUMNS, rebuildRelationProjection } from './relation-reads.ts'
 // A relation keeps its ref and its two ends for life; its type, its description and whether it holds change from
 // chapter to chapter.
 
-export type RecordRelationChange =
+type RecordRelationChange =
   | {
       action: 'set'
       /** Absent for a new relation. */
@@ -104,7 +104,7 @@ function findCleared(connection: Connection, projectId: string, givenRef: string
 }
 
 /** An absent field keeps what is stored; a blank description clears it. */
-export interface RelationPatch {
+interface RelationPatch {
   relationType?: string
   description?: string | null
 }

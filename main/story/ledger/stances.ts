@@ -14,7 +14,7 @@ import { saveRow } from '../synced-row.ts'
 import { getClaim, isClaimStance } from './claims.ts'
 
 /** From a chapter on, a character holds a claim true, possible or false, or no longer knows of it. */
-export interface ClaimStanceChange {
+interface ClaimStanceChange {
   id: string
   projectId: string
   characterAssetId: string
@@ -106,7 +106,7 @@ export function retractClaimStance(
 }
 
 /** A list of ids that holds none asks for nobody, not for everybody. */
-export interface ClaimFilter {
+interface ClaimFilter {
   characterAssetIds?: readonly string[]
   claimIds?: readonly string[]
 }

@@ -14,12 +14,12 @@ import { type Projection, writeProjection } from './projection.ts'
 
 // What is so about assets at a chapter. Facts of a chapter whose text is gone wait until it has text again.
 
-export interface StateKey {
+interface StateKey {
   assetId: string
   facet: string
 }
 
-export interface AssetState extends StateKey {
+interface AssetState extends StateKey {
   projectId: string
   value: string
   sourceChapterId: string | null
@@ -89,7 +89,7 @@ const toStates = (projectId: string, rows: readonly StateRow[]): AssetState[] =>
   }))
 
 /** A list of ids that holds none asks for nothing, not for everything. */
-export interface StateFilter {
+interface StateFilter {
   assetIds?: readonly string[]
 }
 

@@ -23,13 +23,13 @@ export class MemoryEvidenceError extends Error {
 }
 
 /** The run for which somebody asks. Without a novel it speaks for all that the author writes. */
-export interface EvidenceScope {
+interface EvidenceScope {
   sessionId: string
   projectId: string | null
   runId: string
 }
 
-export interface EvidenceSource {
+interface EvidenceSource {
   text: string
   statements: string[]
   /** Its place in the conversation; absent for assets. */

@@ -10,7 +10,7 @@ export interface MemoryEntry {
   createdAt: number
 }
 
-export interface MemorySelection {
+interface MemorySelection {
   selected: MemoryEntry[]
   /** Visible ones that the budget left out. */
   omittedCount: number

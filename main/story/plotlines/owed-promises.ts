@@ -7,7 +7,7 @@ import { listPlotlines } from './plotlines.ts'
 
 // What the story owes its reader at a chapter. A promise that a later chapter pays off is still open there.
 
-export interface PromiseAtAnchor extends PlotlinePromise {
+interface PromiseAtAnchor extends PlotlinePromise {
   plantedChapterOrder: number
   paidChapterOrder: number | null
 }
@@ -57,7 +57,7 @@ export function selectPromisesAtAnchor(
 
 const isOpen = ({ paidOffEffectId }: PromiseAtAnchor): boolean => paidOffEffectId === null
 
-export interface OpenPromise {
+interface OpenPromise {
   promiseRef: string
   plotlineId: string
   plotlineName: string
@@ -89,7 +89,7 @@ export function listOpenPromisesAtAnchor(
     }))
 }
 
-export interface DuePromise {
+interface DuePromise {
   promiseRef: string
   plotlineId: string
   description: string

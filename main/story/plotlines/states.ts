@@ -6,7 +6,7 @@ import { listPlotlines } from './plotlines.ts'
 
 // Where the plotlines stand at a chapter. Nothing of it is stored: it follows from what the chapters did to them.
 
-export interface EffectWithChapter extends PlotlineEffect {
+interface EffectWithChapter extends PlotlineEffect {
   chapterOrder: number
   chapterTitle: string
 }
@@ -69,7 +69,7 @@ const MOVES = `
     effects.created_at AS createdAt
   FROM visible_plotline_effects effects`
 
-export interface PlotlineState {
+interface PlotlineState {
   plotlineId: string
   lifecycleStatus: PlotlineLifecycle
   currentState: string | null

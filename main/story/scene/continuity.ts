@@ -4,14 +4,14 @@ import { collectAssetAliases } from '../assets/index.ts'
 import { VISIBLE_IN_PROJECT } from '../membership.ts'
 
 /** Why somebody or something belongs to a scene, the weightiest reason first. */
-export const NOMINATION_SOURCES = [
+const NOMINATION_SOURCES = [
   'explicit',
   'pov_input',
   'chapter_pov',
   'plan_required',
   'previous_chapter_mention',
 ] as const
-export type NominationSource = (typeof NOMINATION_SOURCES)[number]
+type NominationSource = (typeof NOMINATION_SOURCES)[number]
 
 export type Nominations = Readonly<Record<NominationSource, readonly string[]>>
 

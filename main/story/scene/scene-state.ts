@@ -20,7 +20,7 @@ interface Chapter {
   title: string
 }
 
-export interface EntryStates {
+interface EntryStates {
   assetId: string
   name: string
   /** The chapter is null for what always held. */

@@ -194,7 +194,7 @@ export type SettlementWarning =
   | { kind: 'dangling_reference'; count: number }
   | { kind: 'unknown_appearing_asset'; ids: string[] }
 
-export interface SettlementReceipt {
+interface SettlementReceipt {
   chapterId: string
   chapterOrderIndex: number
   chapterTitle: string

@@ -7,7 +7,7 @@ import { optionalText } from '../given-text.ts'
 import { wouldCreateCycle } from './order-cycle.ts'
 
 /** The events of `cycle`, in the details, would each have to happen before themselves. */
-export class OrderCycleError extends AppIpcError {
+class OrderCycleError extends AppIpcError {
   constructor(cycle: readonly string[], names: readonly string[]) {
     super('VALIDATION_FAILED', `这些事件的先后顺序互相矛盾：${names.join(' → ')}`, { cycle })
   }

@@ -1,4 +1,4 @@
-export interface OrderEdge {
+interface OrderEdge {
   before: string
   after: string
 }

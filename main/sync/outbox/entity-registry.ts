@@ -1,4 +1,4 @@
-export interface SyncedEntity {
+interface SyncedEntity {
   table: string
   /** What travels, in the order of the content hash: a changed order makes every stored hash differ. */
   columns: readonly string[]

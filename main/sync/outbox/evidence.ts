@@ -23,7 +23,7 @@ interface EntityVersion {
   contentHash: string | null
 }
 
-export type AbsenceVerdict = 'hide-unchanged' | 'recover-edited' | 'keep-new' | 'recover-ambiguous'
+type AbsenceVerdict = 'hide-unchanged' | 'recover-edited' | 'keep-new' | 'recover-ambiguous'
 
 /** Only a creation tells where an entity comes from; what is known already stays. */
 export function recordEntityOrigin(

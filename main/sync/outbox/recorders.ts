@@ -6,7 +6,7 @@ import { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } fro
 
 export type SyncOperationType = 'create' | 'update' | 'delete' | 'restore'
 
-export interface LocalChange {
+interface LocalChange {
   entityTable: EntityTable
   entityId: string
   operationType: SyncOperationType

@@ -60,5 +60,5 @@ export const defineTool = <Input>(definition: ToolDefinition<Input>): ToolDefini
   definition as ToolDefinition
 
 /** Made for each turn. Null: not for this conversation. */
-export type ToolFactory = (scope: ToolScope) => ToolDefinition | null
+type ToolFactory = (scope: ToolScope) => ToolDefinition | null
 export type ToolFactories = Partial<Record<ToolName, ToolFactory>>

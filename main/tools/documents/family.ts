@@ -59,7 +59,7 @@ export interface DocumentText {
   locked?: { code: string; message: string }
 }
 
-export interface DocumentChange {
+interface DocumentChange {
   /** Makes the new text out of what is there in the moment of writing, or refuses. */
   apply(now: DocumentText): string
   /** Saves in one transaction with the call's receipt. Whoever asks for the same once more gets the first answer. */

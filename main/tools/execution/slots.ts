@@ -18,7 +18,7 @@ export class ToolResourcePendingError extends Error {
   }
 }
 
-export interface SlotLease {
+interface SlotLease {
   release(): void
   /** The call was given up. If its body doesn't end soon, those behind it are refused. */
   beginDrain(): void

@@ -1,7 +1,7 @@
 import type { EntrySceneState } from '../../story/index.ts'
 
 /** What of a scene state a model doesn't get to see, and why. */
-export interface SceneBudget {
+interface SceneBudget {
   limitTokens: number
   estimatedTokens: number
   narrowed: boolean
@@ -10,7 +10,7 @@ export interface SceneBudget {
   overBudget: boolean
 }
 
-export const SCENE_BUDGET_TOKENS = 10_000
+const SCENE_BUDGET_TOKENS = 10_000
 /** These stay, however much there is to say. */
 const MIN_CONTINUITY_ASSETS = 4
 

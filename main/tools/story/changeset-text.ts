@@ -20,7 +20,7 @@ const UNDECIDED = 'REVIEW_REQUIRED'
 type Fields = Record<string, unknown>
 
 /** A changeset while it is being made, with ids for references. */
-export type StagedChangeset = Record<ChangesetSection, Fields[]> & { appearingAssetRefs: string[] | null }
+type StagedChangeset = Record<ChangesetSection, Fields[]> & { appearingAssetRefs: string[] | null }
 
 /** The fields by which an item names the record that it speaks of. */
 export const KEYS: Readonly<Record<ChangesetSection, readonly string[]>> = {
@@ -58,7 +58,7 @@ export function checkChangeset(staged: StagedChangeset): ChapterStoryChangeset {
 }
 
 /** Refuses an item that could not be submitted. */
-export function checkChapterSyncChange(section: ChangesetSection, change: Fields): void {
+function checkChapterSyncChange(section: ChangesetSection, change: Fields): void {
   const { error } = CHANGESET_ITEMS[section].safeParse(change)
   if (!error) return
   const issues = toolInputIssues(error).map((issue) => ({
@@ -128,7 +128,7 @@ export const stagedChanges = z.strictObject({
     })
     .optional(),
 })
-export type StagedChanges = z.output<typeof stagedChanges>
+type StagedChanges = z.output<typeof stagedChanges>
 
 /**
  * The changeset after these steps, all of them. Indexes mean the lists as they were before. A change at the place of a

@@ -12,7 +12,7 @@ import { documentPath, parseDocumentPath } from '../documents/paths.ts'
  * A settlement that is being prepared. It belongs to one conversation, changes nothing of the author's, and is bound to what
  * its chapter was when it was begun.
  */
-export interface SettlementDraft {
+interface SettlementDraft {
   id: string
   projectId: string
   chapterId: string

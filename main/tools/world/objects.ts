@@ -14,7 +14,7 @@ import { noteShownNotes, readAssetProfile } from './assets/profile.ts'
 import { baselineRevision } from './relationships/baseline.ts'
 
 /** What the assistant changes by handle. */
-export type WorldKind =
+type WorldKind =
   | 'project'
   | 'asset'
   | 'relationship'

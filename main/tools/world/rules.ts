@@ -1,7 +1,7 @@
 import type { z } from 'zod'
 
 /** What must not be, the field at which the model should look, and what it should do instead. */
-export type InputRule = readonly [isBroken: boolean, field: string, message: string]
+type InputRule = readonly [isBroken: boolean, field: string, message: string]
 
 /** Says everything that is wrong at once. */
 export function addIssues(

@@ -35,7 +35,7 @@ export interface WrittenObject extends Omit<WorldObject, 'revision'> {
   number?: number
 }
 
-export interface WorldWriter<Input, Intent extends WorldIntent> {
+interface WorldWriter<Input, Intent extends WorldIntent> {
   description: string
   input: z.ZodType<Input>
   prepare?: (input: unknown) => unknown

@@ -1,7 +1,7 @@
 import type { ProseDiffPlace } from '../../shell/index.ts'
 
 /** Where the author is in a card. */
-export interface ReadingPlace extends ProseDiffPlace {
+interface ReadingPlace extends ProseDiffPlace {
   isOpen?: boolean
 }
 

@@ -5,7 +5,7 @@ import { useTranslation } from '../../shell/index.ts'
 /** From here on the conversation is about to be summed up. */
 const NEARLY_FULL = 0.8
 
-export interface ContextUsage {
+interface ContextUsage {
   usedTokens: number
   /** How much the model reads at once; 0 while nobody knows. */
   maxTokens: number

@@ -10,7 +10,7 @@ export interface ActivePlanSnapshot {
   arrival: string | null
 }
 
-export interface ActivePlanClient {
+interface ActivePlanClient {
   get: (sessionId: string) => Promise<ActivePlan | null>
   subscribeChanged: (listener: (change: { sessionId: string }) => void) => () => void
 }

@@ -50,7 +50,7 @@ export function emptySnapshot(sessionId: string): AgentRunSnapshot {
   }
 }
 
-export function waitingKind(items: readonly AssistantTurnItem[]): InteractionKind | null {
+function waitingKind(items: readonly AssistantTurnItem[]): InteractionKind | null {
   const waiting = items.find((item) => item.kind === 'tool' && item.interaction?.status === 'pending')
   return waiting?.kind === 'tool' ? (waiting.interaction?.kind ?? null) : null
 }

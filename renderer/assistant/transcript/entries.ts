@@ -3,7 +3,7 @@ import type { AssistantTurn } from '../../../shared/assistant/turn/index.ts'
 import type { AgentRunSnapshot } from '../runs/index.ts'
 
 /** What stands in the transcript, from top to bottom: what the author said, and each run as one block. */
-export type TranscriptEntry =
+type TranscriptEntry =
   | { kind: 'user'; key: string; message: AssistantMessage }
   | { kind: 'run'; key: string; turn: AssistantTurn; askedAt?: number }
 

@@ -4,7 +4,7 @@ import { type ChapterProviderOptions, createIpcCollabProvider } from '../connect
 import { bindDocument } from './bind-document.ts'
 import { keepDocument, takeDocument } from './chapter-history.ts'
 
-export interface ChapterDocumentPluginProps extends ChapterProviderOptions {
+interface ChapterDocumentPluginProps extends ChapterProviderOptions {
   chapterId: string
 }
 

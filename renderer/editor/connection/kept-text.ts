@@ -1,7 +1,7 @@
 import { captureAccountStorage } from '../../shell/index.ts'
 
 /** What an author had written in a chapter that was deleted before all of it could be saved. */
-export interface KeptText {
+interface KeptText {
   chapterId: string
   text: string
   keptAt: number

@@ -8,7 +8,7 @@ import { type ChapterEditOutbox, type OutboxEditor, outboxOf } from './outbox.ts
 /** Marks what came from the main process: it is no step of the author's history. */
 export const IPC_PROVIDER_ORIGIN = Symbol('main process')
 
-export interface ProviderEvents {
+interface ProviderEvents {
   /** "connected" is the only status in which the author may write. */
   status: { status: 'connected' | 'disconnected' }
   sync: boolean

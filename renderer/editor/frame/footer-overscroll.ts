@@ -4,7 +4,7 @@ const GESTURE_RESET_MS = 240
 const ACTIVATION_PX = 60
 const PULL_RESISTANCE = 0.4
 
-export interface FooterOverscroll {
+interface FooterOverscroll {
   budget: number
   /** How far the drawer is out, in pixels. */
   reveal: number

@@ -2,7 +2,7 @@ import type { SelectionToken } from './text-range.ts'
 
 const CONTEXT_CHARACTERS = 500
 
-export interface ContextWindow {
+interface ContextWindow {
   beforeContext: string
   afterContext: string
 }

@@ -24,7 +24,7 @@ export interface AnchorRect {
   height: number
 }
 
-export interface WholeDocumentReplacement {
+interface WholeDocumentReplacement {
   chapterId: string
   text: string
   /** `documentRevision` of the text that this one takes the place of. */

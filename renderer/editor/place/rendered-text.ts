@@ -1,5 +1,5 @@
 /** A text on the page, with its place in all the texts of the prose joined without anything between them. */
-export interface RenderedSpan {
+interface RenderedSpan {
   node: Text
   start: number
   end: number

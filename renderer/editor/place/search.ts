@@ -5,7 +5,7 @@ export const MAX_SEARCH_MATCHES = 1000
 /** A match closer than this to an edge of the paper is brought to the middle. */
 const REVEAL_MARGIN_PX = 80
 
-export interface SearchMatch {
+interface SearchMatch {
   nodeKey: string
   start: number
   end: number

@@ -36,7 +36,7 @@ export interface SelectionReport {
   range: TextRange | undefined
 }
 
-export interface SelectionReportPluginProps {
+interface SelectionReportPluginProps {
   onSelectionChange: (report: SelectionReport) => void
   /** The words of the whole chapter, as soon as it is there and whenever their number changes. */
   onWordCountChange?: (count: number) => void

@@ -1,7 +1,7 @@
 import { $getRoot, $getSelection, $isRangeSelection } from 'lexical'
 import { $selectionTextNodeRange, type TextRange } from '../place/text-range.ts'
 
-export interface ChapterEditorChange {
+interface ChapterEditorChange {
   plainText: string
   selectionText: string
   range?: TextRange

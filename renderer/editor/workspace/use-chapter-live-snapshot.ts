@@ -5,7 +5,7 @@ import type { SelectionReport } from '../place/selection-report.tsx'
 import type { SelectionToken, TextRange } from '../place/text-range.ts'
 import { createCaretWordIndexStore, createNumberStore, type NumberStore } from './number-store.ts'
 
-export interface ChapterSelection {
+interface ChapterSelection {
   text: string
   rect: AnchorRect | undefined
   range: TextRange | undefined
@@ -13,7 +13,7 @@ export interface ChapterSelection {
 
 const NOTHING: ChapterSelection = { text: '', rect: undefined, range: undefined }
 
-export interface ChapterLiveSnapshot {
+interface ChapterLiveSnapshot {
   editorRef: RefObject<ChapterEditorHandle | null>
   getLiveText: () => string | undefined
   selection: ChapterSelection

@@ -10,7 +10,7 @@ export interface FocusTrapOptions {
   onEscape?: () => void
 }
 
-export interface FocusTrap<Container extends HTMLElement> {
+interface FocusTrap<Container extends HTMLElement> {
   containerRef: RefObject<Container | null>
   focusFirst: () => void
 }

@@ -20,7 +20,7 @@ export interface ListFocusOptions {
   onEscape?: () => void
 }
 
-export interface ListFocus<List extends HTMLElement> {
+interface ListFocus<List extends HTMLElement> {
   listRef: RefObject<List | null>
   /** Answers true when it used the key. */
   handleKeyDown: (event: KeyboardEvent) => boolean

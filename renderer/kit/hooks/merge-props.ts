@@ -17,7 +17,7 @@ export interface StyledProps {
 }
 
 /** What the style compiler's runtime answers for a list of styles. */
-export interface CompiledStyle {
+interface CompiledStyle {
   readonly className?: string
   readonly style?: Readonly<Record<string, string | number>>
 }

@@ -1,6 +1,6 @@
 /** Called with the platform's entry when the size changes, and once at registration with `target` alone:
  * measure the element, do not read sizes from the entry. */
-export type ResizeCallback = (entry: Pick<ResizeObserverEntry, 'target'>) => void
+type ResizeCallback = (entry: Pick<ResizeObserverEntry, 'target'>) => void
 
 // One observer serves every measuring component of the page. Registrations are counted, so a callback that
 // is registered twice for an element is called once per change and stays until its second release.

@@ -18,7 +18,7 @@ export type IconColor =
   | 'error'
 
 /** An icon component: it draws one svg element and takes that element's attributes. */
-export type IconComponent = ComponentType<SVGProps<SVGSVGElement>>
+type IconComponent = ComponentType<SVGProps<SVGSVGElement>>
 
 /** What an `icon` property accepts: a slot of the theme's registry, an icon component, or anything drawn. */
 export type IconSlot = IconComponent | ReactNode

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 // How is the author working right now: with keys or with a pointer? Focus rings and hints depend on it. The
 // record hangs on the document itself, so that everything drawn in that document shares it.
 
-export type InteractionModality = 'keyboard' | 'pointer'
+type InteractionModality = 'keyboard' | 'pointer'
 
 interface ModalityStore {
   modality: InteractionModality

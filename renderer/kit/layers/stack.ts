@@ -4,7 +4,7 @@
 
 export type EscapeBehavior = 'close' | 'block'
 
-export interface LayerEntry {
+interface LayerEntry {
   /** The identity of the layer; it keeps its place among equals when it registers again. */
   token: object
   /** How deeply the layer is nested in others. */

@@ -3,7 +3,7 @@ import type { KitStyles } from '../hooks/merge-props.ts'
 import { spacingVar, type SpacingStep } from './spacing.ts'
 
 /** A spacing step as a padding token: "spacing4", "spacing0-5". */
-export type PaddingToken = `spacing${string}`
+type PaddingToken = `spacing${string}`
 export type ContainerKind = 'card' | 'section' | 'dialog'
 
 export interface ContainerOptions {

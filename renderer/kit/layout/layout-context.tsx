@@ -1,7 +1,7 @@
 import { createContext, type ReactNode } from 'react'
 
 /** Which slots the layout around a component has. */
-export interface LayoutSlots {
+interface LayoutSlots {
   hasHeader: boolean
   hasFooter: boolean
   hasStart: boolean

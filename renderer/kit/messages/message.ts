@@ -1,5 +1,5 @@
 /** The text of one message in one language; null when this language has none and the next one is asked. */
-export type MessageRecord = { defaultMessage: string | null }
+type MessageRecord = { defaultMessage: string | null }
 
 export type Catalogue = { readonly [id: string]: MessageRecord }
 export type Catalogues = { readonly [locale: string]: Catalogue }

@@ -3,7 +3,7 @@ import { componentMessages } from './catalogues/index.ts'
 import { getLocaleDirection, getResolve } from './lookup.ts'
 import type { Catalogues, Overrides, Translate } from './message.ts'
 
-export type Internationalization = {
+type Internationalization = {
   locale: string
   direction: 'ltr' | 'rtl'
   messages: Catalogues

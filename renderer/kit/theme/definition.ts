@@ -13,7 +13,7 @@ import { resolveThemeValues, type ThemeAxes, type ThemeInput } from './tokens/re
 import { resolveTokenValue, type Tokens, type TokenValue } from './tokens/token-value.ts'
 
 /** What a theme changes on a part of the page that is always dark or always light, such as a cover. */
-export type SurfaceOverrides = { tokens: Tokens; components?: ComponentRules }
+type SurfaceOverrides = { tokens: Tokens; components?: ComponentRules }
 
 /** A theme as the theme root takes it. Fields with underscores are the kit's own bookkeeping. */
 export type ThemeDefinition = {

@@ -1,7 +1,7 @@
 // Messages that are heard, not seen. Two hidden regions serve the whole page. A modal dialog silences
 // everything outside it, these regions too, so it brings a pair of its own for as long as it is open.
 
-export type Politeness = 'polite' | 'assertive'
+type Politeness = 'polite' | 'assertive'
 type Regions = Record<Politeness, HTMLElement>
 
 const MARKER = 'data-velmor-live-region'

@@ -1,4 +1,4 @@
-export interface AccountStorage {
+interface AccountStorage {
   readonly owner: string | null
   getItem(key: string): string | null
   setItem(key: string, value: string): void

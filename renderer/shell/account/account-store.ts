@@ -4,7 +4,7 @@ import { createLatestOnlyFetcher } from '../data/latest-only.ts'
 import { quillVane } from '../quill-vane.ts'
 import { useAuthStore } from './auth-store.ts'
 
-export type AccountView =
+type AccountView =
   | { status: 'signed_out' }
   | { status: 'loading' }
   | { status: 'error'; kind: 'summary_failed' | 'unknown' }

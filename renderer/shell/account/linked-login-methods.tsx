@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { Badge, List, ListItem, Text } from '../../kit/index.ts'
 import { AppleIcon, GoogleIcon } from './provider-icons.tsx'
 
-export interface LinkedLoginMethod {
+interface LinkedLoginMethod {
   /** "google"; any other is drawn as Apple's. */
   provider: string
   label: string

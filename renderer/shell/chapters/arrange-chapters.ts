@@ -1,6 +1,6 @@
 import type { ChapterSummary, OutlineNode } from '../../../shared/novel/index.ts'
 
-export interface VolumeGroup {
+interface VolumeGroup {
   volume: OutlineNode
   chapters: ChapterSummary[]
 }

@@ -1,7 +1,7 @@
 import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 
-export type IpcErrorKind =
+type IpcErrorKind =
   | 'auth'
   | 'network'
   | 'rateLimited'

@@ -5,7 +5,7 @@ import type { GatewayReasoningChoice } from '../../../shared/models/requests.ts'
 /** One of the efforts; "none" is also thinking that is off, "enabled" thinking that knows no efforts. */
 export type ReasoningValue = ReasoningEffort | 'enabled'
 
-export interface ReasoningOptions {
+interface ReasoningOptions {
   choices: { value: ReasoningValue; parameters: Omit<GatewayReasoningChoice, 'modelId'> }[]
   defaultEffort: ReasoningValue | null
   selectedEffort: ReasoningValue | null

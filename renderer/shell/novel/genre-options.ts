@@ -1,7 +1,7 @@
 import { PROJECT_GENRES, type ProjectGenre } from '../../../shared/novel/options.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 
-export interface GenreOption {
+interface GenreOption {
   /** What is stored. */
   value: ProjectGenre
   labelKey: MessageKey

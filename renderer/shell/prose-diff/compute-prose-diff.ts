@@ -2,7 +2,7 @@ import { type ChangeObject, diffArrays, diffChars, diffWords } from 'diff'
 import { pairParagraphs } from './pair-paragraphs.ts'
 
 /** A piece of a paragraph that was there before, is there now, or both. */
-export interface ProseSegment {
+interface ProseSegment {
   value: string
   added?: true
   removed?: true

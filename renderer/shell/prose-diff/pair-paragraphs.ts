@@ -2,7 +2,7 @@
 const LEAST_LIKENESS = 0.3
 const MAX_COMPARISONS = 100 * 100
 
-export type ParagraphPair = [before: string | undefined, after: string | undefined]
+type ParagraphPair = [before: string | undefined, after: string | undefined]
 
 /**
  * Finds which of the new paragraphs came from which of the old ones, keeping the order of both. By their places alone

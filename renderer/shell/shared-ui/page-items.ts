@@ -1,4 +1,4 @@
-export type PageItem = number | 'gap'
+type PageItem = number | 'gap'
 
 /**
  * The page buttons of a pager: every page while there are at most seven; else the first, the last and a run

@@ -4,7 +4,7 @@ import { cn } from '../cn.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { pageItems } from './page-items.ts'
 
-export interface PaginationProps extends Omit<HTMLAttributes<HTMLElement>, 'children'> {
+interface PaginationProps extends Omit<HTMLAttributes<HTMLElement>, 'children'> {
   /** From 1. Out of range, the nearest page there is. */
   page: number
   totalPages: number

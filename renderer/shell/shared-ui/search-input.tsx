@@ -10,10 +10,7 @@ import {
   useMergedRefs,
 } from '../../kit/index.ts'
 
-export interface SearchInputProps extends Omit<
-  TextInputProps,
-  'startIcon' | 'hasClear' | 'ref' | 'isLabelHidden'
-> {
+interface SearchInputProps extends Omit<TextInputProps, 'startIcon' | 'hasClear' | 'ref' | 'isLabelHidden'> {
   onClear?: () => void
   clearLabel?: string
   inputRef?: Ref<HTMLInputElement>

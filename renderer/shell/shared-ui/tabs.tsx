@@ -35,7 +35,7 @@ export function Tabs({
   return <TabsContext value={tabs}>{children}</TabsContext>
 }
 
-export interface TabItem {
+interface TabItem {
   id: string
   label: string
   icon?: IconSlot

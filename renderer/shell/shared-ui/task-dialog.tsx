@@ -9,7 +9,7 @@ import {
   LayoutFooter,
 } from '../../kit/index.ts'
 
-export interface TaskDialogProps extends Omit<DialogProps, 'title' | 'width' | 'maxHeight'> {
+interface TaskDialogProps extends Omit<DialogProps, 'title' | 'width' | 'maxHeight'> {
   title: ReactNode
   description?: ReactNode
   /** Before the title: an icon, a small cover. */

@@ -1,6 +1,6 @@
 import { TextArea, type TextAreaProps } from '../../kit/index.ts'
 
-export interface TextareaProps extends TextAreaProps {
+interface TextareaProps extends TextAreaProps {
   variant?: 'default' | 'code'
   /** Grows with its text, from four lines to twelve. */
   autoSize?: boolean

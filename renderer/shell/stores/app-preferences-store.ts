@@ -10,7 +10,7 @@ import { announceCloudSyncSwitch } from './cloud-sync-switch.ts'
 import { mergePreferences } from './merge-preferences.ts'
 
 /** For each field that could not be saved, the patch that would save it. */
-export type FailedWrites = { [Field in keyof AppPreferences]?: AppPreferencesPatch }
+type FailedWrites = { [Field in keyof AppPreferences]?: AppPreferencesPatch }
 
 interface AppPreferencesState {
   /** As the author last set them, saved or not; the defaults until they are loaded. */

@@ -7,7 +7,7 @@ type Stamped<Content = unknown> = Content & { at: number }
 type PushPayload<Subscribe extends (listener: never) => unknown> =
   Parameters<Subscribe> extends [(payload: infer Payload) => void] ? Payload : never
 
-export type SkillTakedown = PushPayload<QuillVaneApi['onSkillTakedownApplied']>
+type SkillTakedown = PushPayload<QuillVaneApi['onSkillTakedownApplied']>
 
 interface ProjectEntryIntent {
   projectId: string

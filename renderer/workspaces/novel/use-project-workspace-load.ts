@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { ProjectOpenState, ProjectRecord } from '../../../shared/novel/index.ts'
 import { actionErrorKey, type MessageKey, quillVane } from '../../shell/index.ts'
 
-export type ProjectWorkspaceLoad =
+type ProjectWorkspaceLoad =
   | { status: 'loading' }
   | { status: 'error'; messageKey: MessageKey }
   | { status: 'ready'; project: ProjectRecord }

@@ -5,7 +5,7 @@ import { SETTINGS_TABS, type SettingsTabId } from './tabs.ts'
 /** What the search looks at; the controls are no part of it. */
 export type SettingsSearchUnit = Omit<SettingsSection, 'Controls' | 'Actions'>
 
-export interface SettingsHits<Unit> {
+interface SettingsHits<Unit> {
   tab: SettingsTabId
   hits: Unit[]
 }

@@ -8,7 +8,7 @@ import { asObject } from './repair.ts'
 export type JsonSchema = Readonly<Record<string, unknown>>
 export type FieldPath = readonly (string | number)[]
 
-export interface NormalizedToolInput {
+interface NormalizedToolInput {
   value: unknown
   /** With one of them the input can't be judged at all. */
   issues: { path: FieldPath; message: string }[]

@@ -4,13 +4,13 @@ import { jsonrepair } from 'jsonrepair'
  * Arguments of a tool come as text from a model: nearly right, or cut off. What looks cut off is never repaired: half a
  * text would be written as if it were whole. A marker stands for it, so that the call is refused and the model hears why.
  */
-export interface TruncatedToolArgs {
+interface TruncatedToolArgs {
   __truncatedToolArgs: true
   /** In UTF-16 code units. */
   rawLength: number
 }
 
-export interface ParsedToolArgs {
+interface ParsedToolArgs {
   /** Null when the text is something else than an object, or nothing at all. */
   value: Record<string, unknown> | null
   repaired: boolean

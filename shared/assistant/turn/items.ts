@@ -36,7 +36,7 @@ export interface ReasoningItem extends ItemBase {
 }
 
 /** The model's server was away, and the run waited for it. */
-export interface StatusItem extends ItemBase {
+interface StatusItem extends ItemBase {
   kind: 'status'
   networkRecovery: true
 }
@@ -76,7 +76,7 @@ export type AssistantInteraction =
       answers?: AskAnswer[]
     }
 
-export interface NestedSubagent {
+interface NestedSubagent {
   subagentId: string
   childRunId: string
   childSessionId: string

@@ -32,7 +32,7 @@ export interface LeftBehind {
   unknown: number
 }
 
-export interface TurnEnd {
+interface TurnEnd {
   status: TerminalRunStatus
   at: number
   message?: string

@@ -12,7 +12,7 @@ import { parsedRecord } from '../journal.ts'
  * What takes shape in a conversation before there is a novel: five texts, each with a version of its own, so that nobody
  * overwrites what was written meanwhile. The novel that is made of them keeps them as an archive.
  */
-export interface PitchBrief {
+interface PitchBrief {
   id: string
   /** Null once its conversation was deleted. */
   sessionId: string | null
@@ -22,10 +22,10 @@ export interface PitchBrief {
   updatedAt: number
 }
 
-export type PitchActor = 'agent' | 'author'
+type PitchActor = 'agent' | 'author'
 export type PitchSections = Record<PitchSectionKey, PitchSection>
 
-export interface PitchSection {
+interface PitchSection {
   content: string
   version: number
   updatedBy: PitchActor | null
@@ -104,9 +104,9 @@ export interface PitchWrite {
   content: string
 }
 
-export type PitchRefusal = 'duplicate_section' | 'brief_consumed' | 'content_too_long' | 'version_conflict'
+type PitchRefusal = 'duplicate_section' | 'brief_consumed' | 'content_too_long' | 'version_conflict'
 
-export type PitchWriteResult = { section: PitchSectionKey } & (
+type PitchWriteResult = { section: PitchSectionKey } & (
   | { status: 'applied'; version: number }
   | { status: 'rejected'; code: PitchRefusal; current: PitchSection }
 )
@@ -151,7 +151,7 @@ export function applyEdits(
   })
 }
 
-export type PitchConsumption =
+type PitchConsumption =
   | { status: 'no_brief' }
   | { status: 'rejected'; code: 'brief_consumed' }
   | { status: 'consumed'; briefId: string; snapshotJson: string }

@@ -6,7 +6,7 @@ import { requireSession } from '../sessions/sessions.ts'
 import { consumeIntoProject } from './briefs.ts'
 
 /** What a conversation is at work on at the author's command, and the novel that came of it. */
-export interface ActiveAgentCommand {
+interface ActiveAgentCommand {
   name: string
   projectId: string | null
 }

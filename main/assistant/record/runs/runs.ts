@@ -116,7 +116,7 @@ export function findNextRun(
   return row ? toRun(row as RunRow) : undefined
 }
 
-export interface RunTransition {
+interface RunTransition {
   runId: string
   to: AssistantRunStatus
   waitingInteractionKind?: InteractionKind

@@ -35,7 +35,7 @@ export const authorSessionClause = (alias: string): string =>
 const TITLE_MAX_CODE_POINTS = 40
 const TITLES = { 'zh-CN': '新对话', 'en-US': 'New conversation' }
 
-export interface SessionOptions {
+interface SessionOptions {
   title?: string
   language?: string
   parentSessionId?: string

@@ -15,7 +15,7 @@ import {
 } from './tool-instances.ts'
 import { toolResultPreview } from './tool-results.ts'
 
-export interface AnsweredCall {
+interface AnsweredCall {
   toolCallId: string
   toolName: string
   argsText: string

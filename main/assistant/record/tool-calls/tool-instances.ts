@@ -27,7 +27,7 @@ export interface ToolInstance {
   server: ServerFields
 }
 
-export type ServerFields = Record<string, unknown>
+type ServerFields = Record<string, unknown>
 
 export type SettledLifecycle = 'completed' | 'rejected' | 'cancelled' | 'interrupted' | 'error'
 export type ToolLifecycle =
@@ -52,7 +52,7 @@ const SETTLED: ReadonlySet<string> = new Set(['completed', 'rejected', 'cancelle
 export const isSettled = ({ lifecycleStatus }: Pick<ToolInstance, 'lifecycleStatus'>): boolean =>
   SETTLED.has(lifecycleStatus)
 
-export interface NewToolInstance {
+interface NewToolInstance {
   runId: string
   stepSequence: number
   providerCallId: string

@@ -21,7 +21,7 @@ interface Limits {
 
 type Fields = Record<string, unknown>
 
-export interface ProjectionOptions {
+interface ProjectionOptions {
   /** With it the model can read on in the whole result; only for models that have the tool for it. */
   instanceId?: string | null
   budgetBytes?: number

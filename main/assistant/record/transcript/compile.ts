@@ -45,7 +45,7 @@ export interface TranscriptToolStep extends StepReasoning {
 }
 
 /** Stands behind what a run has left that did not end as it should. */
-export interface TurnMarker {
+interface TurnMarker {
   kind: 'turn_marker'
   runId: string
   ordinal: number

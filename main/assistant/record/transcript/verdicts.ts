@@ -24,7 +24,7 @@ export interface ToolVerdict {
 /** Tools whose unknown outcome does no harm when they are called again. */
 export const SAFE_EXTERNAL_READS = ['web_search', 'web_fetch', 'wait_for_subagents']
 
-export interface ToolFacts {
+interface ToolFacts {
   toolName: string | null
   lifecycleStatus: ToolLifecycle
   effectClass: ToolEffectClass | null

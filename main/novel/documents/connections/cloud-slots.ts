@@ -15,7 +15,7 @@ export function signalChapterYjsPush(): void {
   pushSignal?.()
 }
 
-export interface ChapterTombstone {
+interface ChapterTombstone {
   chapterId: string
   projectId: string
 }

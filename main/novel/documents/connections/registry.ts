@@ -2,7 +2,7 @@ import type { ChapterDocumentClosed, ChapterDocumentEvent } from '../../../../sh
 import type { PushKey } from '../../../../shared/requests/index.ts'
 
 /** One editor that has a chapter open. */
-export interface ChapterConnection {
+interface ChapterConnection {
   connectionToken: string
   windowId: string
   /** What the document held when the editor opened it, as a state vector. */
@@ -10,7 +10,7 @@ export interface ChapterConnection {
   push(channel: PushKey, payload: unknown): void
 }
 
-export interface ConnectionKey {
+interface ConnectionKey {
   chapterId: string
   connectionToken: string
 }

@@ -3,7 +3,7 @@ import { JOURNAL_MAX_BYTES, JOURNAL_MAX_ROWS, JOURNAL_TARGET_BYTES, JOURNAL_TARG
 import { deleteFoldedPushed } from './checkpoint.ts'
 import { getSyncState } from './sync-state.ts'
 
-export interface JournalMeasure {
+interface JournalMeasure {
   rows: number
   bytes: number
 }

@@ -4,7 +4,7 @@ import { isLiveChapter } from './journal.ts'
 import { storedRevision } from './revision.ts'
 import { upsertSyncState } from './sync-state.ts'
 
-export interface ChapterCheckpoint {
+interface ChapterCheckpoint {
   chapterId: string
   yjsState: Uint8Array
   content: string

@@ -4,7 +4,7 @@ import { getSyncState, upsertSyncState } from './sync-state.ts'
 
 export type JournalOrigin = 'local' | 'remote'
 
-export interface JournalEntry {
+interface JournalEntry {
   /** Whoever makes an update names it once; journaling the same name again changes nothing. */
   id: string
   chapterId: string
@@ -16,7 +16,7 @@ export interface JournalEntry {
   createdAt: number
 }
 
-export interface JournalRow {
+interface JournalRow {
   id: string
   localSeq: number
   updateBytes: Uint8Array

@@ -1,7 +1,7 @@
 import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
 
 /** How far a chapter's journal has been folded into its stored state, and pulled from the cloud. */
-export interface ChapterSyncCursor {
+interface ChapterSyncCursor {
   serverCursor: string
   /** The stored state holds every update up to here. */
   checkpointSeq: number
@@ -67,7 +67,7 @@ export function accumulateSnapshotCounters(
   ).run(bytes, count, env.now(), chapterId)
 }
 
-export interface ChapterSyncTimes {
+interface ChapterSyncTimes {
   lastLocalEditAt: number | null
   lastPushedAt: number | null
   pendingPushCount: number

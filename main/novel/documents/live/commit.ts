@@ -38,7 +38,7 @@ export class ChapterMissingError extends Error {
   }
 }
 
-export interface ChapterCommit {
+interface ChapterCommit {
   chapterId: string
   clientUpdateId: string
   updateBytes: Uint8Array

@@ -12,17 +12,17 @@ import { inBatches, inWritingOrder, pauseEvery } from './replay-order.ts'
 const REPLAY_SLICE_MS = 12
 const REMEMBERED_ANSWERS = 1000
 
-export interface StagedCommit extends ChapterSpoolRecord {
+interface StagedCommit extends ChapterSpoolRecord {
   editingSessionId?: string
   needsBase: boolean
 }
 
-export interface LeftOverUpdate extends ChapterSpoolRecord {
+interface LeftOverUpdate extends ChapterSpoolRecord {
   /** The record of an update that this one continues may have been damaged. */
   baseIsLost: boolean
 }
 
-export interface ChapterDurabilityDeps {
+interface ChapterDurabilityDeps {
   accountDataRoot: string
   /** None for a chapter that is unknown. */
   resolveProjectId: (chapterId: string) => string | undefined
@@ -33,12 +33,12 @@ export interface ChapterDurabilityDeps {
   readCommittedAck: (chapterId: string, clientUpdateId: string) => ChapterCommitAck | undefined
 }
 
-export interface SpoolFilter {
+interface SpoolFilter {
   projectId?: string
   chapterId?: string
 }
 
-export interface ReplayResult {
+interface ReplayResult {
   replayed: number
   /** Damaged ones, which are set aside. */
   corrupt: number

@@ -12,7 +12,7 @@ export interface ChapterSpoolRecord {
   updateBytes: Uint8Array
 }
 
-export type DecodedRecord = { update: ChapterSpoolRecord } | { reason: string }
+type DecodedRecord = { update: ChapterSpoolRecord } | { reason: string }
 
 /**
  * A staged update as a file: magic, version and length of the metadata as big-endian integers, the metadata

@@ -15,7 +15,7 @@ export const documentEdits = z
 
 export type DocumentEdit = z.infer<typeof documentEdits>[number]
 
-export interface EditedText {
+interface EditedText {
   text: string
   /** How each passage was found, in the order of the edits. */
   matchedBy: AnchorStrategy[]
@@ -29,7 +29,7 @@ export interface Replacement {
   newText: string
 }
 
-export interface TextRules {
+interface TextRules {
   maxChars: number
   mend?: ((written: string, replaced: string, whole: string) => string) | undefined
 }

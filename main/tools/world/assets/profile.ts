@@ -46,8 +46,6 @@ export function readAssetProfile(
   return { ...profile, ...(truncated && { truncated }) }
 }
 
-export type AssetProfile = NonNullable<ReturnType<typeof readAssetProfile>>
-
 /** Those that hold where the book ends now. */
 function relationsOf(connection: Connection, projectId: string | null, assetId: string) {
   if (projectId === null) return { relations: [], relationsTruncated: false }
@@ -89,7 +87,7 @@ export function hasSeenNotes(connection: Connection, { sessionId }: ToolScope, a
   return !whole || (shown?.revision === digestOf(whole) && shown.until >= whole.length)
 }
 
-export const readNotes = (connection: Connection, assetId: string): string =>
+const readNotes = (connection: Connection, assetId: string): string =>
   connection
     .prepare("SELECT coalesce(supplementary_settings, '') FROM assets WHERE id = ?")
     .pluck()

@@ -8,7 +8,7 @@ const MAX_HISTORY_RELATIONS = 20
 const MAX_HISTORY_CHANGES = 50
 
 /** Only a history that is known to its end, and that no settlement keeps, can be corrected. */
-export const correctableRevision = ({ complete, protectedOwner, revision }: RelationshipAggregate) =>
+const correctableRevision = ({ complete, protectedOwner, revision }: RelationshipAggregate) =>
   complete && !protectedOwner ? revision : null
 
 /**

@@ -1,7 +1,7 @@
 import type { AskAnswer, AskQuestion } from '../../../../shared/assistant/ask.ts'
 import type { AssistantInteraction, ToolItem } from '../../../../shared/assistant/turn/index.ts'
 
-export type AskInteraction = Extract<AssistantInteraction, { kind: 'ask' }>
+type AskInteraction = Extract<AssistantInteraction, { kind: 'ask' }>
 
 /** What the author has entered for one question. */
 export interface QuestionDraft {
@@ -11,7 +11,7 @@ export interface QuestionDraft {
   isGiven: boolean
 }
 
-export const NO_DRAFT: QuestionDraft = { chosen: [], own: '', isGiven: false }
+const NO_DRAFT: QuestionDraft = { chosen: [], own: '', isGiven: false }
 
 /** One question of one or several calls that are answered together. */
 export interface QuestionSlot {

@@ -21,7 +21,7 @@ import { cn } from '../../../shell/index.ts'
 import type { QueryToken } from '../../message/index.ts'
 import { $readQuery } from './content.ts'
 
-export interface PickerRow {
+interface PickerRow {
   key: string
   /** Read aloud when the row is marked. */
   name: string
@@ -36,7 +36,7 @@ export interface PickerGroup {
   rows: readonly PickerRow[]
 }
 
-export interface OpenQuery extends QueryToken {
+interface OpenQuery extends QueryToken {
   /** Without what an input method is still composing. */
   settled: string
   /** Where the "@" or "/" stands on the screen. */

@@ -32,7 +32,7 @@ export interface ReferenceOptionGroup {
   options: ReferenceOption[]
 }
 
-export interface ReferenceLists {
+interface ReferenceLists {
   projects: readonly ProjectRecord[]
   chapters: readonly ChapterSummary[]
   assets: readonly AssetSummary[]

@@ -3,7 +3,7 @@ import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/as
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import { buildReferenceOptionGroups, filterReferenceGroups, type ReferenceOptionGroup } from './options.ts'
 
-export interface ReferenceOptions {
+interface ReferenceOptions {
   /** Those that fit the words after an "@". */
   find: (query: string) => ReferenceOptionGroup[]
   /** Everything that a message can point at. */

@@ -1,7 +1,7 @@
 import { Lexer } from 'marked'
 
 /** A text and the blocks that it is made of: paragraphs, lists, code. Joined they are the text. */
-export interface MarkdownBlocks {
+interface MarkdownBlocks {
   source: string
   blocks: readonly string[]
 }

@@ -11,7 +11,7 @@ export type TurnGroup =
   | { kind: 'approval_group'; key: string; items: ToolItem[] }
 
 /** Steps that led to what stands below them, folded behind one line. */
-export interface WorkRecord {
+interface WorkRecord {
   kind: 'record'
   key: string
   items: readonly AssistantTurnItem[]

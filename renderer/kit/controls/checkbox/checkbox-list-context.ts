@@ -1,7 +1,7 @@
 import { createContext } from 'react'
 
 /** What a checkbox list tells the checkboxes inside it. */
-export interface CheckboxListSettings {
+interface CheckboxListSettings {
   /** The values of the ticked items; absent when each item is ticked on its own account. */
   value?: readonly string[]
   onChange?: (nextValues: string[], toggledValue: string) => void

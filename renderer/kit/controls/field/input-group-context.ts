@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 
 /** What a group tells the inputs inside it, which then draw no frame, label or status of their own. */
-export interface InputGroupSettings {
+interface InputGroupSettings {
   isInGroup: boolean
   labelID?: string
   /** The ids of the group's description and status message. */

@@ -3,7 +3,7 @@ import { isOptionDisabled, type SelectableOption } from '../options/options.ts'
 /** The value of the row that stands for all others. No page has an option of this name. */
 export const SELECT_ALL = '__qvl_select_all__'
 
-export interface AllSelection {
+interface AllSelection {
   /** Every option that can be chosen is. */
   isWhole: boolean
   state: 'checked' | 'unchecked' | 'indeterminate'

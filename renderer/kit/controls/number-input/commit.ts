@@ -12,7 +12,7 @@ interface CommitOptions extends ParseOptions {
 }
 
 /** What the end of an edit makes of the typed text: a number, none, or what stood there before. */
-export type NumberInputCommit =
+type NumberInputCommit =
   | { type: 'clear' }
   | { type: 'revert' }
   | { type: 'commit'; value: number; didClamp: boolean }

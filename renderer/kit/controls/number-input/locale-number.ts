@@ -1,7 +1,7 @@
 // Reads numbers as authors write them: in the notation of their language first, then in any that leaves no
 // doubt, so that a number pasted from elsewhere still reads as what it says.
 
-export interface LocaleNumberSymbols {
+interface LocaleNumberSymbols {
   group: string
   decimal: string
   /** Digits in the group next to the decimal point, and in each group further left. */

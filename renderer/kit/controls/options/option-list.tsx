@@ -12,7 +12,7 @@ import { OptionRow, type OptionRowProps } from './option-row.tsx'
 
 type RowLook = Pick<OptionRowProps, 'isSelected' | 'states' | 'aria-label' | 'xstyle'>
 
-export interface OptionListProps {
+interface OptionListProps {
   id: string
   label: string
   lines: readonly OptionLine[]

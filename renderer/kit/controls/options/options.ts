@@ -18,11 +18,11 @@ export interface OptionData {
 /** An option as the list and custom renderers get it; whatever else the page has written on it is still there. */
 export type SelectableOption<Option extends OptionData = OptionData> = Option & { label: ReactNode }
 
-export interface DividerEntry {
+interface DividerEntry {
   type: 'divider'
 }
 
-export interface SectionEntry<Option extends OptionData = OptionData> {
+interface SectionEntry<Option extends OptionData = OptionData> {
   type: 'section'
   title?: string
   options: readonly (string | Option)[]

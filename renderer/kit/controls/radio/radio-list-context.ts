@@ -3,7 +3,7 @@ import type { ControlSize } from '../../hooks/size.ts'
 import type { InputStatus } from '../../input/use-input-status-icon.tsx'
 
 /** What a radio list tells its items. */
-export interface RadioListSettings {
+interface RadioListSettings {
   name: string
   /** The chosen item; the empty text while there is none. */
   value: string

@@ -19,7 +19,7 @@ import { SelectorBottomSheet } from './selector-bottom-sheet.tsx'
 import type { useSelectorPresentation } from './use-selector-presentation.ts'
 
 /** What both selectors take. */
-export interface SelectorFieldProps extends InputFieldProps {
+interface SelectorFieldProps extends InputFieldProps {
   /** The trigger, which takes focus. */
   ref?: Ref<HTMLButtonElement>
   'aria-labelledby'?: string

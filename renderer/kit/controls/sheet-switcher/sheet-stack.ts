@@ -7,7 +7,7 @@
  */
 export type SheetPhase = 'active' | 'entering' | 'covered' | 'aligning' | 'fading' | 'exiting' | 'hidden'
 
-export interface StackedSheet {
+interface StackedSheet {
   readonly id: string
   readonly phase: SheetPhase
 }

@@ -96,7 +96,7 @@ export function resolveSettleOffset(
   return nearestOf(offset, ahead.length > 0 ? ahead : offsets)
 }
 
-export interface DragRelease {
+interface DragRelease {
   offset: number
   baseOffset: number
   /** Pixels per millisecond, positive downwards; and how far the drag went. */

@@ -11,7 +11,7 @@ import {
 import { hapticTick } from './haptic-tick.ts'
 import { waitForTransition } from './wait-for-transition.ts'
 
-export interface SheetParts {
+interface SheetParts {
   panel: HTMLElement
   handle: HTMLElement
   /** What scrolls, and what is in it. */

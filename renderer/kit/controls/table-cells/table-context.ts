@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 
 export type TableDensity = 'compact' | 'balanced' | 'spacious'
-export type TableDividers = 'rows' | 'columns' | 'grid'
+type TableDividers = 'rows' | 'columns' | 'grid'
 
 /** What a table tells its rows and cells. */
 export interface TableSettings {

@@ -7,7 +7,7 @@ import { defaultCellRenderer } from './cell-text.ts'
 import type { Column } from './columns.ts'
 import { applyPlugins, type BodyCellRenderProps, type RowRenderProps, type TablePlugin } from './plugins.ts'
 
-export interface BodyRowProps<Item extends object> {
+interface BodyRowProps<Item extends object> {
   rowKey: Key
   rowIndex: number
   /** The row's place for assistive technology, when not all rows are in the page. */

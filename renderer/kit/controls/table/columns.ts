@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 
 /** A width that is a share of what fixed columns leave, and never less than a floor. */
-export interface ProportionalWidth {
+interface ProportionalWidth {
   type: 'proportional'
   value: number
   /** In CSS pixels. */
@@ -39,7 +39,7 @@ interface ColumnStyle {
   minWidth?: string
 }
 
-export interface ResolvedColumnWidths {
+interface ResolvedColumnWidths {
   /** By column key. */
   styles: Map<string, ColumnStyle>
   /** The width in CSS pixels at which every column has reached its floor. */

@@ -8,7 +8,7 @@ import type { Column } from './columns.ts'
 // Plugins change what a table draws: each takes the properties of one part and answers others. They run in a
 // fixed order, and one that fails is passed over, so that a fault in a plugin never costs the author the data.
 
-export interface TableRenderProps {
+interface TableRenderProps {
   htmlProps: HTMLAttributes<HTMLTableElement>
   xstyle: KitStyles[]
 }

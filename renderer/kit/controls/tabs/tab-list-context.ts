@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { ControlSize } from '../../hooks/size.ts'
 
-export interface TabListSettings {
+interface TabListSettings {
   value: string
   onChange: (value: string) => void
   size: ControlSize

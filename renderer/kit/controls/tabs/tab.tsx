@@ -71,7 +71,6 @@ const styles = stylex.create({
     },
     pointerEvents: 'none',
   },
-  icon: { display: 'inline-flex', flexShrink: 0, position: 'relative' },
   label: { display: 'inline-grid', position: 'relative', minWidth: 0 },
   words: { gridArea: '1 / 1', overflow: 'hidden', textOverflow: 'ellipsis' },
   // Holds the place of the bolder words, so that choosing a tab moves none of the others.

@@ -7,7 +7,7 @@ export interface RowRange {
 }
 
 /** The heights of the rows seen so far; every other row counts as high as these are on average. */
-export interface RowHeights {
+interface RowHeights {
   heightOf: (rows: RowRange) => number
   /** The rows that reach into a stretch. */
   rowsIn: (stretch: Stretch, count: number) => RowRange

@@ -1,6 +1,6 @@
 /** Checks shared by everything that reads an authored or stored theme. `path` names the place for the reader. */
 
-export type UnknownRecord = Record<string, unknown>
+type UnknownRecord = Record<string, unknown>
 
 export function assertRecord(value: unknown, path: string): asserts value is UnknownRecord {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) {

@@ -11,7 +11,7 @@ import {
 } from './padding.ts'
 import { appendPseudoToSelectorList, componentSelector, parseStyleKey, type Surface } from './selectors.ts'
 
-export type RuleOptions = {
+type RuleOptions = {
   /** For rules that come after others of the same component: see `expandContainerPadding`. */
   resetInheritedPaddingSpecificity?: boolean
   surface?: Surface

@@ -2,7 +2,7 @@
  * Some components draw from variables what a theme would naturally write as a property: the padding of a
  * container, the diameter of a spinner.
  */
-export type DerivedVars = {
+type DerivedVars = {
   /** Variables that take the value of the property. */
   vars?: readonly string[]
   /** The property itself is then not written. */

@@ -22,7 +22,7 @@ export const CONTAINER_PADDING_PROPS: ReadonlySet<string> = new Set([
   ...Object.keys(PHYSICAL_BLOCK_PADDING_PROPS),
 ])
 
-export type ParsedPadding = {
+type ParsedPadding = {
   blockStart?: string
   blockEnd?: string
   inline?: string

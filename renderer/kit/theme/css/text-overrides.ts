@@ -51,7 +51,7 @@ export function generateSizeOverrides(components: ComponentRules, rules: string[
   }
 }
 
-export type HeadingWeightOptions = {
+type HeadingWeightOptions = {
   surface?: Surface
   /** Where a weight that these components do not write comes from. */
   inheritedComponents?: ComponentRules

@@ -11,7 +11,7 @@ import {
 } from './text-overrides.ts'
 
 /** The prose rules belong into layer "reset", the component rules into layer "velmor-theme". */
-export type ThemeCSS = { prose: string; component: string }
+type ThemeCSS = { prose: string; component: string }
 
 /** A theme as CSS text that holds inside elements marked with its name, up to the next theme root. */
 export function generateThemeCSS(theme: ThemeDefinition): ThemeCSS {

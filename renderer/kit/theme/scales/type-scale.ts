@@ -7,7 +7,7 @@ export type TypeRole = {
   weight?: FontWeight
 }
 
-export type FontWeight = number | string
+type FontWeight = number | string
 
 export type HeadingLevel = 1 | 2 | 3 | 4 | 5 | 6
 
@@ -21,7 +21,7 @@ export type Typography = {
   code?: TypeRole
 }
 
-export type TypeScaleConfig = {
+type TypeScaleConfig = {
   base: number
   ratio: number
   weights: {

@@ -26,7 +26,7 @@ export type ThemeInput = ThemeAxes & {
   components?: ComponentRules
 }
 
-export type ThemeValues = { tokens: Tokens; components: ComponentRules | undefined }
+type ThemeValues = { tokens: Tokens; components: ComponentRules | undefined }
 
 /** Later sources win: the seed, the scales, the syntax colours, then the tokens written out by name. */
 export function resolveThemeValues(

@@ -11,7 +11,7 @@ export function formatBytes(bytes: number): string {
   return `${unit < 2 ? Math.round(size) : size.toFixed(1)} ${UNITS[unit]}`
 }
 
-export type StorageLevel = 'ok' | 'warn' | 'full'
+type StorageLevel = 'ok' | 'warn' | 'full'
 
 export function storageLevel(usedBytes: number, limitBytes: number): StorageLevel {
   const [used, limit] = [amount(usedBytes), amount(limitBytes)]

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 
-export interface PaneLimits {
+interface PaneLimits {
   storageKey: string
   initial: number
   min: number

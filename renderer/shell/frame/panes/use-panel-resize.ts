@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from './pane-widths.ts'
 
-export interface PanelResizeOptions {
+interface PanelResizeOptions {
   /** The width on screen, from which a drag starts. */
   getWidth: () => number
   getBounds: () => { min: number; max: number }

@@ -7,9 +7,9 @@ import { genreOptions } from '../../novel/genre-options.ts'
 import { genreLook, getGenreGradient } from './genre-looks.ts'
 import { seededRandom } from './seeded-random.ts'
 
-export type BookCoverSize = 'continue' | 'shelf' | 'modal' | 'custom'
+type BookCoverSize = 'continue' | 'shelf' | 'modal' | 'custom'
 
-export interface BookCoverProps {
+interface BookCoverProps {
   title: string
   genre: string
   coverUrl?: string | null

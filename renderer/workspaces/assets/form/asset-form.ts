@@ -41,7 +41,7 @@ export interface RelationDraft {
   label: string
 }
 
-export type StoredState = AssetStateProjection['entries'][number]
+type StoredState = AssetStateProjection['entries'][number]
 
 export interface StateRow {
   key: string

@@ -5,12 +5,12 @@ import type { AssetForm, KnowledgeRow, StateRow } from './asset-form.ts'
 // What the author has written in a form and not saved, for the case that the program ends before they do.
 
 /** Of which form: an asset's id, or the kind of a new one and its novel. */
-export type FormTarget = string
+type FormTarget = string
 
 export const newAssetTarget = (type: AssetType, projectId: string | undefined): FormTarget =>
   `new ${type} ${projectId ?? ''}`
 
-export interface KeptForm {
+interface KeptForm {
   keptAt: number
   /** Only the fields that the author has changed. */
   changes: Partial<AssetForm>

@@ -109,7 +109,7 @@ function changedDetail(opened: AssetForm, form: AssetForm): AssetTypedDetailPatc
     : undefined
 }
 
-export const changedStates = ({ stateRows }: AssetForm): AuthorStateEdit[] =>
+const changedStates = ({ stateRows }: AssetForm): AuthorStateEdit[] =>
   stateRows.filter(isChangedState).map(({ facet, value, verb, stored }) => ({
     facet: facet.trim(),
     value: value.trim(),

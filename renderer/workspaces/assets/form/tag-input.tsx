@@ -14,7 +14,7 @@ interface TagInputProps {
 const comparable = (tag: string) => tag.toLocaleLowerCase()
 
 /** The tags with those that a text names, each once, however it is written. */
-export function addTags(tags: readonly string[], text: string): string[] {
+function addTags(tags: readonly string[], text: string): string[] {
   const all = [...tags]
   const known = new Set(tags.map(comparable))
   for (const tag of text.split(/[,，]/).map((piece) => piece.trim())) {

@@ -29,7 +29,7 @@ import { AssetGraphDetailPanel } from './asset-graph-detail-panel.tsx'
 import { type EdgeGroup, groupEdges, nextRelation } from './edge-groups.ts'
 import { RelationshipFlow } from './relationship-flow.tsx'
 
-export interface AssetRelationshipGraphViewProps {
+interface AssetRelationshipGraphViewProps {
   /** Whose relations are in the middle at first. */
   asset: Pick<AssetSummary, 'id' | 'name'>
   selectedEdgeId: string | undefined

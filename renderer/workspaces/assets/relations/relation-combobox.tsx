@@ -3,7 +3,7 @@ import { type Language, useTranslation } from '../../../shell/index.ts'
 import { SuggestionField, type SuggestionFieldProps } from '../form/suggestion-field.tsx'
 import { getAssetRelationPresets } from './relation-presets.ts'
 
-export interface RelationName {
+interface RelationName {
   /** As the author reads it. Empty, the type says it. */
   label: string
   relationType: string

@@ -1,7 +1,7 @@
 import type { AssetType } from '../../../../shared/story/index.ts'
 import type { Language, StandardRelationType } from '../../../shell/index.ts'
 
-export interface RelationPreset {
+interface RelationPreset {
   /** Stored as the author's own words, so it speaks the novel's language. */
   label: string
   relationType: StandardRelationType

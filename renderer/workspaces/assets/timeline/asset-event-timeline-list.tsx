@@ -19,7 +19,7 @@ import { EventOrderConstraintsPanel } from './event-order-constraints-panel.tsx'
 import { groupEventsByEra, placeEvent } from './event-order.ts'
 import { EventRow, type EventRowActions } from './event-row.tsx'
 
-export interface AssetEventTimelineListProps {
+interface AssetEventTimelineListProps {
   projectId: string
   /** The events that the library shows. */
   assets: readonly AssetSummary[]

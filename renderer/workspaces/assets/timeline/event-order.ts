@@ -1,6 +1,6 @@
 import type { EventPlace, StoryEra, TimelineEvent } from '../../../../shared/story/index.ts'
 
-export interface EraGroup {
+interface EraGroup {
   /** Absent for events that belong to none. */
   era: StoryEra | undefined
   events: TimelineEvent[]

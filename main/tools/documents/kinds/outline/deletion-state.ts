@@ -25,7 +25,7 @@ export interface DeletionState {
   revision: string
 }
 
-export interface DeletionImpact {
+interface DeletionImpact {
   target: { path: string; kind: OutlineKind; title: string }
   chapterCount: number
   chapters: {

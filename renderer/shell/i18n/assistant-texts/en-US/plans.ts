@@ -5,7 +5,6 @@ export const plans = {
   'ai.assistant.plan.chapters': 'Writing plan for chapters {from} to {to}',
   'ai.assistant.plan.end': 'End the writing plan',
   'ai.assistant.plan.direction': 'Chosen direction',
-  'ai.assistant.plan.masterArc': 'Story arc',
   'ai.assistant.plan.terminalGoal': 'Where it leads',
   'ai.assistant.plan.escalation': 'How it escalates',
   'ai.assistant.plan.setupPayoffs': 'Planted and paid off',

@@ -5,7 +5,6 @@ export const plans = {
   'ai.assistant.plan.chapters': '第{from}章から第{to}章の執筆計画',
   'ai.assistant.plan.end': '執筆計画を終える',
   'ai.assistant.plan.direction': '選んだ方向',
-  'ai.assistant.plan.masterArc': '物語の流れ',
   'ai.assistant.plan.terminalGoal': '行き着く先',
   'ai.assistant.plan.escalation': '高まり方',
   'ai.assistant.plan.setupPayoffs': '仕込みと回収',

@@ -5,7 +5,6 @@ export const plans = {
   'ai.assistant.plan.chapters': '{from}화부터 {to}화까지의 집필 계획',
   'ai.assistant.plan.end': '집필 계획 끝내기',
   'ai.assistant.plan.direction': '고른 방향',
-  'ai.assistant.plan.masterArc': '이야기의 흐름',
   'ai.assistant.plan.terminalGoal': '도착할 곳',
   'ai.assistant.plan.escalation': '고조되는 방식',
   'ai.assistant.plan.setupPayoffs': '깔기와 회수',

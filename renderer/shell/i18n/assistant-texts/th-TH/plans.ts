@@ -5,7 +5,6 @@ export const plans = {
   'ai.assistant.plan.chapters': 'แผนการเขียนตอนที่ {from} ถึง {to}',
   'ai.assistant.plan.end': 'จบแผนการเขียน',
   'ai.assistant.plan.direction': 'ทิศทางที่เลือก',
-  'ai.assistant.plan.masterArc': 'ทิศทางของเรื่อง',
   'ai.assistant.plan.terminalGoal': 'จุดที่จะไปถึง',
   'ai.assistant.plan.escalation': 'การไต่ระดับ',
   'ai.assistant.plan.setupPayoffs': 'วางปมและคลายปม',

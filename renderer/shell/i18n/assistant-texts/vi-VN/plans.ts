@@ -5,7 +5,6 @@ export const plans = {
   'ai.assistant.plan.chapters': 'Kế hoạch viết từ chương {from} đến chương {to}',
   'ai.assistant.plan.end': 'Kết thúc kế hoạch viết',
   'ai.assistant.plan.direction': 'Hướng đã chọn',
-  'ai.assistant.plan.masterArc': 'Mạch truyện',
   'ai.assistant.plan.terminalGoal': 'Đi tới đâu',
   'ai.assistant.plan.escalation': 'Cao trào dâng lên ra sao',
   'ai.assistant.plan.setupPayoffs': 'Gieo và hồi đáp',

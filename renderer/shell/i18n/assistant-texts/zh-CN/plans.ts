@@ -3,7 +3,6 @@ export const plans = {
   'ai.assistant.plan.chapters': '第 {from} 到 {to} 章的写作计划',
   'ai.assistant.plan.end': '结束写作计划',
   'ai.assistant.plan.direction': '选定的方向',
-  'ai.assistant.plan.masterArc': '故事走向',
   'ai.assistant.plan.terminalGoal': '要走到哪里',
   'ai.assistant.plan.escalation': '怎样升级',
   'ai.assistant.plan.setupPayoffs': '埋下与兑现',

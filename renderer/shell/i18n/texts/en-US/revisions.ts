@@ -12,7 +12,6 @@ export const revisions = {
   'editor.sidePanel.beforeAssistant': 'Before the assistant wrote',
   'editor.sidePanel.duringAssistant': 'Between the assistant’s changes',
   'editor.sidePanel.beforeRestore': 'Before a restore',
-  'editor.revision.choose': 'Choose a revision to compare it with the current prose.',
   'editor.revision.compareTitle': 'Compared with the current prose',
   'editor.revision.compareHint': 'Struck out: the old text. Underlined: written since',
   'editor.revision.differences': 'Paragraphs changed: {count}',

@@ -13,7 +13,6 @@ export const revisions = {
   'editor.sidePanel.beforeAssistant': 'アシスタントが書く前',
   'editor.sidePanel.duringAssistant': 'アシスタントの変更の途中',
   'editor.sidePanel.beforeRestore': '復元する前',
-  'editor.revision.choose': '過去の保存版を選ぶと、現在の本文と比較できます。',
   'editor.revision.compareTitle': '現在の本文との比較',
   'editor.revision.compareHint': '取り消し線は前の文、下線は後から書いた文',
   'editor.revision.differences': '{count}段落に変更',

@@ -12,7 +12,6 @@ export const revisions = {
   'editor.sidePanel.beforeAssistant': '도우미가 쓰기 전',
   'editor.sidePanel.duringAssistant': '도우미가 고치는 도중',
   'editor.sidePanel.beforeRestore': '복원하기 전',
-  'editor.revision.choose': '이전 저장본을 고르면 현재 본문과 비교합니다.',
   'editor.revision.compareTitle': '현재 본문과 비교',
   'editor.revision.compareHint': '취소선은 예전 글, 밑줄은 나중에 쓴 글',
   'editor.revision.differences': '달라진 문단 {count}개',

@@ -12,7 +12,6 @@ export const revisions = {
   'editor.sidePanel.beforeAssistant': 'ก่อนผู้ช่วยเขียน',
   'editor.sidePanel.duringAssistant': 'ระหว่างที่ผู้ช่วยแก้ไข',
   'editor.sidePanel.beforeRestore': 'ก่อนกู้คืน',
-  'editor.revision.choose': 'เลือกฉบับย้อนหลังเพื่อเทียบกับเนื้อหาปัจจุบัน',
   'editor.revision.compareTitle': 'เทียบกับเนื้อหาปัจจุบัน',
   'editor.revision.compareHint': 'ขีดฆ่าคือข้อความเดิม ขีดเส้นใต้คือข้อความที่เขียนภายหลัง',
   'editor.revision.differences': 'ต่างกัน {count} ย่อหน้า',

@@ -12,7 +12,6 @@ export const revisions = {
   'editor.sidePanel.beforeAssistant': 'Trước khi trợ lý viết',
   'editor.sidePanel.duringAssistant': 'Giữa các thay đổi của trợ lý',
   'editor.sidePanel.beforeRestore': 'Trước khi khôi phục',
-  'editor.revision.choose': 'Chọn một bản lưu trước để so với chính văn hiện tại.',
   'editor.revision.compareTitle': 'So với chính văn hiện tại',
   'editor.revision.compareHint': 'Gạch ngang là chữ cũ, gạch chân là chữ viết sau',
   'editor.revision.differences': '{count} đoạn khác',

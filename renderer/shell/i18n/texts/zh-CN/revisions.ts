@@ -10,7 +10,6 @@ export const revisions = {
   'editor.sidePanel.beforeAssistant': '助手动笔之前',
   'editor.sidePanel.duringAssistant': '助手改动途中',
   'editor.sidePanel.beforeRestore': '恢复之前',
-  'editor.revision.choose': '选一个历史版本，和现在的正文对比。',
   'editor.revision.compareTitle': '和现在的正文对比',
   'editor.revision.compareHint': '划掉的是旧文字，加线的是后来写的',
   'editor.revision.differences': '{count} 段不同',

@@ -3,7 +3,7 @@ import type { OutlineNode } from '../../../../../shared/novel/index.ts'
 import { Textarea, useTranslation } from '../../../../shell/index.ts'
 import { OutlineDialog, plannedWords, TitleField, WordsField } from './outline-dialog.tsx'
 
-export interface VolumePlan {
+interface VolumePlan {
   title: string
   summary: string
   estimatedWordCount: number
