@@ -83,7 +83,7 @@ const knownVoiceState: Check<VoiceState> = (value) => {
 /** What each push member hands to its listener. */
 export const PAYLOADS = {
   authAccountChanging: record({ requestId: filledText }),
-  updatePrepareEditors: record({ requestId: filledText, phase: oneOf(['prepare', 'resume']) }),
+  updatePrepareEditors: record({ requestId: filledText, phase: oneOf(['prepare', 'save', 'resume']) }),
   updateEvent: record({ type: oneOf(['state']), state: (value: unknown) => value }),
   notificationChanged: signal,
   syncMetadataApplied: signal,

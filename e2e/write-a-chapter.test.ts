@@ -89,16 +89,16 @@ test('words that the author types while the card waits are never written over', 
   await talk.send('Write it anew', write('Rain.'))
   await log(page).getByText('Rain.').waitFor()
   await prose(page).click()
-  await page.keyboard.type('She sang.')
-  // The last letters may still be on their way, and the model would read half a word.
-  const saved = () => talk.program.ask(proseOfChapter, { sessionId: '', title: 'Storm', ...novel })
-  await expect.poll(saved).toBe('She sang.')
   talk.answers = [
     {
       calls: [{ name: 'edit_document', args: { ...STORM, edits: [{ oldText: 'sang', newText: 'hummed' }] } }],
     },
   ]
-  await button(page, 'Approve').click()
+  // No hand is as quick: the words are still on their way when the approval leaves.
+  await button(page, 'Approve').evaluate((approve: HTMLElement) => {
+    document.execCommand('insertText', false, 'She sang.')
+    approve.click()
+  })
   await log(page).getByText('hummed').waitFor()
   expect(await textIn(page)).toEqual(['She sang.'])
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages.at(-1))).toContain('She sang.')

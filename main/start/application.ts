@@ -13,6 +13,8 @@ import type { EditorSaves } from './editor-saves.ts'
 
 /** How long editors may take to save when the system ends the program: it will not wait for long. */
 const SYSTEM_END_SAVE_MS = 2000
+/** How long a write into an author's text waits for the words that editors have not handed over yet. */
+const WRITE_SAVE_MS = 2000
 /** Windows that are lost again sooner than this do not come back. */
 const COMEBACK_PAUSE_MS = 60_000
 
@@ -141,6 +143,12 @@ export class Application {
     this.#isEnding = true
     this.#ending ??= this.#parts.host.close().finally(() => this.#parts.exit(0))
     return this.#ending
+  }
+
+  /** Brings what was typed last into the documents, as far as that can be had now; the author writes on. */
+  async handOverTyped(): Promise<void> {
+    const { windows, editors } = this.#parts
+    await editors.save(windows.all, WRITE_SAVE_MS)
   }
 
   /** Whether the windows may go; text that could not be saved is left to the author's decision. */

@@ -12,10 +12,7 @@ interface SaveRequest {
   settle(saved: boolean): void
 }
 
-/**
- * Asks windows to save what their editors hold and to take no more input, before something ends them. The
- * answer is false when one could not save in time; `resume` then lets the author write on.
- */
+/** Asks windows to save what their editors hold. The answer is false when one could not save in time. */
 export class EditorSaves {
   readonly #open = new Map<string, SaveRequest>()
 
@@ -26,7 +23,17 @@ export class EditorSaves {
     })
   }
 
+  /** Before something ends them: they take no more input, until `resume` lets the author write on. */
   prepare(windows: readonly AppWindow[], budgetMs = SAVE_BEFORE_CLOSE_MS): Promise<boolean> {
+    return this.#ask(windows, 'prepare', budgetMs)
+  }
+
+  /** While the author writes on. */
+  save(windows: readonly AppWindow[], budgetMs: number): Promise<boolean> {
+    return this.#ask(windows, 'save', budgetMs)
+  }
+
+  #ask(windows: readonly AppWindow[], phase: 'prepare' | 'save', budgetMs: number): Promise<boolean> {
     const pages = windows.filter(hasReadyPage).map((window) => window.currentPage())
     // Signed out there is nothing to write, so nothing to save, and nobody who could say so.
     if (pages.length === 0 || accountRuntime.userId === null) return Promise.resolve(true)
@@ -46,7 +53,7 @@ export class EditorSaves {
             pages.map((page) => [page, page.onGone(() => this.#takeAnswer(requestId, page, true))]),
           )
           this.#open.set(requestId, { waitingFor, settle })
-          for (const page of pages) page.push('updatePrepareEditors', { requestId, phase: 'prepare' })
+          for (const page of pages) page.push('updatePrepareEditors', { requestId, phase })
         }),
     )
   }

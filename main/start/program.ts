@@ -90,6 +90,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
       version: readVersion(),
       locale: host.locale,
       openFolder: (folder) => host.openOutside(folder),
+      handOverTyped: async () => main?.application.handOverTyped(),
       async zoomWindow(key, windowId) {
         const window = windowNamed(windowId)
         await window?.zoom(nextZoom(window.zoomFactor, `Mod+${key}`))

@@ -7,6 +7,8 @@ export interface Application {
   /** The language of the desktop, as a BCP 47 tag. */
   readonly locale: string
   openFolder(path: string): Promise<void>
+  /** Waits for the words that editors have not handed over yet, in every window. */
+  handOverTyped(): Promise<void>
   zoomWindow(key: '+' | '-' | '0', windowId: string): Promise<void>
   /** Answers the index of the chosen button. */
   ask(question: MessageBox, windowId: string): Promise<number>

@@ -12,6 +12,8 @@ export interface DocumentFamily {
   /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
   find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]
   read(scope: ToolScope, path: string): DocumentText | Promise<DocumentText>
+  /** Waits for words that are typed already and stand in no document yet. Absent: no editor writes these. */
+  handOverTyped?: () => Promise<void>
   /** Leaves out documents in which a search finds nothing. Absent: reading all of them is no effort. */
   narrow?: (
     scope: ToolScope,

@@ -54,6 +54,7 @@ export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<v
   const family = receipt && familyOf(receipt.kind)
   if (!receipt || !family?.undo)
     throw new DocumentError('NOT_FOUND', 'There is nothing to undo of this call.')
+  await family.handOverTyped?.()
   await family.undo(scope, receipt.path, receipt)
 }
 

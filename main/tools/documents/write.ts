@@ -71,6 +71,7 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
     if (!family.write || !canWriteDocument(scope))
       throw new DocumentError('READ_ONLY', 'Use the owning domain tool to change this document.')
     scope.database.read((connection) => family.assertChosen?.(connection, scope, path))
+    await family.handOverTyped?.()
     const now = await family.read(scope, path)
     if (now.locked) throw new DocumentError(now.locked.code, now.locked.message)
     const shown = scope.database.read((connection) => readShownText(connection, scope.sessionId, path))
@@ -116,12 +117,14 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
   }
   let done: { before: DocumentText; after: ChangedText } | undefined
   const known = scope.database.read((db) => readDomainOperationReceipt<WrittenDocument>(db, operation))
+  if (!known) await family.handOverTyped?.()
   const { revision, details, length } =
     known ??
     (await family.write!(scope, path, {
       apply(before) {
         const isAsApproved =
-          before.revision === approved || ('edits' in input && isOfSameAnswer(scope, call, before, approved))
+          before.revision === approved ||
+          ('edits' in input && (!wasShown(call) || isOfSameAnswer(scope, call, before, approved)))
         if (!isAsApproved) throw new DocumentError('CONFLICT', 'The document changed after review.')
         done = { before, after: changed(before.text, input, family) }
         return done.after.text
@@ -170,6 +173,9 @@ const wordsOf = ({
   words,
   ...(words < Math.round(targetWords * 0.9) && { targetWords, belowTarget: true }),
 })
+
+/** Where nobody has looked at a change, it may go wherever its passages still stand. */
+const wasShown = ({ interaction }: ToolInstance): boolean => interaction?.approved === true
 
 /** All calls of an answer are approved for one state of the text; each that is written changes it for the next. */
 const isOfSameAnswer = (

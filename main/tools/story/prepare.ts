@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { requireChapterDocumentService } from '../../novel/index.ts'
 import {
   CHANGESET_SECTIONS,
   type ChapterStoryPreparation,
@@ -12,6 +11,7 @@ import { formatLocators } from '../documents/formats.ts'
 import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS, chapterSyncSkeleton } from './changeset-text.ts'
 import { createDraft, draftPath } from './drafts.ts'
 import { FORMAT_NOTES } from './changeset-format.ts'
+import { storeLatestProse } from './latest-prose.ts'
 import { describePreparation, fitsInline } from './preparation-view.ts'
 import { storyLocator } from './story-document.ts'
 
@@ -30,7 +30,7 @@ export const prepareChapterSync = (scope: ToolScope) =>
         handles: { chapter: 'chapter' },
         async run({ chapter: chapterId }, context) {
           // The words that were just typed count, for the settlement as for the day's goal.
-          await requireChapterDocumentService().storeLiveBody(chapterId)
+          await storeLatestProse(chapterId)
           return context.write((connection) => {
             const projectId = resolveAgentProjectId(connection, scope)
             const chapter = prepareChapterStorySync(connection, projectId, chapterId)

@@ -15,7 +15,7 @@ import {
   type ToolInstance,
 } from '../../assistant/record/index.ts'
 import { broadcastToAllWindows } from '../../ipc/index.ts'
-import { getBodyRevision, requireChapterDocumentService } from '../../novel/index.ts'
+import { getBodyRevision } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   applyChapterStorySync,
@@ -29,6 +29,7 @@ import { assertEntityWriteTarget } from '../catalogue/chosen.ts'
 import { defineTool, type ToolExecutionContext } from '../catalogue/tool.ts'
 import { checkChangeset, readStaged } from './changeset-text.ts'
 import { commitDraft, draftPath, readDraft, storyPath } from './drafts.ts'
+import { storeLatestProse } from './latest-prose.ts'
 import { revisionOfPreparation } from './prepare.ts'
 import { namesFor, readNamedObjects } from './references.ts'
 import { describeWarning, settlementLines } from './settlement-lines.ts'
@@ -102,7 +103,7 @@ const prepare = (
   frozenToolIntent(scope.database, call, input, async () => {
     const { chapterId, result } = scope.database.read((db) => readDraft(db, scope, input.ref))
     if (result) return null
-    const bodyRevision = await requireChapterDocumentService().storeLiveBody(chapterId)
+    const bodyRevision = await storeLatestProse(chapterId)
     return scope.database.read((db) => {
       const { projectId, chapter, settlement, basis } = judge(db, scope, input.ref, { bodyRevision })
       assertEntityWriteTarget(db, scope, projectId, { kind: 'chapter', id: chapterId })
@@ -201,7 +202,7 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
   const prepared = await prepare(scope, call, input)
   if (!prepared) return scope.database.read((db) => readDraft(db, scope, input.ref)).result
   const { chapterId } = scope.database.read((db) => readDraft(db, scope, input.ref))
-  const bodyRevision = await requireChapterDocumentService().storeLiveBody(chapterId)
+  const bodyRevision = await storeLatestProse(chapterId)
   const result = await context.write((connection) => {
     const { draft, projectId, chapter, settlement } = judge(connection, scope, input.ref, {
       bodyRevision,

@@ -3,8 +3,9 @@ import { flushEditorsForUpdate } from '../account/editor-saves.ts'
 import { quillVane } from '../quill-vane.ts'
 
 /**
- * Something is about to end this window and asks for what its editors hold. From then on the page takes no
- * input, so that nothing can be typed that would not be saved; "resume" means that the window stays.
+ * The main process asks for what the editors hold. On "prepare" something is about to end this window: from then on
+ * the page takes no input, so that nothing can be typed that would not be saved, until "resume" says that it stays.
+ * On "save" somebody else is about to write, and the author writes on.
  */
 export function useSaveBeforeClosing(): void {
   useEffect(() => {
@@ -14,12 +15,7 @@ export function useSaveBeforeClosing(): void {
       event.preventDefault()
       event.stopPropagation()
     }
-    const prepare = async (requestId: string) => {
-      if (document.activeElement instanceof HTMLElement && !document.body.inert) {
-        writtenIn = document.activeElement
-        writtenIn.blur()
-      }
-      document.body.inert = true
+    const save = async (requestId: string) => {
       const saved = await flushEditorsForUpdate().then(
         () => true,
         () => false,
@@ -27,14 +23,22 @@ export function useSaveBeforeClosing(): void {
       // The main process gives up by itself when no answer comes.
       await quillVane.updateEditorsReady({ requestId, saved }).catch(() => {})
     }
+    const prepare = () => {
+      if (document.activeElement instanceof HTMLElement && !document.body.inert) {
+        writtenIn = document.activeElement
+        writtenIn.blur()
+      }
+      document.body.inert = true
+    }
     document.addEventListener('keydown', refuseKey, true)
     const resume = () => {
       document.body.inert = false
       writtenIn?.focus({ preventScroll: true })
     }
     const stop = quillVane.onUpdatePrepareEditors(({ requestId, phase }) => {
-      if (phase === 'prepare') void prepare(requestId)
-      else resume()
+      if (phase === 'resume') return resume()
+      if (phase === 'prepare') prepare()
+      void save(requestId)
     })
     return () => {
       document.removeEventListener('keydown', refuseKey, true)

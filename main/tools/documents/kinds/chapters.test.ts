@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Answer } from '../../../../backend/models/index.ts'
 import {
   createChapter,
@@ -9,6 +9,7 @@ import {
   requireChapterDocumentService,
   updateChapter,
 } from '../../../novel/index.ts'
+import { type Application, connectApplication } from '../../../shell/index.ts'
 import { ScriptedConversation } from '../../scripted-conversation.ts'
 import { toolsSubsystem } from '../../index.ts'
 import { chapterProse } from './chapters.ts'
@@ -130,6 +131,27 @@ test('a chapter in which the author types while the card is open is not written 
   expect(heard()[1]).toMatchObject({ code: 'CONFLICT', content: `${RAIN}\nShe sang.` })
   expect(await proseOf(0)).toBe(`${RAIN}\nShe sang.`)
   expect(copiesOf(0)).toEqual([])
+})
+
+test('words that are still on their way are in the text before an unasked change is judged and written', async () => {
+  const typed = ['She sang.', 'Loudly.']
+  const handOverTyped = async () => {
+    const words = typed.shift()
+    if (words) await authorWrites(0, words)
+  }
+  onTestFinished(
+    connectApplication({ application: { handOverTyped } as Partial<Application> as Application }),
+  )
+  await say([read(rain)], [edit(rain, 'waited', 'left')])
+  expect(await talk.settled()).toBe('completed')
+  expect(heard()[1]).toMatchObject({ saved: true })
+  expect(await proseOf(0)).toBe('It rained.\nMei left.\nShe sang.\nLoudly.')
+
+  typed.push('', 'Mei left, singing.')
+  await say([read(rain)], [replace(rain, 'Snow fell.')])
+  expect(await talk.settled()).toBe('completed')
+  expect(heard().at(-1)).toMatchObject({ code: 'CONFLICT' })
+  expect(await proseOf(0)).toContain('Mei left, singing.')
 })
 
 test('changes of one answer are written one after the other, each once', async () => {

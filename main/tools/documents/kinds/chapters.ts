@@ -17,6 +17,7 @@ import {
   writeOverLatestText,
 } from '../../../novel/index.ts'
 import { type Connection, statement } from '../../../runtime/index.ts'
+import { applicationPorts } from '../../../shell/index.ts'
 import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
 import { announcePlan } from '../../plans/announce.ts'
 import { normalizeEscapedProse } from '../edits/escapes.ts'
@@ -40,6 +41,7 @@ export const chapterProse: DocumentFamily = {
   async read(scope, path) {
     return documentOf(path, await requireChapterDocumentService().readProse(chapterOf(scope, path)))
   },
+  handOverTyped: async () => applicationPorts.application?.handOverTyped(),
   async narrow(scope, documents, pattern) {
     // Stored texts have two breaks where the assistant reads one.
     if (pattern.source.includes('\\n')) return [...documents]
