@@ -22,7 +22,7 @@ const ACCEPTED = { rules: { 'empty-table-header': { enabled: false } } }
  * each case starts from a fresh page; drive it with `press` and `page.mouse`, which send real input.
  */
 export async function openGallery() {
-  const folder = process.env.GALLERY_PAGES ?? join(import.meta.dirname, '../dist/pages')
+  const folder = join(import.meta.dirname, '../dist/pages')
   if (!existsSync(join(folder, 'gallery.html'))) throw new Error('The gallery is not built: npm run build')
 
   const server = await servePages(folder)

@@ -1,0 +1,183 @@
+// What settling a chapter costs when the ledger of a long novel is full.
+import type { Answer } from '../../../backend/models/index.ts'
+import {
+  disposeChapterDocumentServices,
+  hashChapterContent,
+  novelSubsystem,
+} from '../../../main/novel/index.ts'
+import { type Connection, runInTransaction } from '../../../main/runtime/index.ts'
+import {
+  applyChapterStorySync,
+  chapterStoryChangeset,
+  prepareChapterStorySync,
+  resolveChapterStorySync,
+} from '../../../main/story/index.ts'
+import { ScriptedConversation } from '../../../main/tools/scripted-conversation.ts'
+import { beginLongNovel, CHAPTERS } from '../long-novel.ts'
+import { median } from '../figures.mjs'
+
+const CHARACTERS = 200
+/** Of each chapter; together with its events and what its plotline does, 100 records. */
+const [EVENTS, STATES, STANCES, AWARENESS] = [5, 44, 25, 25]
+const ROUNDS = 12
+
+/** From the model's answer to its next request, against one look at the chapter and the same writes. */
+export async function run() {
+  let projectId = ''
+  const talk = await ScriptedConversation.start(async (database) => {
+    novelSubsystem.installChapterTombstoneClosure!(database)
+    projectId = await database.writeTransaction(writeNovel)
+    return { scopeType: 'project', projectId }
+  })
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+  const ours: number[] = []
+  const bare: number[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    ours.push(await submit(talk, CHAPTERS - 2 * round))
+    bare.push(talk.database.read((db) => settleOnce(db, projectId, CHAPTERS - 2 * round - 1)))
+  }
+  await talk.end()
+  disposeChapterDocumentServices()
+  const ratio = median(ours) / median(bare)
+  return [
+    {
+      name: 'submit a settlement at 100,000 records / one preparation and the same writes',
+      ratio,
+      target: 3.5,
+    },
+  ]
+}
+
+const records = (assetId: string) => ({
+  events: [
+    { disposition: 'create', name: '夜渡', summary: '她过了河。', links: [{ assetId, role: 'involved' }] },
+  ],
+  states: [{ disposition: 'create', assetRef: assetId, facet: '去向', action: 'set', value: '对岸' }],
+  knowledge: [{ disposition: 'create', characterRef: assetId, newClaim: '船夫认得她。', stance: 'suspects' }],
+})
+
+interface Heard {
+  ref: string
+  items: { ref: string; number?: number }[]
+  baseline: Record<string, unknown[] | undefined>
+}
+
+/** Answers how long the program took for `sync_chapter_story`. */
+async function submit(talk: ScriptedConversation, number: number): Promise<number> {
+  let answeredAt = 0
+  let took = 0
+  const step =
+    (next: (heard: Heard[]) => Answer) => (messages: readonly { role: string; content?: unknown }[]) =>
+      next(
+        messages
+          .filter(({ role }) => role === 'tool')
+          .map(({ content }) => JSON.parse(/^\{.*/ms.exec(String(content))![0]) as Heard),
+      )
+  const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
+  await talk.send(
+    '记下来',
+    call('list_chapters', { fromOrder: number, toOrder: number }),
+    call('list_assets', { type: 'character', limit: 1 }),
+    step((heard) => call('prepare_chapter_sync', { chapter: heard.at(-2)!.items[0]!.ref })),
+    step((heard) => {
+      const { ref, baseline } = heard.at(-1)!
+      const assetRef = heard.at(-2)!.items[0]!.ref
+      const keep = Object.fromEntries(
+        ['events', 'states', 'knowledge', 'awareness', 'plotlines'].map((section) => [
+          section,
+          (baseline[section] ?? []).map((_, index) => index),
+        ]),
+      )
+      const ops = Object.entries(records(assetRef)).flatMap(([section, changes]) =>
+        changes.map((change) => ({ section, action: 'append', change })),
+      )
+      return call('stage_chapter_story_change', { ref, keep, ops })
+    }),
+    step((heard) => {
+      answeredAt = performance.now()
+      return call('sync_chapter_story', { ref: heard.at(-2)!.ref })
+    }),
+    step((heard) => {
+      took = performance.now() - answeredAt
+      if (!(heard.at(-1) as { saved?: true }).saved) throw new Error(JSON.stringify(heard.at(-1)))
+      return { text: ['好了。'] }
+    }),
+  )
+  const status = await talk.settled()
+  if (status !== 'completed' || !took) throw new Error(`The settlement ended as ${status}.`)
+  return took
+}
+
+function settleOnce(connection: Connection, projectId: string, number: number): number {
+  const chapterId = connection
+    .prepare('SELECT id FROM chapters WHERE order_index = ?')
+    .pluck()
+    .get(number) as string
+  const known = prepareChapterStorySync(connection, projectId, chapterId)
+  const kept = (list: readonly object[], ...keys: string[]) =>
+    list.map((record) => ({
+      disposition: 'keep',
+      ...Object.fromEntries(keys.map((key) => [key, (record as Record<string, unknown>)[key]])),
+    }))
+  const made = records(known.states[0]!.assetRef)
+  const changeset = chapterStoryChangeset.parse({
+    events: [...kept(known.events, 'eventRef'), ...made.events],
+    states: [...kept(known.states, 'assetRef', 'facet'), ...made.states],
+    knowledge: [...kept(known.knowledge, 'characterRef', 'claimRef'), ...made.knowledge],
+    awareness: kept(known.awareness, 'characterRef', 'eventRef'),
+    plotlines: kept(known.plotlines, 'plotlineRef'),
+  })
+  const settled = { projectId, chapter: known }
+  const settlement = resolveChapterStorySync(connection, settled, changeset, (_kind, _id, name) => name)
+  const start = performance.now()
+  prepareChapterStorySync(connection, projectId, chapterId)
+  applyChapterStorySync(connection, settled, settlement)
+  return performance.now() - start
+}
+
+function writeNovel(connection: Connection): string {
+  return runInTransaction(connection, () => {
+    const { projectId, chapterIds, plotlineIds, text, insert, ...records } = beginLongNovel(connection)
+    const { asset, detail, state, claim, stance, aware } = records
+    connection
+      .prepare('UPDATE chapters SET continuity_content_hash = ?, continuity_synced_at = 1')
+      .run(hashChapterContent(text))
+    const effect = insert('plotline_effects', 'id, project_id, plotline_id, source_chapter_id, meaning')
+    const people = Array.from({ length: CHARACTERS }, (_, index) => `p${index}`)
+    for (const [index, id] of people.entries()) asset.run(id, projectId, 'character', `人物 ${index}`)
+    for (const [chapter, chapterId] of chapterIds.entries()) {
+      const one = (index: number) => people[(chapter * 7 + index) % CHARACTERS]
+      for (let index = 0; index < EVENTS; index++) {
+        asset.run(`e${chapter}-${index}`, projectId, 'event', `事件 ${chapter}-${index}`)
+        detail.run(`e${chapter}-${index}`, '发生了一件事。', chapterId)
+      }
+      for (let index = 0; index < STATES; index++)
+        state.run(
+          `s${chapter}-${index}`,
+          projectId,
+          one(index),
+          ['位置', '伤势'][index % 2],
+          'set',
+          '岸边',
+          chapterId,
+        )
+      for (let index = 0; index < STANCES; index++) {
+        const id = `c${chapter}-${index}`
+        claim.run(id, projectId, `命题 ${id}`, id)
+        stance.run(`k${chapter}-${index}`, projectId, one(index), id, 'believes', chapterId)
+      }
+      const before = Math.max(0, chapter - 1)
+      for (let index = 0; chapter && index < AWARENESS; index++)
+        aware.run(
+          `a${chapter}-${index}`,
+          projectId,
+          one(index),
+          `e${before}-${index % EVENTS}`,
+          'aware',
+          chapterId,
+        )
+      effect.run(`f${chapter}`, projectId, plotlineIds[chapter % 20], chapterId, '又近了一步。')
+    }
+    return projectId
+  })
+}
