@@ -1,0 +1,176 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { Conversation, log } from '../conversation.ts'
+import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
+
+const RULES = 'No dreams.\nNo prologue.\nLetters are quoted in italics.'
+const READ = { calls: [{ name: 'read_document', args: { kind: 'project-rules' } }] }
+const edit = (oldText: string, newText: string) => ({
+  name: 'edit_document',
+  args: { kind: 'project-rules', edits: [{ oldText, newText }] },
+})
+const ask = (...questions: object[]) => ({ name: 'ask', args: { questions } })
+const LETTER = {
+  question: 'Who wrote the letter?',
+  options: [{ label: 'Wren', description: 'She has lost that winter.' }, { label: 'Hobb' }],
+}
+const SECRETS = {
+  question: 'What may come out?',
+  variant: 'multiple',
+  options: [{ label: 'The writing is hers' }, { label: 'The seal is new' }],
+}
+
+const talk = new Conversation()
+let projectId: string
+
+beforeAll(async () => {
+  await talk.begin()
+  projectId = await talk.program.ask(async (api) => {
+    const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
+    return id
+  })
+  await talk.openBeside('Tides')
+})
+beforeEach(() => authorWrites(RULES))
+afterAll(() => talk.end())
+
+const openNovel = (page: Page) => page.getByRole('link', { name: 'Tides' }).click()
+const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
+const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
+const authorWrites = (content: string) =>
+  talk.program.ask((api, rule) => api.upsertProjectInstructions(rule), { projectId, content })
+const rules = () =>
+  talk.program.ask(async (api, id) => (await api.getProjectInstructions(id))?.content, projectId)
+
+test('a change is refused with a reason, the next one approved and undone, by keyboard alone', async () => {
+  const { page } = talk
+  await talk.send('Quote letters otherwise', READ, { calls: [edit('italics', 'plain type')] })
+  await button(page, 'Approve').waitFor()
+  expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
+  talk.answers = [{ calls: [edit('italics', 'bold type')] }]
+  await button(page, 'Reject').focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Bold, please')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await log(page).getByText('“Bold, please”').waitFor()
+  await button(page, 'Approve').waitFor()
+  await button(page, 'Approve').focus()
+  await page.keyboard.press('Enter')
+  await log(page).getByText('Fine.').waitFor()
+  expect(await rules()).toBe(RULES.replace('italics', 'bold type'))
+
+  await log(page).getByRole('button', { name: 'Writing rules changed' }).focus()
+  await page.keyboard.press('Enter')
+  await button(page, 'Undo').focus()
+  await page.keyboard.press('Enter')
+  await log(page).getByText('The earlier text is back.').waitFor()
+  expect(await rules()).toBe(RULES)
+})
+
+test('a double click approves the change that was seen, not the next one', async () => {
+  const { page } = talk
+  await talk.send('Both', READ, {
+    calls: [edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')],
+  })
+  await button(page, 'Approve all 2').waitFor()
+  await button(page, 'Approve').click()
+  await button(page, 'Approve all 2').waitFor({ state: 'detached' })
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await button(page, 'Reject').click()
+  await button(page, 'Just reject').click()
+  await expect.poll(rules).toBe(RULES.replace('No dreams', 'No sheep'))
+  await log(page).getByText('Fine.').last().waitFor()
+})
+
+test('questions are answered one after the other by keyboard, and all changes approved at once', async () => {
+  const { page } = talk
+  const calls = [ask(LETTER, SECRETS), edit('No dreams', 'No sheep'), edit('No prologue', 'No epilogue')]
+  await talk.send('And now', READ, { calls })
+  await log(page).getByRole('radio', { name: 'Wren' }).focus()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await log(page).getByText('What may come out?').waitFor()
+  await expect.poll(() => button(page, 'Approve').isEnabled()).toBe(true)
+  expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Space')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Not the bag')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await log(page).getByText('Answered · Hobb, The seal is new, Not the bag').waitFor()
+  await button(page, 'Approve all 2').focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(rules).toBe('No sheep.\nNo epilogue.\nLetters are quoted in italics.')
+  await expect
+    .poll(() => JSON.stringify(talk.server.requests.at(-1)!.messages))
+    .toMatch(/The seal is new.*Not the bag/)
+  // Nothing is left to decide: the next key writes a message.
+  await expect.poll(() => composer(page).evaluate((field) => field === document.activeElement)).toBe(true)
+})
+
+test('two windows decide what one answer asks, and each shows what the other has decided', async () => {
+  const { page } = talk
+  const other = await talk.program.openWindow()
+  await openNovel(other)
+  await log(other).waitFor()
+  const calls = [
+    ask(LETTER),
+    edit('No dreams', 'No sheep'),
+    edit('No prologue', 'No maps'),
+    edit('italics', 'bold'),
+  ]
+  await talk.send('All of it', READ, { calls })
+  for (const each of [page, other]) await button(each, 'Approve all 3').waitFor()
+  await button(other, 'Reject').click()
+  await button(other, 'Just reject').click()
+  await log(page).getByText('Writing rules left as before').last().waitFor()
+  await button(page, 'Approve all 2').click()
+  await log(other).getByText('Writing rules changed').last().waitFor()
+  await log(other).getByRole('radio', { name: 'Wren' }).check()
+  await button(other, 'Answer').click()
+  for (const each of [page, other]) await log(each).getByText('Answered · Wren').waitFor()
+  await other.close()
+})
+
+test('a card says when its text has changed meanwhile, and has the change proposed anew', async () => {
+  const { page } = talk
+  await authorWrites('No letters.')
+  await talk.send('One more', READ, { calls: [edit('letters', 'maps')] })
+  await button(page, 'Approve').waitFor()
+  await authorWrites('No letters, no rain.')
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await log(page).getByText('You have changed this text').waitFor()
+  expect(await button(page, 'Approve').count()).toBe(0)
+  talk.answers = [READ, { calls: [edit('letters', 'maps')] }]
+  await button(page, 'Propose anew').click()
+  await button(page, 'Approve').click()
+  await expect.poll(rules).toBe('No maps, no rain.')
+})
+
+test('what was answered and typed is there again after the pane was closed and the program killed', async () => {
+  await talk.send('Ask me', { calls: [ask(LETTER, SECRETS)] })
+  const { page } = talk
+  await log(page).getByRole('radio', { name: 'Hobb' }).check()
+  await button(page, 'Answer').click()
+  const own = (each: Page) => log(each).getByRole('textbox', { name: 'Or in your own words' })
+  await own(page).fill('Where the bag lay')
+  await page.keyboard.press('Control+i')
+  await page.keyboard.press('Control+i')
+  await expect.poll(() => own(page).inputValue()).toBe('Where the bag lay')
+
+  await talk.program.kill()
+  await talk.start()
+  await openNovel(talk.page)
+  await talk.program.ask(async (api, id) => {
+    const [session] = await api.listAiAssistantSessions({ scopeType: 'project', projectId: id })
+    const sessionId = session!.id
+    const run = (await api.listAiAssistantRunSummaries()).find((one) => one.sessionId === sessionId)
+    await api.continueAiAssistantRun({ sessionId, sourceRunId: run!.runId })
+  }, projectId)
+  await expect.poll(() => own(talk.page).inputValue()).toBe('Where the bag lay')
+  await button(talk.page, 'Answer').click()
+  await log(talk.page).getByText('Answered · Hobb, Where the bag lay').waitFor()
+})

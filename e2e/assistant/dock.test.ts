@@ -1,0 +1,117 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Conversation, log } from '../conversation.ts'
+import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
+import { writeChapter } from './written-chapter.ts'
+
+const read = (kind: string, name?: string) => ({ name: 'read_document', args: { kind, name } })
+const edit = (kind: string, name: string | undefined, oldText: string, newText: string) => ({
+  name: 'edit_document',
+  args: { kind, name, edits: [{ oldText, newText }] },
+})
+
+const talk = new Conversation()
+let novel: { projectId: string; ebb: string; flood: string }
+
+beforeAll(async () => {
+  await talk.begin()
+  novel = await talk.program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({ title: 'Tides', language: 'en-US' })
+    const { id: ebb } = await api.createChapter({ projectId, title: 'Ebb' })
+    const { id: flood } = await api.createChapter({ projectId, title: 'Flood' })
+    return { projectId, ebb, flood }
+  })
+  await writeChapter(talk.program, novel.ebb, 'The line has been dead for five years.')
+  await writeChapter(talk.program, novel.flood, 'The keeper waits.')
+  await talk.openBeside('Tides')
+})
+afterAll(() => talk.end())
+
+const pane = (page: Page) => page.getByRole('complementary', { name: 'AI assistant' })
+const dock = (page: Page) => page.getByRole('complementary', { name: 'Open chapters and assets' })
+const bell = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+
+test('with the pane closed its button says that somebody is asked, and who has seen the card needs no bell', async () => {
+  const { page } = talk
+  const script = [{ calls: [read('chapter', 'Ebb')] }, { calls: [edit('chapter', 'Ebb', 'five', 'seven')] }]
+  await talk.send('How long?', ...script.map((answer) => ({ ...answer, pauseMs: 300 })))
+  await pane(page).getByRole('button', { name: 'Close', exact: true }).click()
+  await bell(page, /^Notifications \(1\)$/).waitFor()
+  await page.getByRole('button', { name: 'AI assistant (waiting for you)' }).click()
+  await log(page).getByRole('button', { name: 'Approve' }).waitFor()
+  await bell(page, /^Notifications$/).waitFor()
+  await log(page).getByRole('button', { name: 'Approve' }).click()
+  await log(page).getByText('Fine.').waitFor()
+  await bell(page, /^Notifications$/).waitFor()
+})
+
+test('what was written unasked is a link away, with the change and its undo', async () => {
+  const { page } = talk
+  await pane(page).getByRole('button', { name: 'Ask first' }).click()
+  await page.getByRole('menuitemradio', { name: /^Auto/ }).click()
+  await talk.send(
+    'Fill in the overview',
+    { calls: [read('project-synopsis')] },
+    { calls: [{ name: 'replace_document', args: { kind: 'project-synopsis', content: 'A ferry town.' } }] },
+    { text: ['Done, see app://projects/x/synopsis.md'] },
+  )
+  await log(page).getByText('Done, see something in your novel').waitFor()
+  await log(page).getByRole('button', { name: 'Written · Novel overview' }).click()
+  await log(page).getByRole('button', { name: 'Novel overview', exact: true }).click()
+  await log(page).getByText('A ferry town.').waitFor()
+  await log(page).getByRole('button', { name: 'Undo', exact: true }).click()
+  await log(page).getByText('The earlier text is back.').waitFor()
+})
+
+test('beside the conversation chapters stay right, whatever happens to them in another window', async () => {
+  const { page } = talk
+  await pane(page).getByRole('button', { name: 'Open as a page' }).click()
+  // The first answer has changed this one: it stands open with the change in its place.
+  await log(page).getByRole('button', { name: 'Open beside: Ebb' }).click()
+  await dock(page).getByText('Changes: 1').waitFor()
+  expect(await dock(page).locator('del').textContent()).toBe('five')
+  await dock(page).getByRole('button', { name: 'All chapters' }).click()
+  await dock(page).getByRole('button', { name: /Flood/ }).click()
+  await dock(page).getByText('The keeper waits.').waitFor()
+  expect(await accessibilityFaultsOf(page, 'main')).toEqual([])
+
+  const other = await talk.program.openWindow()
+  await writeChapter(talk.program, novel.ebb, 'Nobody calls.')
+  await other.evaluate(`quillVane.deleteChapter({ id: '${novel.flood}' })`)
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await dock(page).getByText('This chapter was deleted.').waitFor()
+  await dock(page).getByRole('button', { name: 'Ebb', exact: true }).click()
+  await dock(page).getByText('Nobody calls.').waitFor()
+  await dock(page).getByText('for seven years').waitFor()
+  // What the author has written since can't be taken back with the change.
+  expect(await dock(page).getByText('Changes: 1').count()).toBe(0)
+})
+
+test('a new plan opens where nothing else is in front, and counts what is written', async () => {
+  const { page } = talk
+  for (const name of ['Close: Ebb', 'Close: Flood']) {
+    await dock(page).getByRole('button', { name }).focus()
+    await page.keyboard.press('Enter')
+  }
+  const chapter = { $result: 'list_chapters.items.0.ref' }
+  const planned = {
+    chapter,
+    goal: 'The line rings.',
+    coreConflict: 'Nobody dares to answer',
+    beats: ['It rings', 'It stops'],
+    forbiddenReveals: ['Who calls'],
+  }
+  const plan = { action: 'replace', chapters: [planned] }
+  await talk.send(
+    'Plan it',
+    { calls: [{ name: 'list_chapters', args: {} }] },
+    { calls: [{ name: 'read_scene_state', args: { chapter } }] },
+    { calls: [{ name: 'manage_chapter_plans', args: plan }] },
+    { calls: [read('chapter', 'Ebb')], pauseMs: 100 },
+    { calls: [edit('chapter', 'Ebb', 'seven years.', 'seven years. It rings.')], pauseMs: 100 },
+  )
+  await log(page).getByRole('button', { name: 'Writing by plan: chapter 1 of 1' }).waitFor()
+  await dock(page).getByRole('heading', { name: 'Writing plan for chapter 1' }).waitFor()
+  await dock(page).getByText('The line rings.').waitFor()
+  await dock(page).getByText('written: 1 of 1').waitFor()
+})

@@ -1,0 +1,83 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
+import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
+import { Computer, type Program } from '../program.ts'
+
+const LINES = Array.from({ length: 150 }, (_, line) => `Line ${line} of the tide.`)
+const STORY = LINES.join(' ')
+
+let computer: Computer
+let program: Program
+let server: ModelServer
+beforeAll(async () => {
+  computer = new Computer()
+  server = await startModelServer({
+    answers: () => ({ reasoning: ['A tide.'], text: STORY.match(/[\s\S]{1,12}/g)!, pauseMs: 12 }),
+  })
+  program = await computer.startWithWindows()
+  await program.signIn('mei')
+  await program.ask(async (api, baseUrl) => {
+    const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
+    await api.createModelProvider({ type: 'custom', ...provider })
+    await api.createProject({ title: 'Tides', language: 'en-US' })
+  }, server.url)
+  await program.page.reload()
+})
+afterAll(async () => {
+  await computer?.dispose()
+  await server?.close()
+})
+
+const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
+const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
+const openNovel = (page: Page) => page.getByRole('link', { name: 'Tides' }).click()
+
+/** What the log says of the story: the same words twice, or a gap, would show. */
+const told = async (page: Page) => {
+  const text = (await log(page).innerText()).replaceAll(/\s+/g, ' ')
+  return text.match(/Line \d+ of the tide\./g) ?? []
+}
+
+async function ask(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text)
+  await page.keyboard.press('Enter')
+}
+
+test('an answer beside the novel is whole, after reloads and in a second window', async () => {
+  const { page } = program
+  await openNovel(page)
+  await page.keyboard.press('Control+i')
+  await ask(page, 'A tale, please')
+  await expect.poll(() => told(page)).not.toEqual([])
+  const other = await program.openWindow()
+  await openNovel(other)
+  for (let reload = 0; reload < 5; reload++) {
+    await page.reload()
+    await log(page).getByText('A tale, please').waitFor()
+  }
+  const done = 'button[aria-label="Copy"]:visible'
+  for (const each of [page, other]) {
+    await each.locator(done).last().waitFor()
+    await expect.poll(() => told(each)).toEqual(LINES)
+    expect(await log(each).getByText('A tale, please').count()).toBe(1)
+  }
+  expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
+})
+
+test('after a crash every word that was shown is there once, and the end says why', async () => {
+  const { page } = program
+  await ask(page, 'Another one')
+  await expect.poll(async () => (await told(page)).length).toBeGreaterThan(LINES.length + 5)
+  const shown = await told(page)
+  await program.kill()
+  program = await computer.startWithWindows()
+  await openNovel(program.page)
+  await log(program.page).getByText('Interrupted').waitFor()
+  const after = await told(program.page)
+  expect(after.slice(0, shown.length)).toEqual(shown)
+  expect(after).toEqual([...LINES, ...LINES.slice(0, after.length - LINES.length)])
+
+  await program.page.getByRole('button', { name: 'Continue' }).click()
+  await expect.poll(() => told(program.page)).toEqual([...after, ...LINES])
+})

@@ -1,0 +1,76 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import type { AxeResults } from 'axe-core'
+import type { Page } from 'playwright-core'
+import { afterAll, expect } from 'vitest'
+import { launchBrowser, servePages } from '../../scripts/browser.mjs'
+
+export type GalleryView = {
+  scheme?: 'light' | 'dark' | 'system'
+  locale?: 'en' | 'zh-CN' | 'ja-JP' | 'ko-KR' | 'vi-VN' | 'th-TH'
+  /** The file name of a section without its ending: the page then shows this section alone. */
+  section?: string
+}
+
+const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+/** A column of menus has a name for those who read by ear, and needs none above it. */
+const ACCEPTED = { rules: { 'empty-table-header': { enabled: false } } }
+
+/**
+ * The built gallery page in a real browser, for all tests of the file that opens it. `show` loads it anew, so
+ * each case starts from a fresh page; drive it with `press` and `page.mouse`, which send real input.
+ */
+export async function openGallery() {
+  const folder = join(import.meta.dirname, '../../dist/pages')
+  if (!existsSync(join(folder, 'gallery.html'))) throw new Error('The gallery is not built: npm run build')
+
+  const server = await servePages(folder)
+  const browser = await launchBrowser()
+  const page: Page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
+  afterAll(async () => {
+    await browser.close()
+    await server.close()
+  })
+  /** The accessible name or the text of whatever has focus. */
+  const focused = () =>
+    page.evaluate(() => {
+      const active = document.activeElement
+      return active?.getAttribute('aria-label') ?? active?.textContent
+    })
+
+  return {
+    page,
+    origin: server.origin,
+    async show(view: GalleryView = {}) {
+      await page.goto(`${server.origin}/gallery.html?${new URLSearchParams(view)}`)
+      await page.locator('main[aria-busy="false"]').waitFor()
+    },
+    press: async (...keys: string[]) => {
+      for (const key of keys) await page.keyboard.press(key)
+    },
+    focused,
+    expectFocus: (name: string) => expect.poll(focused).toBe(name),
+    accessibilityFaults: () => accessibilityFaultsOf(page),
+  }
+}
+
+/** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
+export async function accessibilityFaultsOf(page: Page, within = 'html'): Promise<string[]> {
+  await page.evaluate(checker)
+  // Halfway between two colours, words have less contrast than in either.
+  await page.evaluate(async () => {
+    const ending = document
+      .getAnimations()
+      .filter(({ playState, timeline }) => playState === 'running' && timeline === document.timeline)
+      .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+    await Promise.allSettled(ending.map(({ finished }) => finished))
+  })
+  const { violations, passes }: AxeResults = await page.evaluate(
+    `axe.run(${JSON.stringify(within)}, ${JSON.stringify(ACCEPTED)})`,
+  )
+  if (!passes.length) throw new Error('The page holds nothing that could be checked')
+  return violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`),
+  )
+}

@@ -1,0 +1,239 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from '../program.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.startWithWindows()
+  await program.signIn('lin')
+  await program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({ title: '潮汐', language: 'zh-CN' })
+    for (const title of ['输入', '命令', '断电', '两窗', '翻阅', '撤销'])
+      await api.createChapter({ projectId, title })
+  })
+  await program.page.reload()
+})
+afterAll(() => computer.dispose())
+
+const prose = (page = program.page) => page.getByRole('textbox', { name: 'Chapter prose' })
+const paragraphs = (page = program.page) => prose(page).getByRole('paragraph').allTextContents()
+
+/** Opens a chapter as an author does, and waits for its caret. */
+async function open(title: string, page = program.page) {
+  const row = page.getByRole('button', { name: new RegExp(`${title}$`) })
+  if (!(await row.isVisible())) await page.getByRole('link', { name: '潮汐' }).click()
+  await row.click()
+  await page.getByRole('heading', { name: title }).waitFor()
+  await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')
+}
+
+/** Composes as an input method does: the letters first, then the characters that the author chooses. */
+async function compose(letters: string, characters: string) {
+  const devtools = await program.page.context().newCDPSession(program.page)
+  for (let length = 1; length <= letters.length; length++) {
+    await devtools.send('Input.imeSetComposition', {
+      text: letters.slice(0, length),
+      selectionStart: length,
+      selectionEnd: length,
+    })
+  }
+  await devtools.send('Input.insertText', { text: characters })
+  await devtools.detach()
+}
+
+test('Chinese is written through an input method, and taken back one composition at a time', async () => {
+  await open('输入')
+  const { keyboard } = program.page
+  await compose('yese', '夜色')
+  await compose('jianshen', '渐深')
+  await keyboard.type('。')
+  await expect.poll(paragraphs).toEqual(['夜色渐深。'])
+  for (const left of ['夜色渐深', '夜色', '']) {
+    await keyboard.press('Control+z')
+    await expect.poll(paragraphs).toEqual([left])
+  }
+  await keyboard.press('Control+Shift+z')
+  await keyboard.press('Enter')
+  await compose('chao', '潮')
+  await expect.poll(paragraphs).toEqual(['夜色', '潮'])
+})
+
+test('a deleted page can be taken back after a look at another chapter', async () => {
+  await open('撤销')
+  const { keyboard } = program.page
+  await keyboard.type('潮水退去。')
+  await keyboard.press('Enter')
+  await keyboard.type('夜色渐深。')
+  await keyboard.press('Control+a')
+  await keyboard.press('Delete')
+  await expect.poll(paragraphs).toEqual([''])
+  await open('输入')
+  await open('撤销')
+  await keyboard.press('Control+z')
+  await expect.poll(paragraphs).toEqual(['潮水退去。', '夜色渐深。'])
+  await keyboard.press('Control+Shift+z')
+  await expect.poll(paragraphs).toEqual([''])
+})
+
+test('what is typed before a chapter is there is in it, in order, whatever holds the program up', async () => {
+  const { page } = program
+  const { keyboard } = page
+  await page.getByRole('button', { name: 'New chapter' }).first().click()
+  await page.getByRole('textbox', { name: 'Chapter title' }).fill('早到')
+  process.kill(program.mainPid, 'SIGSTOP')
+  await keyboard.press('Enter')
+  await keyboard.type('The first line.')
+  await keyboard.press('Enter')
+  await keyboard.type('The second')
+  process.kill(program.mainPid, 'SIGCONT')
+  await keyboard.type(' line, typed while it opens.', { delay: 5 })
+  await page.getByRole('heading', { name: '早到' }).waitFor()
+  await expect.poll(paragraphs).toEqual(['The first line.', 'The second line, typed while it opens.'])
+
+  await open('输入')
+  const devtools = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    devtools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  process.kill(program.mainPid, 'SIGSTOP')
+  await page.getByRole('button', { name: /早到$/ }).click()
+  await keyboard.type('终于')
+  await compose('ye')
+  await page.getByText('Loading…').waitFor()
+  process.kill(program.mainPid, 'SIGCONT')
+  await expect.poll(paragraphs).toHaveLength(2)
+  await compose('yese')
+  await devtools.send('Input.insertText', { text: '夜色' })
+  await devtools.detach()
+  await keyboard.type('。')
+  await expect
+    .poll(paragraphs)
+    .toEqual(['The first line.', 'The second line, typed while it opens.终于夜色。'])
+})
+
+test('what is typed before a chapter is there waits for it, also when its author has left and the program has ended', async () => {
+  const { page } = program
+  const chapter = (title: string) => page.getByRole('button', { name: new RegExp(`${title}$`) })
+  await open('输入')
+  process.kill(program.mainPid, 'SIGSTOP')
+  await chapter('早到').click()
+  await page.keyboard.type('Not yet there.')
+  await chapter('输入').click()
+  process.kill(program.mainPid, 'SIGCONT')
+  await expect.poll(paragraphs).not.toContain('The first line.')
+  await page.reload()
+  await chapter('早到').waitFor()
+  await open('早到')
+  await expect.poll(async () => (await paragraphs()).join('')).toContain('Not yet there.')
+})
+
+test('a look at the commands leaves the caret in its place', async () => {
+  await open('命令')
+  const { keyboard } = program.page
+  await keyboard.type('夜')
+  await keyboard.press('Enter')
+  await keyboard.type('潮')
+  await keyboard.press('Control+k')
+  await program.page.getByRole('dialog').waitFor()
+  await keyboard.press('Escape')
+  await program.page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await keyboard.press('Escape') // once more than needed
+  await keyboard.type('声')
+  await expect.poll(paragraphs).toEqual(['夜', '潮声'])
+})
+
+test('the caret is where it was moved last, also for who leaves the prose at once and comes back', async () => {
+  await open('命令')
+  await prose().evaluate((text) => {
+    getSelection()!.collapse(document.createTreeWalker(text, NodeFilter.SHOW_TEXT).nextNode(), 0)
+    document.querySelector('button')!.focus()
+    text.focus()
+  })
+  await program.page.keyboard.type('深')
+  await expect.poll(paragraphs).toEqual(['深夜', '潮声'])
+})
+
+test("the keys for a text's look are free for the program's commands", async () => {
+  await open('输入')
+  await program.page.evaluate(() => {
+    addEventListener('keydown', ({ key, defaultPrevented }) => {
+      if (key === 'b') document.body.dataset.isKeyFree = String(!defaultPrevented)
+    })
+  })
+  await program.page.keyboard.press('Control+b')
+  await expect.poll(() => program.page.locator('body').getAttribute('data-is-key-free')).toBe('true')
+  await program.page.keyboard.type('夜')
+  expect(await prose().locator('em, strong').count()).toBe(0)
+})
+
+test('every word that was called saved is there after the program was killed, once', async () => {
+  await open('断电')
+  const { keyboard, mouse } = program.page
+  // Past the end of the prose lies the footer, which says what is saved.
+  await prose().hover()
+  await mouse.wheel(0, 400)
+  await program.page.getByText(/saved/i).waitFor()
+
+  // A pause after each sentence, or a slow disk is never done before the next key.
+  const sentences = Array.from({ length: 100 }, (_, index) => `Sentence ${index} of many. `)
+  let saved = ''
+  const typing = (async () => {
+    for (const sentence of sentences) {
+      await keyboard.type(sentence, { delay: 20 })
+      await program.page.getByText('Saved on this computer').waitFor()
+      saved = (await prose().textContent()) ?? ''
+    }
+  })().catch(() => {})
+  await expect.poll(() => saved.length, { timeout: 120_000 }).toBeGreaterThan(100)
+  await program.kill()
+  await typing
+
+  program = await computer.startWithWindows()
+  await open('断电')
+  const [text = ''] = await paragraphs()
+  expect(sentences.join('').startsWith(text)).toBe(true)
+  expect(text.startsWith(saved)).toBe(true)
+})
+
+test('one chapter in two windows is one text, with the words of both', async () => {
+  await open('两窗')
+  await program.page.keyboard.type('潮水。')
+  const other = await program.openWindow()
+  await open('两窗', other)
+  await expect.poll(() => paragraphs(other)).toEqual(['潮水。'])
+
+  const write = async (page: Page, text: string) => {
+    await page.keyboard.press('Control+End')
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(text, { delay: 5 })
+  }
+  await Promise.all([write(program.page, 'The first window.'), write(other, 'The second window.')])
+  for (const page of program.windows) {
+    await open('输入', page)
+    await open('两窗', page)
+  }
+  await expect.poll(async () => (await paragraphs()).length).toBe(3)
+  const text = await paragraphs()
+  expect(text.toSorted()).toEqual(['The first window.', 'The second window.', '潮水。'])
+  expect(await paragraphs(other)).toEqual(text)
+})
+
+test('looking at a chapter writes nothing in it', async () => {
+  const accounts = join(computer.dataFolder, 'data', 'accounts')
+  const [account = ''] = readdirSync(accounts)
+  const database = new Database(join(accounts, account, 'app.sqlite'), { readonly: true })
+  const rows = () => database.prepare('SELECT count(*) FROM chapter_yjs_journal').pluck().get()
+  await open('翻阅')
+  const before = rows()
+  for (let time = 0; time < 5; time++) {
+    await open('输入')
+    await program.page.keyboard.press('ArrowRight')
+    await open('翻阅')
+    await program.page.keyboard.press('ArrowRight')
+  }
+  expect(rows()).toBe(before)
+  database.close()
+})

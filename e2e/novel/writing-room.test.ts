@@ -1,0 +1,212 @@
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from '../program.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.startWithWindows()
+  await program.signIn('lin')
+  await program.ask((api) => api.createProject({ title: 'Tides', language: 'en-US' }))
+  await program.page.reload()
+  await openNovel(program.page)
+})
+afterAll(() => computer.dispose())
+
+async function openNovel(page: Page) {
+  await page.getByRole('link', { name: 'Tides' }).click()
+}
+const button = (name: string | RegExp, page = program.page) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+const prose = (page = program.page) => page.getByRole('textbox', { name: 'Chapter prose' })
+const shown = (title: string, page = program.page) => page.getByRole('heading', { name: title }).waitFor()
+
+/** With a second click that comes only when the first has led somewhere. */
+async function doubleClick(target: Locator, isThere: () => Promise<unknown>) {
+  await target.click()
+  await isThere()
+  await program.page.mouse.down({ clickCount: 2 })
+  await program.page.mouse.up({ clickCount: 2 })
+}
+
+async function plan(kind: 'Chapter' | 'Volume', title: string) {
+  await program.page.getByRole('textbox', { name: `${kind} title` }).fill(title)
+  await program.page.keyboard.press('Enter')
+  await program.page.getByRole('dialog').waitFor({ state: 'detached' })
+}
+
+async function deleteChapter(title: string) {
+  await button(new RegExp(`${title}$`)).hover()
+  await button(`Actions for “${title}”`).click()
+  await program.page.getByRole('menuitem', { name: 'Delete chapter' }).click()
+  await program.page.getByRole('alertdialog').getByRole('button', { name: 'Delete chapter' }).click()
+}
+
+test('an author plans, writes, and goes on where they stopped after a restart', async () => {
+  const title = program.page.getByRole('textbox', { name: 'Chapter title' })
+  await doubleClick(button('Write the first chapter'), () => title.waitFor())
+  expect(await title.evaluate((element) => element === document.activeElement)).toBe(true)
+  await plan('Chapter', 'The lamp')
+  await button('New volume').click()
+  await plan('Volume', 'Homeward')
+  await program.page.keyboard.press('Control+n')
+  await plan('Chapter', 'After the ebb')
+  await shown('After the ebb')
+  await button(/^Volume One/).waitFor()
+
+  const { keyboard } = program.page
+  await expect.poll(() => prose().getAttribute('contenteditable')).toBe('true')
+  for (const line of ['First.', 'Second.', 'Third.']) {
+    await keyboard.type(line)
+    if (line !== 'Third.') await keyboard.press('Enter')
+  }
+  await keyboard.press('ArrowUp')
+  // What has the keyboard goes away, and the prose takes it.
+  for (const hidden of [button('Bookshelf'), program.page.getByRole('searchbox')]) {
+    await hidden.focus()
+    await keyboard.press('Control+\\')
+    await expect.poll(() => button('New chapter').count()).toBe(0)
+    await expect.poll(() => button('Bookshelf').count()).toBe(0)
+    await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
+    await keyboard.press('Control+\\')
+    await button('Bookshelf').waitFor()
+  }
+  await keyboard.press('Control+\\')
+
+  await program.quit()
+  program = await computer.startWithWindows()
+  await openNovel(program.page)
+  await shown('After the ebb')
+  await expect.poll(() => prose().textContent()).toBe('First.Second.Third.')
+  await program.page.keyboard.type(' Here.')
+  await expect
+    .poll(() => prose().getByRole('paragraph').allTextContents())
+    .toEqual(['First.', 'Second. Here.', 'Third.'])
+})
+
+test('no face of the prose stands twice in a row, or the browser would leave out Chinese characters', async () => {
+  const faces = await prose().evaluate((element) => getComputedStyle(element).fontFamily.split(', '))
+  expect(faces.length).toBeGreaterThan(1)
+  expect(faces.filter((face, index) => face === faces[index - 1])).toEqual([])
+})
+
+test('the line that is written stays in sight above the footer, which counts its words at once', async () => {
+  const { page } = program
+  await page.keyboard.press('Control+End')
+  const footer = page.getByText(/Words today/)
+  for (let line = 0; line < 40; line++) await page.keyboard.press('Enter')
+  await prose().hover()
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 1000)
+      return await footer.count()
+    })
+    .toBe(1)
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Three more words')
+  await expect.poll(() => footer.textContent()).toBe('Words today: 7')
+  const lineEnd = await page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().bottom)
+  expect(lineEnd).toBeLessThan((await footer.boundingBox())!.y - 20)
+  await page.mouse.wheel(0, -400)
+  await footer.waitFor({ state: 'detached' })
+})
+
+test('whoever deletes another chapter writes on in their own', async () => {
+  await program.page.keyboard.press('Control+n')
+  await plan('Chapter', 'A wrong turn')
+  await button(/After the ebb$/).click()
+  await shown('After the ebb')
+  await deleteChapter('A wrong turn')
+  await button(/A wrong turn$/).waitFor({ state: 'detached' })
+  await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
+})
+
+test('a chapter that is deleted in one window can still be read and copied in the other', async () => {
+  const other = await program.openWindow()
+  await openNovel(other)
+  await expect.poll(() => prose(other).textContent()).toContain('Second. Here.')
+
+  await deleteChapter('After the ebb')
+  await shown('The lamp')
+
+  await other.getByText(/deleted elsewhere/i).waitFor()
+  await shown('After the ebb', other)
+  expect(await prose(other).getAttribute('contenteditable')).toBe('false')
+  await expect.poll(() => button(/After the ebb$/, other).count()).toBe(0)
+  await prose(other).focus()
+  await other.keyboard.press('Control+a')
+  await other.keyboard.press('Control+c')
+  const copied = await other.evaluate(() => navigator.clipboard.readText())
+  expect(copied).toContain('Second. Here.')
+})
+
+test('immersed in a chapter, its author sees the paper alone until they press Escape', async () => {
+  const { page } = program
+  const sidebar = page.getByRole('navigation', { name: 'Main navigation' })
+  await page.getByRole('navigation', { name: 'Chapters' }).waitFor()
+  expect(await sidebar.isVisible()).toBe(false)
+  await prose().click()
+  await page.keyboard.press('Control+Backslash')
+  await button('Show sidebar').waitFor({ state: 'hidden' })
+  expect(await page.getByRole('navigation').filter({ visible: true }).count()).toBe(0)
+  // What lies over the page takes the key first.
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await page.getByRole('navigation').filter({ visible: true }).count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await page.getByRole('navigation', { name: 'Chapters' }).waitFor()
+  await button('Show sidebar').click()
+  await sidebar.waitFor()
+  await page.reload()
+  await sidebar.waitFor()
+  await button('Hide sidebar').click()
+})
+
+test('in a narrow window the chapters open over the page, at the one that is written', async () => {
+  await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const titles = Array.from({ length: 30 }, (_, index) => `Day ${index}`)
+    for (const title of titles) await api.createChapter({ projectId: novel!.id, title })
+  })
+  await program.page.keyboard.press('Control+n')
+  await plan('Chapter', 'The last day')
+  await program.page.setViewportSize({ width: 740, height: 600 })
+  await button('Show chapters').click()
+  const chapters = program.page.getByRole('dialog', { name: 'Chapters' })
+  const isInSight = async (part: Locator) => {
+    const box = await part.boundingBox()
+    return box !== null && box.y > 0 && box.y + box.height < 600
+  }
+  await expect.poll(() => isInSight(chapters.getByRole('button', { name: /The last day$/ }))).toBe(true)
+  expect(await isInSight(chapters.getByRole('searchbox'))).toBe(true)
+
+  // A chapter that is made there can be written in at once.
+  await chapters.getByRole('button', { name: 'New chapter' }).click()
+  await program.page.getByRole('textbox', { name: 'Chapter title' }).fill('The morning after')
+  await program.page.keyboard.press('Enter')
+  await shown('The morning after')
+})
+
+test('a dialog that a shortcut opens over a menu gives the keyboard back to its button', async () => {
+  const more = button('More actions')
+  await more.click()
+  await program.page.getByRole('menu').waitFor()
+  await program.page.keyboard.press('Control+n')
+  await program.page.getByRole('textbox', { name: 'Chapter title' }).waitFor()
+  await program.page.keyboard.press('Escape')
+  await expect.poll(() => more.evaluate((element) => element === document.activeElement)).toBe(true)
+})
+
+test('a double click on a novel opens it where its author stopped', async () => {
+  const { page } = program
+  await page.setViewportSize({ width: 1440, height: 860 })
+  await button(/Day 29$/).click()
+  await shown('Day 29')
+  await button('Bookshelf').click()
+  // The list of chapters comes where the cover was.
+  const cover = page.getByRole('main').getByRole('listitem').filter({ hasText: 'Tides' })
+  await doubleClick(cover, () => prose().waitFor())
+  await shown('Day 29')
+})
