@@ -6,7 +6,7 @@ await main(() => {
   setUp()
   run('npx', ['tsc'])
   run('npx', ['tsc', '-p', 'tsconfig.pages.json'])
-  run('npx', ['oxlint', '--type-aware'])
+  run('npx', ['oxlint', '--type-aware', '--report-unused-disable-directives-severity', 'error'])
   run('npx', ['oxfmt', '--check'])
   run('node', ['scripts/check-imports.mjs'])
   run('node', ['scripts/check-texts.mjs'])

@@ -26,7 +26,7 @@ export function useComposerPrefill(
   }
   useEffect(() => {
     if (isForThis && !isPending && !isLeaving) apply()
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- once for each text that comes
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- once for each text that comes
   }, [prefill, isForThis, isPending, isLeaving])
   return {
     /** It waits until the author has made room or says what to do with it. */

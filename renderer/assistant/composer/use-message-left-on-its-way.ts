@@ -22,7 +22,7 @@ export function useMessageLeftOnItsWay(sessionId: string, onSent: () => void): b
         if (isSent) onSent()
       })
     // Once: whatever is sent from here on tells by itself what has become of it.
-    // eslint-disable-next-line react-hooks/exhaustive-deps
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [])
   return isOpen
 }

@@ -128,7 +128,7 @@ function Field({ label, ...options }: InputStatusIconOptions & { label: string }
   const container = useInputContainer({ containerRef, inputRef })
   const { statusIcon, describedBy } = useInputStatusIcon(options)
   return (
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- the keyboard uses the input
+    // The keyboard uses the input.
     <div ref={containerRef} {...container} {...stylex.props(styles.field)}>
       <Text color="secondary" textWrap="nowrap">
         {label}

@@ -52,7 +52,7 @@ export function Kbd({ keys, ref, xstyle, className, style, ...attributes }: KbdP
       {...attributes}
     >
       {chord.map(({ symbol }, position) => (
-        // oxlint-disable-next-line react/no-array-index-key -- a chord may name a key twice
+        // A chord may name a key twice.
         <kbd key={position} aria-hidden="true" {...stylex.props(styles.key)}>
           {symbol}
         </kbd>

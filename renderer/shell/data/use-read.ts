@@ -94,7 +94,7 @@ export function useRead<Value>(
   const subscribe = useCallback((listener: () => void) => readEntry(key, listener), [key])
   const state = useSyncExternalStore(subscribe, () => entryOf(key).state)
   // The key stands for the function, which is a new one at every rendering.
-  // eslint-disable-next-line react-hooks/exhaustive-deps
+  // oxlint-disable-next-line react-hooks/exhaustive-deps
   const refresh = useCallback(() => loadRead(key, fetchValue), [key])
 
   const patch = useCallback(

@@ -90,7 +90,7 @@ export function TabsPanel({
       id={panelId(tabs, value)}
       role="tabpanel"
       aria-labelledby={tabId(tabs, value)}
-      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard goes on from the tab to here
+      // The keyboard goes on from the tab to here.
       tabIndex={0}
       hidden={hidden || !isSelected}
       className={cn('rounded-(--radius-inner)', className)}

@@ -23,7 +23,7 @@ export function Tooltip({ children, content, onOpenChange, isEnabled = true, ...
   const trigger: ReactElement<TriggerProps> = isValidElement<TriggerProps>(children) ? (
     children
   ) : (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- or the keyboard could not reach it
+    // Or the keyboard could not reach it.
     <span tabIndex={0}>{children}</span>
   )
   const mergedRef = useMergedRefs<Element>(trigger.props.ref, ref)

@@ -372,6 +372,6 @@ function useLibrarySearchRequest(projectId: string | undefined, focusSearch: () 
   const request = useAppStore(({ librarySearchRequest }) => librarySearchRequest)
   useEffect(() => {
     if (projectId && useAppStore.getState().consumeLibrarySearchRequest(projectId)) focusSearch()
-    // eslint-disable-next-line react-hooks/exhaustive-deps
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [request, projectId])
 }

@@ -24,7 +24,7 @@ export function DocumentReadRenderer({ item }: { item: ToolItem }) {
     >
       {text && (
         <div
-          // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls with the arrow keys
+          // It scrolls with the arrow keys.
           tabIndex={0}
           role="group"
           aria-label={t('ai.assistant.document.text', { count: Number(totalChars) || text.length })}

@@ -16,7 +16,7 @@ export function StreamedText({ item }: { item: ToolItem }) {
   return (
     // Its end stays in sight without anybody having to scroll.
     <div
-      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls with the arrow keys
+      // It scrolls with the arrow keys.
       tabIndex={0}
       role="group"
       aria-label={t('ai.assistant.document.writing')}

@@ -31,7 +31,7 @@ export function useMountedSession(isPage: boolean) {
     const request = store.takePaneRequest()
     const isActivation = chosenFor === undefined
     const isRouteChange = !isActivation && chosenFor !== routeKey
-    // eslint-disable-next-line react-hooks/set-state-in-effect -- the choice is made here, and shows from here on
+    // oxlint-disable-next-line react-hooks/set-state-in-effect -- the choice is made here, and shows from here on
     setChosenFor(routeKey)
     if (isRouteChange) store.setExplicitScopeIntent(false)
 
@@ -47,7 +47,7 @@ export function useMountedSession(isPage: boolean) {
         void mountLatest(routeScope)
       }
     }
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the path matters only where its key does
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- the path matters only where its key does
   }, [routeKey, addressed, chatIntentRevision])
 
   useMovingOn(mounted, (scope) => {
@@ -114,6 +114,6 @@ function useMovingOn(mounted: MountedSession | null, moveOn: (scope: AssistantSc
       seen.current = null
       moveOn(mounted.scope)
     }
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- only when it leaves the list
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- only when it leaves the list
   }, [isListed, isUnreadable, sessionId])
 }

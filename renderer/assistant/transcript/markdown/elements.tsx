@@ -82,7 +82,7 @@ function OrderedList({ node, start = 1, className, style, ...attributes }: Props
 function Table(props: Props<'table'>) {
   const { className, ...attributes } = markdownElementProps(props)
   return (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- a wide table scrolls with the arrow keys
+    // A wide table scrolls with the arrow keys.
     <div tabIndex={0} role="group" className="slim-scrollbar my-2 overflow-x-auto">
       <table {...attributes} className={cn('w-full border-collapse text-start text-[0.85em]', className)} />
     </div>

@@ -37,6 +37,5 @@ export function GrowingMarkdown({ content, isFinal }: { content: string; isFinal
   if (current !== known) setKnown(current)
   if (isFinal && hasDefinitions(content)) return <Markdown content={content} />
   // Blocks never change places.
-  // oxlint-disable-next-line react/no-array-index-key
   return current.blocks.map((block, index) => <Markdown key={index} content={block} />)
 }

@@ -14,7 +14,7 @@ export function AiAssistantReasoning({ item: { text, startedAt, endedAt } }: { i
   return (
     <Disclosure icon={<Icon icon={Lightbulb} size="sm" className="shrink-0" />} label={label}>
       <div
-        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls with the arrow keys
+        // It scrolls with the arrow keys.
         tabIndex={0}
         role="region"
         aria-label={t('ai.assistant.reasoning.title')}

@@ -40,7 +40,7 @@ export function ProgressBarMark({ label, position, fill, isReached }: ProgressBa
         ref={anchorRef}
         role="img"
         aria-label={label}
-        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- its name shows on focus
+        // Its name shows on focus.
         tabIndex={0}
         {...mergeProps(
           themeProps(

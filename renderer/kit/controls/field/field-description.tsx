@@ -67,7 +67,7 @@ function ForwardingDescription({
   )
   const container = useInputContainer({ containerRef, inputRef, disabled: isDisabled })
   return (
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- the keyboard uses the control
+    // The keyboard uses the control.
     <span
       ref={containerRef}
       id={id}

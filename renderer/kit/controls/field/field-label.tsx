@@ -104,7 +104,7 @@ export function FieldLabel({
       </span>
       {isShown(labelTooltip) && !isLabelHidden && (
         <Tooltip content={labelTooltip} placement="above">
-          {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard reads the text here */}
+          {/* The keyboard reads the text here. */}
           <span
             tabIndex={0}
             // Whoever reads more about a switch does not turn it on: to the label this would be any other press.

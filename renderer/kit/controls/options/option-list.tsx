@@ -151,7 +151,7 @@ export function OptionList({
         ]
 
   return (
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events -- the keys are the combobox's
+    // The keys are the combobox's.
     <div
       ref={mergedRef}
       id={id}

@@ -88,7 +88,7 @@ export function PanelSearchInput({
   }
 
   return (
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- hears the keys of the controls inside
+    // Hears the keys of the controls inside.
     <div
       onKeyDown={onContainerKeyDown}
       {...mergeProps({}, stylex.props(styles.box, xstyle), className, style)}

@@ -182,7 +182,7 @@ export function SelectorFrame({
 
   const isSheet = surface.activePresentation === 'bottom-sheet'
   const panel = (
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- hears the keys of the list inside
+    // Hears the keys of the list inside.
     <div
       onKeyDown={isSheet && !hasSearch ? onTriggerKeyDown : undefined}
       {...stylex.props(styles.panel, !isSheet && room !== undefined && styles.within(room))}

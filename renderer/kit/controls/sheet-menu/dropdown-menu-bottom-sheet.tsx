@@ -177,7 +177,7 @@ function MenuView({ title, isOpen, depth, onBack, children, ...attributes }: Men
             {title}
           </Heading>
         </div>
-        {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- hears the keys of the rows inside */}
+        {/* Hears the keys of the rows inside. */}
         <div ref={listRef} onKeyDown={ignoreHeldEnter}>
           {children}
         </div>

@@ -129,7 +129,7 @@ export function TextArea({
         rows={rows}
         value={shown}
         maxLength={maxLength}
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the owner opens the field to be typed in
+        // The owner opens the field to be typed in.
         autoFocus={hasAutoFocus}
         data-autofocus={hasAutoFocus ? '' : undefined}
         spellCheck={hasSpellCheck}

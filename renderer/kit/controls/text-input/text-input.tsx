@@ -82,7 +82,7 @@ export function TextInput({
         ref={mergedRef}
         type={type}
         value={shown}
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the owner opens the input to be typed in
+        // The owner opens the input to be typed in.
         autoFocus={hasAutoFocus}
         data-autofocus={hasAutoFocus ? '' : undefined}
         spellCheck={hasSpellCheck}

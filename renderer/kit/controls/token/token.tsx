@@ -111,7 +111,7 @@ export function Token({
     )
   }
   return (
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- the keyboard uses the button inside
+    // The keyboard uses the button inside.
     <span
       {...rootProps}
       onClick={(event) => {
@@ -195,7 +195,7 @@ function LinkWithRemove({
         },
       }
   return (
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions -- the keyboard uses the link inside
+    // The keyboard uses the link inside.
     <span {...props} {...handlers} ref={mergedRef}>
       {start}
       {isDisabled ? (

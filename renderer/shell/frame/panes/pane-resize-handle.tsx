@@ -21,7 +21,7 @@ export function PaneResizeHandle({ label, edge, width, limits, resize }: PaneRes
       aria-valuenow={Math.round(width)}
       aria-valuemin={limits.min}
       aria-valuemax={limits.max}
-      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- arrow keys move it
+      // Arrow keys move it.
       tabIndex={0}
       data-resizing={dragging || undefined}
       {...handlers}

@@ -161,7 +161,7 @@ function useLayout({ nodes }: AssetRelationshipGraph, groups: readonly EdgeGroup
     return () => {
       isLatest = false
     }
-    // eslint-disable-next-line react-hooks/exhaustive-deps
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [structure])
   return places
 }

@@ -169,7 +169,7 @@ function PreviewSheet({ preview, hasFailed, language }: PreviewSheetProps) {
     <section
       aria-label={t('novel.export.preview')}
       aria-busy={preview === undefined && !hasFailed}
-      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the keyboard has to scroll it
+      // The keyboard has to scroll it.
       tabIndex={0}
       className="h-0 min-h-[max(100%,453px)] overflow-y-auto [scrollbar-width:thin] rounded-(--radius-container) bg-(--color-background-body) px-5 pt-5"
     >

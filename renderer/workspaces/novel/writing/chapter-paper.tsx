@@ -51,7 +51,7 @@ export function ChapterPaper({
   useLayoutEffect(() => {
     // The editor counts as soon as the text is there, and then knows better.
     setWordCount(chapter?.wordCount ?? 0)
-    // eslint-disable-next-line react-hooks/exhaustive-deps
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [setWordCount, chapterId])
   const history = useChapterHistory(chapter, language)
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)

@@ -25,7 +25,7 @@ export function PlacePlugin({ projectId, chapterId }: PlacePluginProps) {
     const keys = catchKeysForChapter(label)
     earlyKeys.current = keys
     return () => keepEarlyText(chapterId, keys.stop())
-    // eslint-disable-next-line react-hooks/exhaustive-deps
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [chapterId])
   useEffect(() => {
     let isOpen = false

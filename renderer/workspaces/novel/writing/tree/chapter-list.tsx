@@ -44,7 +44,7 @@ export function ChapterList({ language, actions, newVolumeId, ...view }: Chapter
     if (isNewThere)
       list.current?.querySelector(`[data-list-row="${newRow}"]`)?.scrollIntoView({ block: 'nearest' })
     // It may move later, and nobody wants to follow it.
-    // eslint-disable-next-line react-hooks/exhaustive-deps
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [newVolumeId, isNewThere])
   const [menuRow, setMenuRow] = useState<TreeRow>()
   useSelectedInView(listRef, selectedRow < 0 ? undefined : selectedChapterId, view.query.trim() !== '')
