@@ -1,4 +1,5 @@
 // How the novel at hand and what the author points at are told to the model.
+import type { ProjectGenre } from '../../shared/novel/index.ts'
 
 /** A label that ends in a space is followed by its text. */
 export const NOVEL_COPY = {
@@ -89,3 +90,17 @@ export const NOVEL_COPY = {
 /** Behind the novel's facts, in every language. */
 export const MANUSCRIPT_LANGUAGE =
   "Manuscript language: {language}. Write and revise the novel's prose in this language unless the author explicitly asks for another; the language of the interface or of the conversation does not change it."
+
+/** A novel's record names its genre in Chinese. */
+export const ENGLISH_GENRES: Partial<Record<ProjectGenre, string>> = {
+  玄幻修真: 'xianxia fantasy',
+  都市异能: 'urban fantasy',
+  赛博朋克: 'cyberpunk',
+  悬疑惊悚: 'suspense and thriller',
+  科幻星际: 'space sci-fi',
+  古代言情: 'historical romance',
+  冒险: 'adventure',
+  历史: 'history',
+  克苏鲁: 'Cthulhu mythos',
+  轻小说: 'light novel',
+}

@@ -1,7 +1,7 @@
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import { cutToTokens, estimateTokensFromText } from '../../models/index.ts'
 import { getProject, getProjectInstructions } from '../../novel/index.ts'
-import { assistantRuntimeCopy, fillCopy, MANUSCRIPT_LANGUAGE } from '../../prompts/index.ts'
+import { assistantRuntimeCopy, ENGLISH_GENRES, fillCopy, MANUSCRIPT_LANGUAGE } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { getTypedDetail, listImportantAssets } from '../../story/index.ts'
 import { type HandleScope, mentionObject } from '../calls/index.ts'
@@ -119,7 +119,7 @@ function describeNovel(
   return [
     fillCopy(copy.projectLabel, {
       title,
-      genre: genre || copy.customGenre,
+      genre: (language === 'zh-CN' ? genre : ENGLISH_GENRES[genre]) || copy.customGenre,
       status,
       words: estimatedWordCount || copy.notSetWords,
     }),

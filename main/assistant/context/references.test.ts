@@ -4,7 +4,7 @@ import { createChapter, createProject, updateChapter } from '../../novel/index.t
 import { type Connection, LocalDatabase } from '../../runtime/index.ts'
 import { createAsset } from '../../story/index.ts'
 import { createAiAssistantSession } from '../record/index.ts'
-import { renderReferences } from './references.ts'
+import { pointedAt, renderReferences } from './references.ts'
 
 let database: LocalDatabase
 beforeEach(() => (database = new LocalDatabase(':memory:')))
@@ -40,6 +40,14 @@ The sheep stood.
 [The author means: chapter "The Lantern", d1]`,
   )
   expect(render('x'.repeat(20_000)).length).toBeLessThan(14_200)
+})
+
+test('the latest chapter is only meant when the author has pointed at it', () => {
+  const latest = { type: 'latest_written_chapter', projectId: 'p', label: 'Latest' } as const
+  const anna = { type: 'asset', projectId: 'p', assetId: 'a', label: 'Anna' } as const
+  expect(pointedAt([latest])).toEqual([])
+  expect(pointedAt([anna, latest], [{ kind: 'tag', ref: anna }])).toEqual([anna])
+  expect(pointedAt([latest], [{ kind: 'tag', ref: latest }])).toEqual([latest])
 })
 
 test('only what no tool of the conversation could read brings its text along', async () => {

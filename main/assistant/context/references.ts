@@ -1,4 +1,4 @@
-import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
+import type { AiAgentTaskReference, ComposerSegment } from '../../../shared/assistant/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { readChapter } from '../../novel/index.ts'
 import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
@@ -23,6 +23,20 @@ interface Referent {
   /** What no tool of this conversation could read. */
   text?: string
 }
+
+/**
+ * A page sends the latest chapter along with every message that points at nothing, so that it may be written to although
+ * others share its name. Whoever asks for the next chapter doesn't mean it.
+ */
+export const pointedAt = (
+  references: readonly AiAgentTaskReference[],
+  segments: readonly ComposerSegment[] = [],
+): AiAgentTaskReference[] =>
+  references.filter(
+    ({ type }) =>
+      type !== 'latest_written_chapter' ||
+      segments.some((segment) => segment.kind === 'tag' && segment.ref.type === type),
+  )
 
 /**
  * What the author has selected or pointed at, as it stands behind the words of the message; empty without any. What the

@@ -9,7 +9,7 @@ import {
 } from '../../models/index.ts'
 import { buildSessionAttachmentsPromptContext, listSessionAttachments } from '../attachments/index.ts'
 import { forgetTextsNotShown } from '../calls/index.ts'
-import { renderReferences } from '../context/references.ts'
+import { pointedAt, renderReferences } from '../context/references.ts'
 import {
   checkoutMessage,
   findSubmittedRun,
@@ -61,7 +61,7 @@ export async function createAuthoredAssistantRun(
     const language = assistantRuntimeLanguage(turnContext.language)
     const scope = { sessionId, scopeType, projectId }
     const referenceContext = [
-      renderReferences(connection, scope, turnContext.references, language),
+      renderReferences(connection, scope, pointedAt(turnContext.references, composerSegments), language),
       buildSessionAttachmentsPromptContext(files, language),
     ]
       .filter(Boolean)
