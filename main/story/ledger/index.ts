@@ -14,6 +14,7 @@ export { registerAssetLedgerHandlers, registerKnowledgeHandlers } from './handle
 export {
   listCurrentRelationSummaries,
   listCurrentRelationSummariesForAsset,
+  readBondsAtOrder,
   readInvolvementAtOrder,
   readRelationsAtOrder,
   readRelationsForAssetAtOrder,

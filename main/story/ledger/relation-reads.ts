@@ -79,6 +79,26 @@ export function readRelationsForAssetAtOrder(
   )
 }
 
+/** What these are to each other before a chapter; not who of them took part in what. */
+export function readBondsAtOrder(
+  connection: Connection,
+  projectId: string,
+  assetIds: readonly string[],
+  maxExclusiveOrder: number,
+): HoldingRelation[] {
+  // Events are the source of who took part in them: found by its source, a main character has few rows.
+  const rows = statement(
+    connection,
+    `${CHANGES} AND source_asset_id IN (SELECT value FROM json_each(@assetIds))
+       AND +target_asset_id IN (SELECT value FROM json_each(@assetIds)) AND relation_type <> @type`,
+  ).all({
+    projectId,
+    assetIds: JSON.stringify(assetIds),
+    type: EVENT_INVOLVED_RELATION_TYPE,
+  }) as RelationChange[]
+  return fold(connection, projectId, rows, maxExclusiveOrder)
+}
+
 /** Who and what took part in these events, as far as it is known before a chapter; and in which others they took part. */
 export function readInvolvementAtOrder(
   connection: Connection,

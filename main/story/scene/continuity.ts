@@ -1,6 +1,7 @@
+import { cutText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
-import { collectAssetAliases } from '../assets/index.ts'
+import { collectAssetAliases, getTypedDetail } from '../assets/index.ts'
 import { VISIBLE_IN_PROJECT } from '../membership.ts'
 
 /** Why somebody or something belongs to a scene, the weightiest reason first. */
@@ -19,6 +20,10 @@ export interface ContinuityAsset {
   assetId: string
   name: string
   type: string
+  /** Who or what it is, as its author has put it; its beginning where that is long. */
+  setting: string
+  /** What a character would never do. */
+  taboos: string
   sources: NominationSource[]
 }
 
@@ -28,6 +33,9 @@ export interface SceneAsset extends ContinuityAsset {
 }
 
 const MAX_CONTINUITY_ASSETS = 12
+const SETTING_LENGTH = 500
+/** Of those who are here only because the chapter before speaks of them. */
+const PASSING_SETTING_LENGTH = 120
 
 /** Who and what the novel has of these, those nominated for the weightiest reasons first. */
 export function resolveSceneAssets(
@@ -37,7 +45,8 @@ export function resolveSceneAssets(
 ): { assets: SceneAsset[]; visible: ReadonlyMap<string, string> } {
   const find = statement(
     connection,
-    `SELECT name, type, metadata_json AS metadata FROM assets WHERE id = @id AND ${VISIBLE_IN_PROJECT}`,
+    `SELECT name, type, coalesce(core_setting, '') AS setting, metadata_json AS metadata
+     FROM assets WHERE id = @id AND ${VISIBLE_IN_PROJECT}`,
   )
   const found = new Map<string, SceneAsset>()
   for (const source of NOMINATION_SOURCES) {
@@ -48,17 +57,35 @@ export function resolveSceneAssets(
         continue
       }
       const row = find.get({ id, projectId }) as
-        | { name: string; type: string; metadata: string | null }
+        | { name: string; type: string; setting: string; metadata: string | null }
         | undefined
       if (!row) continue
-      const { name, type, metadata } = row
-      found.set(id, { assetId: id, name, type, sources: [source], aliases: collectAssetAliases(metadata) })
+      const { metadata, ...asset } = row
+      const longest = source === 'previous_chapter_mention' ? PASSING_SETTING_LENGTH : SETTING_LENGTH
+      found.set(id, {
+        assetId: id,
+        ...asset,
+        setting: beginningOf(asset.setting, longest),
+        taboos: asset.type === 'character' ? readTaboos(connection, id) : '',
+        sources: [source],
+        aliases: collectAssetAliases(metadata),
+      })
     }
   }
   return {
     assets: [...found.values()].slice(0, MAX_CONTINUITY_ASSETS),
     visible: new Map([...found.values()].map(({ assetId, name }) => [assetId, name])),
   }
+}
+
+function readTaboos(connection: Connection, assetId: string): string {
+  const { type, detail } = getTypedDetail(connection, assetId, 'character')
+  return beginningOf((type === 'character' && detail?.taboos) || '', SETTING_LENGTH)
+}
+
+function beginningOf(text: string, length: number): string {
+  const whole = text.trim()
+  return whole.length > length ? `${cutText(whole, length)}…` : whole
 }
 
 /** What a chapter speaks of, the most important first: of a crowded chapter not all can be shown. */

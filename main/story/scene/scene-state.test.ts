@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
+import { updateChapter } from '../../novel/index.ts'
+import { updateAsset } from '../assets/index.ts'
 import { readEvents, searchEvents } from '../events/index.ts'
-import { recordClaimStance, upsertClaim } from '../ledger/index.ts'
+import { recordClaimStance, recordRelationChange, upsertClaim } from '../ledger/index.ts'
 import { createAssetMention } from '../mentions/index.ts'
 import { createPlotline, findPlotline, updatePlotline } from '../plotlines/index.ts'
 import {
@@ -79,6 +81,44 @@ test('a chapter begins with what those before it have told, and never with its o
   settle(3, { events: burnt })
   const [wen] = scene(4, { additionalAssetIds: ['Wen'] }).characterKnowledge
   expect([wen!.eventAwareness.length, wen!.moreEvents]).toEqual([12, 3])
+})
+
+test('a scene comes with its outline, and with who is in it and what they are to each other by then', () => {
+  const { connection, projectId, env } = story
+  updateChapter(connection, {
+    id: chapters[2]!,
+    outlineSummary: 'Lin sells the boat.',
+    estimatedWordCount: 900,
+  })
+  const setting = 'Rows the ferry. '.repeat(100)
+  const typedDetail = { type: 'character', detail: { taboos: 'Swim.' } } as const
+  updateAsset(connection, { id: 'Lin', coreSetting: setting, typedDetail }, env)
+  const bond = (relationType: string, chapter: number) =>
+    recordRelationChange(
+      connection,
+      projectId,
+      {
+        action: 'set',
+        sourceAssetId: 'Lin',
+        targetAssetId: 'Wen',
+        relationType,
+        sourceChapterId: chapters[chapter - 1]!,
+      },
+      env,
+    )
+  bond('owes', 1)
+  bond('married to', 3)
+  settle(1, { events: [happens('Rain', ['Lin', 'involved'], ['Wen', 'involved'])] })
+  const { target, continuityAssets, bonds } = scene(3, { additionalAssetIds: ['Lin', 'Wen'] })
+  expect(target).toMatchObject({ outline: 'Lin sells the boat.', plannedWords: 900 })
+  expect(continuityAssets).toMatchObject([
+    { name: 'Lin', taboos: 'Swim.' },
+    { name: 'Wen', setting: '' },
+  ])
+  expect(continuityAssets[0]!.setting).toMatch(/^(Rows the ferry. ){25}/)
+  expect(continuityAssets[0]!.setting.length).toBeLessThan(600)
+  expect(bonds.map(({ relationType }) => relationType)).toEqual(['owes'])
+  expect(scene(3, { additionalAssetIds: ['Lin'] }).bonds).toEqual([])
 })
 
 test('of what a character thinks, old claims about others in the scene go before the latest ones', () => {

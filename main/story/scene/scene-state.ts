@@ -1,8 +1,9 @@
 import { type DanglingLedger, readDanglingLedgerForChapter } from '../../novel/index.ts'
+import { cutText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { ChapterAnchorNotFoundError, findChapterAnchorRow } from '../facts/index.ts'
 import { distinctIds } from '../given-text.ts'
-import { readAssetStatesAtChapterEntry } from '../ledger/index.ts'
+import { readAssetStatesAtChapterEntry, readBondsAtOrder } from '../ledger/index.ts'
 import {
   type ContinuityAsset,
   readMentionedAssets,
@@ -14,10 +15,21 @@ import { type CharacterKnowledge, readSceneKnowledge } from './knowledge.ts'
 import { type ActivePlotline, type DuePromiseHint, readPlotlineCriteria } from './plotlines.ts'
 import { buildProseReadHints, type ProseReadHint } from './read-hints.ts'
 
+const MAX_BONDS = 24
+const BOND_LENGTH = 200
+
 interface Chapter {
   chapterId: string
   orderIndex: number
   title: string
+}
+
+/** What one is to another. */
+interface SceneBond {
+  sourceAssetId: string
+  targetAssetId: string
+  relationType: string
+  description: string
 }
 
 interface EntryStates {
@@ -32,7 +44,8 @@ interface EntryStates {
  * but for the note that the chapter's own records no longer match its text.
  */
 export interface EntrySceneState {
-  target: Chapter
+  /** With what its author has planned for it. */
+  target: Chapter & { outline: string; plannedWords: number }
   inputSources: {
     explicitAssetRefs: string[]
     povCandidates: { assetId: string; name: string; source: 'pov_input' | 'chapter_pov' }[]
@@ -43,6 +56,8 @@ export interface EntrySceneState {
     unknownRefs: string[]
   }
   continuityAssets: ContinuityAsset[]
+  /** Among those in the scene. */
+  bonds: SceneBond[]
   entryStates: EntryStates[]
   characterKnowledge: CharacterKnowledge[]
   activePlotlines: ActivePlotline[]
@@ -95,7 +110,7 @@ export function resolveEntrySceneState(
     source,
   })
   return {
-    target: { chapterId, orderIndex, title: target.title },
+    target: { chapterId, orderIndex, title: target.title, ...readPlanned(connection, chapterId) },
     inputSources: {
       explicitAssetRefs: explicit,
       povCandidates: [
@@ -112,6 +127,7 @@ export function resolveEntrySceneState(
       unknownRefs: distinctIds([...explicit, ...pov, ...planRequired]).filter((id) => !isVisible(id)),
     },
     continuityAssets: assets.map(({ aliases: _aliases, ...asset }) => asset),
+    bonds: readBonds(connection, projectId, orderIndex, assets),
     entryStates: readEntryStates(connection, projectId, chapterId, assets),
     characterKnowledge: readSceneKnowledge(
       connection,
@@ -126,6 +142,33 @@ export function resolveEntrySceneState(
     danglingLedger: readDanglingLedgerForChapter(connection, projectId, chapterId),
   }
 }
+
+const readPlanned = (connection: Connection, chapterId: string) =>
+  statement(
+    connection,
+    `SELECT coalesce(outline_summary, '') AS outline, coalesce(estimated_word_count, 0) AS plannedWords
+     FROM chapters WHERE id = ?`,
+  ).get(chapterId) as { outline: string; plannedWords: number }
+
+const readBonds = (
+  connection: Connection,
+  projectId: string,
+  orderIndex: number,
+  assets: readonly SceneAsset[],
+): SceneBond[] =>
+  readBondsAtOrder(
+    connection,
+    projectId,
+    assets.map(({ assetId }) => assetId),
+    orderIndex,
+  )
+    .slice(0, MAX_BONDS)
+    .map(({ sourceAssetId, targetAssetId, relationType, description }) => ({
+      sourceAssetId,
+      targetAssetId,
+      relationType,
+      description: cutText(description ?? '', BOND_LENGTH),
+    }))
 
 /** Also one without text is the chapter before. */
 function readPreviousChapter(connection: Connection, projectId: string, orderIndex: number) {

@@ -97,6 +97,9 @@ function withoutAsset(state: EntrySceneState, dropped: string): EntrySceneState 
       ),
     },
     continuityAssets: others(state.continuityAssets),
+    bonds: state.bonds.filter(
+      ({ sourceAssetId, targetAssetId }) => sourceAssetId !== dropped && targetAssetId !== dropped,
+    ),
     entryStates: others(state.entryStates),
     characterKnowledge: others(state.characterKnowledge),
   }

@@ -74,6 +74,7 @@ export const readSceneState = (scope: ToolScope) =>
         const planned = plan?.chapters.find((each) => each.chapterId === chapterId)
         const view = storyContextHandles(connection, scope, viewOf(state)) as Record<string, unknown>
         const { omitted, overBudget } = budget
+        const planRef = observePlan(connection, scope, plan)
         return {
           ...view,
           target: {
@@ -89,7 +90,7 @@ export const readSceneState = (scope: ToolScope) =>
               }
             : null,
           ...((omitted.length > 0 || overBudget) && { omittedForLength: omitted }),
-          plan: observePlan(connection, scope, plan),
+          ...(plan && { plan: planRef }),
           ...(planned && { planSummary: chapterPlanView(connection, scope, planned) }),
         }
       })

@@ -43,10 +43,22 @@ export function sceneView(state: EntrySceneState, previousBody: DocumentLocator 
   const names = new Map(state.continuityAssets.map(({ assetId, name }) => [assetId, name]))
   const { chapterId: _chapterId, title: _title, ...dangling } = danglingLedger ?? {}
   return withoutEmpty({
-    target: { number: target.orderIndex, title: target.title },
+    target: {
+      number: target.orderIndex,
+      title: target.title,
+      outline: target.outline,
+      plannedWords: target.plannedWords || null,
+    },
     povCandidates: inputSources.povCandidates,
     unknownRefs: inputSources.unknownRefs.map((assetId) => ({ assetId })),
-    continuityAssets: state.continuityAssets.map(({ sources: _sources, ...asset }) => asset),
+    continuityAssets: state.continuityAssets.map(({ sources: _sources, taboos, ...asset }) => ({
+      ...asset,
+      wouldNever: taboos,
+    })),
+    relationships: state.bonds.map(({ sourceAssetId, targetAssetId, relationType, description }) => {
+      const ends = [sourceAssetId, targetAssetId].map((id) => names.get(id)).join(' → ')
+      return `${ends}: ${[relationType, description].filter(Boolean).join('. ')}`
+    }),
     entryStates: state.entryStates.map(({ states, ...asset }) => ({
       ...asset,
       states: states.map(({ facet, value, sourceChapterOrderIndex: chapter }) => ({ facet, value, chapter })),

@@ -203,6 +203,7 @@ test('without a chapter, events are found up to the last written one, and can be
 test('a scene that is too long gives up hints first, then who was only mentioned, and never those it is about', () => {
   const state = {
     inputSources: { previousChapterMentionRefs: [] },
+    bonds: [],
     continuityAssets: Array.from({ length: 7 }, (_, index) => ({
       assetId: `a${index}`,
       sources: [index === 5 ? 'explicit' : 'previous_chapter_mention'],

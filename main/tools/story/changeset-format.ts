@@ -1,4 +1,5 @@
 import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
 import { chapterStoryChangeset } from '../../story/index.ts'
 import type { DocumentFormat } from '../documents/family.ts'
 import { serializeDocumentYaml } from '../yaml/parse.ts'
@@ -50,7 +51,28 @@ const RECORDS = {
   },
 }
 
-export const FORMAT_NOTES = { format: HINT, records: RECORDS }
+/** The same for novels whose author reads no Chinese: what stands in an example ends up in the ledger. */
+const ENGLISH_RECORDS: typeof RECORDS = {
+  events: {
+    ...RECORDS.events,
+    name: 'The old letter is found',
+    summary: 'On the quay Ann finds the old letter that her father left.',
+  },
+  states: { ...RECORDS.states, facet: 'place', value: 'quay' },
+  knowledge: { ...RECORDS.knowledge, 'claimRef|newClaim': 'Her father is alive.' },
+  awareness: RECORDS.awareness,
+  plotlines: {
+    ...RECORDS.plotlines,
+    meaning: 'The old letter gives the search a new direction.',
+    newCurrentState: 'Ann wants to find out who sent it.',
+    opensPromises: [{ description: 'Who sent the letter?', dueChapterOrder: 8 }],
+  },
+}
+
+export const formatNotes = (language: ToolScope['language']) => ({
+  format: HINT,
+  records: language === 'zh-CN' ? RECORDS : ENGLISH_RECORDS,
+})
 
 const EXAMPLE = {
   events: [{ ...RECORDS.events, links: [{ assetId: 'COPY_CHARACTER_ID', role: 'involved' }] }],

@@ -8,9 +8,10 @@ import {
 } from '../../story/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { formatLocators } from '../documents/formats.ts'
+import { unreadChapter } from '../documents/kinds/chapters.ts'
 import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS, chapterSyncSkeleton } from './changeset-text.ts'
 import { createDraft, draftPath } from './drafts.ts'
-import { FORMAT_NOTES } from './changeset-format.ts'
+import { formatNotes } from './changeset-format.ts'
 import { storeLatestProse } from './latest-prose.ts'
 import { describePreparation, fitsInline } from './preparation-view.ts'
 import { storyLocator } from './story-document.ts'
@@ -57,6 +58,7 @@ export const prepareChapterSync = (scope: ToolScope) =>
             })
             const baseline = describePreparation(connection, scope, projectId, chapter)
             const { orderIndex, title } = chapter
+            const unread = unreadChapter(connection, scope, projectId, chapterId)
             return {
               ok: true,
               status: 'editing',
@@ -67,7 +69,8 @@ export const prepareChapterSync = (scope: ToolScope) =>
               modelView: {
                 ref,
                 baseline: fitsInline(baseline) ? baseline : storyLocator({ title, number: orderIndex }),
-                ...FORMAT_NOTES,
+                ...(unread && { readFirst: unread }),
+                ...formatNotes(scope.language),
                 schema: formatLocators('chapter-sync').schema,
                 next: NEXT,
               },

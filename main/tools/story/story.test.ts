@@ -63,6 +63,7 @@ interface Heard {
   items: { ref: string; name?: string; number?: number }[]
   baseline: Baseline
   nextCursor?: string | null
+  readFirst?: object
   code?: string
   message?: string
 }
@@ -119,6 +120,23 @@ const finding = (people: People) =>
       { assetId: people('Wren'), role: 'aware' },
     ],
   })
+
+test('a model that has not read a chapter as it is now is told to, before it notes down what happens there', async () => {
+  const prepared: Heard[] = []
+  const prepare = then((last, all) => {
+    if (all.length > 2) prepared.push(last)
+    return [call('prepare_chapter_sync', { chapter: refOf(all[0]!, 1) })]
+  })
+  const read = then((last) => {
+    prepared.push(last)
+    return [call('read_document', last.readFirst!)]
+  })
+  await talk.send('Settle', LOOK, prepare, read, prepare, prepare, DONE)
+  await talk.settled()
+  expect(prepared[0]).toMatchObject({ readFirst: { kind: 'chapter', name: 'Rain' } })
+  expect(prepared.at(-1)).not.toHaveProperty('readFirst')
+  expect(prepared.at(-1)).toMatchObject({ records: { states: { facet: 'place' } } })
+})
 
 async function card() {
   const { items } = projectAssistantJournal(talk.runId, await talk.events())

@@ -1,5 +1,10 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
+import {
+  digestOf,
+  DocumentError,
+  readShownText,
+  resolveAgentProjectId,
+} from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import { type ActivePlanSet, markPlanChapterWritten } from '../../../assistant/record/index.ts'
 import { broadcastToAllWindows } from '../../../ipc/index.ts'
@@ -156,6 +161,20 @@ export const chapterDocument = (
       .prepare(`${selectChapters()} AND chapters.id = @chapterId`)
       .get({ projectId, chapterId }) as ChapterRow,
   )
+
+/** Where the model reads a chapter's text; null when it has all of that before its eyes. Goes by the stored text. */
+export function unreadChapter(
+  connection: Connection,
+  { sessionId }: ToolScope,
+  projectId: string,
+  chapterId: string,
+): DocumentLocator | null {
+  const { path, locator } = chapterDocument(connection, projectId, chapterId)
+  const stored = statement(connection, `SELECT coalesce(plain_text, '') FROM chapters WHERE id = ?`).pluck()
+  const { text, revision } = documentOf(path, { text: proseOf(stored.get(chapterId) as string) })
+  const shown = readShownText(connection, sessionId, path)
+  return !text || (shown?.revision === revision && shown.until >= text.length) ? null : locator
+}
 
 const selectChapters = (index = '') => `
   SELECT chapters.id, chapters.title AS name, chapters.order_index AS number, volumes.title AS volume
