@@ -5,7 +5,7 @@ import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './jour
 import { closeForRun } from './messages.ts'
 import { recordPorts } from './ports.ts'
 import { findRun, transitionRunRow } from './runs/runs.ts'
-import { endBrokenCalls } from './tool-calls/tool-calls.ts'
+import { endBrokenCalls, tellSavedResults } from './tool-calls/tool-calls.ts'
 import {
   classifyExecutionOutcome,
   listOpenToolInstances,
@@ -43,6 +43,7 @@ export function closeRunRows(
       ? (end.errorMessage && kept(end.errorMessage)) || DEFAULT_ERROR_MESSAGE
       : undefined
   endBrokenCalls(connection, append, runId)
+  tellSavedResults(connection, append, runId)
   const event = append(terminalEvent(runId, end, { finalText, errorMessage }))
   transitionRunRow(connection, {
     runId,

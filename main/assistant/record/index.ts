@@ -65,6 +65,7 @@ export {
 } from './tool-calls/tool-calls.ts'
 export {
   isSettled,
+  keepResult,
   listOpenToolInstances,
   listSettledCalls,
   listToolCallIds,

@@ -16,9 +16,10 @@ export interface ToolExecutionContext {
   signal: AbortSignal
   /**
    * The only way in which a tool changes stored data: one transaction, which does not land once the call was stopped or
-   * its time was over, and which leaves a receipt.
+   * its time was over, and which leaves a receipt. What the task answers is kept as the call's result, or what `resultOf`
+   * makes of it: should the program be killed before the body has ended, the card still tells what was saved.
    */
-  write<T>(task: (connection: Connection) => T): Promise<T>
+  write<T>(task: (connection: Connection) => T, resultOf?: (done: T) => unknown): Promise<T>
 }
 
 export interface ProposedChange extends Omit<ApprovalTarget, 'capability'> {

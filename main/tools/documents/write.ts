@@ -105,7 +105,7 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
 async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolExecutionContext) {
   const { call } = context
   const { path, locator, revision: approved, rebased } = await prepareWrite(scope, input, call)
-  const { kind } = locator
+  const { kind, name: title } = locator
   const family = DOCUMENT_FAMILIES.find((known) => known.kind === kind)!
   const { runId, sessionId, stepSequence, toolName } = call
   const operation = {
@@ -118,32 +118,7 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
   let done: { before: DocumentText; after: ChangedText } | undefined
   const known = scope.database.read((db) => readDomainOperationReceipt<WrittenDocument>(db, operation))
   if (!known) await family.handOverTyped?.()
-  const { revision, details, length } =
-    known ??
-    (await family.write!(scope, path, {
-      apply(before) {
-        const isAsApproved =
-          before.revision === approved ||
-          ('edits' in input && (!wasShown(call) || isOfSameAnswer(scope, call, before, approved)))
-        if (!isAsApproved) throw new DocumentError('CONFLICT', 'The document changed after review.')
-        done = { before, after: changed(before.text, input, family) }
-        return done.after.text
-      },
-      commit: (task) =>
-        context.write((connection) =>
-          withDomainOperationReceipt(connection, operation, () => task(connection)),
-        ),
-    }).catch(async (error: unknown) => {
-      const failure = documentFailure(error)
-      const now = failure && (await family.read(scope, path))
-      if (!now || now.revision === approved) throw error
-      const message = 'The document changed after review. Review the current text and retry.'
-      return refuseAsChanged(scope, call, { path, locator, family }, now, { message, issues: failure.issues })
-    }))
-  const { matchedBy } = done?.after ?? {}
-  if (done) await carryOn(scope, call, path, revision, done)
-  const title = locator.name
-  return {
+  const resultOf = ({ revision, details, length }: WrittenDocument) => ({
     ok: true,
     status: 'committed',
     kind,
@@ -157,12 +132,37 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
     modelView: {
       saved: true,
       ...(rebased && { rebased }),
-      matchedBy,
+      matchedBy: done?.after.matchedBy,
       locator,
       title,
       ...(length && wordsOf(length)),
     },
-  }
+  })
+  const written =
+    known ??
+    (await family.write!(scope, path, {
+      apply(before) {
+        const isAsApproved =
+          before.revision === approved ||
+          ('edits' in input && (!wasShown(call) || isOfSameAnswer(scope, call, before, approved)))
+        if (!isAsApproved) throw new DocumentError('CONFLICT', 'The document changed after review.')
+        done = { before, after: changed(before.text, input, family) }
+        return done.after.text
+      },
+      commit: (task) =>
+        context.write(
+          (connection) => withDomainOperationReceipt(connection, operation, () => task(connection)),
+          resultOf,
+        ),
+    }).catch(async (error: unknown) => {
+      const failure = documentFailure(error)
+      const now = failure && (await family.read(scope, path))
+      if (!now || now.revision === approved) throw error
+      const message = 'The document changed after review. Review the current text and retry.'
+      return refuseAsChanged(scope, call, { path, locator, family }, now, { message, issues: failure.issues })
+    }))
+  if (done) await carryOn(scope, call, path, written.revision, done)
+  return resultOf(written)
 }
 
 /** A text that ends well before its planned length may not be finished. */

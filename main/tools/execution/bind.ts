@@ -25,6 +25,7 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import {
   getAgentSettings,
+  keepResult,
   settleExecution,
   settleUnstarted,
   type ToolEnd,
@@ -72,7 +73,17 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
     const result = await definition.run(input, {
       call,
       signal: deadline.signal,
-      write: (task) => writeWithReceipt(database, call, () => deadline.assertActive(), task),
+      write: (task, resultOf = (done) => done) =>
+        writeWithReceipt(
+          database,
+          call,
+          () => deadline.assertActive(),
+          (connection) => {
+            const done = task(connection)
+            keepResult(connection, call.id, withArtifacts(resultOf(done), definition, call))
+            return done
+          },
+        ),
     })
     const observed = await observeToolResult(scope, definition, result)
     return withNotices(withArtifacts(observed, definition, call), notices)

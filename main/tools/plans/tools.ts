@@ -9,6 +9,7 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import { getActivePlanSet } from '../../assistant/record/index.ts'
 import { storeLatestWords } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 import { documentPath } from '../documents/paths.ts'
 import { announcePlan } from './announce.ts'
@@ -71,21 +72,13 @@ const manageChapterPlans = (scope: ToolScope) =>
       const { sessionId } = scope
       const prepared = await preparePlan(scope, input, context.call)
       await storeLatestWords()
-      const { plan, changed, feedback } = await context
-        .write((connection) => {
-          const stored = storePlan(connection, scope, prepared)
-          const projectId = resolveAgentProjectId(connection, scope)
-          const chapterIds = stored.plan?.chapters.map(({ chapterId }) => chapterId) ?? []
-          return { ...stored, feedback: planSubmissionFeedback(connection, projectId, chapterIds) }
-        })
-        .catch((error: unknown) => {
-          const failure = documentFailure(error)
-          if (failure?.code !== 'CONFLICT') throw error
-          return refuseAsChanged(scope, failure.message)
-        })
-      if (changed) announcePlan(sessionId, plan)
-      const handle = await enqueueToolObservation(scope, (connection) => observePlan(connection, scope, plan))
-      return {
+      const store = (connection: Connection) => {
+        const stored = storePlan(connection, scope, prepared)
+        const projectId = resolveAgentProjectId(connection, scope)
+        const chapterIds = stored.plan?.chapters.map(({ chapterId }) => chapterId) ?? []
+        return { ...stored, feedback: planSubmissionFeedback(connection, projectId, chapterIds) }
+      }
+      const resultOf = ({ plan, changed, feedback }: ReturnType<typeof store>, ref?: string) => ({
         ok: true,
         status: 'committed',
         kind: 'chapter_plans',
@@ -95,8 +88,17 @@ const manageChapterPlans = (scope: ToolScope) =>
         batchId: plan?.batchId ?? null,
         changed,
         ...feedback,
-        modelView: { saved: true, ref: handle, chapterCount: plan?.chapters.length ?? 0, ...feedback },
-      }
+        modelView: { saved: true, ref, chapterCount: plan?.chapters.length ?? 0, ...feedback },
+      })
+      const stored = await context.write(store, resultOf).catch((error: unknown) => {
+        const failure = documentFailure(error)
+        if (failure?.code !== 'CONFLICT') throw error
+        return refuseAsChanged(scope, failure.message)
+      })
+      const { plan, changed } = stored
+      if (changed) announcePlan(sessionId, plan)
+      const ref = await enqueueToolObservation(scope, (connection) => observePlan(connection, scope, plan))
+      return resultOf(stored, ref)
     },
     artifacts: ({ batchId }) =>
       batchId === null ? [] : [{ kind: 'plan', id: scope.sessionId, projectId: scope.projectId!, title: '' }],

@@ -7,8 +7,10 @@ import { findRun } from '../runs/runs.ts'
 import {
   classifyExecutionOutcome,
   isSettled,
+  listOpenToolInstances,
   mergeServerFields,
   readToolInstance,
+  readToolResult,
   recordToolInstance,
   settleToolInstance,
   type ToolInstance,
@@ -73,6 +75,22 @@ export function endBrokenCalls(connection: Connection, append: AppendRunEvent, r
     append({ runId, eventType: 'tool_call_error', payload: { toolCallId, message } })
 }
 
+/** Calls that have saved something and can't tell any more: what they have kept of it is their result. */
+export function tellSavedResults(connection: Connection, append: AppendRunEvent, runId: string): void {
+  for (const { id, lifecycleStatus, providerCallId: toolCallId } of listOpenToolInstances(
+    connection,
+    runId,
+  )) {
+    const result = lifecycleStatus === 'running' ? readToolResult(connection, id) : undefined
+    if (result !== undefined)
+      append({
+        runId,
+        eventType: 'tool_call_result',
+        payload: { toolCallId, result: toolResultPreview(result) },
+      })
+  }
+}
+
 /** Answers a call in the tool's place: it did not run, and `result` says why. */
 export function settleUnstarted(
   connection: Connection,
@@ -124,11 +142,12 @@ export function settleExecution(
     mergeServerFields(connection, instanceId, { executionStopReason: end.stopReason })
   settleToolInstance(connection, instanceId, { lifecycle, outcome, result })
   const { runId, providerCallId: toolCallId } = instance
-  if (end.phase === 'succeeded')
+  const told = end.phase === 'interrupted' ? readToolResult(connection, instanceId) : result
+  if (end.phase !== 'failed' && told !== undefined)
     append({
       runId,
       eventType: 'tool_call_result',
-      payload: { toolCallId, result: toolResultPreview(result) },
+      payload: { toolCallId, result: toolResultPreview(told) },
     })
   else {
     const message = end.phase === 'failed' ? end.errorMessage : 'The call was interrupted.'

@@ -223,6 +223,12 @@ export function settleToolInstance(connection: Connection, id: string, settlemen
   return change(connection, id, OPEN, set, { lifecycle, outcome, ...columns })
 }
 
+/** What a call that is still at work has saved, in the transaction that saves it. Its end brings the result itself. */
+export function keepResult(connection: Connection, id: string, result: unknown): void {
+  const set = "payload_json = json_set(payload_json, '$.result', json(@result))"
+  change(connection, id, OPEN, set, { result: JSON.stringify(result) })
+}
+
 export function readToolResult(connection: Connection, id: string): unknown {
   const json = connection
     .prepare("SELECT payload_json FROM ai_assistant_message_parts WHERE id = ? AND kind = 'tool'")

@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Answer } from '../../../../backend/models/index.ts'
+import { projectAssistantJournal } from '../../../../shared/assistant/turn/index.ts'
+import { interruptNonTerminalRuns } from '../../../assistant/record/index.ts'
+import { setPushTargets } from '../../../ipc/index.ts'
 import {
   createChapter,
   createProject,
@@ -152,6 +155,30 @@ test('words that are still on their way are in the text before an unasked change
   expect(await talk.settled()).toBe('completed')
   expect(heard().at(-1)).toMatchObject({ code: 'CONFLICT' })
   expect(await proseOf(0)).toContain('Mei left, singing.')
+})
+
+test('a change that was saved just before the program died says so, and can be taken back', async () => {
+  const die = (channel: string) => {
+    if (channel === 'syncMetadataApplied')
+      void talk.database.writeTransaction((db) => interruptNonTerminalRuns(db, 'startup_reconciliation'))
+  }
+  setPushTargets(() => [{ push: die }])
+  onTestFinished(() => setPushTargets(() => []))
+  await say([read(rain)], [edit(rain, 'waited', 'left')])
+  expect(await talk.settled()).toBe('interrupted')
+  const { items } = projectAssistantJournal(talk.runId, await talk.events())
+  const call = items.findLast((item) => item.kind === 'tool')!
+  expect(call).toMatchObject({ toolName: 'edit_document', state: 'completed' })
+  expect(JSON.parse(call.resultPreview!)).toMatchObject({ changed: true, artifactRefs: [{ title: 'Rain' }] })
+
+  const which = { ...talk.run, toolInstanceId: call.toolInstanceId! }
+  expect(await talk.ask('aiAssistantGetChapterToolPreview', which)).toMatchObject({
+    before: RAIN,
+    after: 'It rained.\nMei left.',
+    canUndo: true,
+  })
+  await talk.ask('aiAssistantUndoToolWrite', which)
+  expect(await proseOf(0)).toBe(RAIN)
 })
 
 test('changes of one answer are written one after the other, each once', async () => {
