@@ -33,7 +33,7 @@ type ReadRecord = AssetRecord & { asset: AssetDetail }
 /** A new asset of a kind, or one with all that was read of it when the form opened. */
 export type WorkbenchSubject = { type: AssetType } | { record: ReadRecord }
 
-interface CreateAssetWorkbenchDialogProps {
+export interface CreateAssetWorkbenchDialogProps {
   subject: WorkbenchSubject
   project: ProjectRecord | undefined
   novels: Novels | undefined
