@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { Heading, Icon } from '../../kit/index.ts'
-import { cn } from '../../shell/index.ts'
+import { cn, useTranslation } from '../../shell/index.ts'
 
 /** A picture, what was deleted, what tells it from others, and how long it stays. */
 const COLUMNS = 'grid grid-cols-[20px_minmax(0,3fr)_minmax(0,2fr)_56px] items-center gap-3 px-2'
@@ -99,4 +99,10 @@ export function DaysLeft({ until }: { until: number }) {
       {days}
     </span>
   )
+}
+
+/** Of the novel from which something was deleted, if it is still known. */
+export function NovelTitle({ title }: { title: string | undefined }) {
+  const { t } = useTranslation()
+  return title === undefined ? t('trash.goneNovel') : <span className="manuscript">{title}</span>
 }

@@ -1,7 +1,6 @@
-import { FileText, Folder } from 'lucide-react'
 import { useState } from 'react'
 import type { ChapterRecoveryItem } from '../../../shared/novel/index.ts'
-import { Button, Heading, Icon } from '../../kit/index.ts'
+import { Button, Heading } from '../../kit/index.ts'
 import {
   cn,
   ConfirmDialog,
@@ -10,20 +9,20 @@ import {
   StatusMessage,
   useAction,
   useTranslation,
-  WorkspacePagination,
 } from '../../shell/index.ts'
 import { DeletedChapter } from './deleted-chapter.tsx'
+import { DeletedChapters } from './deleted-chapters.tsx'
 import { DeletedNovels } from './deleted-novels.tsx'
-import { DaysLeft, TrashRow, TrashTable } from './trash-table.tsx'
+import { DeletedVolumes } from './deleted-volumes.tsx'
 import { type ChapterRestore, useRecovery } from './use-recovery.ts'
-import { novelOf, useTrash, volumeOf } from './use-trash.ts'
+import { useTrash, volumeOf } from './use-trash.ts'
 import { VolumeQuestion } from './volume-question.tsx'
 
 /** What was deleted, and the way back. */
 export function TrashWorkspace() {
   const { t } = useTranslation()
   const trash = useTrash()
-  const { novels, chapters, volumes, shelf, page, hasNextPage } = trash
+  const { novels, chapters, volumes, shelf, page } = trash
   const [openId, setOpenId] = useState<string>()
   const [asked, setAsked] = useState<ChapterRestore>()
   const [purged, setPurged] = useState<ChapterRecoveryItem>()
@@ -93,78 +92,14 @@ export function TrashWorkspace() {
             <p className="mt-8 text-(--color-text-secondary)">{t('trash.isEmpty')}</p>
           )}
           <DeletedNovels trash={trash} />
-          {(chapters.length > 0 || page > 0) && (
-            <TrashTable
-              id="trash-chapters"
-              title={t('trash.chapters')}
-              about={t('trash.from')}
-              end={t('trash.daysLeft')}
-            >
-              {chapters.map((copy) => (
-                <TrashRow
-                  key={copy.id}
-                  picture={<Icon icon={FileText} />}
-                  name={copy.title}
-                  about={<NovelTitle title={novelOf(trash, copy.projectId)?.title} />}
-                  end={<DaysLeft until={copy.expiresAt} />}
-                  isOpen={copy === open}
-                  onOpen={() => setOpenId(copy.id)}
-                  actions={
-                    <Button
-                      variant="secondary"
-                      size="sm"
-                      label={t('trash.restore')}
-                      isDisabled={recovery.isBusy}
-                      onClick={() => restoreFromRow(copy)}
-                    />
-                  }
-                />
-              ))}
-            </TrashTable>
-          )}
-          {(page > 0 || hasNextPage) && (
-            <WorkspacePagination
-              page={page + 1}
-              totalPages={page + (hasNextPage ? 2 : 1)}
-              onPageChange={(next) => trash.setPage(next - 1)}
-            />
-          )}
-          {volumes.length > 0 && (
-            <TrashTable
-              id="trash-volumes"
-              title={t('trash.volumes')}
-              about={t('trash.from')}
-              end={t('trash.daysLeft')}
-            >
-              {volumes.map((volume) => (
-                <TrashRow
-                  key={volume.id}
-                  picture={<Icon icon={Folder} />}
-                  name={volume.title}
-                  note={t('trash.chapterCount', { count: volume.chapterCount })}
-                  about={
-                    volume.canRestore ? (
-                      <NovelTitle title={novelOf(trash, volume.projectId)?.title} />
-                    ) : (
-                      t('trash.volumeInParts')
-                    )
-                  }
-                  end={<DaysLeft until={volume.expiresAt} />}
-                  actions={
-                    volume.canRestore && (
-                      <Button
-                        variant="secondary"
-                        size="sm"
-                        label={t('trash.restore')}
-                        isDisabled={recovery.isBusy}
-                        onClick={() => recovery.restoreVolume(volume)}
-                      />
-                    )
-                  }
-                />
-              ))}
-            </TrashTable>
-          )}
+          <DeletedChapters
+            trash={trash}
+            open={open}
+            isBusy={recovery.isBusy}
+            onOpen={setOpenId}
+            onRestore={restoreFromRow}
+          />
+          <DeletedVolumes trash={trash} isBusy={recovery.isBusy} onRestore={recovery.restoreVolume} />
         </section>
         {open && (
           <DeletedChapter
@@ -214,9 +149,4 @@ export function TrashWorkspace() {
       )}
     </div>
   )
-}
-
-function NovelTitle({ title }: { title: string | undefined }) {
-  const { t } = useTranslation()
-  return title === undefined ? t('trash.goneNovel') : <span className="manuscript">{title}</span>
 }

@@ -1,23 +1,12 @@
 import { CalendarDays } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import type { AssetSummary, EventPlace } from '../../../../shared/story/index.ts'
+import type { AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, Icon, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
-import {
-  cn,
-  ErrorState,
-  LoadingState,
-  NOVEL_CHANGES,
-  quillVane,
-  requireSignedInAccount,
-  StatusMessage,
-  useAction,
-  useRead,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { cn, ErrorState, LoadingState, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { EventEraManager } from './event-era-manager.tsx'
 import { EventOrderConstraintsPanel } from './event-order-constraints-panel.tsx'
-import { groupEventsByEra, placeEvent } from './event-order.ts'
 import { EventRow, type EventRowActions } from './event-row.tsx'
+import { type OrderBy, useTimeline } from './use-timeline.ts'
 
 interface AssetEventTimelineListProps {
   projectId: string
@@ -36,11 +25,6 @@ interface AssetEventTimelineListProps {
   onEditorOpenChange: (isOpen: boolean) => void
 }
 
-type OrderBy = 'chronology' | 'reveal'
-
-/** As many as one answer holds. */
-const LIMIT = 500
-
 /** The events of a novel as they happened, or as its chapters tell them. */
 export function AssetEventTimelineList({
   projectId,
@@ -57,36 +41,13 @@ export function AssetEventTimelineList({
   const { t } = useTranslation()
   const [orderBy, setOrderBy] = useState<OrderBy>('chronology')
   const isChronology = orderBy === 'chronology'
-  const timeline = useRead(
-    `timeline:${projectId}:${orderBy}`,
-    () => quillVane.listTimelineEvents({ projectId, orderBy, limit: LIMIT }),
-    { refetchOn: NOVEL_CHANGES },
+  const { eras, groups, isRead, hasFailed, refresh, move, moveError } = useTimeline(
+    projectId,
+    orderBy,
+    onArranged,
   )
-  const eras = useRead(`eras:${projectId}`, () => quillVane.listStoryEras({ projectId }), {
-    refetchOn: NOVEL_CHANGES,
-  })
-  useRefreshAfter(library, timeline.refresh)
+  useRefreshAfter(library, refresh)
   const eventAssets = useMemo(() => library.filter(({ type }) => type === 'event'), [library])
-
-  /** What is not in the answer yet; of two places of an event the later one counts. */
-  const [arranged, setArranged] = useState<readonly EventPlace[]>([])
-  const unanswered = useRef(0)
-  const arranging = useAction(async (places: EventPlace[]) => {
-    await quillVane.arrangeTimelineEvents({ places })
-    await Promise.all([timeline.refresh(), onArranged()])
-  }, 'assets.timeline.moveFailed')
-
-  const groups = useMemo(() => {
-    const places = new Map(arranged.map(({ id, occurredAtSort }) => [id, occurredAtSort]))
-    const events = (timeline.value ?? []).map((event) => {
-      const occurredAtSort = places.get(event.id)
-      return occurredAtSort === undefined
-        ? event
-        : { ...event, eventDetail: { ...event.eventDetail, occurredAtSort } }
-    })
-    return isChronology ? groupEventsByEra(events, eras.value ?? []) : [{ era: undefined, events }]
-  }, [timeline.value, arranged, eras.value, isChronology])
-
   const shownIds = useMemo(() => new Set(assets.map(({ id }) => id)), [assets])
   const shown = groups
     .map((group) => ({ ...group, visible: group.events.filter(({ id }) => shownIds.has(id)) }))
@@ -106,18 +67,6 @@ export function AssetEventTimelineList({
     window.addEventListener('pointermove', endDrag)
     return () => window.removeEventListener('pointermove', endDrag)
   }, [draggedId])
-  const move = async (movedId: string, wantedId: string) => {
-    const group = groups.find(({ events }) => events.some(({ id }) => id === movedId))
-    const isCut = timeline.value!.length === LIMIT
-    const ceiling = isCut ? (timeline.value!.at(-1)!.eventDetail.occurredAtSort ?? undefined) : undefined
-    const places = placeEvent(group?.events ?? [], movedId, wantedId, Date.now(), ceiling)
-    if (places.length === 0 || !requireSignedInAccount()) return
-    setArranged((earlier) => [...earlier, ...places])
-    unanswered.current++
-    await arranging.run(places)
-    // By now the answer has them all; after a failure the event goes back.
-    if (--unanswered.current === 0) setArranged([])
-  }
 
   const card = useRef<HTMLSpanElement>(null)
   const neighboursOf = (eventId: string | undefined) =>
@@ -158,8 +107,6 @@ export function AssetEventTimelineList({
     actions.current = latest
   })
   const list = useRef<HTMLDivElement>(null)
-  // Without their eras, events would first stand in another order.
-  const isRead = timeline.value !== undefined && (eras.value !== undefined || eras.error !== undefined)
   useLayoutEffect(() => {
     if (isRead) list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
   }, [isRead])
@@ -181,21 +128,17 @@ export function AssetEventTimelineList({
             {t(isChronology ? 'assets.timeline.description' : 'assets.timeline.revealDescription')}
           </p>
         </div>
-        {timeline.error !== undefined && (
-          <ErrorState
-            action={<Button size="sm" label={t('common.retry')} onClick={() => void timeline.refresh()} />}
-          >
+        {hasFailed && (
+          <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
             {t('assets.timeline.loadFailed')}
           </ErrorState>
         )}
-        {arranging.error && (
+        {moveError && (
           <StatusMessage tone="error" className="mt-3">
-            {arranging.error}
+            {moveError}
           </StatusMessage>
         )}
-        {!isRead && timeline.error === undefined && (
-          <LoadingState>{t('assets.timeline.loading')}</LoadingState>
-        )}
+        {!isRead && !hasFailed && <LoadingState>{t('assets.timeline.loading')}</LoadingState>}
         {isRead && shownCount === 0 && (
           <p className="grid justify-items-center gap-2 py-12 text-center text-(--color-text-secondary)">
             <Icon icon={CalendarDays} size="lg" />

@@ -1,42 +1,24 @@
 import { Trash2 } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import {
-  MODEL_PROVIDER_REASONING_EFFORTS,
-  MODEL_PROVIDER_TYPES,
-  type ModelProvider,
-  type ModelProviderConnectionTestResult,
-} from '../../../../shared/models/records.ts'
-import { Button, CheckboxInput, NumberInput, TextInput } from '../../../kit/index.ts'
+import type { ModelProvider, ModelProviderConnectionTestResult } from '../../../../shared/models/records.ts'
+import { Button } from '../../../kit/index.ts'
 import {
   ConfirmDialog,
   quillVane,
-  Selector,
   StatusMessage,
   TaskDialog,
   useAction,
   useTranslation,
 } from '../../../shell/index.ts'
 import { ConnectionTest } from './connection-test.tsx'
-import {
-  formFromProvider,
-  keepsStoredKey,
-  newProviderForm,
-  type ProviderForm,
-  providerPayload,
-  withProviderPreset,
-} from './provider-form.ts'
-import { providerTypeLabel } from './type-labels.ts'
+import { type FaultyField, ProviderFields } from './provider-fields.tsx'
+import { formFromProvider, newProviderForm, type ProviderForm, providerPayload } from './provider-form.ts'
 
 interface ModelProviderFormDialogProps {
   /** The one to change; without it a new one is added. */
   provider?: ModelProvider
   onClose: () => void
 }
-
-const API_MODES = [
-  { value: 'chat_completions', label: 'Chat Completions' },
-  { value: 'responses', label: 'Responses' },
-] as const
 
 /** Main process and database say no to an address with these codes, in words of their own language. */
 const ADDRESS_REFUSALS = ['INVALID_URL', 'CREDENTIALS', 'SCHEME', 'BLOCKED_ADDRESS']
@@ -50,7 +32,7 @@ export function ModelProviderFormDialog({ provider, onClose }: ModelProviderForm
     provider ? formFromProvider(provider) : newProviderForm(t('settings.models.draftTextModel')),
   )
   const [form, setForm] = useState(initial)
-  const [faultyField, setFaultyField] = useState<'baseUrl' | 'contextWindowTokens'>()
+  const [faultyField, setFaultyField] = useState<FaultyField>()
   const [result, setResult] = useState<ModelProviderConnectionTestResult>()
   const [isDeleting, setDeleting] = useState(false)
   const change = (part: Partial<ProviderForm>) => {
@@ -89,8 +71,6 @@ export function ModelProviderFormDialog({ provider, onClose }: ModelProviderForm
     if (form.contextWindowTokens === null) setFaultyField('contextWindowTokens')
     else void saving.run()
   }
-  const hasStoredKey = provider !== undefined && keepsStoredKey(provider, form)
-  const losesStoredKey = provider?.hasApiKey === true && !hasStoredKey && form.apiKey.trim() === ''
   return (
     <TaskDialog
       isOpen
@@ -132,125 +112,7 @@ export function ModelProviderFormDialog({ provider, onClose }: ModelProviderForm
       }
     >
       <form id={formId} className="flex flex-col gap-4" onSubmit={submit}>
-        <div className="grid grid-cols-2 gap-4">
-          <TextInput
-            label={t('settings.models.name')}
-            width="100%"
-            value={form.name}
-            hasAutoFocus
-            onChange={(name) => change({ name })}
-          />
-          <Selector
-            label={t('settings.models.type')}
-            width="100%"
-            value={form.type}
-            options={MODEL_PROVIDER_TYPES.map((value) => ({ value, label: providerTypeLabel(value, t) }))}
-            onChange={(value) => {
-              const type = MODEL_PROVIDER_TYPES.find((known) => known === value)
-              if (type) change(withProviderPreset(form, type))
-            }}
-          />
-        </div>
-        <TextInput
-          label={t('settings.models.baseUrl')}
-          width="100%"
-          value={form.baseUrl}
-          placeholder="https://"
-          hasSpellCheck={false}
-          status={
-            faultyField === 'baseUrl'
-              ? { type: 'error', message: t('settings.models.addressRefused') }
-              : undefined
-          }
-          onChange={(baseUrl) => change({ baseUrl })}
-        />
-        <TextInput
-          label={t('settings.models.apiKey')}
-          type="password"
-          autoComplete="off"
-          width="100%"
-          value={form.apiKey}
-          placeholder={hasStoredKey ? t('settings.models.apiKeyReplace') : undefined}
-          description={
-            losesStoredKey
-              ? t('settings.models.apiKeyElsewhere')
-              : hasStoredKey
-                ? undefined
-                : t('settings.models.apiKeyAnyWord')
-          }
-          onChange={(apiKey) => change({ apiKey })}
-        />
-        <div className="grid grid-cols-2 gap-4">
-          <TextInput
-            label={t('settings.models.model')}
-            width="100%"
-            value={form.modelName}
-            hasSpellCheck={false}
-            onChange={(modelName) => change({ modelName })}
-          />
-          <Selector
-            label={t('settings.models.apiMode')}
-            width="100%"
-            value={form.apiMode}
-            options={[...API_MODES]}
-            onChange={(value) =>
-              change({ apiMode: API_MODES.find((mode) => mode.value === value)?.value ?? form.apiMode })
-            }
-          />
-          <NumberInput
-            label={t('settings.models.contextWindow')}
-            labelTooltip={t('settings.models.contextWindowHelp')}
-            width="100%"
-            min={1024}
-            max={2_000_000}
-            step={1000}
-            isIntegerOnly
-            isWheelEnabled={false}
-            hasClear
-            value={form.contextWindowTokens}
-            status={
-              faultyField === 'contextWindowTokens'
-                ? { type: 'error', message: t('settings.models.contextWindowTokensRequired') }
-                : undefined
-            }
-            onChange={(contextWindowTokens) => change({ contextWindowTokens })}
-          />
-          <NumberInput
-            label={t('settings.models.maxTokens')}
-            labelTooltip={t('settings.models.maxTokensHelp')}
-            width="100%"
-            min={1}
-            max={200_000}
-            step={1000}
-            isIntegerOnly
-            isWheelEnabled={false}
-            hasClear
-            placeholder={t('settings.models.noLimit')}
-            value={form.maxTokens}
-            onChange={(maxTokens) => change({ maxTokens })}
-          />
-          <Selector
-            label={t('settings.models.reasoningEffort')}
-            width="100%"
-            value={form.reasoningEffort}
-            options={MODEL_PROVIDER_REASONING_EFFORTS.map((value) => ({
-              value,
-              label: t(`settings.models.effort.${value}`),
-            }))}
-            onChange={(value) =>
-              change({
-                reasoningEffort:
-                  MODEL_PROVIDER_REASONING_EFFORTS.find((effort) => effort === value) ?? form.reasoningEffort,
-              })
-            }
-          />
-          <CheckboxInput
-            label={t('settings.models.supportVisual')}
-            className="self-end pb-1"
-            value={form.supportVisual}
-            onChange={(supportVisual) => change({ supportVisual })}
-          />
-        </div>
+        <ProviderFields form={form} provider={provider} faultyField={faultyField} onChange={change} />
         <ConnectionTest
           test={test}
           result={result}

@@ -1,0 +1,67 @@
+import { useMemo, useRef, useState } from 'react'
+import type { EventPlace } from '../../../../shared/story/index.ts'
+import { NOVEL_CHANGES, quillVane, requireSignedInAccount, useAction, useRead } from '../../../shell/index.ts'
+import { groupEventsByEra, placeEvent } from './event-order.ts'
+
+export type OrderBy = 'chronology' | 'reveal'
+
+/** As many as one answer holds. */
+const LIMIT = 500
+
+/** A novel's events by their eras, and a way to move one among those of its era, which shows at once. */
+export function useTimeline(projectId: string, orderBy: OrderBy, onArranged: () => Promise<void>) {
+  const timeline = useRead(
+    `timeline:${projectId}:${orderBy}`,
+    () => quillVane.listTimelineEvents({ projectId, orderBy, limit: LIMIT }),
+    { refetchOn: NOVEL_CHANGES },
+  )
+  const eras = useRead(`eras:${projectId}`, () => quillVane.listStoryEras({ projectId }), {
+    refetchOn: NOVEL_CHANGES,
+  })
+
+  /** What is not in the answer yet; of two places of an event the later one counts. */
+  const [arranged, setArranged] = useState<readonly EventPlace[]>([])
+  const unanswered = useRef(0)
+  const arranging = useAction(async (places: EventPlace[]) => {
+    await quillVane.arrangeTimelineEvents({ places })
+    await Promise.all([timeline.refresh(), onArranged()])
+  }, 'assets.timeline.moveFailed')
+
+  const groups = useMemo(() => {
+    const places = new Map(arranged.map(({ id, occurredAtSort }) => [id, occurredAtSort]))
+    const events = (timeline.value ?? []).map((event) => {
+      const occurredAtSort = places.get(event.id)
+      return occurredAtSort === undefined
+        ? event
+        : { ...event, eventDetail: { ...event.eventDetail, occurredAtSort } }
+    })
+    return orderBy === 'chronology'
+      ? groupEventsByEra(events, eras.value ?? [])
+      : [{ era: undefined, events }]
+  }, [timeline.value, arranged, eras.value, orderBy])
+
+  /** Puts an event where another one stands. */
+  const move = async (movedId: string, wantedId: string) => {
+    const group = groups.find(({ events }) => events.some(({ id }) => id === movedId))
+    const isCut = timeline.value!.length === LIMIT
+    const ceiling = isCut ? (timeline.value!.at(-1)!.eventDetail.occurredAtSort ?? undefined) : undefined
+    const places = placeEvent(group?.events ?? [], movedId, wantedId, Date.now(), ceiling)
+    if (places.length === 0 || !requireSignedInAccount()) return
+    setArranged((earlier) => [...earlier, ...places])
+    unanswered.current++
+    await arranging.run(places)
+    // By now the answer has them all; after a failure the event goes back.
+    if (--unanswered.current === 0) setArranged([])
+  }
+
+  return {
+    eras,
+    groups,
+    // Without their eras, events would first stand in another order.
+    isRead: timeline.value !== undefined && (eras.value !== undefined || eras.error !== undefined),
+    hasFailed: timeline.error !== undefined,
+    refresh: timeline.refresh,
+    move,
+    moveError: arranging.error,
+  }
+}

@@ -1,0 +1,61 @@
+import { FileText } from 'lucide-react'
+import type { ChapterRecoveryItem } from '../../../shared/novel/index.ts'
+import { Button, Icon } from '../../kit/index.ts'
+import { useTranslation, WorkspacePagination } from '../../shell/index.ts'
+import { DaysLeft, NovelTitle, TrashRow, TrashTable } from './trash-table.tsx'
+import { novelOf, type Trash } from './use-trash.ts'
+
+interface DeletedChaptersProps {
+  trash: Trash
+  /** The one that is being read. */
+  open: ChapterRecoveryItem | undefined
+  isBusy: boolean
+  onOpen: (id: string) => void
+  onRestore: (copy: ChapterRecoveryItem) => void
+}
+
+/** Deleted chapters, a page at a time. */
+export function DeletedChapters({ trash, open, isBusy, onOpen, onRestore }: DeletedChaptersProps) {
+  const { t } = useTranslation()
+  const { chapters, page, hasNextPage } = trash
+  return (
+    <>
+      {(chapters.length > 0 || page > 0) && (
+        <TrashTable
+          id="trash-chapters"
+          title={t('trash.chapters')}
+          about={t('trash.from')}
+          end={t('trash.daysLeft')}
+        >
+          {chapters.map((copy) => (
+            <TrashRow
+              key={copy.id}
+              picture={<Icon icon={FileText} />}
+              name={copy.title}
+              about={<NovelTitle title={novelOf(trash, copy.projectId)?.title} />}
+              end={<DaysLeft until={copy.expiresAt} />}
+              isOpen={copy === open}
+              onOpen={() => onOpen(copy.id)}
+              actions={
+                <Button
+                  variant="secondary"
+                  size="sm"
+                  label={t('trash.restore')}
+                  isDisabled={isBusy}
+                  onClick={() => onRestore(copy)}
+                />
+              }
+            />
+          ))}
+        </TrashTable>
+      )}
+      {(page > 0 || hasNextPage) && (
+        <WorkspacePagination
+          page={page + 1}
+          totalPages={page + (hasNextPage ? 2 : 1)}
+          onPageChange={(next) => trash.setPage(next - 1)}
+        />
+      )}
+    </>
+  )
+}

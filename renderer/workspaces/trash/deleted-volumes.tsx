@@ -1,0 +1,54 @@
+import { Folder } from 'lucide-react'
+import type { VolumeRecoveryItem } from '../../../shared/novel/index.ts'
+import { Button, Icon } from '../../kit/index.ts'
+import { useTranslation } from '../../shell/index.ts'
+import { DaysLeft, NovelTitle, TrashRow, TrashTable } from './trash-table.tsx'
+import { novelOf, type Trash } from './use-trash.ts'
+
+interface DeletedVolumesProps {
+  trash: Trash
+  isBusy: boolean
+  onRestore: (volume: VolumeRecoveryItem) => void
+}
+
+/** Deleted volumes. One of which a chapter has come back, or is gone for good, returns chapter by chapter. */
+export function DeletedVolumes({ trash, isBusy, onRestore }: DeletedVolumesProps) {
+  const { t } = useTranslation()
+  if (trash.volumes.length === 0) return null
+  return (
+    <TrashTable
+      id="trash-volumes"
+      title={t('trash.volumes')}
+      about={t('trash.from')}
+      end={t('trash.daysLeft')}
+    >
+      {trash.volumes.map((volume) => (
+        <TrashRow
+          key={volume.id}
+          picture={<Icon icon={Folder} />}
+          name={volume.title}
+          note={t('trash.chapterCount', { count: volume.chapterCount })}
+          about={
+            volume.canRestore ? (
+              <NovelTitle title={novelOf(trash, volume.projectId)?.title} />
+            ) : (
+              t('trash.volumeInParts')
+            )
+          }
+          end={<DaysLeft until={volume.expiresAt} />}
+          actions={
+            volume.canRestore && (
+              <Button
+                variant="secondary"
+                size="sm"
+                label={t('trash.restore')}
+                isDisabled={isBusy}
+                onClick={() => onRestore(volume)}
+              />
+            )
+          }
+        />
+      ))}
+    </TrashTable>
+  )
+}
