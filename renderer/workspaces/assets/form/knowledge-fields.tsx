@@ -1,4 +1,4 @@
-import { Plus, Undo2 } from 'lucide-react'
+import { Undo2 } from 'lucide-react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
 import { CLAIM_STANCES, type ClaimStance, MAX_CLAIM_TEXT_CHARS } from '../../../../shared/story/index.ts'
 import { Button, TextInput } from '../../../kit/index.ts'
@@ -6,6 +6,7 @@ import { cn, Selector, useTranslation } from '../../../shell/index.ts'
 import { stanceLabelKeys } from '../detail/ledger-sections.tsx'
 import { type KnowledgeRow, newKnowledgeRow } from './asset-form.ts'
 import { useChapterOptions } from './chapter-options.ts'
+import { AddRowButton } from './add-row-button.tsx'
 
 interface AssetKnowledgeFieldsProps {
   chapters: readonly ChapterSummary[]
@@ -90,15 +91,7 @@ export function AssetKnowledgeFields({ chapters, rows, isDisabled, onChange }: A
           )
         })}
       </ul>
-      <Button
-        variant="ghost"
-        size="sm"
-        icon={Plus}
-        label={t('assets.workbench.addRow')}
-        isDisabled={isDisabled}
-        onClick={() => onChange([...rows, newKnowledgeRow()])}
-        className="-ms-2.5 self-start"
-      />
+      <AddRowButton isDisabled={isDisabled} onClick={() => onChange([...rows, newKnowledgeRow()])} />
     </>
   )
 }

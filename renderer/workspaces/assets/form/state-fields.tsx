@@ -1,4 +1,3 @@
-import { Plus } from 'lucide-react'
 import {
   MAX_AUTHOR_STATE_ROWS,
   MAX_STATE_FACET_CHARS,
@@ -10,6 +9,7 @@ import { describeStateOrigin } from '../detail/ledger-sections.tsx'
 import { isChangedState, isRepeatedFacet, newStateRow, type StateRow } from './asset-form.ts'
 import { COMMON_FACETS } from './state-facets.ts'
 import { SuggestionField } from './suggestion-field.tsx'
+import { AddRowButton } from './add-row-button.tsx'
 
 interface AssetStateFieldsProps {
   rows: readonly StateRow[]
@@ -83,15 +83,7 @@ export function AssetStateFields({ rows, frontier, language, isDisabled, onChang
         ))}
       </ul>
       {rows.length < MAX_AUTHOR_STATE_ROWS && (
-        <Button
-          variant="ghost"
-          size="sm"
-          icon={Plus}
-          label={t('assets.workbench.addRow')}
-          isDisabled={isDisabled}
-          onClick={() => onChange([...rows, newStateRow()])}
-          className="-ms-2.5 self-start"
-        />
+        <AddRowButton isDisabled={isDisabled} onClick={() => onChange([...rows, newStateRow()])} />
       )}
     </>
   )

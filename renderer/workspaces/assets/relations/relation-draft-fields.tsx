@@ -1,10 +1,11 @@
-import { ArrowRight, Plus } from 'lucide-react'
+import { ArrowRight } from 'lucide-react'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
 import { type Language, Selector, useTranslation } from '../../../shell/index.ts'
 import type { AssetForm, RelationDraft } from '../form/asset-form.ts'
 import { AssetRelationCombobox } from './relation-combobox.tsx'
 import { getAssetRelationPresets } from './relation-presets.ts'
+import { AddRowButton } from '../form/add-row-button.tsx'
 
 interface AssetRelationDraftFieldsProps {
   form: AssetForm
@@ -79,15 +80,7 @@ export function AssetRelationDraftFields({
           </li>
         ))}
       </ul>
-      <Button
-        variant="ghost"
-        size="sm"
-        icon={Plus}
-        label={t('assets.workbench.addRow')}
-        isDisabled={isDisabled}
-        onClick={() => add(first)}
-        className="-ms-2.5 self-start"
-      />
+      <AddRowButton isDisabled={isDisabled} onClick={() => add(first)} />
     </>
   )
 }
