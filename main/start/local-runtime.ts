@@ -150,8 +150,9 @@ async function reconcileInterruptedRunsAtStartup(database: LocalDatabase, slots:
       slots.interruptNonTerminalSubagents(db, now)
       slots.sweepStaleGenerationAttempts(db, now)
     })
-  } catch {
+  } catch (error) {
     // The start goes on: an author who wants to write must not be stopped by a run that ended badly.
+    warnErrorMetadata('[assistant] Interrupted runs could not be ended', error)
   }
 }
 
@@ -166,7 +167,7 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
   database
     .writeTransaction((db) => sweepExpiredChapterRecovery(db, systemEnv.now()))
     .catch(failedWith('[chapter-recovery] Expired copies could not be deleted'))
-  database.enqueueWrite(noteNovels).catch(() => {})
+  database.enqueueWrite(noteNovels).catch(failedWith('[local-data] The novels could not be noted'))
   database
     .enqueueWrite((db) => slots.pruneResolvedConflicts(db, THIRTY_DAYS_MS, systemEnv.now()))
     .catch(() => {})
