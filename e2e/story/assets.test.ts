@@ -326,3 +326,23 @@ test('what was written in a form is there again after a crash', async () => {
   await dialog().getByRole('button', { name: 'Discard it' }).click()
   expect(await field('Core setting').inputValue()).toBe('')
 })
+
+test('a form whose asset somebody else has deleted says so, and makes it once more with all that it holds', async () => {
+  const hobb = await program.ask(async (api) => {
+    const { id: projectId } = (await api.listProjects()).find(({ title }) => title.startsWith('Letters'))!
+    const { id: assetId } = (await api.listAssets({ projectId })).find(({ name }) => name === 'Hobb')!
+    const entries = [{ facet: 'Mood', value: 'sleepless' }]
+    await api.applyAssetStateEdits({ projectId, assetId, entries })
+    return assetId
+  })
+  await dialog().getByRole('button', { name: 'Cancel' }).click()
+  await button('Edit Hobb').click()
+  await field('Supplementary setting').fill('He counts the ships.')
+  await program.ask((api, id) => api.deleteAsset({ id }), hobb)
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await dialog().getByText('This asset was deleted while you were writing.').waitFor()
+  expect(await field('Supplementary setting').inputValue()).toBe('He counts the ships.')
+  await dialog().getByRole('button', { name: 'Create again' }).click()
+  await details('Hobb').getByText('He counts the ships.').waitFor()
+  await details('Hobb').getByText('sleepless').first().waitFor()
+})

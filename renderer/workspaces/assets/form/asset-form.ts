@@ -156,6 +156,13 @@ export function changeNovel(form: AssetForm, opened: AssetForm, linkedProjectId:
   }
 }
 
+/** For an asset that takes the place of a deleted one: what was recorded of that one is recorded anew. */
+export const withoutStored = (form: AssetForm): AssetForm => ({
+  ...form,
+  stateRows: form.stateRows.map((row) => ({ ...row, stored: null })),
+  knowledgeRows: form.knowledgeRows.map((row) => ({ ...row, stored: null })),
+})
+
 export const isChangedState = ({ facet, value, stored }: StateRow): boolean =>
   stored ? value.trim() !== stored.value : facet.trim() !== '' && value.trim() !== ''
 

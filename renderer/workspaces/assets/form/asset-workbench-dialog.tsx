@@ -6,17 +6,14 @@ import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/ind
 import {
   formatFriendlyDate,
   getLanguage,
-  quillVane,
   StatusMessage,
   TaskDialog,
-  useAction,
-  useAppStore,
   useClock,
   useLeaving,
   useTranslation,
 } from '../../../shell/index.ts'
 import { useStagedImage } from '../../new-novel/index.ts'
-import { type AssetRecord, readAssetRecord } from '../detail/use-asset-record.ts'
+import type { AssetRecord } from '../detail/use-asset-record.ts'
 import type { Novels } from '../library/use-novels.ts'
 import { AiCreationFooter, AiCreationPanel } from '../drafts/ai-creation-panel.tsx'
 import { useAssetDrafts } from '../drafts/use-asset-drafts.ts'
@@ -26,7 +23,7 @@ import { AssetFormCoreFields } from './core-fields.tsx'
 import { AssetFormIdentityFields } from './identity-fields.tsx'
 import { dropKeptForm, keepForm, newAssetTarget, readKeptForm, restoreForm } from './kept-forms.ts'
 import { NovelChoice } from './novel-choice.tsx'
-import { createAssetFromForm, linkPlotlines, updateAssetFromForm } from './save-asset.ts'
+import { useSavingAsset } from './use-saving-asset.ts'
 
 type ReadRecord = AssetRecord & { asset: AssetDetail }
 
@@ -68,7 +65,7 @@ export function CreateAssetWorkbenchDialog({
   )
   const [form, setForm] = useState(() => (kept ? restoreForm(opened, kept) : opened))
   const cover = useStagedImage('asset-cover')
-  const saving = useSaving(record, opened, project?.id, onSaved)
+  const saving = useSavingAsset({ id: record?.asset.id, opened, openProjectId: project?.id, onSaved })
   const language =
     project?.language ?? novels?.open.find(({ id }) => id === form.linkedProjectId)?.language ?? getLanguage()
   const [isDrafting, setDrafting] = useState(false)
@@ -136,9 +133,9 @@ export function CreateAssetWorkbenchDialog({
           )
         ) : (
           <div className="flex items-center justify-end gap-2">
-            {saving.error && (
+            {(saving.error || saving.isGone) && (
               <StatusMessage tone="error" className="me-auto">
-                {saving.error}
+                {saving.error ?? t('assets.workbench.isGone')}
               </StatusMessage>
             )}
             <Button variant="ghost" label={t('common.cancel')} isDisabled={isPending} onClick={leave} />
@@ -146,7 +143,9 @@ export function CreateAssetWorkbenchDialog({
               variant="primary"
               type="submit"
               form={formId}
-              label={t(record ? 'common.save' : 'common.create')}
+              label={t(
+                saving.isGone ? 'assets.workbench.createAgain' : record ? 'common.save' : 'common.create',
+              )}
               isDisabled={!isComplete(form)}
               isLoading={isPending}
             />
@@ -228,42 +227,4 @@ export function CreateAssetWorkbenchDialog({
       {question}
     </TaskDialog>
   )
-}
-
-/** Saves what the form holds. An asset that was made before something failed is taken over by the next attempt. */
-function useSaving(
-  record: ReadRecord | undefined,
-  opened: AssetForm,
-  openProjectId: string | undefined,
-  onSaved: CreateAssetWorkbenchDialogProps['onSaved'],
-) {
-  const made = useRef<{ id: string; form: AssetForm }>(undefined)
-  const savedCover = useRef<string>(undefined)
-  const cover = useAction(async (assetId: string, stagedToken: string) => {
-    if (savedCover.current === stagedToken) return true
-    const { overQuota } = await quillVane.commitAssetCover({ assetId, stagedToken })
-    savedCover.current = stagedToken
-    if (overQuota) useAppStore.getState().notifyStorageBlocked()
-    return true
-  }, 'media.coverFailed')
-
-  const saving = useAction(
-    async (form: AssetForm, coverToken?: string) => {
-      let id = record?.asset.id ?? made.current?.id
-      if (id) {
-        await updateAssetFromForm(id, made.current?.form ?? opened, form)
-      } else {
-        ;({ id } = await createAssetFromForm(form))
-        made.current = { id, form: { ...form, linkedPlotlineIds: [] } }
-        await linkPlotlines(id, made.current.form, form)
-      }
-      // Without its picture the rest is saved, and the author hears of it.
-      const hasCover = !coverToken || (await cover.run(id, coverToken))
-      const { asset } = await readAssetRecord(id, openProjectId)
-      if (asset) onSaved(asset, !openProjectId || form.linkedProjectId === openProjectId)
-      return hasCover
-    },
-    record ? 'assets.workspace.updateAssetError' : 'assets.workspace.createAssetError',
-  )
-  return { ...saving, error: saving.error ?? cover.error }
 }

@@ -120,6 +120,9 @@ export const assets = {
   'assets.workbench.edit.custom': 'Edit custom asset',
   'assets.workbench.restored': 'Written {time}, but not saved.',
   'assets.workbench.startOver': 'Discard it',
+  'assets.workbench.isGone':
+    'This asset was deleted while you were writing. What you wrote is still there: create it again, or copy it.',
+  'assets.workbench.createAgain': 'Create again',
   'assets.workbench.coverLabel': 'Picture',
   'assets.workbench.nameLabel': 'Name',
   'assets.workbench.namePlaceholder': 'As the chapters call it',

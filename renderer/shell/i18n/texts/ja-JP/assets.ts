@@ -122,6 +122,9 @@ export const assets = {
   'assets.workbench.edit.custom': 'カスタム資料を編集',
   'assets.workbench.restored': '{time}に入力し、保存していなかった内容です。',
   'assets.workbench.startOver': 'この内容を破棄',
+  'assets.workbench.isGone':
+    'この資料は入力中に削除されました。入力した内容は残っています。作成し直すか、コピーしてください。',
+  'assets.workbench.createAgain': '作成し直す',
   'assets.workbench.coverLabel': '画像',
   'assets.workbench.nameLabel': '名前',
   'assets.workbench.namePlaceholder': '本文での呼び方',

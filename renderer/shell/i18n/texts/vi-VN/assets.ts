@@ -120,6 +120,9 @@ export const assets = {
   'assets.workbench.edit.custom': 'Chỉnh sửa tư liệu tùy chỉnh',
   'assets.workbench.restored': 'Nội dung đã nhập {time} nhưng chưa lưu.',
   'assets.workbench.startOver': 'Bỏ nội dung này',
+  'assets.workbench.isGone':
+    'Tư liệu này đã bị xóa trong lúc bạn nhập. Nội dung đã nhập vẫn còn, hãy tạo lại hoặc sao chép.',
+  'assets.workbench.createAgain': 'Tạo lại',
   'assets.workbench.coverLabel': 'Ảnh',
   'assets.workbench.nameLabel': 'Tên',
   'assets.workbench.namePlaceholder': 'Như cách gọi trong truyện',

@@ -1,0 +1,70 @@
+import { useRef, useState } from 'react'
+import type { AssetDetail } from '../../../../shared/story/index.ts'
+import { quillVane, useAction, useAppStore } from '../../../shell/index.ts'
+import { readAssetRecord } from '../detail/use-asset-record.ts'
+import { type AssetForm, withoutStored } from './asset-form.ts'
+import { createAssetFromForm, updateAssetFromForm } from './save-asset.ts'
+
+interface SavedAsset {
+  /** Absent for a new one. */
+  id: string | undefined
+  /** What its form held at first. */
+  opened: AssetForm
+  openProjectId: string | undefined
+  /** Called with the asset as it is stored, also when something of it could not be saved. */
+  onSaved: (asset: AssetDetail, isInNovel: boolean) => void
+}
+
+/**
+ * Saves what the form holds. An asset that was made before something failed is taken over by the next attempt; one that
+ * somebody has deleted meanwhile is made once more, if the author wants that.
+ */
+export function useSavingAsset({ id: storedId, opened, openProjectId, onSaved }: SavedAsset) {
+  const [isGone, setGone] = useState(false)
+  const made = useRef<{ id: string; form: AssetForm }>(undefined)
+  const savedCover = useRef<string>(undefined)
+  const cover = useAction(async (assetId: string, stagedToken: string) => {
+    if (savedCover.current === stagedToken) return true
+    const { overQuota } = await quillVane.commitAssetCover({ assetId, stagedToken })
+    savedCover.current = stagedToken
+    if (overQuota) useAppStore.getState().notifyStorageBlocked()
+    return true
+  }, 'media.coverFailed')
+
+  const saving = useAction(
+    async (form: AssetForm, coverToken?: string) => {
+      const known = made.current ?? (storedId && !isGone ? { id: storedId, form: opened } : undefined)
+      try {
+        const id = known?.id ?? (await create(form))
+        await updateAssetFromForm(id, made.current?.form ?? opened, made.current ? withoutStored(form) : form)
+        // Without its picture the rest is saved, and the author hears of it.
+        const hasCover = !coverToken || (await cover.run(id, coverToken))
+        const { asset } = await readAssetRecord(id, openProjectId)
+        if (!asset) return noteGone()
+        onSaved(asset, !openProjectId || form.linkedProjectId === openProjectId)
+        return hasCover
+      } catch (error) {
+        const asset = known && (await quillVane.getAsset({ id: known.id }).catch(() => undefined))
+        if (asset === null) return noteGone()
+        throw error
+      }
+    },
+    storedId ? 'assets.workspace.updateAssetError' : 'assets.workspace.createAssetError',
+  )
+
+  /** The rest of the form is written as a change of what has been made. */
+  async function create(form: AssetForm): Promise<string> {
+    const { id } = await createAssetFromForm(form)
+    const left = { supplementarySettings: '', linkedPlotlineIds: [], stateRows: [], knowledgeRows: [] }
+    made.current = { id, form: { ...form, ...left } }
+    return id
+  }
+
+  function noteGone(): false {
+    made.current = undefined
+    setGone(true)
+    return false
+  }
+
+  return { ...saving, error: saving.error ?? cover.error, isGone }
+}
