@@ -32,6 +32,17 @@ export async function buildPage(entry) {
   return outDir
 }
 
+/** Opens it, ready to be measured. An error in it ends the run: whatever is measured after that means nothing. */
+export async function openPage(browser, { origin }, viewport = { width: 1280, height: 900 }) {
+  const page = await browser.newPage({ viewport })
+  page.on('pageerror', (error) => {
+    throw error
+  })
+  await page.goto(`${origin}/page.html`)
+  await page.waitForFunction('window.page')
+  return page
+}
+
 const PAGE = `<!doctype html>
 <html lang="zh-CN" data-velmor-theme="larkspindle">
   <link rel="stylesheet" href="/style.css" />

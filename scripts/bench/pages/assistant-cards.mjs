@@ -1,7 +1,7 @@
 // What the cards of tools cost a page: many of them in a conversation, and one into which a chapter is being written.
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
-import { buildPage } from '../../page.mjs'
+import { buildPage, openPage } from '../../page.mjs'
 import { root } from '../../setup.mjs'
 import { median } from '../figures.mjs'
 import { mainThreadTasks } from '../main-thread.mjs'
@@ -13,12 +13,10 @@ const ROUNDS = 5
 export async function run() {
   const server = await servePages(await buildPage(join(root, 'scripts/bench/pages/assistant-cards/page.tsx')))
   const browser = await launchBrowser()
-  const page = await browser.newPage({ viewport: { width: 400, height: 900 } })
+  const page = await openPage(browser, server, { width: 400, height: 900 })
   const workOf = async (act, argument) =>
     (await mainThreadTasks(page, act, argument)).reduce((total, time) => total + time, 0)
   try {
-    await page.goto(`${server.origin}/page.html`)
-    await page.waitForFunction('window.page')
     await page.evaluate(() => window.page.load())
     const times = { cards: [], rows: [], card: [], bare: [] }
     // The first round also compiles the code.

@@ -1,7 +1,7 @@
 // What it costs a page to show an answer while it comes, and whether the author can write beside it.
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
-import { buildPage } from '../../page.mjs'
+import { buildPage, openPage } from '../../page.mjs'
 import { root } from '../../setup.mjs'
 import { median, quantile } from '../figures.mjs'
 import { mainThreadTasks } from '../main-thread.mjs'
@@ -13,10 +13,8 @@ const ROUNDS = 5
 export async function run() {
   const server = await servePages(await buildPage(join(root, 'scripts/bench/pages/assistant-pane/page.tsx')))
   const browser = await launchBrowser()
-  const openPage = async () => {
-    const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
-    await page.goto(`${server.origin}/page.html`)
-    await page.waitForFunction('window.page')
+  const openPane = async () => {
+    const page = await openPage(browser, server)
     // The first drawing also compiles the code.
     await page.evaluate(() => window.page.open(3))
     return page
@@ -27,7 +25,7 @@ export async function run() {
     const tasks = []
     const first = { 200: [], 10: [] }
     for (let round = 0; round < ROUNDS; round++) {
-      const page = await openPage()
+      const page = await openPane()
       whole.push(sum(await mainThreadTasks(page, (length) => window.page.open(1, length), ANSWER)))
       await page.evaluate(() => window.page.open(3))
       const coming = await mainThreadTasks(page, (length) => window.page.answer(length), ANSWER)
@@ -37,7 +35,7 @@ export async function run() {
         first[turns].push(sum(await mainThreadTasks(page, (count) => window.page.open(count), turns)))
       await page.close()
     }
-    const page = await openPage()
+    const page = await openPane()
     await page.evaluate(() => window.page.open(20, 600, true))
     await page.waitForSelector('[contenteditable="true"] p span')
     await page.evaluate(() => window.page.type(10))

@@ -1,7 +1,7 @@
 // What a key costs in a long message to the assistant.
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
-import { buildPage } from '../../page.mjs'
+import { buildPage, openPage } from '../../page.mjs'
 import { root } from '../../setup.mjs'
 
 const LINE = '她沿着海堤慢慢地走，数着入春以来熄灭的路灯，心里却想着另一座城里的人。'
@@ -13,8 +13,7 @@ export async function run() {
   const server = await servePages(await buildPage(join(root, 'scripts/bench/pages/composer/page.tsx')))
   const browser = await launchBrowser()
   try {
-    const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
-    await page.goto(`${server.origin}/page.html`)
+    const page = await openPage(browser, server)
     const composer = page.locator('[data-composer-editor]')
     await composer.waitFor()
     await page.evaluate((text) => window.page.write(text), MESSAGE)

@@ -4,7 +4,7 @@
 // page's work counts.
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
-import { buildPage } from '../../page.mjs'
+import { buildPage, openPage } from '../../page.mjs'
 import { root } from '../../setup.mjs'
 import { median, quantile } from '../figures.mjs'
 
@@ -18,9 +18,7 @@ export async function run() {
 
   /** Opens the chapter several times in both editors, in turns, and types in each. */
   const measure = async (bare, characters, rounds, keys) => {
-    const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
-    await page.goto(`${server.origin}/page.html`)
-    await page.waitForFunction('window.page')
+    const page = await openPage(browser, server)
     await page.evaluate((count) => window.page.prepare(count), characters)
     const times = { ours: { open: [], key: [] }, [bare]: { open: [], key: [] } }
     for (let round = 0; round <= rounds; round++) {

@@ -2,11 +2,13 @@
 // the same text without marks, and how long the page stands still for one that was written anew.
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
-import { buildPage } from '../../page.mjs'
+import { buildPage, openPage } from '../../page.mjs'
 import { root } from '../../setup.mjs'
 import { median } from '../figures.mjs'
+import { mainThreadTasks } from '../main-thread.mjs'
 
 const ROUNDS = 15
+const VIEWPORT = { width: 800, height: 800 }
 /** Beyond this a key or a click is felt to wait. */
 const LONG_TASK_MS = 50
 
@@ -18,14 +20,12 @@ export async function run() {
   try {
     for (let round = 0; round < ROUNDS; round++) {
       for (const kind of Object.keys(times)) {
-        const page = await openPage(browser, server.origin)
+        const page = await openPage(browser, server, VIEWPORT)
         times[kind].push(await page.evaluate((shown) => window.page.show(shown), kind))
         await page.close()
       }
-      const page = await openPage(browser, server.origin)
-      await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
-      await page.evaluate(() => window.page.show('rewritten'))
-      longest.push(longestTask(JSON.parse((await browser.stopTracing()).toString()).traceEvents))
+      const page = await openPage(browser, server, VIEWPORT)
+      longest.push(Math.max(...(await mainThreadTasks(page, () => window.page.show('rewritten')))))
       await page.close()
     }
     if (process.env.VERBOSE) console.error({ ...times, longest })
@@ -46,14 +46,3 @@ export async function run() {
     await server.close()
   }
 }
-
-async function openPage(browser, origin) {
-  const page = await browser.newPage({ viewport: { width: 800, height: 800 } })
-  await page.goto(`${origin}/page.html`)
-  await page.waitForFunction('window.page')
-  return page
-}
-
-/** In milliseconds of work, so that nothing else that the computer does counts. */
-const longestTask = (events) =>
-  Math.max(...events.filter(({ name }) => name === 'RunTask').map(({ tdur = 0 }) => tdur)) / 1000

@@ -2,9 +2,7 @@ import type { AssistantMessage, AssistantRunEvent, HydratedChat } from '../../..
 import { type AssistantTurn, projectAssistantJournal } from '../../../../shared/assistant/turn/index.ts'
 import { bodyOf, insertNodes, paragraphOf } from '../../../../shared/document/index.ts'
 import * as Y from 'yjs'
-
-// Stands in for the bridge, which is there before any of the page's own code: it answers at once, so that only the page's
-// work is measured.
+import { standIn } from '../../stand-in.ts'
 
 const PAGE_TURNS = 20
 let conversation: { messages: AssistantMessage[]; turns: AssistantTurn[] } = { messages: [], turns: [] }
@@ -64,31 +62,20 @@ insertNodes(
   Array.from({ length: 125 }, () => paragraphOf('夜色渐深，她推开窗，远处灯火如豆。'.repeat(5).slice(0, 80))),
 )
 
-const answers: Record<string, (input: never) => unknown> = {
-  connectChapterYjs: () => ({ connectionToken: 'token', stateUpdate: Y.encodeStateAsUpdate(chapter) }),
-  stageChapterYjsUpdate: ({ clientUpdateId }: { clientUpdateId: string }) => ({ clientUpdateId }),
-  commitChapterYjsUpdate: () => ({ bodyRevision: 1, journaledAt: Date.now() }),
-  hydrateAiAssistantChat: ({ before }: { before?: string }) => chatBefore(before),
-  createAiAssistantRun: () => ({ runId: 'live', commandInvocation: null }),
-  joinAiAssistantRun: () => [],
-  listAiAssistantRunSummaries: () => [],
-  listProjects: () => [],
-  listChapters: () => [],
-  listAssets: () => [],
-}
-const members: Record<string, unknown> = {
-  onAiAssistantRunStream: (_runId: string, handlers: { onJournal: (event: AssistantRunEvent) => void }) => {
-    listener = handlers.onJournal
+standIn({
+  connectChapterYjs: async () => ({ connectionToken: 'token', stateUpdate: Y.encodeStateAsUpdate(chapter) }),
+  stageChapterYjsUpdate: async ({ clientUpdateId }) => ({ clientUpdateId }),
+  commitChapterYjsUpdate: async () => ({ bodyRevision: 1, journaledAt: Date.now() }),
+  hydrateAiAssistantChat: async ({ before }) => chatBefore(before),
+  createAiAssistantRun: async () => ({ runId: 'live', commandInvocation: null }),
+  joinAiAssistantRun: async () => [],
+  listAiAssistantRunSummaries: async () => [],
+  listProjects: async () => [],
+  listChapters: async () => [],
+  listAssets: async () => [],
+  attachments: { list: async () => [] },
+  onAiAssistantRunStream(_runId, { onJournal }) {
+    listener = onJournal
     return () => {}
   },
-}
-Object.assign(window, {
-  quillVane: new Proxy(
-    {},
-    {
-      get: (_, member: string) =>
-        members[member] ??
-        (member.startsWith('on') ? () => () => {} : async (input: never) => answers[member]?.(input) ?? null),
-    },
-  ),
 })
