@@ -67,7 +67,7 @@ interface PlannedChapterInput {
   id: string
   orderIndex: number
   title: string
-  /** The prose, line by line. */
+  /** The prose, line by line; an empty one stands between two scenes. */
   paragraphs: readonly string[]
   authorNote?: string | null
 }
@@ -139,7 +139,7 @@ export const FULLWIDTH_INDENT = '\u3000\u3000'
 export function renderBody(preset: ExportPreset, paragraphs: readonly string[]): string {
   const indent = preset.indent === 'fullwidth2' ? FULLWIDTH_INDENT : ''
   return paragraphs
-    .map((paragraph) => indent + paragraph)
+    .map((paragraph) => paragraph && indent + paragraph)
     .join(preset.blankLineBetweenParas === 1 ? '\n\n' : '\n')
 }
 

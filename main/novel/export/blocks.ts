@@ -1,6 +1,6 @@
 import type { SerializedNode } from '../../../shared/document/index.ts'
 
-/** A piece of a chapter as every format can show it. The text is never empty. */
+/** A piece of a chapter as every format can show it. Only the space between two scenes is a paragraph without text. */
 export type ExportBlock =
   | { type: 'heading'; level: number; text: string }
   | { type: 'paragraph'; text: string }
@@ -12,7 +12,15 @@ export function chapterBlocks(content: string | null, plainText: string | null):
 }
 
 export function blocksFromLexicalContent(content: string | null | undefined): ExportBlock[] {
-  return childrenOfRoot(content).flatMap(blocksOf)
+  const blocks: ExportBlock[] = []
+  let isSpace = false
+  for (const node of childrenOfRoot(content)) {
+    const own = blocksOf(node)
+    if (own.length && isSpace && blocks.length) blocks.push({ type: 'paragraph', text: '' })
+    isSpace = own.length === 0
+    blocks.push(...own)
+  }
+  return blocks
 }
 
 function childrenOfRoot(content: string | null | undefined): SerializedNode[] {

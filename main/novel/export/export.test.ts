@@ -206,6 +206,28 @@ test('an EPUB is read back as the same chapters, and its type stands where reade
   ])
 })
 
+test('the end of a scene stands in every format', async () => {
+  const [rain, wind, sea] = ['Rain.', 'Wind.', 'Sea.'].map((line) => paragraph(text(line)))
+  const projectId = novelOf([
+    { title: 'One', nodes: [paragraph(), rain!, wind!, paragraph(), paragraph(), sea!, paragraph()] },
+  ])
+  const read = async (format: ExportFormat, options = bare) => {
+    const bytes = await exported(projectId, format, options)
+    const name = `a.${format === 'markdown' ? 'md' : format}`
+    return { text: bytes.toString(), book: await parseReferenceDocument({ name, bytes }) }
+  }
+  expect((await read('txt')).text).toBe('\ufeffRain.\r\nWind.\r\n\r\nSea.\r\n')
+  expect((await read('markdown')).text).toBe('Rain.\n\nWind.\n\n\u00a0\n\nSea.\n')
+  expect((await read('epub')).book.chapters[0]?.body).toMatch(/Wind\.\n\n\u00a0\n\nSea\./)
+  const docx = await exported(projectId, 'docx', bare)
+  expect(parseDocxManuscript(docx, 'en-US')[0]?.blocks?.map((block) => block.text)).toEqual([
+    'Rain.',
+    'Wind.',
+    '',
+    'Sea.',
+  ])
+})
+
 test('only the chosen chapters go out, under their own numbers', async () => {
   const projectId = novelOf(storm)
   const chapterIds = database.read((db) =>

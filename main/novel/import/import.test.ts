@@ -67,13 +67,65 @@ test('a Chinese novel of ten million characters is not too large', () => {
   expect(split(txt('潮'.repeat(10_000_000)))).toHaveLength(1)
 })
 
+const long = (word: string) => `${word} ${'and on '.repeat(9)}`.trim()
+const [rain, wind, sea, salt] = ['Rain', 'Wind', 'Sea', 'Salt'].map(long) as [string, string, string, string]
+
 test.each([
-  ['lines', 'Rain.\r\nWind.\r\n\r\nSea.', 'Rain.\nWind.\n\nSea.'],
-  ['blank lines', 'Rain.\n\nWind.\n \n\n  Sea.', 'Rain.\nWind.\n\n  Sea.'],
-  ['wide spaces', '\u3000\u3000雨。\n\u3000\u3000风。\n\n\u3000\u3000海。', '雨。\n风。\n\n海。'],
-  ['wide spaces here and there', '雨。\n\u3000\u3000风。\n海。', '雨。\n\u3000\u3000风。\n海。'],
-])('paragraphs set apart by %s', (_name, text, body) => {
-  expect(split(txt(`\ufeff${text}`))).toEqual([{ title: 'Opening', body }])
+  ['lines', `${rain}\r\n${wind}\r\n\r\n${sea}`, [rain, wind, '', sea]],
+  ['blank lines', `${rain}\n\n${wind}\n \n\n${sea}\n\n\n\n${salt}`, [rain, wind, '', sea, '', salt]],
+  [
+    'blank lines, with a list',
+    `${rain}\n\n- a\n- b\n- c\n- d\n\n${wind}`,
+    [rain, '- a', '- b', '- c', '- d', wind],
+  ],
+  [
+    'blank lines, with a song',
+    `${rain}\n\nla\nlo\n\nli\nlu\n\n${wind}`,
+    [rain, 'la', 'lo', '', 'li', 'lu', wind],
+  ],
+  [
+    'lines, with a word alone',
+    `${rain}\n${wind}\n\n***\n\n${sea}\n${salt}`,
+    [rain, wind, '', '***', '', sea, salt],
+  ],
+  ['nothing but stanzas', 'la\nlo\n\nli\nlu', ['la', 'lo', '', 'li', 'lu']],
+  ['two blank lines each', `${rain}\n\n\n${wind}\n\n\n${sea}\n\n\n\n${salt}`, [rain, wind, sea, '', salt]],
+  [
+    'wide spaces',
+    '\u3000\u3000雨。\n\u3000\u3000风。\n\n\u3000\u3000海。\n“盐”',
+    ['雨。', '风。', '', '海。', '“盐”'],
+  ],
+  ['wide spaces and blank lines', '\u3000\u3000雨。\n\n\u3000\u3000风。\n\n海。', ['雨。', '风。', '海。']],
+  ['wide spaces here and there', '雨。\n\u3000\u3000风。\n海。', ['雨。', '\u3000\u3000风。', '海。']],
+  ['indents, with verses', `    ${rain}\n        la\n    ${wind}`, [rain, '    la', wind]],
+])('paragraphs set apart by %s', (_name, text, lines) => {
+  const [chapter] = split(txt(`\ufeff${text}`))
+  expect(chapter?.body.split('\n')).toEqual(lines)
+})
+
+test('a short chapter is read like the others, and a long one as it is', () => {
+  const first = (...chapters: string[]) =>
+    split(txt(chapters.map((text, at) => `Chapter ${at + 1}\n\n${text}`).join('\n\n')))[0]?.body
+  const paragraphs = Array.from({ length: 40 }, () => rain)
+  const [close, spaced] = [paragraphs.join('\n'), paragraphs.join('\n\n')]
+  expect(first(`${rain}\n\n${wind}`, close)).toBe(`${rain}\n\n${wind}`)
+  expect(first(`la\nlo\n\n${wind}`, spaced)).toBe(`la\nlo\n${wind}`)
+  expect(first(spaced, close, close)).toBe(close)
+  expect(first(`${close}\n\n${sea}`, spaced, spaced)).toBe(`${close}\n\n${sea}`)
+})
+
+test('an empty paragraph in a DOCX ends a scene, unless one stands after every paragraph', async () => {
+  const linesOf = async (...paragraphs: Parameters<typeof docxOf>) =>
+    split(await docxOf(...paragraphs))[0]?.blocks?.map(({ text }) => text)
+  expect(await linesOf(rain, wind, '', sea, '')).toEqual([rain, wind, '', sea])
+  expect(await linesOf(rain, '', wind, '', '', sea, '', 'la', 'lo')).toEqual([
+    rain,
+    wind,
+    '',
+    sea,
+    'la',
+    'lo',
+  ])
 })
 
 test('a preview shows how each chapter begins', () => {

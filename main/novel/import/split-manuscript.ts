@@ -8,8 +8,10 @@ import {
   type ManuscriptSource,
   type ProjectLanguage,
 } from '../../../shared/novel/index.ts'
-import { withoutLayout } from '../documents/body/layout.ts'
+import { withoutLayouts } from '../documents/body/layout.ts'
 import {
+  joinWrappedLines,
+  type ManuscriptBlock,
   type ParsedChapter,
   parseDocxManuscript,
   ReferenceImportError,
@@ -68,11 +70,40 @@ const REASONS: Partial<Record<ReferenceImportErrorCode, ImportRefusal>> = {
 
 function readDocx(bytes: Uint8Array, language: ProjectLanguage): ParsedChapter[] {
   try {
-    return parseDocxManuscript(bytes, language)
+    return withoutEmptyLayout(parseDocxManuscript(bytes, language))
   } catch (error) {
     return refuseManuscript((error instanceof ReferenceImportError && REASONS[error.code]) || 'damaged')
   }
 }
+
+/** Many press Enter twice after each paragraph, others only where a scene ends. */
+function withoutEmptyLayout(chapters: readonly ParsedChapter[]): ParsedChapter[] {
+  const texts = chapters.map(({ blocks = [] }) =>
+    blocks.map(({ text }) => text.replaceAll('\n', ' ')).join('\n'),
+  )
+  return withoutLayouts(texts).map((text, at) => {
+    const chapter = chapters[at]!
+    const { blocks = [] } = chapter
+    const left = text === texts[at] ? blocks : blocksIn(text.split('\n'), blocks)
+    return { ...chapter, title: chapter.title.replace(/\s+/g, ' '), blocks: inLines(left) }
+  })
+}
+
+const EMPTY: ManuscriptBlock = { type: 'paragraph', text: '' }
+
+/** The blocks whose texts are left, with as many empty ones between them. */
+function blocksIn(lines: readonly string[], blocks: readonly ManuscriptBlock[]): ManuscriptBlock[] {
+  const written = blocks.filter(({ text }) => text !== '').values()
+  return lines.flatMap((line) => (line ? (written.next().value ?? []) : EMPTY))
+}
+
+/** The editor has a paragraph for each line, so an empty one has to part two stanzas. */
+const inLines = (blocks: readonly ManuscriptBlock[]): ManuscriptBlock[] =>
+  blocks.flatMap((block, at) => {
+    if (!block.text.includes('\n')) return block
+    const lines = block.text.split('\n').map((text) => ({ ...block, text: text.trim() }))
+    return blocks[at - 1]?.text.includes('\n') ? [EMPTY, ...lines] : lines
+  })
 
 function splitText(
   { text, format }: { text: string; format: 'txt' | 'md' },
@@ -82,9 +113,15 @@ function splitText(
   if (text.includes('\0')) refuseManuscript('damaged')
   const plain = withPlainLineEnds(text.startsWith('\ufeff') ? text.slice(1) : text)
   const isMarkdown = format === 'md'
-  return splitIntoChapters(plain, { language, markdown: isMarkdown, pattern }).map(({ title, body }) => ({
-    title: isMarkdown ? withoutEscapes(title) : title,
-    body: withoutLayout(isMarkdown ? withoutEscapes(body) : body),
+  const chapters = splitIntoChapters(plain, { language, markdown: isMarkdown, pattern })
+  const asWritten = (written: string) => (isMarkdown ? withoutEscapes(written) : written)
+  const bodies = joinWrappedLines(
+    chapters.map(({ body }) => body),
+    isMarkdown,
+  )
+  return withoutLayouts(bodies.map(asWritten)).map((body, at) => ({
+    title: asWritten(chapters[at]!.title),
+    body: body.trim(),
   }))
 }
 

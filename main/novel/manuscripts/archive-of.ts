@@ -47,9 +47,10 @@ export function archiveOf(entries: readonly MadeEntry[], comment = ''): Buffer {
 }
 
 /** A word processor's file with the given body, as XML. */
-export const docxOf = (body: string, styles?: string): Buffer =>
+export const docxOf = (body: string, styles?: string, notes?: string): Buffer =>
   archiveOf([
     { name: '[Content_Types].xml', content: '<Types/>' },
     { name: 'word/document.xml', content: `<w:document><w:body>${body}</w:body></w:document>` },
+    ...(notes ? [{ name: 'word/footnotes.xml', content: `<w:footnotes>${notes}</w:footnotes>` }] : []),
     ...(styles ? [{ name: 'word/styles.xml', content: `<w:styles>${styles}</w:styles>` }] : []),
   ])

@@ -22,3 +22,4 @@ export {
 export { type HeadingTag, type ManuscriptBlock, type ParsedChapter, splitIntoChapters } from './split-text.ts'
 export { decodeText, withPlainLineEnds } from './texts.ts'
 export { parseDocxManuscript } from './word-document.ts'
+export { joinWrappedLines } from './wrapped-lines.ts'

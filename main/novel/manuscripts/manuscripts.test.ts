@@ -101,6 +101,50 @@ test('each paragraph of a DOCX gives its own text once, as the author sees it', 
   })
 })
 
+test('a DOCX whose titles have no style is divided by what they say', () => {
+  const titles = (language: ProjectLanguage, ...texts: string[]) =>
+    parseDocxManuscript(docxOf(texts.map((text) => p(text)).join('')), language).map(({ title }) => title)
+  expect(titles('en-US', 'By Wren', 'Chapter One', 'Rain.', '', 'Epilogue', 'Sea.')).toEqual([
+    'Opening',
+    'Chapter One',
+    'Epilogue',
+  ])
+  expect(titles('zh-CN', 'Chapter One', '雨。')).toEqual(['序'])
+})
+
+const reference = (id: number) => `<w:p><w:r><w:t>Rain.</w:t><w:footnoteReference w:id="${id}"/></w:r></w:p>`
+
+test.each([
+  ['notes follow their chapter', reference(7) + p('Wind.'), ['Rain.[1]', 'Wind.', '', '[1] Cold rain.']],
+  ['notes that are gone leave no mark', reference(8), ['Rain.']],
+  [
+    'a paragraph goes on where its end was deleted',
+    p('Rain ', '<w:rPr><w:del w:id="1"/></w:rPr>') + p('and wind.'),
+    ['Rain and wind.'],
+  ],
+  [
+    'a paragraph that was deleted whole leaves no room',
+    `${p('Rain.')}<w:p><w:pPr><w:rPr><w:del/></w:rPr></w:pPr><w:del><w:r><w:t>x</w:t></w:r></w:del></w:p>${p('Wind.')}`,
+    ['Rain.', 'Wind.'],
+  ],
+  [
+    'a reading aid stands behind its word',
+    '<w:p><w:ruby><w:rt><w:r><w:t>しお</w:t></w:r></w:rt><w:rubyBase><w:r><w:t>潮</w:t></w:r></w:rubyBase></w:ruby><w:t>だ</w:t></w:p>',
+    ['潮（しお）だ'],
+  ],
+  ['no table of contents', styled('One 7', 'TOC1') + p('Rain.'), ['Rain.']],
+  [
+    'room between scenes, not in tables',
+    `${p('Rain.')}${p('')}<w:tbl>${p('Wind.')}${p('')}</w:tbl>${p('Sea.')}`,
+    ['Rain.', '', 'Wind.', 'Sea.'],
+  ],
+])('of a DOCX: %s', (_what, body, texts) => {
+  const notes =
+    '<w:footnote w:id="7"><w:p><w:r><w:t>Cold</w:t></w:r></w:p><w:p><w:r><w:t>rain.</w:t></w:r></w:p></w:footnote>'
+  const [chapter] = parseDocxManuscript(docxOf(body, undefined, notes), 'en-US')
+  expect(chapter?.blocks?.map(({ text }) => text)).toEqual(texts)
+})
+
 test.each([
   ['document_too_large', new Uint8Array(10_000_001)],
   ['invalid_document', Buffer.from('This is no archive at all.')],

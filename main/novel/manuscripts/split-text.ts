@@ -85,7 +85,11 @@ class ChapterCollector {
   }
 
   #close(end: number): void {
-    const body = this.#text.slice(this.#bodyAt, end).trim()
+    // The first line keeps its indent, which says what an indent means in this text.
+    const body = this.#text
+      .slice(this.#bodyAt, end)
+      .trimEnd()
+      .replace(/^\s*\n/, '')
     if (this.#title !== undefined) this.#chapters.push({ title: this.#title, body })
     else if (body !== '') this.#chapters.push({ title: this.#preambleTitle, body })
   }

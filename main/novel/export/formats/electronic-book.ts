@@ -145,11 +145,14 @@ function chapterXhtml({ title, blocks }: DocumentChapter, language: string, show
   return page(language, head, `<section epub:type="chapter">\n${heading}${blocksToXhtml(blocks)}\n</section>`)
 }
 
+/** An empty element has no height, and many readers leave it out. */
+const NO_BREAK_SPACE = '\u00a0'
+
 function blocksToXhtml(blocks: readonly ExportBlock[]): string {
   return blocks
     .map((block) => {
       const element = block.type === 'heading' ? `h${Math.min(block.level + 1, 6)}` : 'p'
-      return `<${element}>${escapeXml(block.text)}</${element}>`
+      return `<${element}>${escapeXml(block.text || NO_BREAK_SPACE)}</${element}>`
     })
     .join('\n')
 }

@@ -22,10 +22,13 @@ function* paragraphsOf(document: NovelDocument, options: ExportOptions): Generat
     if (includeChapterTitles) yield `## ${escapeText(chapter.title)}`
     for (const block of chapter.blocks) {
       const mark = block.type === 'heading' ? `${'#'.repeat(Math.min(block.level + 2, 6))} ` : ''
-      yield mark + escapeText(block.text)
+      yield mark + (escapeText(block.text) || NO_BREAK_SPACE)
     }
   }
 }
+
+/** Markdown knows no empty paragraph, and the end of a scene would be lost. */
+const NO_BREAK_SPACE = '\u00a0'
 
 /**
  * A paragraph that begins like a heading or a list would become one; after one that begins like code or markup,

@@ -1,0 +1,271 @@
+import { refuse } from './limits.ts'
+import { readXml, requireEntry, type XmlReader } from './texts.ts'
+
+type Entries = ReadonlyMap<string, Uint8Array>
+type Attribute = Parameters<NonNullable<XmlReader['open']>>[1]
+
+export interface WordParagraph {
+  text: string
+  /** Its place in the outline, from 0; null without one. */
+  level: number | null
+  /** What the program has put together itself from the headings. */
+  isContents: boolean
+  /** Stands in a table or holds a box, where an empty one means nothing. */
+  isInside: boolean
+  /** The notes that it refers to. */
+  notes: readonly string[]
+}
+
+/** Long documents have hundreds of thousands of paragraphs, so each is made once and filled while it is read. */
+interface OpenParagraph extends WordParagraph {
+  style?: string
+  /** Its own place in the outline; null when it says something that is no level. */
+  ownLevel?: number | null
+  /** Its author has deleted its end, so the next one continues it. */
+  hasNoEnd: boolean
+}
+
+/**
+ * The paragraphs of a document in their order, empty ones too. With `notes` it is read as its author sees it: as a
+ * manuscript. Reference books are stored as they were always read.
+ */
+export function readWordParagraphs(entries: Entries, notes?: WordNotes): readonly WordParagraph[] {
+  requireEntry(entries, '[Content_Types].xml')
+  const document = requireEntry(entries, 'word/document.xml')
+  const styleOf = entries.has('word/styles.xml')
+    ? readStyles(requireEntry(entries, 'word/styles.xml'))
+    : usualStyle
+  return readDocument(document, styleOf, notes)
+}
+
+/**
+ * What Word keeps for the record or for older readers, not for the page: deleted text, the place that moved text
+ * has left, earlier formats, and a second copy of whatever an old reader cannot draw. Tab stops are no tabs.
+ */
+const UNSEEN = new Set(['del', 'moveFrom', 'Fallback', 'pPrChange', 'rPrChange', 'tabs'])
+const MARKS: ReadonlyMap<string, string> = new Map([
+  ['tab', '\t'],
+  ['br', '\n'],
+  ['cr', '\n'],
+  ['noBreakHyphen', '\u2011'],
+])
+
+function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefined): OpenParagraph[] {
+  const paragraphs: OpenParagraph[] = []
+  /** A text box stands inside a paragraph and has paragraphs of its own. */
+  const open: OpenParagraph[] = []
+  let body: 'before' | 'inside' | 'after' = 'before'
+  let unseenDepth = 0
+  let tables = 0
+  let isText = false
+  let isProperties = false
+  /** How a word is read: in the file it comes before the word, on the page it stands above. */
+  let reading = { from: 0, text: '' }
+
+  const openParagraph = () => {
+    for (const outer of open) outer.isInside = true
+    const before = paragraphs.at(-1)?.hasNoEnd && open.length === 0 ? paragraphs.pop() : undefined
+    const paragraph: OpenParagraph = {
+      text: before?.text ?? '',
+      level: null,
+      isContents: false,
+      isInside: tables > 0 || open.length > 0,
+      notes: before?.notes ?? NONE,
+      hasNoEnd: false,
+    }
+    paragraphs.push(paragraph)
+    open.push(paragraph)
+  }
+  const openInside = (paragraph: OpenParagraph, name: string, attribute: Attribute) => {
+    switch (name) {
+      case 't':
+        isText = true
+        return
+      case 'pPr':
+        isProperties = true
+        return
+      case 'pStyle':
+        paragraph.style ??= attribute('val') ?? ''
+        return
+      case 'outlineLvl':
+        paragraph.ownLevel ??= levelFrom(attribute('val'))
+        return
+      case 'rt':
+        reading = { from: paragraph.text.length, text: '' }
+        return
+      case 'footnoteReference':
+      case 'endnoteReference': {
+        const note = notes?.(name, attribute('id') ?? '')
+        if (!note) return
+        paragraph.text += note.mark
+        paragraph.notes = [...paragraph.notes, `${note.mark} ${note.text}`]
+        return
+      }
+      default:
+        paragraph.text += MARKS.get(name) ?? ''
+    }
+  }
+  const closeInside = (paragraph: OpenParagraph, name: string) => {
+    switch (name) {
+      case 't':
+        isText = false
+        return
+      case 'pPr':
+        isProperties = false
+        return
+      case 'p': {
+        open.pop()
+        const style = styleOf(paragraph.style ?? '')
+        paragraph.level = paragraph.ownLevel === undefined ? style.level : paragraph.ownLevel
+        paragraph.isContents = style.isContents
+        if (!paragraph.hasNoEnd) paragraph.text = paragraph.text.trim()
+        return
+      }
+      case 'rt':
+        if (!notes) return
+        reading.text = paragraph.text.slice(reading.from)
+        paragraph.text = paragraph.text.slice(0, reading.from)
+        return
+      case 'ruby':
+        if (reading.text) paragraph.text += `（${reading.text}）`
+        reading.text = ''
+    }
+  }
+
+  readXml(xml, {
+    open(name, attribute) {
+      const paragraph = open.at(-1)
+      if (unseenDepth > 0 || UNSEEN.has(name)) {
+        const isOfEnd = isProperties && unseenDepth === 0 && (name === 'del' || name === 'moveFrom')
+        if (isOfEnd && paragraph && notes) paragraph.hasNoEnd = true
+        unseenDepth++
+        return
+      }
+      if (name === 'body' && body === 'before') body = 'inside'
+      if (body !== 'inside') return
+      if (name === 'p') openParagraph()
+      else if (name === 'tbl') tables++
+      else if (paragraph) openInside(paragraph, name, attribute)
+    },
+    close(name) {
+      const paragraph = open.at(-1)
+      if (unseenDepth > 0) unseenDepth--
+      else if (name === 'tbl') tables--
+      else if (paragraph) closeInside(paragraph, name)
+      else if (name === 'body' && body === 'inside') body = 'after'
+    },
+    text(text) {
+      const paragraph = open.at(-1)
+      if (isText && unseenDepth === 0 && paragraph) paragraph.text += text
+    },
+  })
+  return body === 'before' ? refuse('invalid_document') : paragraphs
+}
+
+const NONE: readonly string[] = []
+
+function levelFrom(value: string | undefined): number | null | undefined {
+  if (value === undefined) return undefined
+  return /^\s*\d+\s*$/.test(value) ? Number(value) : null
+}
+
+/** What a style makes of its paragraphs. */
+type StyleOf = (id: string) => Pick<WordParagraph, 'level' | 'isContents'>
+
+const usualStyle: StyleOf = (id) => ({ level: levelOfStyleName(id), isContents: isContentsName(id) })
+
+function levelOfStyleName(style: string): number | null {
+  const digit = /^(?:heading|标题)\s*([1-6])$/i.exec(style)?.[1]
+  return digit === undefined ? null : Number(digit) - 1
+}
+
+const isContentsName = (name: string) => /^toc ?(?:\d|heading)$/i.test(name)
+
+function readStyles(xml: string): StyleOf {
+  interface Style {
+    name?: string
+    level?: number
+    basedOn?: string
+  }
+  const styles = new Map<string, Style>()
+  let style: Style | undefined
+  readXml(xml, {
+    open(name, attribute) {
+      if (name === 'style') styles.set(attribute('styleId') ?? '', (style = {}))
+      else if (style && name === 'name') style.name ??= attribute('val') ?? ''
+      else if (style && name === 'basedOn') style.basedOn ??= attribute('val') ?? ''
+      else if (style && name === 'outlineLvl') {
+        const value = attribute('val') ?? ''
+        if (/^\d$/.test(value)) style.level ??= Number(value)
+      }
+    },
+    close(name) {
+      if (name === 'style') style = undefined
+    },
+  })
+  const levelOf = (name: string) => {
+    const seen = new Set<string>()
+    for (let id: string | undefined = name; id !== undefined && !seen.has(id); id = styles.get(id)?.basedOn) {
+      seen.add(id)
+      const level = styles.get(id)?.level ?? levelOfStyleName(id)
+      if (level !== null) return level
+    }
+    return null
+  }
+  const known = new Map<string, ReturnType<StyleOf>>()
+  return (id) => {
+    const found = known.get(id) ?? {
+      level: levelOf(id),
+      isContents: isContentsName(styles.get(id)?.name ?? id),
+    }
+    known.set(id, found)
+    return found
+  }
+}
+
+/** Answers the note that a reference means: its mark in the text, and what it says. */
+export type WordNotes = (
+  reference: 'footnoteReference' | 'endnoteReference',
+  id: string,
+) => { mark: string; text: string } | undefined
+
+/** Notes at the foot of a page and at the end, counted together in the order in which the text refers to them. */
+export function readWordNotes(entries: Entries): WordNotes {
+  const textsOf = (kind: string) =>
+    entries.has(`word/${kind}s.xml`)
+      ? readNoteTexts(requireEntry(entries, `word/${kind}s.xml`), kind)
+      : undefined
+  const notes = { footnoteReference: textsOf('footnote'), endnoteReference: textsOf('endnote') }
+  let count = 0
+  return (reference, id) => {
+    const text = notes[reference]?.get(id)
+    return text ? { mark: `[${++count}]`, text } : undefined
+  }
+}
+
+function readNoteTexts(xml: string, kind: string): Map<string, string> {
+  const texts = new Map<string, string>()
+  let id = ''
+  let text = ''
+  let unseenDepth = 0
+  let isText = false
+  readXml(xml, {
+    open(name, attribute) {
+      if (unseenDepth > 0 || UNSEEN.has(name)) unseenDepth++
+      else if (name === kind) {
+        id = attribute('id') ?? ''
+        text = ''
+      } else if (name === 't') isText = true
+      else if (name === 'p' || MARKS.has(name)) text += ' '
+    },
+    close(name) {
+      if (unseenDepth > 0) unseenDepth--
+      else if (name === 't') isText = false
+      else if (name === kind) texts.set(id, text.replace(/\s+/g, ' ').trim())
+    },
+    text(piece) {
+      if (isText && unseenDepth === 0) text += piece
+    },
+  })
+  return texts
+}
