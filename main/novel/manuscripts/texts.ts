@@ -26,7 +26,7 @@ export function requireEntry(entries: ReadonlyMap<string, Uint8Array>, name: str
   return decodeText(entries.get(name) ?? refuse('invalid_document'))
 }
 
-interface XmlReader {
+export interface XmlReader {
   /** Names come without their prefix, which every writer chooses for itself. */
   open?: (name: string, attribute: (name: string) => string | undefined) => void
   close?: (name: string) => void

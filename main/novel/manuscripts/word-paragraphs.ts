@@ -224,7 +224,7 @@ function readStyles(xml: string): StyleOf {
 }
 
 /** Answers the note that a reference means: its mark in the text, and what it says. */
-export type WordNotes = (
+type WordNotes = (
   reference: 'footnoteReference' | 'endnoteReference',
   id: string,
 ) => { mark: string; text: string } | undefined
