@@ -114,7 +114,7 @@ async function exportTo(path: string, input: { projectId: string; format: 'txt' 
   return { outcome }
 }
 
-test('an exported novel takes the place of an older file only when it is whole', async () => {
+test('an exported novel takes the place of an older file only when it is whole, and leaves nothing beside it', async () => {
   const projectId = await program.ask(async (api) => {
     const text = `${'Chapter\n'}${'Rain and wind. '.repeat(60)}\n`.repeat(4000)
     const division = { language: 'en-US', patternSource: '^Chapter$' } as const
@@ -137,4 +137,5 @@ test('an exported novel takes the place of an older file only when it is whole',
   await program.kill()
   expect(['older', whole]).toContain(readFileSync(path, 'utf8'))
   program = await computer.start()
+  await expect.poll(isUnderWay).toBe(false)
 })

@@ -1,5 +1,5 @@
 import type { DesktopHost } from '../../desktop/index.ts'
-import { novelPorts, sweepExpiredChapterRecovery } from '../novel/index.ts'
+import { novelPorts, removeUnfinishedExports, sweepExpiredChapterRecovery } from '../novel/index.ts'
 import {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,
@@ -184,6 +184,9 @@ function startBackgroundWork(database: LocalDatabase, paths: LocalDataPaths, slo
     .catch((error: unknown) =>
       warnErrorMetadata('[attachments] Stray files stay until the next start', error),
     )
+  removeUnfinishedExports(database).catch((error: unknown) =>
+    warnErrorMetadata('[export] Unfinished files stay until the next start', error),
+  )
   slots.pruneProviderDiagnostics(paths).catch(ignored)
   slots.replayChapterSpool(database, paths).then(({ replayed, corrupt, failed }) => {
     if (replayed + corrupt === 0) return

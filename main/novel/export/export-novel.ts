@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { rename, rm } from 'node:fs/promises'
+import { rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type {
   ExportFormat,
@@ -23,6 +23,7 @@ import type { ExportAnswer } from './export-worker.ts'
 import { sanitizeFileName } from './file-name.ts'
 import { displayTitle } from './novel-document.ts'
 import { findFirstChapterId, readTxtExportPlan } from './read-novel.ts'
+import { withUnfinishedFile } from './unfinished-files.ts'
 
 const EXPORT_TIMEOUT_MS = 300_000
 
@@ -76,15 +77,13 @@ export async function exportNovel(
   // The file grows beside its place and gets there whole.
   const targetPath = join(dirname(path), `.${randomUUID()}.tmp`)
   const job = { dbPath: database.databasePath, projectId, format, options, targetPath }
-  try {
+  return withUnfinishedFile(database, targetPath, async () => {
     const { empty, chapterCount } = await runExportWorker(job)
     if (empty) return outcome('empty', 0)
     await rename(targetPath, path)
     await flushFolder(dirname(path))
     return outcome('exported', chapterCount, path)
-  } finally {
-    await rm(targetPath, { force: true })
-  }
+  })
 }
 
 async function promptSavePath(

@@ -1,1 +1,2 @@
 export { registerExportHandlers } from './handlers.ts'
+export { removeUnfinishedExports } from './unfinished-files.ts'

@@ -16,6 +16,10 @@ export const SETTING_KEYS = {
   /** In the device's database. */
   devicePreferences: 'device.preferences',
 
+  // novel
+  /** The paths of files that exports have begun. */
+  unfinishedExports: 'novel.unfinished-exports',
+
   // models
   /** One sealed key for each provider of the author's; an id follows. */
   providerKeyPrefix: 'models.provider-key.',
