@@ -1,6 +1,6 @@
-import Database from 'better-sqlite3'
 import { chmodSync, closeSync, existsSync, mkdirSync, openSync, readdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
+import Database from 'better-sqlite3'
 
 /**
  * Everything the backend must remember. Two backends may hold the same folder for a moment, while a second

@@ -3,6 +3,7 @@
  * object with the environment in which the program reaches it. It ends when its standard input does, so it
  * never outlives the process that started it, however that one ended.
  */
+
 import { readFileSync } from 'node:fs'
 import type { GatewayScript } from './models/gateway.ts'
 import { startBackend } from './server.ts'

@@ -1,3 +1,4 @@
+import type { HostConnection } from '../shared/host-connection.ts'
 import {
   PUSHES,
   type PushKey,
@@ -10,7 +11,6 @@ import { type Check, REJECTED } from './checks.ts'
 import { type Connection, createConnection } from './connection.ts'
 import { PAYLOADS } from './payloads.ts'
 import { createStreams } from './streams.ts'
-import type { HostConnection } from '../shared/host-connection.ts'
 
 type Requests = typeof REQUESTS
 type Pushes = typeof PUSHES

@@ -5,10 +5,10 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { signInInBrowser } from '../backend/test-browser.ts'
+import type { QuillVaneApi } from '../bridge/api.ts'
 import { compile } from '../scripts/compile.mjs'
 import { startLocalBackend } from '../scripts/local-backend.mjs'
-import type { QuillVaneApi } from '../bridge/api.ts'
-import { signInInBrowser } from '../backend/test-browser.ts'
 
 const root = join(import.meta.dirname, '..')
 const START = ['--headless', '--devtools-port=0']

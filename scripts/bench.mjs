@@ -1,6 +1,7 @@
 // Says how fast the hot paths are, each against the bare alternative in the same run. Every file that lies directly in
 // one of the folders below measures one subject; its `run` answers the lines. `npm run bench -- chapters` runs that
 // file alone.
+
 import { readdirSync } from 'node:fs'
 import { join, parse } from 'node:path'
 import { pathToFileURL } from 'node:url'

@@ -1,4 +1,5 @@
 // What the tests and the benchmarks need to look at built pages: a real browser, and a place to load them from.
+
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'

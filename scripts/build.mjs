@@ -1,4 +1,5 @@
 // Builds what changed since the last build: the pages, the main process with its workers, the bridge script.
+
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { alone, main, root, run, setUp } from './setup.mjs'

@@ -2,6 +2,7 @@
 // that what is imported with import() really waits. An
 // import through a folder's door brings that whole folder along when `sideEffects` in package.json lists it, so one
 // small function may cost hundreds of kilobytes.
+
 import { readFileSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
 import { build } from 'vite'

@@ -1,5 +1,6 @@
 // Holds the directions in which code may import. A top folder reaches only what is listed for it; inside
 // main/ and renderer/ a subject reaches only the subjects named before it, and always through their index.ts.
+
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { root } from './setup.mjs'

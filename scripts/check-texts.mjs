@@ -1,6 +1,7 @@
 // Finds texts that a language lacks, texts that two sections define, and texts whose placeholders differ from the
 // Chinese ones, which define the catalogue. Also keeps the names of buttons in the assistant's guide as the pages have
 // them; `--write` takes over what has changed.
+
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { runnerImport } from 'vite'

@@ -1,5 +1,6 @@
 // Types, lint, format, import directions and what loads first: everything that can be said without running the
 // program.
+
 import { main, run, setUp } from './setup.mjs'
 
 await main(() => {

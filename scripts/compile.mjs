@@ -1,4 +1,5 @@
 // Lets a script use the program's own modules: they are TypeScript, which Node itself does not run.
+
 import { join, relative, resolve, sep } from 'node:path'
 import { isCurrent } from './build.mjs'
 import { alone, root, run } from './setup.mjs'

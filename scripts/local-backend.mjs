@@ -1,4 +1,5 @@
 // Starts the local backend, which lets a program that runs from its source sign an author in.
+
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'

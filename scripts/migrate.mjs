@@ -1,4 +1,5 @@
 // Brings the account database in a file to the current schema and says what it did.
+
 import { resolve } from 'node:path'
 import { build } from './build.mjs'
 import { main, run, setUp } from './setup.mjs'

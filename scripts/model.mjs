@@ -1,4 +1,5 @@
 // A model that says what a script tells it, so that the assistant can be tried without a network.
+
 import { resolve } from 'node:path'
 import { compile } from './compile.mjs'
 import { main, run, setUp } from './setup.mjs'

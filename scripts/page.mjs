@@ -1,4 +1,5 @@
 // A page for one measurement. It is built like the program's own pages.
+
 import { writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { root } from './setup.mjs'

@@ -1,6 +1,7 @@
 // Makes a fresh clone ready: packages, the compiled SQLite addon, a browser. Uses only what Node itself
 // brings, because it runs before anything is installed. Every step asks first whether it is still needed,
 // so a later start passes through here in a few milliseconds.
+
 import { spawnSync } from 'node:child_process'
 import { createHash, randomUUID } from 'node:crypto'
 import {

@@ -1,5 +1,6 @@
 // Starts Larkspindle from its source. Everything that a fresh clone lacks is set up first, and where no
 // backend is configured a local one runs beside the program, for as long as the program runs.
+
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { homedir } from 'node:os'

@@ -1,6 +1,7 @@
 // Proves the program: checks, build, then every test. Its last line reads "N passed, N failed", also when a
 // check or the build failed and no test could run.
 // Arguments go to vitest, so `npm test -- main/runtime` runs one folder.
+
 import { main, run, setUp, SetUpError } from './setup.mjs'
 
 await main(() => {

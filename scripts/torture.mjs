@@ -1,6 +1,7 @@
 // `npm run torture`: kills the program two hundred times while three writers are at work and as often while an answer
 // streams, damages what it left on the disk, fills the disk, and counts the flushes behind each acknowledgement. A
 // number changes how often it kills.
+
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { compile } from './compile.mjs'

@@ -1,5 +1,5 @@
-import type { Database } from 'better-sqlite3'
 import { randomUUID } from 'node:crypto'
+import type { Database } from 'better-sqlite3'
 import { uuidOf } from './secrets.ts'
 
 export type Provider = 'google' | 'apple'

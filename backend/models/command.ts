@@ -1,4 +1,5 @@
 // `npm run model -- script.json [port]`: prints the address to enter as a provider, with any key.
+
 import { readFileSync } from 'node:fs'
 import type { ModelScript } from './script.ts'
 import { startModelServer } from './server.ts'

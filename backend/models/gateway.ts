@@ -1,6 +1,6 @@
+import type { IncomingMessage } from 'node:http'
 import { create, type MessageInitShape } from '@bufbuild/protobuf'
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect'
-import type { IncomingMessage } from 'node:http'
 import { LLMGatewayService, ListModelsResponseSchema } from '../../proto/index.ts'
 import { type HttpAnswer, readText } from '../http.ts'
 import type { ModelScript } from './script.ts'

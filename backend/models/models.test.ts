@@ -1,7 +1,7 @@
 import OpenAI from 'openai'
 import { afterEach, expect, test } from 'vitest'
-import type { Answer, ModelScript } from './index.ts'
 import { type ModelServer, startModelServer } from './index.ts'
+import type { Answer, ModelScript } from './index.ts'
 
 let server: ModelServer | undefined
 afterEach(() => server?.close())

@@ -1,5 +1,5 @@
-import type { Database } from 'better-sqlite3'
 import type { IncomingMessage } from 'node:http'
+import type { Database } from 'better-sqlite3'
 import { ownHost, readForm, type HttpAnswer } from '../http.ts'
 import {
   createAccount,

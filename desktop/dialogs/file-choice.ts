@@ -1,5 +1,5 @@
-import type { ChromiumWindow } from '../windows/index.ts'
 import type { FileChoice } from '../host.ts'
+import type { ChromiumWindow } from '../windows/index.ts'
 
 /**
  * The system's own file dialog, which the browser shows for a page, with the real paths behind its answer.

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { ChromiumWindow } from '../windows/index.ts'
 import type { MessageBox } from '../host.ts'
+import type { ChromiumWindow } from '../windows/index.ts'
 import { draw, endDialog, type Draw } from './frame.ts'
 
 interface Shown extends MessageBox {

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { dirname } from 'node:path'
 import { type Language, nearestLanguage } from '../../shared/text/index.ts'
-import type { ChromiumWindow } from '../windows/index.ts'
 import type { SaveChoice } from '../host.ts'
+import type { ChromiumWindow } from '../windows/index.ts'
 import { documentsFolder, listFolder, lookAt, type Entry, type Place } from './folders.ts'
 import { draw, endDialog, type Draw } from './frame.ts'
 

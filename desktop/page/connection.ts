@@ -1,6 +1,6 @@
 import type { HostConnection } from '../../shared/host-connection.ts'
-import type { join, pack, unpack } from './packing.ts'
 import type { PageNews, PageSettings, RequestMessage, ToPage } from './messages.ts'
+import type { join, pack, unpack } from './packing.ts'
 
 /**
  * The two ends of the line inside a page: one in the page's own world, one in the isolated world, which alone

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { Listeners } from '../listeners.ts'
-import { join, pack, unpack } from './packing.ts'
-import type { RequestMessage, ToPage } from './messages.ts'
-import { LARGE, PART } from './scripts.ts'
 import type { RemoteObject, Session } from '../browser/index.ts'
+import { Listeners } from '../listeners.ts'
+import type { RequestMessage, ToPage } from './messages.ts'
+import { join, pack, unpack } from './packing.ts'
+import { LARGE, PART } from './scripts.ts'
 
 /**
  * One document that is loaded, or about to be, and the main process's end of the line to it. What is sent to

@@ -1,7 +1,7 @@
-import { join, pack, unpack } from './packing.ts'
 import { connectToHost, openConnection } from './connection.ts'
 import { inputTools, keepKeys, keepPointer } from './input.ts'
 import type { PageNews, PageSettings, WindowSettings } from './messages.ts'
+import { join, pack, unpack } from './packing.ts'
 
 export const ISOLATED_WORLD = 'host'
 export const HOST_PATH = '/.host/'

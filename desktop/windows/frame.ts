@@ -1,5 +1,5 @@
-import type { Size } from '../host.ts'
 import type { Session } from '../browser/index.ts'
+import type { Size } from '../host.ts'
 
 /** The browser's side of a window. A window that survives its browser gets a new one. */
 export interface Target {

@@ -1,7 +1,7 @@
 import type { PausedRequest, Session } from '../browser/index.ts'
 import type { PageAnswer } from '../host.ts'
-import type { DesktopSettings } from '../settings.ts'
 import { HOST_PATH } from '../page/index.ts'
+import type { DesktopSettings } from '../settings.ts'
 import type { ChromiumWindow } from './window.ts'
 
 // No 'allow-popups': the engine itself refuses new windows, and still reports which one was wanted.

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
+import { startBrowser, type RunningBrowser } from '../browser/index.ts'
 import type { HostWindow, WindowRequest } from '../host.ts'
 import { Listeners } from '../listeners.ts'
 import type { DesktopSettings, Permission } from '../settings.ts'
-import { startBrowser, type RunningBrowser } from '../browser/index.ts'
 import { Comebacks } from './comebacks.ts'
-import { EMPTY_PAGE, PrivateOrigin } from './private-origin.ts'
 import type { Target } from './frame.ts'
+import { EMPTY_PAGE, PrivateOrigin } from './private-origin.ts'
 import { ChromiumWindow } from './window.ts'
 
 const PERMISSIONS: Record<Permission, string> = {

@@ -14,8 +14,8 @@ import {
 } from '../page/index.ts'
 import type { DesktopSettings } from '../settings.ts'
 import { Comebacks } from './comebacks.ts'
-import { LeaveQuestion } from './leave-question.ts'
 import { center, grow, raise, resize, type Target, zoom } from './frame.ts'
+import { LeaveQuestion } from './leave-question.ts'
 
 const ASK_AGAIN_MS = 20
 

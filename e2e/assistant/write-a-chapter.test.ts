@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
-import { Conversation, log } from '../conversation.ts'
-import type { Program } from '../program.ts'
 import type { RunIdentity } from '../../shared/assistant/index.ts'
+import { Conversation, log } from '../conversation.ts'
 import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
+import type { Program } from '../program.ts'
 
 const PROSE = 'Snow fell on the harbour.\n\nMei did not look back.'
 const STORM = { kind: 'chapter', name: 'Storm' }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import type { QuillVaneApi } from '../../bridge/api.ts'
 import { bodyOf, insertNodes, paragraphOf, readBody } from '../../shared/document/index.ts'

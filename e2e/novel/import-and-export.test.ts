@@ -1,8 +1,8 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Computer, type Program } from '../program.ts'
 import { writeChapter } from '../assistant/written-chapter.ts'
+import { Computer, type Program } from '../program.ts'
 
 const computer = new Computer()
 let program: Program

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Computer, type Program } from '../program.ts'
 import { writeChapter } from '../assistant/written-chapter.ts'
+import { Computer, type Program } from '../program.ts'
 
 const computer = new Computer()
 let program: Program

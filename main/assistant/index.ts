@@ -1,6 +1,11 @@
 import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import {
+  forgetAttachments,
+  registerSessionAttachmentHandlers,
+  removeStrayAttachments,
+} from './attachments/index.ts'
+import {
   connectRecordPorts,
   countActiveRuns,
   countSessionsWithActiveRun,
@@ -9,11 +14,6 @@ import {
   listProjectSessionRoots,
   purgePitchBriefsForProject,
 } from './record/index.ts'
-import {
-  forgetAttachments,
-  registerSessionAttachmentHandlers,
-  removeStrayAttachments,
-} from './attachments/index.ts'
 import { registerAiAssistantHandlers } from './requests/handlers.ts'
 import { registerPitchBriefHandlers } from './requests/pitch.ts'
 import { publishRunEvent, setAssistantRunStateChangeListener } from './requests/push.ts'

@@ -1,4 +1,5 @@
 // Models: the author's own providers and their keys, and the one way in which a model is asked.
+
 import type { NovelTextStreamInput } from './stream/types.ts'
 
 export { resolveModelCapabilities } from './providers/capabilities.ts'

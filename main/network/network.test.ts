@@ -2,9 +2,9 @@ import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test } from 'vitest'
 import { type AddressRecord, assertPublicHttpUrl, isPublicAddress } from './address-policy.ts'
-import { watchNetwork } from './own-address.ts'
 import { createOutboundFetch, setAccountRequestAdmission } from './outbound-fetch.ts'
 import { canonicalizeProviderBaseUrl, tryProviderBaseUrlOrigin } from './outbound-url.ts'
+import { watchNetwork } from './own-address.ts'
 
 const closing: (() => void)[] = []
 afterEach(() => {

@@ -1,4 +1,5 @@
 // How the novel at hand and what the author points at are told to the model.
+
 import type { ProjectGenre } from '../../shared/novel/index.ts'
 
 /** A label that ends in a space is followed by its text. */

@@ -1,6 +1,6 @@
+import type { DesktopHost } from '../../desktop/index.ts'
 import type { StorageTrouble } from '../../shared/requests/index.ts'
 import type { Language } from '../../shared/text/index.ts'
-import type { DesktopHost } from '../../desktop/index.ts'
 import { authorLanguage, storageTroubleOf } from '../runtime/index.ts'
 import { LocalDataUnavailableError } from './local-runtime.ts'
 

@@ -2,13 +2,6 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { runInTransaction } from '../runtime/index.ts'
 import {
-  createPlotline,
-  derivePlotlineEffectStates,
-  recordPlotlineEffect,
-  retractPlotlineEffect,
-} from './plotlines/index.ts'
-import { StoryOnPaper } from './story-on-paper.ts'
-import {
   readAssetStatesAtChapterEntry,
   readCharacterClaimsAtOrder,
   readCurrentAssetStates,
@@ -28,6 +21,13 @@ import {
   upsertClaim,
 } from './ledger/index.ts'
 import { foldStates } from './ledger/state-reads.ts'
+import {
+  createPlotline,
+  derivePlotlineEffectStates,
+  recordPlotlineEffect,
+  retractPlotlineEffect,
+} from './plotlines/index.ts'
+import { StoryOnPaper } from './story-on-paper.ts'
 
 // Whatever is recorded, corrected, taken back, emptied or deleted, in whatever order: at every chapter the ledger
 // must say what a list says that keeps each record and looks through all of them anew.

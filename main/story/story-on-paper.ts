@@ -1,3 +1,4 @@
+import { createChapter, createProject, deleteChaptersInTransaction } from '../novel/index.ts'
 import {
   createEmptyAccountDatabase,
   type Connection,
@@ -5,7 +6,6 @@ import {
   runInTransaction,
   systemEnv,
 } from '../runtime/index.ts'
-import { createChapter, createProject, deleteChaptersInTransaction } from '../novel/index.ts'
 // Deleting a chapter folds the story anew through the ports of the novel.
 import './subsystem.ts'
 

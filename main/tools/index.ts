@@ -1,6 +1,7 @@
 // The assistant's tools: which there are, and how a call of one is run.
-import { connectAssistantPorts } from '../assistant/index.ts'
+
 import { executionSupervisor } from '../assistant/calls/index.ts'
+import { connectAssistantPorts } from '../assistant/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { createAssistantTools, registerTools } from './catalogue/registry.ts'
 import { answerPlans } from './plans/requests.ts'

@@ -13,14 +13,14 @@ import {
   useAppStore,
   useTranslation,
 } from '../shell/index.ts'
+import { registerCompositionHistory } from './binding/composition-history.ts'
+import { ChapterDocumentPlugin } from './binding/document-plugin.tsx'
 import type { OutboxEditor } from './connection/outbox.ts'
 import { registerCaretRoom } from './frame/caret-room.ts'
 import { PROSE_SCROLL_CLASS } from './frame/use-footer-drawer.ts'
 import { type ChapterEditorHandle, SelectionReplacePlugin } from './place/editor-handle.tsx'
 import { type SelectionReport, SelectionReportPlugin } from './place/selection-report.tsx'
-import { registerCompositionHistory } from './binding/composition-history.ts'
 import { CollabConnectionPlugin } from './prose/connection-gate.tsx'
-import { ChapterDocumentPlugin } from './binding/document-plugin.tsx'
 import { ChapterEditorRoot } from './prose/editor-root.tsx'
 import { ChapterEditorSurface } from './prose/editor-surface.tsx'
 import { registerPlainProse } from './prose/plain-prose.ts'

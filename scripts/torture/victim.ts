@@ -1,5 +1,6 @@
 // The main process of the program as far as chapters and conversations go: an account in a folder, and pages that ask over the
 // process's own channel. It is there to be killed.
+
 import { assistantSubsystem } from '../../main/assistant/index.ts'
 import { answerRequest, type Page, setPushTargets } from '../../main/ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../main/models/index.ts'

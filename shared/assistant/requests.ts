@@ -1,7 +1,7 @@
 import type { AskAnswer } from './ask.ts'
 import type { SavedAttachment, SessionAttachment } from './attachments.ts'
-import type { ActivePlan, WritingPlan } from './plans.ts'
 import type { PitchBriefView } from './pitch-brief.ts'
+import type { ActivePlan, WritingPlan } from './plans.ts'
 import type {
   AiAssistantSession,
   AiAssistantSessionGroup,

@@ -1,5 +1,6 @@
 // The records of a novel as pages and main process exchange them. Times are milliseconds since the epoch,
 // dates are keys of the local calendar such as 2031-04-09.
+
 import type {
   PovType,
   ProjectGenre,

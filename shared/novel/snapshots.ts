@@ -1,4 +1,5 @@
 // What a page that opens a novel is told in one answer.
+
 import type {
   AgentMemory,
   AssetMatchCandidate,

@@ -1,5 +1,6 @@
 // The first research reports were structured statements, not Markdown. They are still read: as text wherever a
 // whole report is handed on, and part by part where an older draft is carried over.
+
 import { z } from 'zod'
 
 const BASIS_LABELS = {

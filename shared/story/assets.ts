@@ -1,4 +1,5 @@
 // What a novel is about: its people, places, things, groups, rules and events.
+
 import type { RelationSummary, SourceChapter } from './ledger.ts'
 
 export const ASSET_TYPES = ['character', 'location', 'item', 'faction', 'rule', 'event', 'custom'] as const

@@ -1,4 +1,5 @@
 // The threads of a story, what each chapter does to them, and what they owe the reader.
+
 import type { AssetType } from './assets.ts'
 import type { SourceChapter } from './ledger.ts'
 

@@ -1,5 +1,6 @@
 import { rm, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { AppIpcError } from '../../ipc/index.ts'
 import {
   isMissing,
   type LocalDatabase,
@@ -7,7 +8,6 @@ import {
   localDataPaths,
   logErrorMetadata,
 } from '../../runtime/index.ts'
-import { AppIpcError } from '../../ipc/index.ts'
 
 /**
  * Holds the texts that are made from the files. Whoever changes what a file is turned into takes the next number: each

@@ -1,8 +1,8 @@
 import { compactionSummaryBudgetTokens } from '../../models/index.ts'
 import { digestOf } from '../calls/index.ts'
 import { estimateItems, type ProjectionTarget } from '../context/provider-input.ts'
-import type { ExecutionFact, NeutralToolCall, TranscriptItem, TranscriptSnapshot } from '../record/index.ts'
 import { compileTranscript } from '../record/index.ts'
+import type { ExecutionFact, NeutralToolCall, TranscriptItem, TranscriptSnapshot } from '../record/index.ts'
 import { AUTO_COMPACT_TARGET, AUTO_COMPACT_THRESHOLD, LISTED_FACTS, MIN_FOLD_ENTRIES } from './limits.ts'
 
 /** The room of one request, in the tokens of the model that reads it. */

@@ -4,8 +4,8 @@ import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { appendAuthoredTurn, type ContentOrigin } from './messages.ts'
 import { createRun, type NewRun } from './runs/runs.ts'
-import { nameAfterFirstMessage, touchSession } from './sessions/sessions.ts'
 import type { RunTurnContext } from './runs/turn-context.ts'
+import { nameAfterFirstMessage, touchSession } from './sessions/sessions.ts'
 
 interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMessageId'> {
   userMessageId: string

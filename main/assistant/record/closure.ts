@@ -1,5 +1,5 @@
-import type { AssistantRunEvent, TerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
+import type { AssistantRunEvent, TerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { type Connection, logErrorMetadata, runInTransaction } from '../../runtime/index.ts'
 import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './journal.ts'
 import { closeForRun } from './messages.ts'

@@ -1,12 +1,12 @@
-import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
-import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { type AskQuestion, normalizeAskQuestions } from '../../../shared/assistant/ask.ts'
+import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
+import type { RunDecisionOutcome } from '../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
-import { allowForGood } from './sessions/agent-settings.ts'
 import type { AppendRunEvent } from './journal.ts'
 import { allocateRunStepSequence, requireRun, transitionRunRow } from './runs/runs.ts'
+import { allowForGood } from './sessions/agent-settings.ts'
 import {
   listOpenToolInstances,
   listToolInstances,

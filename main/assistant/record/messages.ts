@@ -1,9 +1,9 @@
+import { COMPOSER_SEGMENTS_PART_TYPE, type TerminalRunStatus } from '../../../shared/assistant/index.ts'
 import type {
   AssistantMessage,
   AssistantMessagePart,
   ComposerSegment,
 } from '../../../shared/assistant/index.ts'
-import { COMPOSER_SEGMENTS_PART_TYPE, type TerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { type AssistantImageReference, parseAssistantImages } from '../../../shared/media/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'

@@ -8,13 +8,13 @@ import { listMessages } from './messages.ts'
 import { createRunPieces } from './pieces.ts'
 import { connectRecordPorts } from './ports.ts'
 import { findRun, markSessionSeen } from './runs/runs.ts'
+import { listRunSummaries } from './runs/summaries.ts'
 import {
   createAiAssistantSession,
   listAiAssistantSessionGroups,
   listAiAssistantSessions,
   setAiAssistantSessionPinned,
 } from './sessions/sessions.ts'
-import { listRunSummaries } from './runs/summaries.ts'
 import {
   createTranscriptReader,
   insertCompactionCheckpoint,

@@ -3,6 +3,7 @@ import { aiAgentTaskReferenceSchema, type ToolName } from '../../../shared/assis
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { answer, broadcastToAllWindows, noInput } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { assistantPorts } from '../ports.ts'
 import {
   countLeftBehind,
   createAiAssistantSession,
@@ -18,7 +19,6 @@ import {
   requireSession,
   setAiAssistantSessionPinned,
 } from '../record/index.ts'
-import { assistantPorts } from '../ports.ts'
 import { renameAiAssistantSession } from '../titles/index.ts'
 import { compactAiAssistantSessionCommand } from '../turn/compaction.ts'
 import { requestRunContinuation, stopSessionRun } from '../turn/continuation.ts'

@@ -1,5 +1,5 @@
-import type { LocalDatabase } from '../../runtime/index.ts'
 import type { DeclaredCall, NovelTextStreamInput, NovelTextUsage } from '../../models/index.ts'
+import type { LocalDatabase } from '../../runtime/index.ts'
 import { refusal } from '../calls/index.ts'
 import {
   allocateRunStepSequence,

@@ -1,12 +1,12 @@
 import type { AuthoredTurn, CreatedRun } from '../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
-import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
-import { assistantImages } from '../../shell/index.ts'
 import {
   requireUsableCredential,
   resolveModelCapabilities,
   resolveWorkloadCredential,
 } from '../../models/index.ts'
+import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
+import { assistantImages } from '../../shell/index.ts'
 import { buildSessionAttachmentsPromptContext, listSessionAttachments } from '../attachments/index.ts'
 import { forgetTextsNotShown } from '../calls/index.ts'
 import { pointedAt, renderReferences } from '../context/references.ts'

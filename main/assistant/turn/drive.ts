@@ -1,4 +1,3 @@
-import { assistantRuntimeLanguage, LocalDataWriteError, type LocalDatabase } from '../../runtime/index.ts'
 import { sanitizeErrorText } from '../../ipc/index.ts'
 import {
   getModelProviderCredential,
@@ -8,10 +7,12 @@ import {
   StreamAdmissionError,
   streamNovelText,
 } from '../../models/index.ts'
+import { assistantRuntimeLanguage, LocalDataWriteError, type LocalDatabase } from '../../runtime/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
 import { createProgressGuard, RunBudgetExhaustedError } from '../calls/index.ts'
 import { createRequestInput } from '../context/request-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
+import { assistantPorts } from '../ports.ts'
 import {
   countStartedCalls,
   readRunTurnContext,
@@ -19,7 +20,6 @@ import {
   requireSession,
   type RunEnd,
 } from '../record/index.ts'
-import { assistantPorts } from '../ports.ts'
 import { compactBeforeRequest } from './compaction.ts'
 import { createRunCoordinator } from './coordinator.ts'
 import { createToolGate, RunWaitsForAuthor } from './gate.ts'

@@ -1,5 +1,5 @@
-import { createClient } from '@connectrpc/connect'
 import { readFile } from 'node:fs/promises'
+import { createClient } from '@connectrpc/connect'
 import { LLMGatewayService } from '../../../proto/index.ts'
 import { broadcastToAllWindows } from '../../ipc/index.ts'
 import {

@@ -4,9 +4,9 @@ import { AppIpcError } from '../../ipc/index.ts'
 import { type Env, LocalDataWriteError, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { CONNECTION_TEST_MS } from '../limits.ts'
 import { createProviderRoute } from '../transport/chain.ts'
+import type { RequestWatch } from '../transport/exchange.ts'
 import { StreamAdmissionError, unreachedError } from '../transport/failure.ts'
 import { runErrorCodeOf } from '../transport/refusal.ts'
-import type { RequestWatch } from '../transport/exchange.ts'
 import { buildDraftProvider, getDefaultCredential, type ModelProviderCredential } from './repository.ts'
 
 /** One short question, so that an author knows before the first real one whether address, key and model are right. */

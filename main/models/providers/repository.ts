@@ -5,8 +5,8 @@ import {
   type ModelProvider,
   type ModelProviderType,
 } from '../../../shared/models/records.ts'
-import type { LearnedModelSize } from '../../../shared/models/window.ts'
 import type { CreateModelProviderInput, UpdateModelProviderInput } from '../../../shared/models/requests.ts'
+import type { LearnedModelSize } from '../../../shared/models/window.ts'
 import { MODEL_WORKLOAD_PROFILES } from '../../../shared/models/workload-profiles.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { canonicalizeProviderBaseUrl, tryProviderBaseUrlOrigin } from '../../network/index.ts'

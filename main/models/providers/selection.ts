@@ -1,9 +1,9 @@
+import type { ModelChoice } from '../../../shared/assistant/index.ts'
 import type {
   ModelProvider,
   WorkloadModelOption,
   WorkloadProfileState,
 } from '../../../shared/models/records.ts'
-import type { ModelChoice } from '../../../shared/assistant/index.ts'
 import {
   isModelWorkloadProfile,
   MODEL_WORKLOAD_PROFILES,

@@ -1,8 +1,8 @@
 import type { ChatMiddleware, StreamChunk } from '@tanstack/ai'
 import { parseToolArgsJson, toolArgsLookTruncated } from '../../../shared/assistant/tool-input/index.ts'
 import { DEFAULT_STREAM_ADMISSION } from '../limits.ts'
-import { createStreamAdmission } from './admission.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
+import { createStreamAdmission } from './admission.ts'
 import type { AnswerNotes } from './chat-adapter.ts'
 import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
 

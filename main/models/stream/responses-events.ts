@@ -2,8 +2,8 @@ import type { Response, ResponseOutputItem, ResponseStreamEvent } from 'openai/r
 import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
 import type { AnswerNotes } from './chat-adapter.ts'
-import type { ProviderItem } from './types.ts'
 import { createThoughtSplitter } from './thoughts.ts'
+import type { ProviderItem } from './types.ts'
 
 type Item = ResponseOutputItem & { id?: string }
 type TextDelta = Extract<ResponseStreamEvent, { type: 'response.output_text.delta' }>

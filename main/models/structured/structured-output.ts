@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { fillCopy, JSON_INSTRUCTION } from '../../prompts/index.ts'
-import { ModelRunError } from '../transport/failure.ts'
 import type { NovelTextStreamInput } from '../stream/types.ts'
+import { ModelRunError } from '../transport/failure.ts'
 import { extractAndParseJson } from './find-object.ts'
 
 export interface StructuredMessage {

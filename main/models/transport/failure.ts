@@ -1,8 +1,8 @@
 import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
 import { OutboundUrlError, WebAccessPolicyError } from '../../network/index.ts'
+import type { RequestWatch } from './exchange.ts'
 import { type NamedSizes, sizesIn } from './overflow.ts'
 import { isPassing, type ProviderRefusal, runErrorCodeOf, withoutKey } from './refusal.ts'
-import type { RequestWatch } from './exchange.ts'
 
 interface FailureFacts {
   /** False when no server was reached at all. */

@@ -1,5 +1,5 @@
-import type { ChapterOutline } from '../../../shared/novel/index.ts'
 import { POV_TYPES } from '../../../shared/novel/index.ts'
+import type { ChapterOutline } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, type NarrativeLanguage, systemEnv } from '../../runtime/index.ts'
 import { createOutlineNode } from './outline-nodes.ts'
 

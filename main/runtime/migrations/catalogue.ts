@@ -1,6 +1,6 @@
 import type { Migration } from './migration.ts'
-import { BASE_MIGRATIONS } from './steps/base.ts'
 import * as assistant from './steps/assistant.ts'
+import { BASE_MIGRATIONS } from './steps/base.ts'
 import * as chapters from './steps/chapters.ts'
 import * as deconstruction from './steps/deconstruction.ts'
 import * as documents from './steps/documents.ts'

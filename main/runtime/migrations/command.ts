@@ -1,4 +1,5 @@
 // `npm run migrate -- <file>`: the migrations of the program's own start, on any file, with a report.
+
 import Database from 'better-sqlite3'
 import { MIGRATIONS, SCHEMA_VERSION } from './catalogue.ts'
 import { tableExists } from './migration.ts'

@@ -1,4 +1,5 @@
 // Databases as an older program left them, for the tests of the entries that came after it.
+
 import Database from 'better-sqlite3'
 import { MIGRATIONS } from './catalogue.ts'
 import { runMigrations } from './runner.ts'

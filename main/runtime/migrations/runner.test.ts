@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3'
 import { describe, expect, it } from 'vitest'
+import { databaseAt } from './database-at.ts'
 import {
   assertCanonicalLocalSchema,
   createEmptyAccountDatabase,
@@ -10,7 +11,6 @@ import {
   SCHEMA_VERSION,
   tableHasColumn,
 } from './index.ts'
-import { databaseAt } from './database-at.ts'
 
 const recordedAfter = (connection: Database.Database, version: number) =>
   connection

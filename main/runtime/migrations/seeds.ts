@@ -1,4 +1,5 @@
 // What accounts of two older versions hold, for the tests of the way from there.
+
 import type { Rows } from './database-at.ts'
 
 /** Three novels: outlined chapter by chapter, without an outline, and with a chapter outside its volumes. */

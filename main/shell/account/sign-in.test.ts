@@ -1,7 +1,7 @@
-import { Code, ConnectError } from '@connectrpc/connect'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Code, ConnectError } from '@connectrpc/connect'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Backend, startBackend } from '../../../backend/server.ts'
 import { answerInBrowser } from '../../../backend/test-browser.ts'

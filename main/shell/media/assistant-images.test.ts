@@ -1,7 +1,7 @@
 import { readFileSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
 import sharp from 'sharp'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import { parseAssistantImages } from '../../../shared/media/index.ts'
 import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
 import { assistantImages, AssistantImageRepository, collectAssistantImages } from './assistant-images.ts'

@@ -1,6 +1,6 @@
 import type { EventDetail, TimelineEvent } from '../../../shared/story/index.ts'
-import { type Connection, statement } from '../../runtime/index.ts'
 import { requireText } from '../../novel/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
 import { countTellingChapters } from './get-asset.ts'
 import { ASSET_COLUMNS, type AssetRow, LISTED_SETTING, liveChapters, toSummaries } from './summaries.ts'
 import { EVENT_FIELDS, toEventDetail } from './typed-details.ts'

@@ -1,6 +1,6 @@
 import type { Connection } from '../../runtime/index.ts'
-import { readEventAwarenessAtOrder, readInvolvementAtOrder } from '../ledger/index.ts'
 import { distinctIds } from '../given-text.ts'
+import { readEventAwarenessAtOrder, readInvolvementAtOrder } from '../ledger/index.ts'
 import { findProjectAsset } from '../membership.ts'
 import { readToldEvents, type ToldEvent } from './told-events.ts'
 

@@ -5,8 +5,8 @@ import {
 } from '../../../shared/story/index.ts'
 import { deriveAwarenessChangeId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { distinctIds, optionalText } from '../given-text.ts'
 import { foldRecords, retractLedgerRow } from '../facts/index.ts'
+import { distinctIds, optionalText } from '../given-text.ts'
 import { saveRow } from '../synced-row.ts'
 
 /**

@@ -6,8 +6,8 @@ import {
 } from '../../../shared/story/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { distinctIds } from '../given-text.ts'
 import { foldRecords } from '../facts/index.ts'
+import { distinctIds } from '../given-text.ts'
 import { type Projection, writeProjection } from './projection.ts'
 
 export const COLUMNS = `

@@ -1,8 +1,6 @@
 import { type ClaimStance, MAX_SUPPORTING_QUOTE_CHARS } from '../../../shared/story/index.ts'
 import { deriveStanceChangeId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { distinctIds, optionalText } from '../given-text.ts'
-import { findProjectCharacter } from '../membership.ts'
 import {
   foldRecords,
   type LedgerRow,
@@ -10,6 +8,8 @@ import {
   requireSourceChapter,
   retractLedgerRow,
 } from '../facts/index.ts'
+import { distinctIds, optionalText } from '../given-text.ts'
+import { findProjectCharacter } from '../membership.ts'
 import { saveRow } from '../synced-row.ts'
 import { getClaim, isClaimStance } from './claims.ts'
 

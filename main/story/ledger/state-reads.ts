@@ -1,6 +1,5 @@
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { distinctIds } from '../given-text.ts'
 import {
   foldRecords,
   HOLDS_TEXT,
@@ -10,6 +9,7 @@ import {
   type Reading,
   requireEntryOrder,
 } from '../facts/index.ts'
+import { distinctIds } from '../given-text.ts'
 import { type Projection, writeProjection } from './projection.ts'
 
 // What is so about assets at a chapter. Facts of a chapter whose text is gone wait until it has text again.

@@ -8,11 +8,11 @@ import {
 } from '../../../shared/story/index.ts'
 import { deriveStateDeltaId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { requireLiveProject, requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
 import { boundedText, optionalText } from '../given-text.ts'
 import { findProjectAsset } from '../membership.ts'
-import { rebuildStateProjection } from './state-reads.ts'
-import { requireLiveProject, requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
+import { rebuildStateProjection } from './state-reads.ts'
 
 /**
  * From a chapter on, something durable about an asset is so, or no longer is: where it is, an injury, who holds

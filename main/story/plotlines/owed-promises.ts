@@ -1,9 +1,9 @@
 import { MAX_VISIBLE_OPEN_PROMISES } from '../../../shared/story/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
+import { listPlotlines } from './plotlines.ts'
 import { type PlotlinePromise, PROMISE_COLUMNS } from './promises.ts'
 import { derivePlotlineEffectStates } from './states.ts'
-import { listPlotlines } from './plotlines.ts'
 
 // What the story owes its reader at a chapter. A promise that a later chapter pays off is still open there.
 

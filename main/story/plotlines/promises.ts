@@ -1,8 +1,8 @@
 import { MAX_PLOTLINE_PROMISE_CHARS } from '../../../shared/story/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { boundedText, distinctIds } from '../given-text.ts'
 import { retractLedgerRow } from '../facts/index.ts'
+import { boundedText, distinctIds } from '../given-text.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
 
 /** Something that a chapter makes the reader expect, until an effect of a later one pays it off. */

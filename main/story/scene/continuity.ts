@@ -1,7 +1,7 @@
 import { cutText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
-import { distinctIds } from '../given-text.ts'
 import { collectAssetAliases, getTypedDetail } from '../assets/index.ts'
+import { distinctIds } from '../given-text.ts'
 import { VISIBLE_IN_PROJECT } from '../membership.ts'
 
 /** Why somebody or something belongs to a scene, the weightiest reason first. */

@@ -1,5 +1,5 @@
-import { type DanglingLedger, readDanglingLedgerForChapter } from '../../novel/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
+import { type DanglingLedger, readDanglingLedgerForChapter } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { ChapterAnchorNotFoundError, findChapterAnchorRow } from '../facts/index.ts'
 import { distinctIds } from '../given-text.ts'

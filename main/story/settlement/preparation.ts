@@ -20,8 +20,8 @@ import type { ChangesetSection } from './changeset.ts'
 import { type ChapterEvent, listChapterEvents } from './chapter-events.ts'
 import { readCorrections, recordKey } from './corrections.ts'
 import { type DanglingRecordReference, listDanglingRecordReferences } from './dangling.ts'
-import { listRecordsRemovedSince, type RemovedRecord } from './removed-records.ts'
 import { syncRefusal } from './refusals.ts'
+import { listRecordsRemovedSince, type RemovedRecord } from './removed-records.ts'
 
 export interface ChapterState {
   assetRef: string

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
 import { runInTransaction } from '../../runtime/index.ts'
 import { deleteAsset, updateAsset } from '../assets/index.ts'
-import { listKnowledge, updateKnowledge } from '../ledger/knowledge.ts'
 import {
   applyAuthorAssetStateEdits,
   listChapterStateDeltaRows,
   readCurrentAssetStates,
   retractStateDelta,
 } from '../ledger/index.ts'
+import { listKnowledge, updateKnowledge } from '../ledger/knowledge.ts'
 import { createPlotline } from '../plotlines/index.ts'
 import { StoryOnPaper } from '../story-on-paper.ts'
 import {

@@ -1,11 +1,11 @@
 import type { ToolScope } from '../../assistant/index.ts'
-import { chapterProse } from './kinds/chapters.ts'
+import { chapterStory, settlementDraft } from '../story/story-document.ts'
 import type { DocumentFamily } from './family.ts'
 import { formatResources } from './formats.ts'
+import { chapterProse } from './kinds/chapters.ts'
 import { novelOverview, writingRules } from './kinds/novel-texts.ts'
 import { chapterOutlines, volumeOutlines } from './kinds/outline/outline-documents.ts'
 import { pitchSections } from './kinds/pitch.ts'
-import { chapterStory, settlementDraft } from '../story/story-document.ts'
 
 /** Whatever joins here can be found, read and written by name, in this order. */
 export const DOCUMENT_FAMILIES: DocumentFamily[] = [

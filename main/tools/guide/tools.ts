@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { ToolScope } from '../../assistant/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 import { GUIDE_LOCALES, guideIn, type GuideLocale, type GuidePage } from './pages.ts'
 import { searchProductGuide } from './search.ts'

@@ -16,12 +16,12 @@ import {
   type ToolInstance,
 } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { hasReadSceneState } from '../scene/read-scene-state.ts'
 import { composePlan, withProgressOf } from './compose.ts'
 import type { PlanInput } from './input.ts'
 import { chapterPlanView, observePlan } from './model-view.ts'
 import { nameWritingPlan } from './names.ts'
 import { keepsOrder, planRevision, proseAuthorizationHash } from './revision.ts'
-import { hasReadSceneState } from '../scene/read-scene-state.ts'
 
 /** What the author decides on, and what is stored. */
 export interface PreparedPlan {

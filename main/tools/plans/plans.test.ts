@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
-import { setPushTargets } from '../../ipc/index.ts'
 import { mentionObject } from '../../assistant/calls/index.ts'
+import { setPushTargets } from '../../ipc/index.ts'
 import {
   createChapter,
   createProject,

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { projectAssistantJournal, type ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { createProject, getProjectInstructions, upsertProjectInstructions } from '../../novel/index.ts'
-import { ScriptedConversation } from '../scripted-conversation.ts'
 import { toolsSubsystem } from '../index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
 
 const RULES = 'No dreams.\nNo prologue.'
 const kind = 'project-rules'

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ToolScope } from '../../assistant/index.ts'
+import { createAiAssistantSession } from '../../assistant/record/index.ts'
 import { createChapter, createProject } from '../../novel/index.ts'
 import { type Connection, LocalDatabase } from '../../runtime/index.ts'
-import { createAiAssistantSession } from '../../assistant/record/index.ts'
 import { createAsset, recordRelationChange, updateAsset } from '../../story/index.ts'
 import { readRelationshipAggregate } from './relationship-aggregate.ts'
 

@@ -20,8 +20,8 @@ import { useHandover } from './handover/use-handover.ts'
 import { latestWrittenChapter } from './references/options.ts'
 import { beginSending, isOnItsWay, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
 import { isCompactCommand, useCompactCommand } from './use-compact-command.ts'
-import { useMessageLeftOnItsWay } from './use-message-left-on-its-way.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
+import { useMessageLeftOnItsWay } from './use-message-left-on-its-way.ts'
 import { useModelChoice } from './use-model-choice.ts'
 
 interface ComposerProps {

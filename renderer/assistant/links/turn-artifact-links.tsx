@@ -11,8 +11,8 @@ import {
   useRead,
   useTranslation,
 } from '../../shell/index.ts'
-import { documentKindKey } from '../cards/documents/index.ts'
 import { useRunIdentity } from '../cards/decisions/index.ts'
+import { documentKindKey } from '../cards/documents/index.ts'
 import { useNovelLanguage } from '../cards/novel-language.tsx'
 import { artifactIcon, artifactLabel, artifactTitle, useOpenArtifact } from '../dock/index.ts'
 import { Disclosure } from '../transcript/disclosure.tsx'

@@ -1,5 +1,5 @@
-import { leadingCommandRange } from './queries.ts'
 import type { ComposerPart } from './parts.ts'
+import { leadingCommandRange } from './queries.ts'
 import { ReferenceChip } from './reference-chip.tsx'
 
 interface MessagePartsProps {

@@ -1,7 +1,7 @@
 import * as Y from 'yjs'
 import { bodyOf, readBody } from '../../../shared/document/index.ts'
-import { registerEditorSave } from '../../shell/index.ts'
 import type { StorageTrouble } from '../../../shared/requests/index.ts'
+import { registerEditorSave } from '../../shell/index.ts'
 import { type ChapterApi, isConnectionStale, isRecoveryRequired, storageTroubleOf } from './chapter-api.ts'
 import { keepText } from './kept-text.ts'
 

@@ -17,8 +17,8 @@ import {
   SELECTION_CHANGE_COMMAND,
 } from 'lexical'
 import { useEffect, useRef } from 'react'
-import { readChapterEditorChange } from '../prose/change.ts'
 import { changedBlocks } from '../binding/changed-blocks.ts'
+import { readChapterEditorChange } from '../prose/change.ts'
 import {
   type BlockReader,
   type CaretBlockIndex,

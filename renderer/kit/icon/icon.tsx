@@ -1,8 +1,8 @@
 import * as stylex from '@stylexjs/stylex'
 import type { ComponentType, CSSProperties, HTMLAttributes, ReactNode, Ref, SVGProps } from 'react'
 import { mergeProps, type KitStyles } from '../hooks/merge-props.ts'
-import { themeProps } from '../theme/theme-props.ts'
 import { useThemeName } from '../theme/theme-name.ts'
+import { themeProps } from '../theme/theme-props.ts'
 import { color as colors, font, spacing } from '../tokens.stylex.ts'
 import { getIcon } from './registry.tsx'
 

@@ -19,6 +19,7 @@ import { trackPresses, waitForRelease } from '../interaction/press.ts'
 import { toCssLength, type Length } from '../layout/spacing.ts'
 import { spacing } from '../tokens.stylex.ts'
 import { linkAnchor } from './anchor.ts'
+import { overlayReset } from './overlay-reset.ts'
 import { readPortalWritingContext, resolveLayerPortalTarget } from './portal.ts'
 import {
   getPositionArea,
@@ -26,7 +27,6 @@ import {
   type LayerAlignment,
   type LayerPlacement,
 } from './position.ts'
-import { overlayReset } from './overlay-reset.ts'
 
 export interface LayerOptions {
   /** Whether the browser closes the layer on a press outside it, and when another such layer opens. */

@@ -3,11 +3,11 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, type ReactNod
 import { isFocusable } from '../focus/focusable.ts'
 import { useLatest } from '../hooks/latest.ts'
 import { mergeProps } from '../hooks/merge-props.ts'
+import { getInteractionModality, useInteractionModalityTracking } from '../interaction/modality.ts'
+import { isActionTrigger, useTouchTrigger, type TouchTriggerMode } from '../interaction/touch-trigger.ts'
 import { useLayerDismissal } from '../layers/dismissal.ts'
 import { useLayer } from '../layers/layer.tsx'
-import { getInteractionModality, useInteractionModalityTracking } from '../interaction/modality.ts'
 import type { LayerAlignment, LayerPlacement } from '../layers/position.ts'
-import { isActionTrigger, useTouchTrigger, type TouchTriggerMode } from '../interaction/touch-trigger.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { color, font, radius, spacing, text } from '../tokens.stylex.ts'
 

@@ -1,7 +1,6 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-
 import type { RendererReadyAnswer } from '../../../shared/requests/index.ts'
 
 type Change = (change: { requestId: string }) => void

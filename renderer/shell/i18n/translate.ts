@@ -1,5 +1,5 @@
-import { getLanguage, type Language, storeLanguage } from './languages.ts'
 import type assistantTexts from './assistant-texts/zh-CN/index.ts'
+import { getLanguage, type Language, storeLanguage } from './languages.ts'
 import chinese from './texts/zh-CN/index.ts'
 
 export type MessageKey = keyof typeof chinese | keyof typeof assistantTexts

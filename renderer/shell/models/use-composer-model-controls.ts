@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ModelProvider } from '../../../shared/models/records.ts'
-import { quillVane } from '../quill-vane.ts'
 import type { Translate } from '../i18n/use-translation.ts'
+import { quillVane } from '../quill-vane.ts'
 import { composerReasoningOptions, type ReasoningValue } from './reasoning-options.ts'
 
 export interface ReasoningChoice {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { useKeyboardShortcutsStore } from './shortcuts-store.ts'
 import { type CommandRegistration, registerCommand } from './palette-registry.ts'
+import { useKeyboardShortcutsStore } from './shortcuts-store.ts'
 
 /** Runs the command by its key and from the palette, while the caller is mounted and `enabled`. */
 export function useCommandHandler(commandId: string, handler: () => void, enabled = true): void {

@@ -16,7 +16,6 @@ import {
 import { AssetDetailSidebar } from './detail/asset-detail-sidebar.tsx'
 import { useAssetRecord } from './detail/use-asset-record.ts'
 import { useAssetEditing } from './form/use-asset-editing.tsx'
-import { AssetDeletion } from './library/asset-deletion.tsx'
 import { AssetBatchBar } from './library/asset-batch-bar.tsx'
 import {
   AssetFilterChips,
@@ -24,6 +23,7 @@ import {
   AssetTypeTabs,
   type ViewMode,
 } from './library/asset-browser-controls.tsx'
+import { AssetDeletion } from './library/asset-deletion.tsx'
 import type { ScopeFilter } from './library/asset-filter.ts'
 import { AssetTable } from './library/asset-table.tsx'
 import { GroupedAssetList } from './library/grouped-asset-list.tsx'

@@ -1,4 +1,5 @@
 // What it costs an author that an answer is stored before they see it.
+
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'

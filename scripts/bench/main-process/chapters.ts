@@ -1,11 +1,11 @@
 // What a chapter costs its author: opening it, a key in it, the moments when its text is stored, and the start
 // after a crash.
+
 import { randomUUID } from 'node:crypto'
 import { closeSync, fsyncSync, openSync, readFileSync, renameSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import * as Y from 'yjs'
-import { bodyOf } from '../../../shared/document/index.ts'
 import { projectOfChapter } from '../../../main/novel/documents/account.ts'
 import {
   handleCommitUpdate,
@@ -14,6 +14,7 @@ import {
   handleStageUpdate,
 } from '../../../main/novel/documents/connections/protocol.ts'
 import { NovelOnDisk, Replica } from '../../../main/novel/documents/novel-on-disk.ts'
+import { bodyOf } from '../../../shared/document/index.ts'
 import { type Line, median, timeOf } from '../figures.mjs'
 
 const SENTENCE = '夜色渐深，她推开窗，远处灯火如豆。潮水还没有退。'

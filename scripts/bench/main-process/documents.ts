@@ -1,4 +1,5 @@
 // What it costs the assistant to find its way in a long novel.
+
 import type { ToolScope } from '../../../main/assistant/index.ts'
 import {
   createChapters,
@@ -7,9 +8,9 @@ import {
   finishedBodyOf,
   novelSubsystem,
 } from '../../../main/novel/index.ts'
-import type { ToolExecutionContext } from '../../../main/tools/index.ts'
 import { findDocuments } from '../../../main/tools/documents/find.ts'
 import { readDocument } from '../../../main/tools/documents/read.ts'
+import type { ToolExecutionContext } from '../../../main/tools/index.ts'
 import { ScriptedConversation } from '../../../main/tools/scripted-conversation.ts'
 import { paragraphOf } from '../../../shared/document/index.ts'
 

@@ -1,4 +1,5 @@
 // What it costs to find passages that a model has copied inexactly.
+
 import { applyDocumentEdits } from '../../../main/tools/documents/edits/edits.ts'
 import { median } from '../figures.mjs'
 

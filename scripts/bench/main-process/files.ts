@@ -1,5 +1,6 @@
 // How a manuscript comes in and a novel goes out: the division that an author sees, the write, and the preview of
 // an export.
+
 import { SaxesParser } from 'saxes'
 import { NovelOnDisk } from '../../../main/novel/documents/novel-on-disk.ts'
 import { previewExport } from '../../../main/novel/export/export-novel.ts'

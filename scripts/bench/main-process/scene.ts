@@ -1,9 +1,10 @@
 // What it costs to know how a late chapter of a long novel begins.
-import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
+
 import { estimateTokensFromText } from '../../../main/models/index.ts'
 import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../../main/runtime/index.ts'
 import { resolveEntrySceneState, searchEvents } from '../../../main/story/index.ts'
 import { sceneView } from '../../../main/tools/scene/scene-view.ts'
+import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
 import { beginLongNovel, CHAPTERS } from '../long-novel.ts'
 
 const EARLY = 50

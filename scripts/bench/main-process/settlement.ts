@@ -1,4 +1,5 @@
 // What settling a chapter costs when the ledger of a long novel is full.
+
 import type { Answer } from '../../../backend/models/index.ts'
 import {
   disposeChapterDocumentServices,
@@ -13,8 +14,8 @@ import {
   resolveChapterStorySync,
 } from '../../../main/story/index.ts'
 import { ScriptedConversation } from '../../../main/tools/scripted-conversation.ts'
-import { beginLongNovel, CHAPTERS } from '../long-novel.ts'
 import { median } from '../figures.mjs'
+import { beginLongNovel, CHAPTERS } from '../long-novel.ts'
 
 const CHARACTERS = 200
 /** Of each chapter; together with its events and what its plotline does, 100 records. */

@@ -1,4 +1,5 @@
 // What the story ledger costs a long novel.
+
 import { createChapter, createProject } from '../../../main/novel/index.ts'
 import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../../main/runtime/index.ts'
 import { listAssets, matchAssetsForText, rebuildStateProjection } from '../../../main/story/index.ts'

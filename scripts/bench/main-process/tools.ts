@@ -1,4 +1,5 @@
 // What it costs a run that its calls are judged, asked for, and kept in order.
+
 import { setTimeout as pause } from 'node:timers/promises'
 import { z } from 'zod'
 import { setPushTargets } from '../../../main/ipc/index.ts'

@@ -1,4 +1,5 @@
 // What the cards of tools cost a page: many of them in a conversation, and one into which a chapter is being written.
+
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
 import { buildPage, openPage } from '../../page.mjs'

@@ -1,4 +1,5 @@
 // What it costs a page to show an answer while it comes, and whether the author can write beside it.
+
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
 import { buildPage, openPage } from '../../page.mjs'

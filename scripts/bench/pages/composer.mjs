@@ -1,4 +1,5 @@
 // What a key costs in a long message to the assistant.
+
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
 import { buildPage, openPage } from '../../page.mjs'

@@ -2,6 +2,7 @@
 // with the same text and the same look. For the opening that one is bound to the same document; a key is
 // harder to match, because there it has no document at all. The main process answers at once, so only the
 // page's work counts.
+
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
 import { buildPage, openPage } from '../../page.mjs'

@@ -1,5 +1,6 @@
 // How soon the gallery stands on the screen, beside the same picture without any work: its rendered HTML,
 // saved, with the built stylesheet and no script.
+
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
 import { root } from '../../setup.mjs'

@@ -1,6 +1,7 @@
 // How soon long lists open: a table and a selector of 5,000 rows beside the same of 100, and the time that
 // passes between the first layout of a menu of 200 entries and the frame that shows it, beside the length of a
 // frame. Each opening is the first of a new page.
+
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
 import { root } from '../../setup.mjs'

@@ -1,5 +1,6 @@
 // What it costs to show a chapter of 10,000 characters as a comparison with an earlier version: a polished one beside
 // the same text without marks, and how long the page stands still for one that was written anew.
+
 import { join } from 'node:path'
 import { launchBrowser, servePages } from '../../browser.mjs'
 import { buildPage, openPage } from '../../page.mjs'

@@ -1,5 +1,6 @@
 // What a long novel costs its author: opening one of 2,000 chapters, and going from one chapter to another in
 // it, beside the same in a novel of 50. In the running program, with everything between the click and the picture.
+
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
 import { root } from '../../setup.mjs'

@@ -1,5 +1,6 @@
 // What a long novel costs beside a conversation: unfolding its 2,000 chapters there for the first time, against the same
 // with 50. In the running program, with everything between the click and the picture.
+
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
 import { root } from '../../setup.mjs'

@@ -1,4 +1,5 @@
 // What the frame around every subject costs: the start, a request, a push, a write, the opening of an account.
+
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'

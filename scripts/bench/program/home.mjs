@@ -1,5 +1,6 @@
 // How soon the author's bookshelf stands on the screen: from the start of the program, beside the desktop host
 // alone with a blank page, and from the moment at which the window opens.
+
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'

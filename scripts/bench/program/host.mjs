@@ -1,4 +1,5 @@
 // What the desktop host costs at start-up: the same page in the same browser, with the host and without it.
+
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'

@@ -1,5 +1,6 @@
 // What the addresses of pictures cost: a shelf of thumbnails drawn through them, and through a host that hands
 // out the same files without a question.
+
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'

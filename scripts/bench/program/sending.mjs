@@ -1,5 +1,6 @@
 // How soon a message is on its way to the model: from the key in the running program to the request at the server, in a
 // long conversation beside a short one.
+
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
 import { root } from '../../setup.mjs'

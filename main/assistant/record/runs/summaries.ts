@@ -1,5 +1,5 @@
-import type { AssistantRunSummary, RunUsage } from '../../../../shared/assistant/index.ts'
 import { isTerminalRunStatus } from '../../../../shared/assistant/index.ts'
+import type { AssistantRunSummary, RunUsage } from '../../../../shared/assistant/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { parsedRecord } from '../journal.ts'
 import { authorSessionClause } from '../sessions/sessions.ts'

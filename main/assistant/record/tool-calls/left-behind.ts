@@ -1,7 +1,7 @@
 import type { LeftBehind } from '../../../../shared/assistant/turn/index.ts'
 import { type Connection, statement } from '../../../runtime/index.ts'
-import type { ExecutionOutcome } from './tool-instances.ts'
 import { SAFE_EXTERNAL_READS } from '../transcript/index.ts'
+import type { ExecutionOutcome } from './tool-instances.ts'
 
 /** What the calls of a run that was cut short have done, as far as anybody knows now: some tools ended after it. */
 export function countLeftBehind(connection: Connection, runId: string): LeftBehind {

@@ -1,9 +1,9 @@
-import type { TerminalRunStatus } from '../../../../shared/assistant/index.ts'
 import { isTerminalRunStatus } from '../../../../shared/assistant/index.ts'
+import type { TerminalRunStatus } from '../../../../shared/assistant/index.ts'
 import { type AssistantImageReference, parseAssistantImages } from '../../../../shared/media/index.ts'
 import type { ContentOrigin } from '../messages.ts'
-import type { ExecutionFact } from './checkpoints.ts'
 import { foldLateCorrections, type NeutralToolCall, toNeutralCall } from './calls.ts'
+import type { ExecutionFact } from './checkpoints.ts'
 import type { SnapshotPart, SnapshotRun, TranscriptSnapshot } from './snapshot.ts'
 
 export type TranscriptItem = TranscriptSummary | TranscriptText | TranscriptToolStep | TurnMarker

@@ -1,11 +1,11 @@
 import type * as Y from 'yjs'
-import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import {
   type ChapterCommitAck,
   type ChapterProjection,
   mendBody,
   readBody,
 } from '../../../../shared/document/index.ts'
+import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, proseOf, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'

@@ -4,8 +4,8 @@ import { isApplicable } from '../body/states.ts'
 import { permanentRefusalOf } from '../live/commit.ts'
 import { EarlierUpdateMissingError } from '../live/contract.ts'
 import { writeRecordFile } from './files.ts'
-import { type ChapterSpoolRecord, encodeRecord } from './record.ts'
 import { type AsideFolder, RecordFolders, type RecordPlace } from './record-folders.ts'
+import { type ChapterSpoolRecord, encodeRecord } from './record.ts'
 import { inBatches, inWritingOrder, pauseEvery } from './replay-order.ts'
 
 /** How long a replay may hold everything else up, in milliseconds. */

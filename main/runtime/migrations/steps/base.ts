@@ -1,4 +1,5 @@
 // The tables that stood before changes had entries of their own, one subject after the other.
+
 import type { Migration } from '../migration.ts'
 
 const ENVELOPE = `

@@ -1,5 +1,6 @@
 // The first story ledger. Everything created here is gone again at version 117, yet the entries stay: a
 // database may stand at any version in between.
+
 import type { Migration } from '../migration.ts'
 
 const ENVELOPE = `

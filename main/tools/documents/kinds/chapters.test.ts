@@ -13,8 +13,8 @@ import {
   updateChapter,
 } from '../../../novel/index.ts'
 import { type Application, connectApplication } from '../../../shell/index.ts'
-import { ScriptedConversation } from '../../scripted-conversation.ts'
 import { toolsSubsystem } from '../../index.ts'
+import { ScriptedConversation } from '../../scripted-conversation.ts'
 import { chapterProse } from './chapters.ts'
 
 const RAIN = 'It rained.\nMei waited.'

@@ -9,8 +9,8 @@ import {
 } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import type { DocumentFamily, DocumentText } from '../family.ts'
-import { earlierTextInReceipt } from './earlier-text.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
+import { earlierTextInReceipt } from './earlier-text.ts'
 
 /** A text of which every novel has one. */
 interface NovelText {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createProject, deleteProject, purgeProject } from '../../../novel/index.ts'
 import { consumeIntoProject, viewPitchBrief } from '../../../assistant/record/index.ts'
+import { createProject, deleteProject, purgeProject } from '../../../novel/index.ts'
 import { ScriptedConversation } from '../../scripted-conversation.ts'
 
 let talk: ScriptedConversation

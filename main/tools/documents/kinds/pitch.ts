@@ -16,9 +16,9 @@ import {
 import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import type { DocumentFamily, DocumentText } from '../family.ts'
-import { earlierTextInReceipt } from './earlier-text.ts'
 import { matchesLocator } from '../locators.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
+import { earlierTextInReceipt } from './earlier-text.ts'
 
 const KIND = 'pitch-section'
 

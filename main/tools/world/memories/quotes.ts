@@ -1,7 +1,7 @@
+import type { MemoryEvidenceRef } from '../../../../shared/story/index.ts'
 import { DocumentError, handleScopeId } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
-import type { MemoryEvidenceRef } from '../../../../shared/story/index.ts'
 import { MemoryEvidenceError, normalizeBlanks, readMemoryEvidenceSource } from '../../../story/index.ts'
 import { closestAnchor } from '../../documents/edits/closest.ts'
 

@@ -1,6 +1,6 @@
 import { type MessageKey, useTranslation } from '../../../shell/index.ts'
-import { textOf } from '../result.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
+import { textOf } from '../result.ts'
 
 export interface StoryFact {
   /** What the author or their book says. */

@@ -3,10 +3,10 @@ import { ASSET_TYPES, PLOTLINE_LIFECYCLES } from '../../../../shared/story/index
 import { cutText } from '../../../../shared/text/index.ts'
 import { assetTypeLabelKeys, type MessageKey, useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
+import { toolLabelKey } from '../registry.ts'
 import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
 import { type StoryFacts, StoryFactList } from '../story/story-facts.tsx'
 import { useStoryWords } from '../story/story-words.ts'
-import { toolLabelKey } from '../registry.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { fieldLabelKey, fieldValue } from './change-texts.ts'
 

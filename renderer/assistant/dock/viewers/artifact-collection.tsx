@@ -2,8 +2,8 @@ import { Fragment, type ReactNode, useState } from 'react'
 import { Button } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { artifactLabel } from '../tabs/artifact-name.tsx'
-import type { ArtifactTabRef } from '../tabs/artifact.ts'
 import { tabKey } from '../tabs/artifact.ts'
+import type { ArtifactTabRef } from '../tabs/artifact.ts'
 
 interface ArtifactCollectionProps {
   artifact: Extract<ArtifactTabRef, { kind: 'collection' }>

@@ -7,9 +7,9 @@ import { Icon } from '../../icon/icon.tsx'
 import { useTranslator } from '../../messages/provider.tsx'
 import { useWantedState } from '../../popover/use-wanted-state.ts'
 import { spacing } from '../../tokens.stylex.ts'
+import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 import type { DropdownMenuPresentationProps } from './dropdown-menu-props.ts'
 import { renderDropdownItems } from './render-dropdown-items.tsx'
-import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 import { useMenuPopover } from './use-menu-popover.tsx'
 
 /** The menu in a layer beside its trigger. */

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 import { useAdaptivePresentation } from '../presentation/use-adaptive-presentation.ts'
-import type { DropdownMenuProps } from './dropdown-menu-props.ts'
 import { DropdownMenuPopover } from './dropdown-menu-popover.tsx'
+import type { DropdownMenuProps } from './dropdown-menu-props.ts'
 
 // No window of the application is small enough for it, so nobody loads it in vain.
 const DropdownMenuBottomSheet = lazy(() => import('../sheet-menu/dropdown-menu-bottom-sheet.tsx'))

@@ -4,8 +4,8 @@ import type { ControlSize } from '../../hooks/size.ts'
 import type { AnchoredLayerProps } from '../../layers/layer.tsx'
 import { usePopover, type PopoverOptions, type ShowPopoverOptions } from '../../popover/use-popover.tsx'
 import { menuItemSelector } from '../menu/menu-context.ts'
-import { MenuList, type MenuListProps } from './menu-list.tsx'
 import { useAnchorRoom } from '../presentation/use-anchor-room.ts'
+import { MenuList, type MenuListProps } from './menu-list.tsx'
 import { useMenuHover } from './use-menu-hover.ts'
 
 interface MenuPopoverOptions extends Pick<PopoverOptions, 'onShow' | 'onHide' | 'hasLightDismiss'> {

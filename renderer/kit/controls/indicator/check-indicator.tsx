@@ -1,5 +1,5 @@
-import { Icon, type IconSize } from '../../icon/icon.tsx'
 import type { ControlSize } from '../../hooks/size.ts'
+import { Icon, type IconSize } from '../../icon/icon.tsx'
 import type { IndicatorProps } from './indicator-props.ts'
 
 const ICON_SIZES: Record<ControlSize, IconSize> = { sm: 'md', md: 'md', lg: 'lg' }

@@ -1,8 +1,8 @@
+import * as stylex from '@stylexjs/stylex'
 import { createContext, useContext, useMemo, type HTMLAttributes, type ReactNode, type Ref } from 'react'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { RadioIndicator } from '../indicator/radio-indicator.tsx'
-import * as stylex from '@stylexjs/stylex'
 import { useDropdownMenu } from './menu-context.ts'
 import { MenuRow, type MenuRowContent } from './menu-row.tsx'
 

@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getOptionLines } from '../options/option-lines.ts'
 import { getSelectableOptions } from '../options/options.ts'
 import { MultiSelector } from './multi-selector.tsx'
-import { describeAll, selectedFirst, toggleAll } from './selection.ts'
 import { joinLabels } from './selection-summary.tsx'
+import { describeAll, selectedFirst, toggleAll } from './selection.ts'
 import { useMultiCombobox, type MultiComboboxOptions } from './use-multi-combobox.ts'
 
 beforeEach(() => vi.useFakeTimers())

@@ -12,8 +12,8 @@ import {
 import type { KitStyles } from '../../hooks/merge-props.ts'
 import { useSize, type ControlSize } from '../../hooks/size.ts'
 import { useTranslator } from '../../messages/provider.tsx'
-import { font, spacing } from '../../tokens.stylex.ts'
 import { showWholeWhenCutOff } from '../../text/cut-off.ts'
+import { font, spacing } from '../../tokens.stylex.ts'
 import { useAnnounce } from '../../tooltip/use-announce.ts'
 import { CheckboxInput } from '../checkbox/checkbox-input.tsx'
 import { InputClearButton } from '../field/input-clear-button.tsx'
@@ -27,13 +27,13 @@ import {
   type OptionData,
   type SelectableOption,
 } from '../options/options.ts'
-import { SelectorFrame, type OptionFieldProps } from '../selector/selector-frame.tsx'
 import { DefaultOption } from '../options/selector-option.tsx'
 import { useHighlightedOptionScroll } from '../options/use-highlighted-option-scroll.ts'
+import { SelectorFrame, type OptionFieldProps } from '../selector/selector-frame.tsx'
 import { selectorValueStyles } from '../selector/selector-value-styles.ts'
 import { useSelectorPresentation } from '../selector/use-selector-presentation.ts'
-import { describeAll, SELECT_ALL, selectedFirst, toggleAll } from './selection.ts'
 import { SelectionSummary, type TriggerDisplay } from './selection-summary.tsx'
+import { describeAll, SELECT_ALL, selectedFirst, toggleAll } from './selection.ts'
 import { useMultiCombobox } from './use-multi-combobox.ts'
 
 export interface MultiSelectorProps<Option extends OptionData = OptionData> extends OptionFieldProps<Option> {

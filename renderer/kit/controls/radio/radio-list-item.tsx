@@ -9,8 +9,8 @@ import { themeProps } from '../../theme/theme-props.ts'
 import { radius, spacing } from '../../tokens.stylex.ts'
 import { choiceStyles, indicatorBoxSizes } from '../checkbox/choice-styles.ts'
 import { disabledControlProps } from '../field/use-disabled-message.tsx'
-import { RadioIndicator } from '../indicator/radio-indicator.tsx'
 import { indicatorScope } from '../indicator/indicator-scope.stylex.ts'
+import { RadioIndicator } from '../indicator/radio-indicator.tsx'
 import { RadioListContext } from './radio-list-context.ts'
 
 export interface RadioListItemProps extends Omit<

@@ -1,16 +1,15 @@
 import * as stylex from '@stylexjs/stylex'
 import { useCallback, useId, useMemo, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useSize } from '../../hooks/size.ts'
 import { renderIconSlot } from '../../icon/icon.tsx'
 import { useTypeahead } from '../../keyboard/use-typeahead.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
-import { useSize } from '../../hooks/size.ts'
 import { CheckIndicator } from '../indicator/check-indicator.tsx'
 import { EmptyList } from '../options/empty-list.tsx'
 import { getOptionLines } from '../options/option-lines.ts'
 import { OptionList } from '../options/option-list.tsx'
-import { selectorValueStyles } from './selector-value-styles.ts'
 import {
   filterOptionsByQuery,
   getSelectableOptions,
@@ -19,10 +18,11 @@ import {
   type OptionData,
   type SelectableOption,
 } from '../options/options.ts'
-import { SelectorFrame, type OptionFieldProps } from './selector-frame.tsx'
 import { DefaultOption } from '../options/selector-option.tsx'
-import { useCombobox } from './use-combobox.ts'
 import { useHighlightedOptionScroll } from '../options/use-highlighted-option-scroll.ts'
+import { SelectorFrame, type OptionFieldProps } from './selector-frame.tsx'
+import { selectorValueStyles } from './selector-value-styles.ts'
+import { useCombobox } from './use-combobox.ts'
 import { useSelectedItemOffset } from './use-selected-item-offset.ts'
 import { useSelectorPresentation } from './use-selector-presentation.ts'
 

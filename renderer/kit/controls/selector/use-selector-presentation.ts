@@ -1,8 +1,8 @@
 import { useCallback, useRef, useState, type RefObject } from 'react'
 import { useLatest } from '../../hooks/latest.ts'
 import { usePopover, type PopoverOptions } from '../../popover/use-popover.tsx'
-import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 import { useAdaptivePresentation, type ListPresentation } from '../presentation/use-adaptive-presentation.ts'
+import { useFocusReturnVisibility } from '../presentation/use-focus-return-visibility.ts'
 
 interface SelectorPresentationOptions {
   presentation?: ListPresentation

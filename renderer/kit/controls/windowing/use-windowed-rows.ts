@@ -1,7 +1,7 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
-import { observeResize } from '../../hooks/resize.ts'
 import { useLatest } from '../../hooks/latest.ts'
+import { observeResize } from '../../hooks/resize.ts'
 import { createRowHeights, type RowRange } from './row-heights.ts'
 import { findScroller, measureVisiblePart } from './visible-part.ts'
 

@@ -1,9 +1,9 @@
 import type { Catalogues } from '../message.ts'
-import { zhComponentMessages } from './zh-cn.ts'
 import { jaComponentMessages } from './ja-jp.ts'
 import { koComponentMessages } from './ko-kr.ts'
-import { viComponentMessages } from './vi-vn.ts'
 import { thComponentMessages } from './th-th.ts'
+import { viComponentMessages } from './vi-vn.ts'
+import { zhComponentMessages } from './zh-cn.ts'
 
 /** The kit's texts in every language but English, which every lookup ends with. */
 export const componentMessages: Catalogues = {

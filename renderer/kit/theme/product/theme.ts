@@ -1,6 +1,6 @@
 import { defineTheme, type ThemeDefinition } from '../definition.ts'
-import { colors } from '../tokens/colors.ts'
 import { buildFontFamily } from '../scales/font-family.ts'
+import { colors } from '../tokens/colors.ts'
 import { INTERFACE, MANUSCRIPT } from './fonts.ts'
 import { localTokens } from './local-tokens.ts'
 

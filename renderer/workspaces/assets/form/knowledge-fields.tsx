@@ -4,9 +4,9 @@ import { CLAIM_STANCES, type ClaimStance, MAX_CLAIM_TEXT_CHARS } from '../../../
 import { Button, TextInput } from '../../../kit/index.ts'
 import { cn, Selector, useTranslation } from '../../../shell/index.ts'
 import { stanceLabelKeys } from '../detail/ledger-sections.tsx'
+import { AddRowButton } from './add-row-button.tsx'
 import { type KnowledgeRow, newKnowledgeRow } from './asset-form.ts'
 import { useChapterOptions } from './chapter-options.ts'
-import { AddRowButton } from './add-row-button.tsx'
 
 interface AssetKnowledgeFieldsProps {
   chapters: readonly ChapterSummary[]

@@ -6,10 +6,10 @@ import {
 import { Button, SegmentedControl, SegmentedControlItem, TextInput } from '../../../kit/index.ts'
 import { type Language, useTranslation } from '../../../shell/index.ts'
 import { describeStateOrigin } from '../detail/ledger-sections.tsx'
+import { AddRowButton } from './add-row-button.tsx'
 import { isChangedState, isRepeatedFacet, newStateRow, type StateRow } from './asset-form.ts'
 import { COMMON_FACETS } from './state-facets.ts'
 import { SuggestionField } from './suggestion-field.tsx'
-import { AddRowButton } from './add-row-button.tsx'
 
 interface AssetStateFieldsProps {
   rows: readonly StateRow[]

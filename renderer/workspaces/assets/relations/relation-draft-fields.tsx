@@ -2,10 +2,10 @@ import { ArrowRight } from 'lucide-react'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
 import { type Language, Selector, useTranslation } from '../../../shell/index.ts'
+import { AddRowButton } from '../form/add-row-button.tsx'
 import type { AssetForm, RelationDraft } from '../form/asset-form.ts'
 import { AssetRelationCombobox } from './relation-combobox.tsx'
 import { getAssetRelationPresets } from './relation-presets.ts'
-import { AddRowButton } from '../form/add-row-button.tsx'
 
 interface AssetRelationDraftFieldsProps {
   form: AssetForm

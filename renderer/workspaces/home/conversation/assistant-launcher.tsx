@@ -1,8 +1,8 @@
 import { useNavigate } from '@tanstack/react-router'
 import { ArrowUp, Sparkles } from 'lucide-react'
 import { type FocusEvent, useId, useRef, useState } from 'react'
-import { Button, isImeKeyEvent } from '../../../kit/index.ts'
 import { useAiAssistantStore } from '../../../assistant/index.ts'
+import { Button, isImeKeyEvent } from '../../../kit/index.ts'
 import { cn, requireSignedInAccount, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { useHomeConversation } from './use-home-conversation.ts'
 

@@ -11,8 +11,8 @@ import { ChapterProse } from './chapter-prose.tsx'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
 import { useChapterHistory } from './history/use-chapter-history.tsx'
-import { useSelectionActions } from './use-selection-actions.ts'
 import type { EditorViewOptions } from './use-editor-view-options.ts'
+import { useSelectionActions } from './use-selection-actions.ts'
 
 interface ChapterPaperProps {
   project: ProjectRecord

@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ChapterSummary, OutlineNode } from '../../../../shared/novel/index.ts'
 import { quillVane, useAppStore, type WorkspaceSnapshot } from '../../../shell/index.ts'
-import { ChapterDialog } from './dialogs/chapter-dialog.tsx'
 import { keepEarlyText } from '../early-keys.ts'
+import { ChapterDialog } from './dialogs/chapter-dialog.tsx'
 import { VolumeDialog } from './dialogs/volume-dialog.tsx'
 
 type OpenDialog = { kind: 'chapter'; chapter?: ChapterSummary } | { kind: 'volume'; volume?: OutlineNode }

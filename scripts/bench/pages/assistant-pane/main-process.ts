@@ -1,7 +1,7 @@
+import * as Y from 'yjs'
 import type { AssistantMessage, AssistantRunEvent, HydratedChat } from '../../../../shared/assistant/index.ts'
 import { type AssistantTurn, projectAssistantJournal } from '../../../../shared/assistant/turn/index.ts'
 import { bodyOf, insertNodes, paragraphOf } from '../../../../shared/document/index.ts'
-import * as Y from 'yjs'
 import { standIn } from '../../stand-in.ts'
 
 const PAGE_TURNS = 20

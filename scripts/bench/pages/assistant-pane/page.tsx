@@ -1,11 +1,12 @@
 // First, because the pages' code looks for the bridge while it is loaded.
-import { eventOf, push, talk } from './main-process.ts'
+import './main-process.ts'
 import { createRoot, type Root } from 'react-dom/client'
-import '../../../../renderer/kit/page.css'
 import { AgentRunRegistryContext, agentRunRegistry } from '../../../../renderer/assistant/runs/index.ts'
+import '../../../../renderer/kit/page.css'
 import { AiAssistantMessageList } from '../../../../renderer/assistant/transcript/index.ts'
 import { ChapterEditor } from '../../../../renderer/editor/index.ts'
 import { loadAssistantTexts } from '../../../../renderer/shell/index.ts'
+import { eventOf, push, talk } from './main-process.ts'
 
 /** How much of an answer is stored, and so shown, at once, and how often. */
 const PIECE = 200

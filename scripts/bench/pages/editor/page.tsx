@@ -1,5 +1,5 @@
 // First, because the editor looks for the bridge while it is loaded.
-import { state } from './main-process.ts'
+import './main-process.ts'
 import { LexicalCollaboration } from '@lexical/react/LexicalCollaborationContext'
 import { CollaborationPlugin } from '@lexical/react/LexicalCollaborationPlugin'
 import { LexicalComposer } from '@lexical/react/LexicalComposer'
@@ -10,11 +10,12 @@ import type { ComponentProps, CSSProperties, ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import * as Y from 'yjs'
-import { CHAPTER_YJS_NODES } from '../../../../shared/document/nodes.ts'
-import { NO_CARETS } from '../../../../shared/document/no-carets.ts'
-import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../../shared/document/index.ts'
-import '../../../../renderer/kit/page.css'
 import { ChapterEditor } from '../../../../renderer/editor/index.ts'
+import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../../shared/document/index.ts'
+import { NO_CARETS } from '../../../../shared/document/no-carets.ts'
+import { CHAPTER_YJS_NODES } from '../../../../shared/document/nodes.ts'
+import '../../../../renderer/kit/page.css'
+import { state } from './main-process.ts'
 
 const SENTENCE = '夜色渐深，她推开窗，远处灯火如豆。潮水还没有退。'
 const PARAGRAPH = SENTENCE.repeat(4).slice(0, 80)

@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
-import { Button, Divider, Heading, Popover, Switch } from '../../../../kit/index.ts'
 import { PROSE_FONT_SIZES, PROSE_FONTS } from '../../../../editor/index.ts'
+import { Button, Divider, Heading, Popover, Switch } from '../../../../kit/index.ts'
 import { Selector, useTranslation } from '../../../../shell/index.ts'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
 
