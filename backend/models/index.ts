@@ -1,3 +1,10 @@
-export type { Answer, ChatMessage, ModelRequest, ModelScript } from './script.ts'
+export {
+  type Answer,
+  callOf,
+  type ChatMessage,
+  type ModelRequest,
+  type ModelScript,
+  resultOf,
+} from './script.ts'
 export type { AskedRequest } from './scripted-model.ts'
 export { type ModelServer, startModelServer } from './server.ts'

@@ -33,6 +33,12 @@ export interface Answer {
   isSparse?: true
 }
 
+/** An answer that calls one tool. */
+export const callOf = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
+
+/** Among the arguments of a call: this part of a tool's latest result, as `list_chapters.items.0.ref`. */
+export const resultOf = (path: string): object => ({ $result: path })
+
 /** A message of Chat Completions, which is also how requests of the other interface are judged. */
 export interface ChatMessage {
   role: string

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log } from '../conversation.ts'
-import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
 
 const RULES = 'No dreams.\nNo prologue.\nLetters are quoted in italics.'
 const READ = { calls: [{ name: 'read_document', args: { kind: 'project-rules' } }] }

@@ -1,8 +1,8 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { openAssistant } from '../conversation.ts'
-import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
 import { Computer, type Program } from '../program.ts'
 import { writeChapter } from './written-chapter.ts'
 

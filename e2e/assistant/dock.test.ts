@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log } from '../conversation.ts'
-import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const read = (kind: string, name?: string) => ({ name: 'read_document', args: { kind, name } })

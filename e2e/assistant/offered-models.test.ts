@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { GatewayScript } from '../../backend/models/gateway.ts'
-import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Computer, type Program } from '../program.ts'
 
 const SCRIPT: Omit<GatewayScript, 'answers'> & { answers: unknown } = {

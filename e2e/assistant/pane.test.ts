@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
-import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Computer, type Program } from '../program.ts'
 
 const LINES = Array.from({ length: 150 }, (_, line) => `Line ${line} of the tide.`)

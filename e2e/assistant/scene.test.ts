@@ -1,15 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { Answer } from '../../backend/models/index.ts'
+import { type Answer, callOf, resultOf } from '../../backend/models/index.ts'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log } from '../conversation.ts'
-import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
 import { writeChapter } from './written-chapter.ts'
 
-const of = (path: string) => ({ $result: path })
-const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
-const [MEI, WREN] = [of('list_assets.items.0.ref'), of('list_assets.items.1.ref')]
-const chapter = (number: number) => of(`list_chapters.items.${number - 1}.ref`)
-const ref = of('prepare_chapter_sync.ref')
-const baseline = (path: string) => of(`prepare_chapter_sync.baseline.${path}`)
+const [MEI, WREN] = [resultOf('list_assets.items.0.ref'), resultOf('list_assets.items.1.ref')]
+const chapter = (number: number) => resultOf(`list_chapters.items.${number - 1}.ref`)
+const ref = resultOf('prepare_chapter_sync.ref')
+const baseline = (path: string) => resultOf(`prepare_chapter_sync.baseline.${path}`)
 const create = (section: string, change: object) => ({
   section,
   action: 'append',
@@ -20,11 +18,11 @@ const state = (facet: string, value: string) =>
 
 /** The steps of a settlement, up to the card. */
 const settle = (number: number, change: object): Answer[] => [
-  call('list_chapters', {}),
-  call('list_assets', { type: 'character' }),
-  call('prepare_chapter_sync', { chapter: chapter(number) }),
-  call('stage_chapter_story_change', { ref, ...change }),
-  call('sync_chapter_story', { ref }),
+  callOf('list_chapters', {}),
+  callOf('list_assets', { type: 'character' }),
+  callOf('prepare_chapter_sync', { chapter: chapter(number) }),
+  callOf('stage_chapter_story_change', { ref, ...change }),
+  callOf('sync_chapter_story', { ref }),
 ]
 
 const talk = new Conversation()
@@ -105,7 +103,7 @@ test('before the fourth chapter the assistant knows who has read the letter and 
   await log(page).getByText('Fine.').waitFor()
 
   const look = (number: number) =>
-    call('read_scene_state', { chapter: chapter(number), additionalAssets: [MEI, WREN] })
+    callOf('read_scene_state', { chapter: chapter(number), additionalAssets: [MEI, WREN] })
   await talk.send('Who knows what?', look(4), look(2), { text: ['Wren knows.'] })
   await log(page).getByText('Wren knows.').waitFor()
   const [fourth, second] = heard(2)
@@ -121,8 +119,8 @@ test('before the fourth chapter the assistant knows who has read the letter and 
   const knowledge = { characterAssetId: WREN, targetChapterId: chapter(4) }
   await talk.send(
     'And Wren?',
-    call('list_character_knowledge', knowledge),
-    call('find_story_events', { query: 'quay letter' }),
+    callOf('list_character_knowledge', knowledge),
+    callOf('find_story_events', { query: 'quay letter' }),
     { text: ['Wren has read it.'] },
   )
   await log(page).getByText('Wren has read it.').waitFor()

@@ -1,29 +1,30 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../backend/models/index.ts'
+import { callOf, resultOf } from '../../backend/models/index.ts'
 import { Conversation, log } from '../conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
-const of = (path: string) => ({ $result: path })
-const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
 const PREPARE = [
-  call('list_chapters', {}),
-  call('list_assets', { type: 'character' }),
-  call('prepare_chapter_sync', { chapter: of('list_chapters.items.0.ref') }),
+  callOf('list_chapters', {}),
+  callOf('list_assets', { type: 'character' }),
+  callOf('prepare_chapter_sync', { chapter: resultOf('list_chapters.items.0.ref') }),
 ]
 const FOUND = {
   disposition: 'create',
   name: 'The letter is found',
   summary: 'Mei finds it under the quay.',
   links: [
-    { assetId: of('list_assets.items.0.ref'), role: 'involved' },
-    { assetId: of('list_assets.items.1.ref'), role: 'aware' },
+    { assetId: resultOf('list_assets.items.0.ref'), role: 'involved' },
+    { assetId: resultOf('list_assets.items.1.ref'), role: 'aware' },
   ],
 }
-const ref = of('prepare_chapter_sync.ref')
-const SUBMIT = call('sync_chapter_story', { ref })
+const ref = resultOf('prepare_chapter_sync.ref')
+const SUBMIT = callOf('sync_chapter_story', { ref })
 const SETTLE = [
   ...PREPARE,
-  call('stage_chapter_story_change', { ref, ops: [{ section: 'events', action: 'append', change: FOUND }] }),
+  callOf('stage_chapter_story_change', {
+    ref,
+    ops: [{ section: 'events', action: 'append', change: FOUND }],
+  }),
   SUBMIT,
 ]
 
@@ -113,7 +114,7 @@ test.each(['after the approval', 'after the commit'])(
     await talk.start()
     // A model that begins anew finds what is there already.
     const isThere = (await events()).length > 0
-    const keep = call('stage_chapter_story_change', { ref, keep: { events: [0] } })
+    const keep = callOf('stage_chapter_story_change', { ref, keep: { events: [0] } })
     talk.answers = isThere ? [...PREPARE, keep, SUBMIT] : [...SETTLE]
     await talk.program.ask(
       (api, { sessionId, runId }) => api.continueAiAssistantRun({ sessionId, sourceRunId: runId }),

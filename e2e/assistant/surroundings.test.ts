@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
-import { accessibilityFaultsOf } from '../gallery/gallery-page.ts'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Computer, type Program } from '../program.ts'
 
 let computer: Computer

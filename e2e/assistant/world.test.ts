@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { resultOf } from '../../backend/models/index.ts'
 import { Conversation, log } from '../conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
-const of = (path: string) => ({ $result: path })
 const call = (name: string, args: object) => ({ name, args })
 const NOVEL = call('create_project', {
   title: 'Tides',
@@ -69,8 +69,8 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
           action: 'create',
           items: [
             {
-              sourceAssetId: of('list_assets.items.0.ref'),
-              targetAssetId: of('list_assets.items.1.ref'),
+              sourceAssetId: resultOf('list_assets.items.0.ref'),
+              targetAssetId: resultOf('list_assets.items.1.ref'),
               relationType: 'sister of',
             },
           ],
@@ -86,7 +86,7 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
             title: `Tide ${index + 1}`,
             summary: 'The water rises, and somebody does not come home.',
           })),
-          { parentId: of('manage_outline_nodes.items.0.ref'), completeNovelSetup: true },
+          { parentId: resultOf('manage_outline_nodes.items.0.ref'), completeNovelSetup: true },
         ),
       ],
     },
@@ -142,7 +142,7 @@ test('the author decides on a found plotline where it is shown, and on a charact
         call('manage_plotlines', {
           action: 'propose',
           name: 'The mailbag',
-          sourceChapterId: of('list_chapters.items.0.ref'),
+          sourceChapterId: resultOf('list_chapters.items.0.ref'),
           entrySummary: 'Somebody opens it.',
         }),
       ],
@@ -152,7 +152,9 @@ test('the author decides on a found plotline where it is shown, and on a charact
         call('manage_assets', {
           action: 'update',
           type: 'character',
-          items: [{ ref: of('list_assets.items.0.ref'), detailText: 'Never reads the letters of others.' }],
+          items: [
+            { ref: resultOf('list_assets.items.0.ref'), detailText: 'Never reads the letters of others.' },
+          ],
         }),
       ],
     },
@@ -161,7 +163,7 @@ test('the author decides on a found plotline where it is shown, and on a charact
         call('manage_assets', {
           action: 'delete',
           type: 'character',
-          items: [{ ref: of('list_assets.items.0.ref') }],
+          items: [{ ref: resultOf('list_assets.items.0.ref') }],
         }),
       ],
     },

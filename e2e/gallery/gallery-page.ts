@@ -1,10 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 import { afterAll, expect } from 'vitest'
 import { launchBrowser, servePages } from '../../scripts/browser.mjs'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 
 export type GalleryView = {
   scheme?: 'light' | 'dark' | 'system'
@@ -12,10 +11,6 @@ export type GalleryView = {
   /** The file name of a section without its ending: the page then shows this section alone. */
   section?: string
 }
-
-const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-/** A column of menus has a name for those who read by ear, and needs none above it. */
-const ACCEPTED = { rules: { 'empty-table-header': { enabled: false } } }
 
 /**
  * The built gallery page in a real browser, for all tests of the file that opens it. `show` loads it anew, so
@@ -53,24 +48,4 @@ export async function openGallery() {
     expectFocus: (name: string) => expect.poll(focused).toBe(name),
     accessibilityFaults: () => accessibilityFaultsOf(page),
   }
-}
-
-/** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
-export async function accessibilityFaultsOf(page: Page, within = 'html'): Promise<string[]> {
-  await page.evaluate(checker)
-  // Halfway between two colours, words have less contrast than in either.
-  await page.evaluate(async () => {
-    const ending = document
-      .getAnimations()
-      .filter(({ playState, timeline }) => playState === 'running' && timeline === document.timeline)
-      .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
-    await Promise.allSettled(ending.map(({ finished }) => finished))
-  })
-  const { violations, passes }: AxeResults = await page.evaluate(
-    `axe.run(${JSON.stringify(within)}, ${JSON.stringify(ACCEPTED)})`,
-  )
-  if (!passes.length) throw new Error('The page holds nothing that could be checked')
-  return violations.flatMap(({ id, nodes }) =>
-    nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message ?? ''}`),
-  )
 }

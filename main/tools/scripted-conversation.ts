@@ -15,6 +15,7 @@ import type { ApprovalTarget } from '../assistant/calls/index.ts'
 import { assistantSubsystem } from '../assistant/index.ts'
 import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../models/index.ts'
+import { disposeChapterDocumentServices, novelSubsystem } from '../novel/index.ts'
 import { accountRuntime, configureDataProfile, LocalDatabase } from '../runtime/index.ts'
 import './index.ts'
 
@@ -60,6 +61,7 @@ export class ScriptedConversation {
     const { database, sessionId } = conversation
     modelsSubsystem.registerProviderHandlers!(() => database)
     assistantSubsystem.registerAiAssistantHandlers!(() => database)
+    novelSubsystem.installChapterTombstoneClosure!(database)
     const provider = {
       name: 'Mine',
       type: 'custom',
@@ -140,11 +142,28 @@ export class ScriptedConversation {
     return messages.filter(({ role }) => role === 'tool').map(({ content }) => content as string)
   }
 
+  /** The same as data, from that answer on. */
+  results(from = 0): Record<string, unknown>[] {
+    return this.toolAnswers()
+      .slice(from)
+      .map((answer) => JSON.parse(answer.slice(answer.indexOf('{'))) as Record<string, unknown>)
+  }
+
+  /** Lets the model call these tools, one answer after the other, and answers what it hears of them. */
+  async call(...answers: Answer['calls'][]): Promise<Record<string, unknown>[]> {
+    const before = this.server.requests.length > 0 ? this.toolAnswers().length : 0
+    await this.send('Go', ...answers.map((calls) => ({ calls })), { text: ['Done.'] })
+    const status = await this.settled()
+    if (status !== 'completed' && status !== 'waiting_user') throw new Error(`The run is "${status}"`)
+    return this.results(before)
+  }
+
   async end(): Promise<void> {
     assistantSubsystem.cancelAssistantTasks!()
     await assistantSubsystem.abortAndFlushAllRuns!()
     clearAccountIpcHandlers()
     this.database.close()
+    disposeChapterDocumentServices()
     await this.server.close()
     await rm(folder, { recursive: true, force: true })
   }

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
 import { digestOf } from '../../assistant/calls/index.ts'
 import {
   createProject,
@@ -62,19 +61,8 @@ const edit = (oldText: string, newText: string) => ({
   args: { kind, edits: [{ oldText, newText }] },
 })
 
-/** What the model hears of its calls, one answer after the other. */
-async function results(...answers: Answer['calls'][]): Promise<Record<string, unknown>[]> {
-  const before = talk.server.requests.at(-1)?.messages.filter(({ role }) => role === 'tool').length ?? 0
-  await talk.send('Go', ...answers.map((calls) => ({ calls })), { text: ['Done.'] })
-  expect(await talk.settled()).toBe('completed')
-  return talk
-    .toolAnswers()
-    .slice(before)
-    .map((answer) => JSON.parse(answer.slice(answer.indexOf('{'))) as Record<string, unknown>)
-}
-
 test('a document is found by its title or its words, and only what was read can be changed', async () => {
-  const [titles, words, unread] = await results(
+  const [titles, words, unread] = await talk.call(
     [find({ query: 'overview' }), find({ query: 'RAIN', in: 'text' })],
     [edit('No dreams.', 'No sheep.')],
   )
@@ -90,7 +78,7 @@ test('a document is found by its title or its words, and only what was read can 
 })
 
 test('a text is replaced only when all of it was shown, and what it was stays with the call', async () => {
-  const [, partly, , saved] = await results(
+  const [, partly, , saved] = await talk.call(
     [read({ limit: 20 })],
     [replace('')],
     [read({ offset: 20 })],
@@ -105,11 +93,11 @@ test('a text is replaced only when all of it was shown, and what it was stays wi
     artifactRefs: [{ kind, id: projectId }],
   })
   // What the model has written itself it knows.
-  expect((await results([replace('No map.')]))[0]).toMatchObject({ saved: true })
+  expect((await talk.call([replace('No map.')]))[0]).toMatchObject({ saved: true })
 })
 
 test('what was read for a message that is taken back has to be read again', async () => {
-  await results([read()])
+  await talk.call([read()])
   const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
   talk.replaceMessageId = messages[0]!.id
   await talk.send('Go on', { calls: [replace('Mine.')] }, { text: ['Done.'] })
@@ -119,7 +107,7 @@ test('what was read for a message that is taken back has to be read again', asyn
 })
 
 test('what was read before a summary has to be read again', async () => {
-  await results([read()])
+  await talk.call([read()])
   for (const question of ['And then?', 'And now?']) {
     await talk.send(question, { text: ['The tide goes out, and nobody says a word. '.repeat(20)] })
     await talk.settled()
@@ -133,15 +121,15 @@ test('what was read before a summary has to be read again', async () => {
 })
 
 test('of a text that the author has changed, passages still change, and the whole only after another look', async () => {
-  await results([read()])
+  await talk.call([read()])
   await authorWrites(`${RULES}\nNo maps.`)
   const before = receipts()
-  const [refused, gone] = await results([replace('Mine.')], [edit('No sheep.', '')])
+  const [refused, gone] = await talk.call([replace('Mine.')], [edit('No sheep.', '')])
   expect(refused).toMatchObject({ code: 'CONFLICT', content: `${RULES}\nNo maps.`, nextOffset: null })
   expect(gone).toMatchObject({ code: 'ANCHOR_NOT_FOUND' })
   expect(receipts()).toBe(before)
   await authorWrites(`${RULES}\nNo lists.`)
-  const [rebased, lost] = await results([edit('No dreams.', 'No sheep.')], [replace('Mine.')])
+  const [rebased, lost] = await talk.call([edit('No dreams.', 'No sheep.')], [replace('Mine.')])
   expect(rebased).toMatchObject({ saved: true, rebased: true })
   expect(lost).toMatchObject({ code: 'READ_REQUIRED' })
   expect(rules()).toBe(`${RULES}\nNo lists.`.replace('dreams', 'sheep'))
@@ -149,7 +137,7 @@ test('of a text that the author has changed, passages still change, and the whol
 
 test('edits of one answer apply one after the other, each once; nothing replaces what they have written', async () => {
   const more = edit('metaphor.', 'metaphor.\nNo maps.')
-  const [, , , repeated, late] = await results(
+  const [, , , repeated, late] = await talk.call(
     [read()],
     [edit('No dreams.\n', ''), more, more, replace('Mine.')],
   )
@@ -160,7 +148,7 @@ test('edits of one answer apply one after the other, each once; nothing replaces
 
 test('the overview is written the same way, and details tell about its format', async () => {
   const overview = { kind: 'project-synopsis', name: '小说总纲' }
-  const [first, guide] = await results(
+  const [first, guide] = await talk.call(
     [{ name: 'read_document', args: { ...overview, detail: true } }],
     [{ name: 'read_document', args: { $result: 'read_document.guide' } }],
     [{ name: 'edit_document', args: { ...overview, edits: [{ oldText: 'leaves', newText: 'stays' }] } }],
@@ -183,15 +171,15 @@ test('a name that another document bears now means that one only after the model
     { path: 'app://notes/2', name: 'Bridge', text: 'Two.' },
   ]
   const harbour = [{ name: 'read_document', args: { kind: 'note', name: 'Harbour' } }]
-  expect((await results(harbour))[0]).toMatchObject({ content: 'One.' })
+  expect((await talk.call(harbour))[0]).toMatchObject({ content: 'One.' })
   notes[0]!.name = 'Old harbour'
   notes[1]!.name = 'Harbour'
-  const [renamed, other] = await results(harbour, harbour)
+  const [renamed, other] = await talk.call(harbour, harbour)
   expect(renamed).toMatchObject({ code: 'DOCUMENT_RENAMED', current: { name: 'Old harbour' } })
   expect(other).toMatchObject({ content: 'Two.' })
   notes[0]!.name = 'Harbour'
   const one = { kind: 'note', name: 'Harbour', filter: { id: 'app://notes/1' } }
-  const [several, chosen] = await results(harbour, [{ name: 'read_document', args: one }])
+  const [several, chosen] = await talk.call(harbour, [{ name: 'read_document', args: one }])
   expect(several).toMatchObject({
     code: 'AMBIGUOUS_NAME',
     candidates: [{ filter: { id: 'app://notes/1' } }, {}],

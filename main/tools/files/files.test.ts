@@ -21,15 +21,8 @@ async function save(name: string, content: string | Uint8Array): Promise<string>
 }
 
 /** What the model is told when it calls these tools in one answer. */
-async function call(...calls: [name: string, args: object][]): Promise<Record<string, unknown>[]> {
-  const called = { calls: calls.map(([name, args]) => ({ name, args })) }
-  await talk.send('Look.', called, { text: ['Done.'] })
-  await talk.settled()
-  return talk
-    .toolAnswers()
-    .slice(-calls.length)
-    .map((text) => JSON.parse(text) as Record<string, unknown>)
-}
+const call = (...calls: [name: string, args: object][]): Promise<Record<string, unknown>[]> =>
+  talk.call(calls.map(([name, args]) => ({ name, args })))
 
 const heading = (text: string) =>
   `<w:p><w:pPr><w:pStyle w:val="Heading1"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`

@@ -1,12 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
 import { mentionObject } from '../../assistant/calls/index.ts'
 import { setPushTargets } from '../../ipc/index.ts'
 import {
   createChapter,
   createProject,
-  disposeChapterDocumentServices,
-  novelSubsystem,
   requireChapterDocumentService,
   updateChapter,
 } from '../../novel/index.ts'
@@ -29,7 +26,6 @@ beforeEach(async () => {
     channel === 'aiAssistantActivePlanChanged' && announced.push(payload)
   setPushTargets(() => [{ push } as never])
   talk = await ScriptedConversation.start(async (database) => {
-    novelSubsystem.installChapterTombstoneClosure!(database)
     answerPlans(() => database)
     const projectId = await database.writeTransaction((db) => {
       const { id } = createProject(db, { title: 'Tides' })
@@ -49,10 +45,7 @@ beforeEach(async () => {
   await authorWrites(0, TIDE)
   await setMode('auto')
 })
-afterEach(async () => {
-  await talk.end()
-  disposeChapterDocumentServices()
-})
+afterEach(() => talk.end())
 
 const setMode = (approvalMode: 'auto' | 'manual') =>
   talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode })
@@ -73,20 +66,9 @@ const planFor = (...planned: [index: number, beat: string][]) => ({
   chapters: planned.map(([index, beat]) => ({ chapter: chapters[index], beats: [beat] })),
 })
 
-/** What the model hears of its calls, one answer after the other. */
-async function results(...answers: Answer['calls'][]): Promise<Record<string, unknown>[]> {
-  const before = talk.server.requests.at(-1)?.messages.filter(({ role }) => role === 'tool').length ?? 0
-  await talk.send('Go', ...answers.map((calls) => ({ calls })), { text: ['Done.'] })
-  await talk.settled()
-  return talk
-    .toolAnswers()
-    .slice(before)
-    .map((answer) => JSON.parse(answer.slice(answer.indexOf('{'))) as Record<string, unknown>)
-}
-
 test('a chapter begins where the one before it ended, and a passage of that ending may change', async () => {
   const passage = { kind: 'chapter', name: 'Ebb', filter: { number: 1 } }
-  const [first, second, replaced, edited] = await results(
+  const [first, second, replaced, edited] = await talk.call(
     [look(0), look(1)],
     [{ name: 'replace_document', args: { ...passage, content: 'Gone.' } }],
     [{ name: 'edit_document', args: { ...passage, edits: [{ oldText: '🌊', newText: '~' }] } }],
@@ -101,14 +83,14 @@ test('a chapter begins where the one before it ended, and a passage of that endi
 
 test('a plan needs a look at its first chapter since the last message, and the author decides on names', async () => {
   const plan = planFor([1, 'Mei leaves'], [2, 'She returns'])
-  const [unseen] = await results([manage('replace', plan)])
+  const [unseen] = await talk.call([manage('replace', plan)])
   expect(unseen).toMatchObject({ code: 'SCENE_STATE_REQUIRED' })
-  await results([look(1)])
-  expect((await results([manage('replace', plan)])).at(-1)).toMatchObject({ code: 'SCENE_STATE_REQUIRED' })
+  await talk.call([look(1)])
+  expect((await talk.call([manage('replace', plan)])).at(-1)).toMatchObject({ code: 'SCENE_STATE_REQUIRED' })
 
   await setMode('manual')
   const withMei = { chapters: [{ ...plan.chapters[0], requiredAssets: [mei] }, plan.chapters[1]] }
-  await results([look(1)], [manage('replace', withMei)])
+  await talk.call([look(1)], [manage('replace', withMei)])
   const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'approval_requested')!
   const interactionId = payload.interactionId as string
   expect(payload.input).toMatchObject({
@@ -133,7 +115,7 @@ test('a plan needs a look at its first chapter since the last message, and the a
 
 test('what was renamed while the card was open is not planned unseen', async () => {
   await setMode('manual')
-  await results([look(1)], [manage('replace', planFor([1, 'Mei leaves']))])
+  await talk.call([look(1)], [manage('replace', planFor([1, 'Mei leaves']))])
   await talk.database.writeTransaction((db) => updateChapter(db, { id: chapterIds[1]!, title: 'High water' }))
   const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'approval_requested')!
   talk.answers = [{ text: ['Done.'] }]
@@ -149,7 +131,7 @@ test('what was renamed while the card was open is not planned unseen', async () 
 
 test('of two plans in one answer the second is proposed again, now that there is a first', async () => {
   const plans = [planFor([1, 'Mei leaves']), planFor([1, 'Mei stays'])].map((plan) => manage('replace', plan))
-  const [, saved, refused] = await results([look(1)], plans)
+  const [, saved, refused] = await talk.call([look(1)], plans)
   expect(saved).toMatchObject({ saved: true })
   expect(refused).toMatchObject({ code: 'CONFLICT', chapters: [{ beats: ['Mei leaves'] }] })
   expect((await activePlan())?.chapters).toMatchObject([{ beats: ['Mei leaves'] }])
@@ -158,9 +140,9 @@ test('of two plans in one answer the second is proposed again, now that there is
 test('a chapter that is written stays so while the plan keeps its chapters, and a plan can be made anew', async () => {
   const flood = { kind: 'chapter', name: 'Flood' }
   const plan = planFor([1, 'Mei leaves'], [2, 'She returns'])
-  await results([look(1)], [manage('replace', plan)])
+  await talk.call([look(1)], [manage('replace', plan)])
   const { batchId } = (await activePlan())!
-  const [, patched, read] = await results(
+  const [, patched, read] = await talk.call(
     [{ name: 'replace_document', args: { ...flood, content: 'Mei left.' } }],
     [manage('patch', planFor([2, 'She writes']))],
     [{ name: 'list_chapter_plans', args: { limit: 1 } }],
@@ -177,7 +159,7 @@ test('a chapter that is written stays so while the plan keeps its chapters, and 
   expect(announced).toHaveLength(3)
 
   await setMode('auto')
-  await results([manage('clear')])
+  await talk.call([manage('clear')])
   // Taking a plan away asks in every mode.
   expect(await talk.status()).toBe('waiting_user')
   const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'approval_requested')!

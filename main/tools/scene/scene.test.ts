@@ -1,13 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
 import { mentionObject } from '../../assistant/calls/index.ts'
-import {
-  createChapter,
-  createProject,
-  disposeChapterDocumentServices,
-  novelSubsystem,
-  requireChapterDocumentService,
-} from '../../novel/index.ts'
+import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
 import {
   applyChapterStorySync,
   chapterStoryChangeset,
@@ -30,7 +23,6 @@ const people: Record<string, string> = {}
 
 beforeEach(async () => {
   talk = await ScriptedConversation.start(async (database) => {
-    novelSubsystem.installChapterTombstoneClosure!(database)
     await database.writeTransaction((db) => {
       projectId = createProject(db, { title: 'Tides' }).id
       chapterIds = ['Rain', 'Harbour', 'Fire', 'Ash'].map(
@@ -78,10 +70,7 @@ beforeEach(async () => {
     appearingAssetRefs: [ids.Mei, ids.Wren],
   })
 })
-afterEach(async () => {
-  await talk.end()
-  disposeChapterDocumentServices()
-})
+afterEach(() => talk.end())
 
 const settle = (chapter: number, given: object) =>
   talk.database.writeTransaction((db) => {
@@ -95,16 +84,6 @@ const settle = (chapter: number, given: object) =>
     )
   })
 
-/** What the model hears of its calls, one answer after the other. */
-async function results(...answers: Answer['calls'][]): Promise<Record<string, unknown>[]> {
-  const before = talk.server.requests.at(-1)?.messages.filter(({ role }) => role === 'tool').length ?? 0
-  await talk.send('Go', ...answers.map((calls) => ({ calls })), { text: ['Done.'] })
-  await talk.settled()
-  return talk
-    .toolAnswers()
-    .slice(before)
-    .map((answer) => JSON.parse(answer.slice(answer.indexOf('{'))) as Record<string, unknown>)
-}
 const look = (index: number, more = {}) => ({
   name: 'read_scene_state',
   args: { chapter: chapters[index], ...more },
@@ -117,7 +96,7 @@ const knows = (args: object) => ({
 
 test('before the fourth chapter the model hears who knows of the letter and what is due, before the first nothing', async () => {
   const everybody = { additionalAssets: [people.Mei, people.Wren] }
-  const [fourth, first] = await results([look(3, everybody), look(0, everybody)])
+  const [fourth, first] = await talk.call([look(3, everybody), look(0, everybody)])
   expect(fourth).toMatchObject({
     target: { chapter: chapters[3], number: 4, title: 'Ash' },
     continuityAssets: [{ assetId: people.Mei, name: 'Mei' }, { name: 'Wren' }],
@@ -137,12 +116,12 @@ test('before the fourth chapter the model hears who knows of the letter and what
   for (const section of ['characterKnowledge', 'eventHints', 'duePromises', 'proseReadHints'])
     expect(first).not.toHaveProperty(section)
   const [passage] = fourth!.proseReadHints as { bodyRead: object }[]
-  const [text] = await results([{ name: 'read_document', args: passage!.bodyRead }])
+  const [text] = await talk.call([{ name: 'read_document', args: passage!.bodyRead }])
   expect(text).toMatchObject({ content: 'Mei found a letter.\nWren saw it.' })
 })
 
 test('what a character thinks and knows is listed with handles that a settlement takes, page by page', async () => {
-  const [all, page] = await results([knows({}), knows({ limit: 1 })])
+  const [all, page] = await talk.call([knows({}), knows({ limit: 1 })])
   expect(all).toMatchObject({
     character: 'Mei',
     beforeChapter: 4,
@@ -153,7 +132,7 @@ test('what a character thinks and knows is listed with handles that a settlement
   expect(page).toMatchObject({ nextCursor: null })
   // Who took part in an event need not know of it.
   const wren = { characterAssetId: people.Wren }
-  const [known, none, earlier] = await results([
+  const [known, none, earlier] = await talk.call([
     knows(wren),
     knows({ ...wren, query: 'letter king' }),
     knows({ ...wren, targetChapterId: chapters[0] }),
@@ -173,22 +152,22 @@ test('what a character thinks and knows is listed with handles that a settlement
       },
     ],
   })
-  const [first] = await results([knows({ limit: 1 })])
+  const [first] = await talk.call([knows({ limit: 1 })])
   const cursor = first!.nextCursor
-  const [second, other] = await results([knows({ limit: 1, cursor }), knows({ query: 'letter', cursor })])
+  const [second, other] = await talk.call([knows({ limit: 1, cursor }), knows({ query: 'letter', cursor })])
   expect(second).toMatchObject({ items: [{ event: 'The letter is found' }], nextCursor: null })
   expect(other).toMatchObject({ code: 'INVALID_CURSOR' })
 })
 
 test('without a chapter, events are found up to the last written one, and can be read by what a search has shown', async () => {
-  const [found, before] = await results([find({ asset: people.Wren }), find({ asOfChapter: chapters[0] })])
+  const [found, before] = await talk.call([find({ asset: people.Wren }), find({ asOfChapter: chapters[0] })])
   expect(found).toMatchObject({
     beforeChapter: 4,
     events: [{ name: 'The letter is found', roles: ['aware'], chapter: { number: 1, title: 'Rain' } }],
   })
   expect(before).toMatchObject({ events: [], hasMore: false })
   const [{ eventRef }] = found!.events as [{ eventRef: string }]
-  const [read, unseen] = await results([
+  const [read, unseen] = await talk.call([
     find({ refs: [eventRef] }),
     find({ refs: [eventRef], asOfChapter: chapters[0] }),
   ])

@@ -2,13 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { setActivePlanSet } from '../../assistant/record/index.ts'
-import {
-  createChapter,
-  createProject,
-  disposeChapterDocumentServices,
-  novelSubsystem,
-  requireChapterDocumentService,
-} from '../../novel/index.ts'
+import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
 import {
   applyAuthorAssetStateEdits,
   createAsset,
@@ -27,7 +21,6 @@ const ids: Record<string, string> = {}
 
 beforeEach(async () => {
   talk = await ScriptedConversation.start(async (database) => {
-    novelSubsystem.installChapterTombstoneClosure!(database)
     await database.writeTransaction((db) => {
       projectId = createProject(db, { title: 'Tides' }).id
       chapterIds = ['Rain', 'Harbour', 'Fire'].map((title) => createChapter(db, { projectId, title }).id)
@@ -40,10 +33,7 @@ beforeEach(async () => {
   answerReviews(() => talk.database)
   for (const index of [0, 1, 2]) await authorWrites(index, 'It rained. Mei found a letter.')
 })
-afterEach(async () => {
-  await talk.end()
-  disposeChapterDocumentServices()
-})
+afterEach(() => talk.end())
 
 const authorWrites = (index: number, text: string) =>
   requireChapterDocumentService().applyProseEdit(chapterIds[index]!, {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
+import { callOf, resultOf } from '../../../backend/models/index.ts'
 import { createChapter, createProject } from '../../novel/index.ts'
 import { type Connection, systemEnv } from '../../runtime/index.ts'
 import {
@@ -36,15 +36,13 @@ beforeEach(async () => {
 })
 afterEach(() => talk.end())
 
-const of = (path: string) => ({ $result: path })
-const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
 const assets = (action: string, ...items: object[]) => ({
   name: 'manage_assets',
   args: { action, type: 'character', items },
 })
 /** Mei comes first: she has changed since. */
-const LIST = call('list_assets', { type: 'character' })
-const [mei, wren] = [of('list_assets.items.0.ref'), of('list_assets.items.1.ref')]
+const LIST = callOf('list_assets', { type: 'character' })
+const [mei, wren] = [resultOf('list_assets.items.0.ref'), resultOf('list_assets.items.1.ref')]
 const found = mei
 const DONE = { text: ['Done.'] }
 
@@ -57,8 +55,8 @@ const lastAnswer = () => talk.toolAnswers().at(-1)
 test('a fact joins a long setting, and nothing is lost when the author changes the character meanwhile', async () => {
   const notes = `${NOTES}\nShe can't swim.`
   const add = { calls: [assets('update', { ref: mei, supplementarySettings: notes })] }
-  await talk.send('She cannot swim.', LIST, add, call('read_assets', { ids: [mei, wren] }), add)
-  talk.answers.push(call('read_assets', { ids: [mei] }), add)
+  await talk.send('She cannot swim.', LIST, add, callOf('read_assets', { ids: [mei, wren] }), add)
+  talk.answers.push(callOf('read_assets', { ids: [mei] }), add)
   expect(await talk.settled()).toBe('waiting_user')
   // Unread, and read beside others, it was shown only in part.
   expect(talk.toolAnswers().filter((text) => text.includes('READ_REQUIRED'))).toHaveLength(2)
@@ -103,7 +101,9 @@ test('deleting asks in every mode, and the card says what goes along in which no
     applyAuthorAssetStateEdits(db, { projectId: other, assetId: ids.Wren!, entries })
   })
   await automatic()
-  await talk.send('Go', call('list_assets', { name: 'Wren' }), { calls: [assets('delete', { ref: found })] })
+  await talk.send('Go', callOf('list_assets', { name: 'Wren' }), {
+    calls: [assets('delete', { ref: found })],
+  })
   expect(await talk.settled()).toBe('waiting_user')
   expect((await talk.proposal()).change).toMatchObject({
     things: [{ name: 'Wren' }],
@@ -141,8 +141,8 @@ test('a name that was given away while the card was open, or by another call of 
   const rename = (ref: object) => assets('update', { ref, name: 'Nobody' })
   await talk.send(
     'Go',
-    call('list_assets', { name: 'Mei' }),
-    call('list_assets', { name: 'Wren' }),
+    callOf('list_assets', { name: 'Mei' }),
+    callOf('list_assets', { name: 'Wren' }),
     LIST,
     {
       calls: [rename(mei), rename(wren)],
@@ -155,19 +155,20 @@ test('a name that was given away while the card was open, or by another call of 
 
 test('a bond is made once, holds from the beginning, and its history can be set right', async () => {
   await automatic()
-  const bond = (action: string, item: object) => call('manage_asset_relationship', { action, items: [item] })
+  const bond = (action: string, item: object) =>
+    callOf('manage_asset_relationship', { action, items: [item] })
   const ends = { sourceAssetId: mei, targetAssetId: wren }
-  const read = call('read_assets', { ids: [mei], includeRelationshipHistory: true })
+  const read = callOf('read_assets', { ids: [mei], includeRelationshipHistory: true })
   await talk.send(
     'Go',
     LIST,
     bond('create', { ...ends, relationType: 'Friend' }),
     bond('create', { ...ends, relationType: 'friend' }),
     read,
-    bond('update', { ref: of('read_assets.items.0.relations.0.ref'), description: 'Since the flood.' }),
+    bond('update', { ref: resultOf('read_assets.items.0.relations.0.ref'), description: 'Since the flood.' }),
     read,
     bond('correct_history', {
-      ref: of('read_assets.items.0.relationshipHistory.0.changes.0.ref'),
+      ref: resultOf('read_assets.items.0.relationshipHistory.0.changes.0.ref'),
       relationType: 'rival',
     }),
     DONE,

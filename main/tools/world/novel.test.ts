@@ -1,13 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
+import { callOf, resultOf } from '../../../backend/models/index.ts'
 import {
   createChapter,
-  disposeChapterDocumentServices,
   listChapters,
   listOutlineNodes,
   listProjects,
   listVolumeRecovery,
-  novelSubsystem,
   requireChapterDocumentService,
   restoreVolumePackage,
 } from '../../novel/index.ts'
@@ -16,30 +14,22 @@ import { ScriptedConversation } from '../scripted-conversation.ts'
 
 let talk: ScriptedConversation
 beforeEach(async () => {
-  talk = await ScriptedConversation.start(async (database) => {
-    novelSubsystem.installChapterTombstoneClosure!(database)
-    return { scopeType: 'global' }
-  })
+  talk = await ScriptedConversation.start()
 })
-afterEach(async () => {
-  await talk.end()
-  disposeChapterDocumentServices()
-})
+afterEach(() => talk.end())
 
-const of = (path: string) => ({ $result: path })
-const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
 const DONE = { text: ['Done.'] }
 const TIDES = { title: 'Tides', genre: 'Mystery', description: 'A ferry town.' }
 const person = (name: string) =>
-  call('manage_assets', { action: 'create', type: 'character', items: [{ name, coreSetting: 'Rows.' }] })
+  callOf('manage_assets', { action: 'create', type: 'character', items: [{ name, coreSetting: 'Rows.' }] })
 const volumes = (...titles: string[]) =>
-  call('manage_outline_nodes', {
+  callOf('manage_outline_nodes', {
     action: 'create',
     kind: 'volume',
     items: titles.map((title) => ({ title })),
   })
 const chapters = (parentId: object, titles: readonly string[], more = {}) =>
-  call('manage_outline_nodes', {
+  callOf('manage_outline_nodes', {
     action: 'create',
     kind: 'chapter',
     parentId,
@@ -52,11 +42,11 @@ const novels = () => talk.database.read(listProjects)
 const lastAnswer = () => JSON.parse(talk.toolAnswers().at(-1)!) as { items: { number?: number }[] }
 
 test('a novel comes into being in one conversation, which goes on with it and asks before it makes another', async () => {
-  await talk.send('A novel about a ferry town', call('create_project', TIDES))
+  await talk.send('A novel about a ferry town', callOf('create_project', TIDES))
   expect(await talk.settled()).toBe('waiting_user')
   expect(novels()).toEqual([])
-  const ebb = of('manage_outline_nodes.items.0.ref')
-  talk.answers = [call('create_project', TIDES), volumes('Ebb', 'Flood')]
+  const ebb = resultOf('manage_outline_nodes.items.0.ref')
+  talk.answers = [callOf('create_project', TIDES), volumes('Ebb', 'Flood')]
   expect(await talk.decide(true)).toBe('waiting_user')
   expect(novels()).toMatchObject([{ title: 'Tides', genre: '悬疑惊悚', language: 'en-US' }])
   await automatic()
@@ -70,7 +60,7 @@ test('a novel comes into being in one conversation, which goes on with it and as
   const [{ id } = { id: '' }] = novels()
   const people = talk.database.read((db) => listAssets(db, { projectId: id }))
   expect(people.map(({ name }) => name).toSorted()).toEqual(['Captain Marr', 'Mei', 'Wren'])
-  await talk.send('Another one', call('create_project', { ...TIDES, title: 'Peaks' }))
+  await talk.send('Another one', callOf('create_project', { ...TIDES, title: 'Peaks' }))
   expect(await talk.settled()).toBe('waiting_user')
   expect((await talk.proposal()).change!.notes).toEqual([{ note: 'secondNovel', first: 'Tides' }])
 })
@@ -86,7 +76,7 @@ test('of two novels in one answer the second is asked for, as any other', async 
 
 test('a volume goes as its author has seen it, with its chapters, and can be brought back', async () => {
   await automatic()
-  await talk.send('Go', call('create_project', TIDES), volumes('Ebb'), DONE)
+  await talk.send('Go', callOf('create_project', TIDES), volumes('Ebb'), DONE)
   await talk.settled()
   const [{ id: projectId } = { id: '' }] = novels()
   const rain = await talk.database.writeTransaction(
@@ -95,13 +85,13 @@ test('a volume goes as its author has seen it, with its chapters, and can be bro
   const write = (text: string) =>
     requireChapterDocumentService().applyProseEdit(rain, { mode: 'append', text, writer: 'author' })
   await write('It rained.')
-  const remove = call('manage_outline_nodes', {
+  const remove = callOf('manage_outline_nodes', {
     action: 'delete',
     kind: 'volume',
-    items: [{ ref: of('list_outline_nodes.items.0.ref') }],
+    items: [{ ref: resultOf('list_outline_nodes.items.0.ref') }],
     cascade: true,
   })
-  await talk.send('Delete the volume', call('list_outline_nodes', {}), remove)
+  await talk.send('Delete the volume', callOf('list_outline_nodes', {}), remove)
   expect(await talk.settled()).toBe('waiting_user')
   expect((await talk.proposal()).change).toMatchObject({
     things: [{ name: 'Ebb' }],

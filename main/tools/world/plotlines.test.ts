@@ -1,12 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Answer } from '../../../backend/models/index.ts'
-import {
-  createChapter,
-  createProject,
-  disposeChapterDocumentServices,
-  novelSubsystem,
-  requireChapterDocumentService,
-} from '../../novel/index.ts'
+import { callOf, resultOf } from '../../../backend/models/index.ts'
+import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
 import { listPlotlines, recordPlotlineEffect, storySubsystem } from '../../story/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 
@@ -15,7 +9,6 @@ let projectId: string
 let chapterId: string
 beforeEach(async () => {
   talk = await ScriptedConversation.start(async (database) => {
-    novelSubsystem.installChapterTombstoneClosure!(database)
     await database.writeTransaction((db) => {
       projectId = createProject(db, { title: 'Tides' }).id
       chapterId = createChapter(db, { projectId, title: 'Rain' }).id
@@ -29,26 +22,21 @@ beforeEach(async () => {
     writer: 'author',
   })
 })
-afterEach(async () => {
-  await talk.end()
-  disposeChapterDocumentServices()
-})
+afterEach(() => talk.end())
 
-const of = (path: string) => ({ $result: path })
-const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
 const DONE = { text: ['Done.'] }
-const line = (action: string, more: object) => call('manage_plotlines', { action, ...more })
+const line = (action: string, more: object) => callOf('manage_plotlines', { action, ...more })
 const lines = () => talk.database.read((db) => listPlotlines(db, projectId))
 
 test('a plotline found in a chapter waits for its author, who alone makes it one', async () => {
   const found = {
     name: 'The thief',
-    sourceChapterId: of('list_chapters.items.0.ref'),
+    sourceChapterId: resultOf('list_chapters.items.0.ref'),
     entrySummary: 'A theft.',
   }
   await talk.send(
     'Go',
-    call('list_chapters', {}),
+    callOf('list_chapters', {}),
     line('propose', found),
     line('create', { name: 'the Thief' }),
     DONE,
@@ -58,7 +46,7 @@ test('a plotline found in a chapter waits for its author, who alone makes it one
   expect(lines()).toEqual([])
   const [proposal] = await talk.ask('plotlineProposalList', { projectId })
   await talk.ask('plotlineProposalAcceptAsNew', { proposalId: proposal!.id })
-  await talk.send('Go on', line('propose', found), call('list_plotlines', {}), DONE)
+  await talk.send('Go on', line('propose', found), callOf('list_plotlines', {}), DONE)
   expect(await talk.settled()).toBe('completed')
   const [refused, listed] = talk.toolAnswers().slice(-2)
   expect(refused).toContain('ALREADY_DECIDED')
@@ -70,9 +58,9 @@ test('a plotline found in a chapter waits for its author, who alone makes it one
 
 test('a plotline goes with all that chapters did to it, and not when that has grown since', async () => {
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
-  const ref = of('list_plotlines.items.0.ref')
+  const ref = resultOf('list_plotlines.items.0.ref')
   const remove = line('delete', { ref })
-  await talk.send('Go', line('create', { name: 'The letter' }), call('list_plotlines', {}), remove)
+  await talk.send('Go', line('create', { name: 'The letter' }), callOf('list_plotlines', {}), remove)
   expect(await talk.settled()).toBe('waiting_user')
   const [{ id: plotlineId } = { id: '' }] = lines()
   await talk.database.writeTransaction((db) =>
@@ -84,7 +72,7 @@ test('a plotline goes with all that chapters did to it, and not when that has gr
     { note: 'goesAlong', records: { effects: 1, promises: 0 } },
     { note: 'noWayBack' },
   ])
-  talk.answers = [call('list_plotlines', { plotlineId: ref }), DONE]
+  talk.answers = [callOf('list_plotlines', { plotlineId: ref }), DONE]
   await talk.decide(true)
   expect(lines()).toEqual([])
   expect(talk.toolAnswers().at(-1)).toContain('"found":false')

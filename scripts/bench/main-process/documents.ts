@@ -1,13 +1,7 @@
 // What it costs the assistant to find its way in a long novel.
 
 import type { ToolScope } from '../../../main/assistant/index.ts'
-import {
-  createChapters,
-  createProject,
-  disposeChapterDocumentServices,
-  finishedBodyOf,
-  novelSubsystem,
-} from '../../../main/novel/index.ts'
+import { createChapters, createProject, finishedBodyOf } from '../../../main/novel/index.ts'
 import { findDocuments } from '../../../main/tools/documents/find.ts'
 import { readDocument } from '../../../main/tools/documents/read.ts'
 import type { ToolExecutionContext } from '../../../main/tools/index.ts'
@@ -40,7 +34,6 @@ export async function run() {
 async function timesIn(count: number) {
   let projectId = ''
   const talk = await ScriptedConversation.start(async (database) => {
-    novelSubsystem.installChapterTombstoneClosure!(database)
     projectId = await database.writeTransaction((db) => {
       const { id } = createProject(db, { title: 'Marées' })
       createChapters(
@@ -77,7 +70,6 @@ async function timesIn(count: number) {
     }),
   )
   await talk.end()
-  disposeChapterDocumentServices()
   return { reading, searching, scanning }
 }
 

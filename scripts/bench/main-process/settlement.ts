@@ -1,11 +1,7 @@
 // What settling a chapter costs when the ledger of a long novel is full.
 
-import type { Answer } from '../../../backend/models/index.ts'
-import {
-  disposeChapterDocumentServices,
-  hashChapterContent,
-  novelSubsystem,
-} from '../../../main/novel/index.ts'
+import { type Answer, callOf } from '../../../backend/models/index.ts'
+import { hashChapterContent } from '../../../main/novel/index.ts'
 import { type Connection, runInTransaction } from '../../../main/runtime/index.ts'
 import {
   applyChapterStorySync,
@@ -26,7 +22,6 @@ const ROUNDS = 12
 export async function run() {
   let projectId = ''
   const talk = await ScriptedConversation.start(async (database) => {
-    novelSubsystem.installChapterTombstoneClosure!(database)
     projectId = await database.writeTransaction(writeNovel)
     return { scopeType: 'project', projectId }
   })
@@ -38,7 +33,6 @@ export async function run() {
     bare.push(talk.database.read((db) => settleOnce(db, projectId, CHAPTERS - 2 * round - 1)))
   }
   await talk.end()
-  disposeChapterDocumentServices()
   const ratio = median(ours) / median(bare)
   return [
     {
@@ -74,12 +68,11 @@ async function submit(talk: ScriptedConversation, number: number): Promise<numbe
           .filter(({ role }) => role === 'tool')
           .map(({ content }) => JSON.parse(/^\{.*/ms.exec(String(content))![0]) as Heard),
       )
-  const call = (name: string, args: object): Answer => ({ calls: [{ name, args }] })
   await talk.send(
     '记下来',
-    call('list_chapters', { fromOrder: number, toOrder: number }),
-    call('list_assets', { type: 'character', limit: 1 }),
-    step((heard) => call('prepare_chapter_sync', { chapter: heard.at(-2)!.items[0]!.ref })),
+    callOf('list_chapters', { fromOrder: number, toOrder: number }),
+    callOf('list_assets', { type: 'character', limit: 1 }),
+    step((heard) => callOf('prepare_chapter_sync', { chapter: heard.at(-2)!.items[0]!.ref })),
     step((heard) => {
       const { ref, baseline } = heard.at(-1)!
       const assetRef = heard.at(-2)!.items[0]!.ref
@@ -92,11 +85,11 @@ async function submit(talk: ScriptedConversation, number: number): Promise<numbe
       const ops = Object.entries(records(assetRef)).flatMap(([section, changes]) =>
         changes.map((change) => ({ section, action: 'append', change })),
       )
-      return call('stage_chapter_story_change', { ref, keep, ops })
+      return callOf('stage_chapter_story_change', { ref, keep, ops })
     }),
     step((heard) => {
       answeredAt = performance.now()
-      return call('sync_chapter_story', { ref: heard.at(-2)!.ref })
+      return callOf('sync_chapter_story', { ref: heard.at(-2)!.ref })
     }),
     step((heard) => {
       took = performance.now() - answeredAt

@@ -6,9 +6,7 @@ import { setPushTargets } from '../../../ipc/index.ts'
 import {
   createChapter,
   createProject,
-  disposeChapterDocumentServices,
   listChapterRevisions,
-  novelSubsystem,
   requireChapterDocumentService,
   updateChapter,
 } from '../../../novel/index.ts'
@@ -25,7 +23,6 @@ let chapterIds: string[]
 beforeEach(async () => {
   let projectId = ''
   talk = await ScriptedConversation.start(async (database) => {
-    novelSubsystem.installChapterTombstoneClosure!(database)
     projectId = await database.writeTransaction((db) => {
       const { id } = createProject(db, { title: 'Tides' })
       chapterIds = ['Rain', 'Harbour', 'Rain'].map((title) => createChapter(db, { projectId: id, title }).id)
@@ -39,10 +36,7 @@ beforeEach(async () => {
   await authorWrites(0, RAIN)
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
 })
-afterEach(async () => {
-  await talk.end()
-  disposeChapterDocumentServices()
-})
+afterEach(() => talk.end())
 
 const documents = requireChapterDocumentService
 const authorWrites = (index: number, text: string) =>
@@ -65,13 +59,6 @@ const edit = (document: object, oldText: string, newText: string) => ({
 const say = (...answers: Answer['calls'][]) =>
   talk.send('Go', ...answers.map((calls) => ({ calls })), { text: ['Done.'] })
 
-/** What the model has heard of its calls since `from`. */
-const heard = (from = 0) =>
-  talk
-    .toolAnswers()
-    .slice(from)
-    .map((answer) => JSON.parse(answer.slice(answer.indexOf('{'))) as Record<string, unknown>)
-
 test('a chapter is found by its title or by words that are not stored yet, and told from one of the same name', async () => {
   await authorWrites(1, 'ÉTÉ, she wrote.')
   await say(
@@ -83,7 +70,7 @@ test('a chapter is found by its title or by words that are not stored yet, and t
     [read(rain)],
   )
   expect(await talk.settled()).toBe('completed')
-  const [titles, words, several, text] = heard()
+  const [titles, words, several, text] = talk.results()
   expect(titles).toMatchObject({
     totalMatches: 2,
     items: [{ read: rain }, { read: { filter: { number: 3 } } }],
@@ -99,7 +86,7 @@ test('a chapter is written twice in a run, and each text can be taken back until
   )
   await say([read(rain)], [replace(rain, 'Snow fell.\n\nMei left.\n')], [edit(rain, 'Mei', 'Old Mei')])
   expect(await talk.settled()).toBe('completed')
-  expect(heard()[1]).toMatchObject({ saved: true, words: 4, targetWords: 1000, belowTarget: true })
+  expect(talk.results()[1]).toMatchObject({ saved: true, words: 4, targetWords: 1000, belowTarget: true })
   expect(await proseOf(0)).toBe('Snow fell.\nOld Mei left.')
   expect(copiesOf(0).map(({ source, plainText }) => [source, plainText])).toEqual([
     ['agent_write', 'Snow fell.\n\nMei left.'],
@@ -131,7 +118,7 @@ test('a chapter in which the author types while the card is open is not written 
   const decision = { interactionId: payload.interactionId as string, approved: true }
   await talk.ask('aiAssistantApprovalRespond', { ...talk.run, ...decision })
   expect(await talk.settled()).toBe('completed')
-  expect(heard()[1]).toMatchObject({ code: 'CONFLICT', content: `${RAIN}\nShe sang.` })
+  expect(talk.results()[1]).toMatchObject({ code: 'CONFLICT', content: `${RAIN}\nShe sang.` })
   expect(await proseOf(0)).toBe(`${RAIN}\nShe sang.`)
   expect(copiesOf(0)).toEqual([])
 })
@@ -147,13 +134,13 @@ test('words that are still on their way are in the text before an unasked change
   )
   await say([read(rain)], [edit(rain, 'waited', 'left')])
   expect(await talk.settled()).toBe('completed')
-  expect(heard()[1]).toMatchObject({ saved: true })
+  expect(talk.results()[1]).toMatchObject({ saved: true })
   expect(await proseOf(0)).toBe('It rained.\nMei left.\nShe sang.\nLoudly.')
 
   typed.push('', 'Mei left, singing.')
   await say([read(rain)], [replace(rain, 'Snow fell.')])
   expect(await talk.settled()).toBe('completed')
-  expect(heard().at(-1)).toMatchObject({ code: 'CONFLICT' })
+  expect(talk.results().at(-1)).toMatchObject({ code: 'CONFLICT' })
   expect(await proseOf(0)).toContain('Mei left, singing.')
 })
 
@@ -185,7 +172,7 @@ test('changes of one answer are written one after the other, each once', async (
   const more = edit(rain, 'waited.', 'waited.\nShe waited.')
   await say([read(rain)], [more, more, edit(rain, 'rained', 'poured')])
   expect(await talk.settled()).toBe('completed')
-  expect(heard().slice(1)).toMatchObject([{ saved: true }, { saved: true }, { saved: true }])
+  expect(talk.results().slice(1)).toMatchObject([{ saved: true }, { saved: true }, { saved: true }])
   expect(await proseOf(0)).toBe('It poured.\nMei waited.\nShe waited.')
   expect(copiesOf(0)).toHaveLength(2)
 })
