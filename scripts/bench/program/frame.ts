@@ -23,7 +23,7 @@ import { type Line, median } from '../figures.mjs'
 const built = join(import.meta.dirname, '..')
 const ORIGIN = 'https://larkspindle.invalid'
 
-export const programs = ['scripts/bench/programs/bookshelf-host.ts']
+export const programs = ['scripts/bench/program/hosts/bookshelf.ts']
 
 export async function run(bareHost: string): Promise<Line[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-frame-'))

@@ -17,7 +17,7 @@ const BLANK_PAGE = '<!doctype html><meta charset="utf-8"><title>Blank</title><p>
 
 export async function run() {
   const { Computer } = (await runnerImport(join(root, 'e2e/program.ts'), { configFile: false })).module
-  const blankProgram = await compile('scripts/bench/programs/blank-host.ts')
+  const blankProgram = await compile('scripts/bench/program/hosts/blank-page.ts')
   const computer = new Computer()
   try {
     await fillShelf(computer)

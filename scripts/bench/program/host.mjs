@@ -18,7 +18,7 @@ const TELLS = `<script>new PerformanceObserver((list) => {
 }).observe({ type: 'paint', buffered: true })</script>`
 
 export async function run() {
-  const program = await compile('scripts/bench/programs/blank-host.ts')
+  const program = await compile('scripts/bench/program/hosts/blank-page.ts')
   const { findBrowser } = await import(await compile('desktop/browser/installed.ts'))
   const folder = mkdtempSync(join(tmpdir(), 'bench-host-'))
   const server = createServer((request, response) => {

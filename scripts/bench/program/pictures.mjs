@@ -11,7 +11,7 @@ import { compile } from '../../compile.mjs'
 import { median } from '../figures.mjs'
 
 export async function run() {
-  const program = await compile('scripts/bench/programs/pictures.ts')
+  const program = await compile('scripts/bench/program/hosts/pictures.ts')
   const folder = mkdtempSync(join(tmpdir(), 'bench-pictures-'))
   try {
     const child = spawn(process.execPath, [program, folder], { stdio: ['ignore', 'pipe', 'inherit'] })

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { createDesktopHost } from '../../../desktop/index.ts'
-import { createPageFiles } from '../../../main/shell/windows/page-files.ts'
+import { createDesktopHost } from '../../../../desktop/index.ts'
+import { createPageFiles } from '../../../../main/shell/windows/page-files.ts'
 
 // The desktop host alone, showing the application's own page: it answers just what the page needs to draw.
 const [dataFolder = '', built = ''] = process.argv.slice(2)

@@ -1,4 +1,4 @@
-import { createDesktopHost } from '../../../desktop/index.ts'
+import { createDesktopHost } from '../../../../desktop/index.ts'
 
 // The host alone: it shows the page that it is given, and ends when its browser has painted it.
 const [dataFolder = '', page = ''] = process.argv.slice(2)

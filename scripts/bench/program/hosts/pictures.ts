@@ -1,11 +1,15 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { createDesktopHost } from '../../../desktop/index.ts'
-import { accountRuntime, configureDataProfile, selectAccountDataPaths } from '../../../main/runtime/index.ts'
-import { answerMediaRequest } from '../../../main/shell/media/media-scheme.ts'
-import { deriveThumbnailPath, scheduleThumbnailForOriginal } from '../../../main/shell/media/thumbnails.ts'
-import { MEDIA_SCHEME, mediaUrl, thumbnailUrl } from '../../../shared/media/index.ts'
+import { createDesktopHost } from '../../../../desktop/index.ts'
+import {
+  accountRuntime,
+  configureDataProfile,
+  selectAccountDataPaths,
+} from '../../../../main/runtime/index.ts'
+import { answerMediaRequest } from '../../../../main/shell/media/media-scheme.ts'
+import { deriveThumbnailPath, scheduleThumbnailForOriginal } from '../../../../main/shell/media/thumbnails.ts'
+import { MEDIA_SCHEME, mediaUrl, thumbnailUrl } from '../../../../shared/media/index.ts'
 
 const COUNT = 100
 const ROUNDS = 15
