@@ -112,6 +112,9 @@ test('a server that takes less than its author has entered is heard, and answers
   // It was asked for too much once.
   const sizes = asked().map(({ messages }) => estimateTokensFromText(JSON.stringify(messages)))
   expect(sizes.filter((size) => size > 16_000)).toHaveLength(1)
+  // The request that followed that refusal was the same one to the run's budget.
+  const claims = "SELECT count(*) FROM ai_assistant_run_events WHERE event_type = 'run_budget_claim'"
+  expect(talk.database.read((db) => db.prepare(claims).pluck().get())).toBe(45)
 })
 
 test('a server that drops what is too long without a word gives itself away', async () => {

@@ -1,8 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { z } from 'zod'
 import { executionSupervisor } from '../assistant/calls/index.ts'
 import { createProject } from '../novel/index.ts'
+import { EXECUTION_DRAIN_TIMEOUT_MS } from '../runtime/index.ts'
 import { defineTool, registerTools, type ToolExecutionContext } from './index.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
 
@@ -207,6 +208,23 @@ test('a tool that takes too long is no longer waited for, and what comes of it i
   await talk.send('And now?', { text: ['Found.'] })
   await talk.settled()
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('at last')
+})
+
+test('what waits behind a tool that was given up and never ends is let go, and the model hears why', async () => {
+  const wait = globalThis.setTimeout
+  const clock = vi.spyOn(globalThis, 'setTimeout')
+  onTestFinished(() => clock.mockRestore())
+  const hurry = (task: () => void, ms?: number, ...given: []) =>
+    wait(task, ms === EXECUTION_DRAIN_TIMEOUT_MS ? 1 : ms, ...given)
+  clock.mockImplementation(hurry as typeof setTimeout)
+  let end = () => {}
+  timeoutMs = 20
+  body = (text) => (text === 'stuck' ? new Promise<void>((resolve) => (end = resolve)) : { text })
+  await talk.send('Go', { calls: [write('stuck'), write('behind')] }, { text: ['Later, then.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(began).toEqual(['stuck'])
+  expect(talk.toolAnswers()[1]).toContain("hasn't finished")
+  end()
 })
 
 test('a run that has spent its requests gets one last answer, without tools', async () => {
