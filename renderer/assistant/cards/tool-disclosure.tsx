@@ -54,8 +54,10 @@ export function ToolDisclosure({
       : isUnexecuted
         ? 'ai.assistant.tool.unexecuted'
         : labelKey
+  // What the author has refused stays as clear as what they have approved.
+  const isDimmed = isUnexecuted && !item.interaction
   return (
-    <div data-tool-state={state} className={cn(isUnexecuted && 'opacity-55')}>
+    <div data-tool-state={state} className={cn(isDimmed && 'opacity-55')}>
       <Disclosure
         icon={
           <Icon icon={sign?.icon ?? toolIcon(toolName)} color={sign?.color} size="sm" className="shrink-0" />

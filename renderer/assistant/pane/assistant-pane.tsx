@@ -131,11 +131,14 @@ function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
   const session = groups?.flatMap(({ sessions }) => sessions).find(({ id }) => id === sessionId)
   return (
     <>
-      <div className="max-w-3/4 shrink-0">
+      <div className="max-w-full shrink-0 @min-[400px]:max-w-3/4">
         <AiAssistantScopePicker scope={scope} onChange={onScope} />
       </div>
       {session && (
-        <span title={session.title} className="min-w-0 truncate ps-1 text-(--color-text-secondary)">
+        <span
+          title={session.title}
+          className="hidden min-w-0 truncate ps-1 text-(--color-text-secondary) @min-[400px]:block"
+        >
           {session.title}
         </span>
       )}

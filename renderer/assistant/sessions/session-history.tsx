@@ -25,8 +25,8 @@ export function AiAssistantSessionHistory(props: AiAssistantSessionHistoryProps)
   }
   const filled = groups.filter(({ sessions }) => sessions.length > 0)
   return (
-    <div className="slim-scrollbar flex max-h-[60dvh] flex-col gap-3 overflow-x-hidden overflow-y-auto p-4">
-      <Heading level={3} accessibilityLevel={2}>
+    <div className="flex max-h-[60dvh] flex-col gap-3 overflow-x-hidden overflow-y-auto p-4">
+      <Heading level={4} accessibilityLevel={2}>
         {t('ai.assistant.sessionHistory.title')}
       </Heading>
       {filled.length === 0 && (

@@ -29,7 +29,10 @@ export function SidebarSessions() {
                   state
                   activeProps={{ 'aria-current': undefined }}
                   aria-current={session.id === activeSessionId ? 'page' : undefined}
-                  className={cn(indexRow, 'group-hover:pe-9')}
+                  className={cn(
+                    indexRow,
+                    'group-focus-within:pe-9 group-hover:pe-9 group-has-aria-expanded:pe-9',
+                  )}
                 >
                   <span className="truncate">{session.title}</span>
                   <SessionAttention sessionId={session.id} />

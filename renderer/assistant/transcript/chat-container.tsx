@@ -32,14 +32,20 @@ export function ChatContainer({ scroll, isBusy, centered, aside, children }: Cha
         role="log"
         aria-label={t('ai.assistant.transcript')}
         aria-busy={isBusy}
-        className="slim-scrollbar absolute inset-0 overflow-y-auto"
+        className={cn(
+          'absolute inset-0 overflow-y-auto',
+          centered ? '[scrollbar-gutter:stable_both-edges]' : 'scroll-edge [scrollbar-gutter:stable]',
+        )}
       >
         <div
           ref={contentRef}
           data-assistant-reading
           className={cn(
-            'flex flex-col gap-1 px-4 pt-2 pb-2',
-            centered && 'mx-auto max-w-[860px] px-[clamp(24px,10%,80px)] py-6',
+            'flex flex-col gap-1',
+            // The scrollbar lies in the padding: what is said keeps the column of the composer.
+            centered
+              ? 'mx-auto max-w-[calc(860px-2*var(--scrollbar))] px-[calc(clamp(24px,10%+0.2*var(--scrollbar),80px)-var(--scrollbar))] py-6'
+              : 'py-2 ps-4 pe-[calc(--spacing(4)-var(--scrollbar))]',
           )}
         >
           <DisclosureInteractionContext value={stopScroll}>{children}</DisclosureInteractionContext>

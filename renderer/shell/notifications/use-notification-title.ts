@@ -32,5 +32,6 @@ export function formatNotificationTime(time: number, language: Language): string
     day: 'numeric',
     hour: '2-digit',
     minute: '2-digit',
+    hourCycle: 'h23',
   }).format(time)
 }

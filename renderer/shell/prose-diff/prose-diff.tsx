@@ -95,7 +95,7 @@ export function ProseDiff({
         onScroll={({ currentTarget }) => onPlaceChange?.({ top: currentTarget.scrollTop })}
         tabIndex={0}
         lang={lang}
-        className="manuscript slim-scrollbar min-h-0 overflow-y-auto pb-1"
+        className="manuscript min-h-0 overflow-y-auto pb-1"
       >
         {rows?.map((row) => {
           const isHidden = !isWhole && !nearby.has(row.id)

@@ -33,7 +33,8 @@ export const ProseParagraph = memo(function ProseParagraph({
         return removed ? (
           <del
             key={index}
-            className="text-(--color-text-secondary) decoration-(--color-error) decoration-[1.5px]"
+            // Where words have spaces between them, old and new ones have, too.
+            className="text-(--color-text-secondary) decoration-(--color-error) decoration-[1.5px] [&:not(:lang(zh),:lang(ja),:lang(th))+ins]:ms-[0.25em]"
           >
             {value}
           </del>

@@ -54,7 +54,7 @@ export function TaskDialog({
             }
           />
         }
-        content={<LayoutContent className="slim-scrollbar @container">{children}</LayoutContent>}
+        content={<LayoutContent className="dialog-middle @container">{children}</LayoutContent>}
         footer={footer === undefined ? undefined : <LayoutFooter>{footer}</LayoutFooter>}
       />
     </Dialog>

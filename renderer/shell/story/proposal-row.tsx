@@ -68,7 +68,7 @@ export function ProposalRow({ proposal, plotlines, onDecided }: ProposalRowProps
       {isPicking ? (
         <div className="flex flex-col gap-2">
           <p id={`pick-${proposalId}`}>{t('assets.plotlines.proposals.pickLine')}</p>
-          <ul aria-labelledby={`pick-${proposalId}`} className="slim-scrollbar max-h-48 overflow-y-auto">
+          <ul aria-labelledby={`pick-${proposalId}`} className="max-h-48 overflow-y-auto">
             {targets.map(({ id: plotlineId, name }) => (
               <li key={plotlineId}>
                 <Button

@@ -173,7 +173,7 @@ export function AssetManagementWorkspace({
         )}
         {leaving.notice}
         {editing.error && <StatusMessage tone="error">{editing.error}</StatusMessage>}
-        <div ref={list} className="slim-scrollbar min-h-0 grow overflow-y-auto">
+        <div ref={list} className="-me-(--scrollbar) min-h-0 grow overflow-y-auto [scrollbar-gutter:stable]">
           {!assets && library.error === undefined && (
             <div className="grid h-40 place-items-center transition-opacity delay-150 duration-0 starting:opacity-0">
               <LoadingState>{t('common.loading')}</LoadingState>

@@ -31,7 +31,7 @@ export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }:
     <ol
       ref={listRef}
       lang={language}
-      className="mx-[calc(-1*var(--container-padding-inline-start))] mt-2 border-t border-(--color-border)"
+      className="ms-[calc(-1*var(--container-padding-inline-start))] me-[calc(-1*var(--container-padding-inline-end))] mt-2 border-t border-(--color-border)"
     >
       {parts.map(({ from, to, isDrawn }) =>
         isDrawn ? (
@@ -43,7 +43,7 @@ export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }:
                 <li
                   key={index}
                   {...rowProps(index)}
-                  className="group px-(--container-padding-inline-start) pt-1.25 pb-1.75 not-first:border-t not-first:border-(--color-border)"
+                  className="group ps-(--container-padding-inline-start) pe-(--container-padding-inline-end) pt-1.25 pb-1.75 not-first:border-t not-first:border-(--color-border)"
                 >
                   <FoundChapter
                     index={index}

@@ -71,7 +71,7 @@ export function DeletedChapter({ copy, trash, isBusy, onRestore, onPurge, onClos
         role="region"
         aria-labelledby="deleted-chapter"
         tabIndex={0}
-        className="manuscript min-h-0 grow overflow-y-auto px-8 py-6 text-[16px] leading-[1.75]"
+        className="manuscript min-h-0 grow overflow-y-auto py-6 ps-8 pe-5 [scrollbar-gutter:stable] text-[16px] leading-[1.75]"
       >
         {error !== undefined && (
           <ErrorState action={<Button label={t('common.retry')} clickAction={refresh} />}>

@@ -59,7 +59,10 @@ export function TrashWorkspace() {
       <div className={cn('grid h-full', open && '@min-[860px]:grid-cols-[minmax(0,1fr)_max(400px,42%)]')}>
         <section
           aria-labelledby="trash-title"
-          className={cn('min-w-0 overflow-y-auto px-8 pt-11 pb-8', open && '@max-[860px]:hidden')}
+          className={cn(
+            'min-w-0 overflow-y-auto ps-8 pe-5 pt-11 pb-8 [scrollbar-gutter:stable]',
+            open && '@max-[860px]:hidden',
+          )}
         >
           <Heading level={1} id="trash-title">
             {t('nav.trash')}

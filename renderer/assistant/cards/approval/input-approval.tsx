@@ -21,7 +21,7 @@ export function InputApproval({ children, ...card }: ApprovalCardProps) {
       canApprove={canBeShown}
       change={
         canBeShown ? (
-          <div className="slim-scrollbar max-h-[min(48vh,420px)] overflow-y-auto">
+          <div className="max-h-[min(48vh,420px)] overflow-y-auto">
             <ReviewInput input={input} />
           </div>
         ) : (

@@ -62,7 +62,8 @@ export function AskQuestionForm({
       ) : (
         <CheckboxList {...group} value={draft.chosen} onChange={(chosen) => onChange({ ...draft, chosen })}>
           {choices.map((choice) => (
-            <CheckboxListItem key={choice.value} {...choice} />
+            // The boxes stand below the question, and their rows reach out a little.
+            <CheckboxListItem key={choice.value} {...choice} className="-mx-2" />
           ))}
         </CheckboxList>
       )}

@@ -29,7 +29,7 @@ export function DocumentReadRenderer({ item }: { item: ToolItem }) {
           role="group"
           aria-label={t('ai.assistant.document.text', { count: Number(totalChars) || text.length })}
           lang={lang}
-          className="manuscript slim-scrollbar mt-2 max-h-[30vh] overflow-y-auto ps-5 whitespace-pre-wrap"
+          className="manuscript mt-2 max-h-[30vh] overflow-y-auto ps-5 whitespace-pre-wrap"
         >
           {text}
         </div>

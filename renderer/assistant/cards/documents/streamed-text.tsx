@@ -20,7 +20,7 @@ export function StreamedText({ item }: { item: ToolItem }) {
       tabIndex={0}
       role="group"
       aria-label={t('ai.assistant.document.writing')}
-      className="slim-scrollbar flex max-h-[30vh] flex-col-reverse overflow-y-auto"
+      className="flex max-h-[30vh] flex-col-reverse overflow-y-auto"
     >
       <div ref={text} lang={useNovelLanguage()} className="manuscript whitespace-pre-wrap" />
     </div>

@@ -28,7 +28,7 @@ export function PlanView({ plan, before, lang, writingId, className }: PlanViewP
     ...arcFacts(masterArc, before?.masterArc),
   ]
   return (
-    <div lang={lang} className={cn('slim-scrollbar max-h-[min(48vh,420px)] overflow-y-auto', className)}>
+    <div lang={lang} className={cn('max-h-[min(48vh,420px)] overflow-y-auto', className)}>
       <Facts facts={whole} className="mb-2" />
       <ol>
         {chapters.map((chapter) => (

@@ -15,7 +15,7 @@ export function ChangeContent({ change: { things, notes = [] } }: { change: Worl
   return (
     <>
       {hasContent && (
-        <div className="slim-scrollbar flex max-h-[min(48vh,420px)] flex-col gap-3 overflow-y-auto">
+        <div className="flex max-h-[min(48vh,420px)] flex-col gap-3 overflow-y-auto">
           {things.map((thing, index) => (
             // Two chapters may have one title.
             <Thing key={`${index}:${thing.name}`} thing={thing} isAlone={things.length === 1} />

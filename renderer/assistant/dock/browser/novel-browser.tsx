@@ -28,7 +28,7 @@ export function NovelBrowser({ projectId, onOpenChapter }: NovelBrowserProps) {
   const lengthOf = useChapterLength()
   const words = chapters.reduce((total, { wordCount }) => total + wordCount, 0)
   return (
-    <div className="slim-scrollbar min-h-0 grow overflow-y-auto px-6 pt-5 pb-8">
+    <div className="min-h-0 grow overflow-y-auto ps-6 pe-3 pt-5 pb-8 [scrollbar-gutter:stable]">
       <Heading level={2} lang={project?.language} className="manuscript truncate">
         {project?.title || t('ai.assistant.dock.untitledNovel')}
       </Heading>
@@ -37,7 +37,7 @@ export function NovelBrowser({ projectId, onOpenChapter }: NovelBrowserProps) {
           <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
             {chapters.length > 0
               ? [
-                  t('ai.assistant.chapters', { count: chapters.length }),
+                  t('ai.assistant.reference.chapters', { count: chapters.length }),
                   lengthOf(words, project?.language),
                 ].join(' · ')
               : t('ai.assistant.dock.noChapters')}

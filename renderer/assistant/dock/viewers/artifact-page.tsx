@@ -35,7 +35,7 @@ export function ArtifactPage({
       role="region"
       aria-labelledby={id}
       tabIndex={0}
-      className="slim-scrollbar min-h-0 grow overflow-y-auto px-6 pt-5 pb-8 -outline-offset-2"
+      className="min-h-0 grow overflow-y-auto ps-6 pe-3 pt-5 pb-8 [scrollbar-gutter:stable] -outline-offset-2"
     >
       <header className="flex items-center gap-0.5">
         <Heading

@@ -83,7 +83,7 @@ function Table(props: Props<'table'>) {
   const { className, ...attributes } = markdownElementProps(props)
   return (
     // A wide table scrolls with the arrow keys.
-    <div tabIndex={0} role="group" className="slim-scrollbar my-2 overflow-x-auto">
+    <div tabIndex={0} role="group" className="my-2 overflow-x-auto">
       <table {...attributes} className={cn('w-full border-collapse text-start text-[0.85em]', className)} />
     </div>
   )
@@ -111,7 +111,7 @@ export const markdownComponents: Components = {
   code: styled('code', `${CODE} rounded-(--radius-inner) bg-(--color-neutral) px-1 wrap-anywhere`),
   pre: styled(
     'pre',
-    `${CODE} slim-scrollbar my-2 overflow-x-auto rounded-(--radius-element) bg-(--color-neutral) p-3 leading-5 [&_code]:bg-transparent [&_code]:p-0 [&_code]:text-[1em] [&_code]:wrap-normal`,
+    `${CODE} my-2 overflow-x-auto rounded-(--radius-element) bg-(--color-neutral) p-3 leading-5 [&_code]:bg-transparent [&_code]:p-0 [&_code]:text-[1em] [&_code]:wrap-normal`,
   ),
   table: Table,
   th: styled('th', 'border-b border-(--color-border-emphasized) px-2 py-1 text-start font-semibold'),

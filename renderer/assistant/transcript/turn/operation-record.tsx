@@ -43,17 +43,16 @@ export function TurnOperationRecord({
         {steps}
       </Disclosure>
     )
-  const duration = startedAt !== undefined && endedAt !== undefined && endedAt - startedAt
+  const seconds = Math.floor(((endedAt ?? 0) - (startedAt ?? endedAt ?? 0)) / 1000)
   return (
     <Disclosure
-      label={[t('ai.assistant.work.done'), ...(duration === false ? [] : [durationOf(duration)])].join(' · ')}
+      label={[t('ai.assistant.work.done'), ...(seconds > 0 ? [durationOf(seconds)] : [])].join(' · ')}
     >
       {steps || <p className="mt-2 ps-5">{t('ai.assistant.work.noDetails')}</p>}
     </Disclosure>
   )
 
-  function durationOf(milliseconds: number): string {
-    const seconds = Math.max(0, Math.floor(milliseconds / 1000))
+  function durationOf(seconds: number): string {
     return seconds < 60
       ? t('ai.assistant.work.seconds', { count: seconds })
       : t('ai.assistant.work.minutes', { count: Math.floor(seconds / 60) })
@@ -62,7 +61,7 @@ export function TurnOperationRecord({
 
 function TurnSteps({ items }: { items: readonly AssistantTurnItem[] }) {
   return (
-    <div className="slim-scrollbar mt-2 flex max-h-[min(48vh,560px)] flex-col gap-2 overflow-y-auto ps-5">
+    <div className="mt-2 flex max-h-[min(48vh,560px)] flex-col gap-2 overflow-y-auto ps-5">
       <OpenRequestContext value={0}>
         {items.map((item) => (
           <TurnStep key={item.id} item={item} />

@@ -18,7 +18,7 @@ export function AiAssistantReasoning({ item: { text, startedAt, endedAt } }: { i
         tabIndex={0}
         role="region"
         aria-label={t('ai.assistant.reasoning.title')}
-        className="slim-scrollbar mt-1 max-h-[30vh] overflow-y-auto ps-5 text-(length:--text-supporting-size) leading-5 whitespace-pre-wrap text-(--color-text-secondary)"
+        className="mt-1 max-h-[30vh] overflow-y-auto ps-5 text-(length:--text-supporting-size) leading-5 whitespace-pre-wrap text-(--color-text-secondary)"
       >
         {text}
       </div>

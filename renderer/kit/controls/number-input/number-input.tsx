@@ -39,6 +39,8 @@ export interface NumberInputProps extends InputFieldProps, NativeProps {
   max?: number
   step?: number
   isIntegerOnly?: boolean
+  /** What is counted; stands behind the number. */
+  unit?: string
   /** Whether the author may leave it empty. */
   hasClear?: boolean
   /** Whether the wheel steps the number while the input has focus. */
@@ -86,6 +88,7 @@ export function NumberInput({
   max,
   step,
   isIntegerOnly = false,
+  unit,
   hasClear = false,
   isWheelEnabled = true,
   onKeyDown,
@@ -218,6 +221,11 @@ export function NumberInput({
       />
       {isReadOnly && (
         <span {...stylex.props(textInputStyles.note)}>{translate('@velmor.input.readOnly')}</span>
+      )}
+      {unit !== undefined && (
+        <span aria-hidden="true" {...stylex.props(textInputStyles.note)}>
+          {unit}
+        </span>
       )}
       {hasClear && isEditable && (draft ?? committed) !== '' && (
         <InputClearButton

@@ -114,7 +114,8 @@ export function TextArea({
   const { shown: current, isPending, change } = useChangeAction(value, { onChange, changeAction })
   const { shown, follow, release } = useComposedText(current)
   const isBusy = isLoading || isPending
-  const isCounted = maxLength !== undefined && !isReadOnly
+  // As long as there is room, nobody wants to know how much.
+  const isCounted = maxLength !== undefined && !isReadOnly && shown.length >= maxLength * WARNING_SHARE
 
   return renderField(
     <div {...getBoxProps('text-area', styles.box)}>
@@ -165,10 +166,7 @@ export function TextArea({
       )}
       {isReadOnly && <span {...stylex.props(styles.counter)}>{translate('@velmor.input.readOnly')}</span>}
       {isCounted && (
-        <span
-          aria-hidden="true"
-          {...stylex.props(styles.counter, shown.length >= maxLength * WARNING_SHARE && styles.nearlyFull)}
-        >
+        <span aria-hidden="true" {...stylex.props(styles.counter, styles.nearlyFull)}>
           {shown.length}/{maxLength}
         </span>
       )}

@@ -110,7 +110,7 @@ export function SidebarLayout({
         tabIndex={-1}
         data-app-main-scroll-container="true"
         className={cn(
-          'slim-scrollbar relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface) outline-none',
+          'relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface) outline-none',
           'transition-[margin]',
           MOTION,
           collapsed && !isPageAlone && 'mt-(--navigation-header-height)',

@@ -65,7 +65,7 @@ export function AssetDetailSidebar({
       aria-label={name}
       aria-busy={!record && !hasFailed}
       className={cn(
-        'slim-scrollbar flex w-100 max-w-full shrink-0 flex-col gap-5 overflow-y-auto border-s border-(--color-border) bg-(--color-background-surface) px-6 pb-8',
+        'flex w-100 max-w-full shrink-0 flex-col gap-5 overflow-y-auto border-s border-(--color-border) bg-(--color-background-surface) ps-6 pe-3 pb-8 [scrollbar-gutter:stable]',
         onClose ? 'absolute inset-y-0 end-0 z-5 pt-3 shadow-(--shadow-med)' : 'pt-(--assets-padding-top)',
       )}
     >

@@ -126,7 +126,7 @@ export function CreateAssetWorkbenchDialog({
       }}
       footer={
         isDrafting ? (
-          drafts.drafts.length > 0 && (
+          drafts.drafts.length === 0 ? undefined : (
             <div className="flex flex-wrap items-center justify-end gap-2">
               <AiCreationFooter drafts={drafts} onCreate={() => void createDrafts()} />
             </div>

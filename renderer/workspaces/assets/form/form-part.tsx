@@ -1,6 +1,5 @@
-import { Info } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button } from '../../../kit/index.ts'
+import { Button, Icon } from '../../../kit/index.ts'
 
 interface FormPartProps {
   title: string
@@ -13,9 +12,16 @@ interface FormPartProps {
 export function FormPart({ title, hint, children }: FormPartProps) {
   return (
     <section aria-label={title} className="flex flex-col gap-1.5">
-      <div className="flex items-center gap-0.5">
+      <div className="flex items-center">
         <h3 className="text-(length:--text-body-size)/(--text-body-leading) font-medium">{title}</h3>
-        <Button variant="ghost" size="sm" isIconOnly icon={Info} label={hint} className="-my-1" />
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={<Icon icon="info" size="sm" color="inherit" />}
+          label={hint}
+          className="-my-1 -ms-0.5"
+        />
       </div>
       {children}
     </section>

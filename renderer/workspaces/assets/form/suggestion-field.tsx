@@ -151,7 +151,7 @@ export function SuggestionField({
             id={listId}
             role="listbox"
             aria-label={input.label}
-            className="slim-scrollbar max-h-56 overflow-y-auto rounded-(--radius-container) bg-(--color-background-popover) p-1 shadow-(--shadow-med)"
+            className="max-h-56 overflow-y-auto rounded-(--radius-container) bg-(--color-background-popover) p-1 shadow-(--shadow-med)"
           >
             {visible.map((text) => (
               <li

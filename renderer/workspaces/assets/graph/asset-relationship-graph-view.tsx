@@ -92,6 +92,7 @@ export function AssetRelationshipGraphView({
     onCommit: setRailWidth,
   })
 
+  const [beforeName, afterName] = t('assets.graph.title').split('{name}')
   return (
     <Dialog
       isOpen
@@ -103,7 +104,15 @@ export function AssetRelationshipGraphView({
         header={
           <DialogHeader
             hasDivider
-            title={t('assets.graph.title', { name: center?.name ?? asset.name })}
+            title={
+              <>
+                {beforeName}
+                <span lang={project?.language} className="manuscript">
+                  {center?.name ?? asset.name}
+                </span>
+                {afterName}
+              </>
+            }
             endContentEdgeCompensation="all"
             endContent={
               <>
@@ -191,7 +200,7 @@ export function AssetRelationshipGraphView({
                 />
                 <aside
                   aria-label={t('assets.graph.selected')}
-                  className="slim-scrollbar flex h-full flex-col gap-5 overflow-y-auto px-6 py-5"
+                  className="flex h-full flex-col gap-5 overflow-y-auto py-5 ps-6 pe-3 [scrollbar-gutter:stable]"
                 >
                   {graph && (
                     <AssetGraphDetailPanel

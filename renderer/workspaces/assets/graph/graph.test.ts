@@ -2,7 +2,14 @@ import { expect, test, vi } from 'vitest'
 import type { RelationSummary } from '../../../../shared/story/index.ts'
 import { translate } from '../../../shell/index.ts'
 import { groupEdges, nextRelation } from './edge-groups.ts'
-import { foldLayers, layoutRelationshipGraph, NODE_HEIGHT, NODE_WIDTH } from './graph-layout.ts'
+import {
+  foldLayers,
+  layoutRelationshipGraph,
+  lineBetween,
+  NODE_HEIGHT,
+  NODE_WIDTH,
+  placeWords,
+} from './graph-layout.ts'
 
 const relation = (id: string, sourceAssetId: string, targetAssetId: string, relationType: string) =>
   ({ id, sourceAssetId, targetAssetId, relationType, label: relationType }) as RelationSummary
@@ -41,7 +48,7 @@ test('without its worker a graph stands in rings', async () => {
     type: 'character' as const,
     name: id,
   })
-  const places = await layoutRelationshipGraph(
+  const { places } = await layoutRelationshipGraph(
     [node('centre', 0), node('a', 1), node('far', 2), node('b', 1), node('c', 1)],
     [],
   )
@@ -74,4 +81,29 @@ test('a long row becomes a block that fits the canvas, in the same order', () =>
 
   const small = star.slice(0, 5)
   expect([...foldLayers(small)]).toEqual(small.map(({ id, x, y }) => [id, { x, y }]))
+})
+
+test('words on lines from one asset neither cover each other nor lie under another asset', () => {
+  const centre = { x: 300, y: 0 }
+  const others = [0, 200, 400, 600].map((x) => ({ x, y: 168 }))
+  const far = { x: 300, y: 336 }
+  const lines = [...others, far].map((other, index) => ({
+    id: `${index}`,
+    line: lineBetween(other, centre),
+    words: 'apprentice of',
+  }))
+  const words = [...placeWords(lines, [centre, ...others, far]).values()]
+  const isApart = (
+    one: { x: number; y: number },
+    other: { x: number; y: number },
+    width: number,
+    height: number,
+  ) => Math.abs(one.x - other.x) >= width || Math.abs(one.y - other.y) >= height
+  for (const [index, place] of words.entries()) {
+    for (const other of words.slice(index + 1)) expect(isApart(place, other, 90, 20)).toBe(true)
+    for (const { x, y } of others) {
+      const middle = { x: x + NODE_WIDTH / 2, y: y + NODE_HEIGHT / 2 }
+      expect(isApart(place, middle, (NODE_WIDTH + 90) / 2, (NODE_HEIGHT + 20) / 2)).toBe(true)
+    }
+  }
 })

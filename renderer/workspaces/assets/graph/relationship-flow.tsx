@@ -27,11 +27,22 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import { type EdgeGroup, groupEdges, nextRelation } from './edge-groups.ts'
-import { layoutRelationshipGraph, NODE_HEIGHT, NODE_WIDTH, type Place } from './graph-layout.ts'
+import {
+  type GraphLayout,
+  layoutRelationshipGraph,
+  lineBetween,
+  NODE_HEIGHT,
+  NODE_WIDTH,
+  type Place,
+  placeWords,
+} from './graph-layout.ts'
 import './graph.css'
 
 type FlowNode = Node<{ name: string; type: AssetType; typeLabel: string; isCenter: boolean }, 'assetNode'>
-type FlowEdge = Edge<{ group: EdgeGroup; label: string }, 'relationEdge'>
+type FlowEdge = Edge<
+  { group: EdgeGroup; label: string; line: readonly Place[]; labelPlace: Place },
+  'relationEdge'
+>
 
 interface RelationshipFlowProps {
   graph: AssetRelationshipGraph
@@ -67,22 +78,22 @@ function RelationshipFlowInner({
   const { t } = useTranslation()
   const { fitView, zoomIn, zoomOut } = useReactFlow()
   const groups = useMemo(() => groupEdges(graph.edges, t), [graph.edges, t])
-  const places = useLayout(graph, groups)
+  const layout = useLayout(graph, groups)
 
   const nodes = useMemo(
     () =>
       graph.nodes.flatMap((node) => {
-        const place = places?.get(node.id)
+        const place = layout?.places.get(node.id)
         return place ? [toFlowNode(node, place, t(assetTypeLabelKeys[node.type]))] : []
       }),
-    [graph.nodes, places, t],
+    [graph.nodes, layout, t],
   )
-  const edges = useMemo(() => groups.map(toFlowEdge), [groups])
+  const edges = useMemo(() => (layout ? toFlowEdges(groups, layout) : []), [groups, layout])
 
   const isMeasured = useNodesInitialized()
   useEffect(() => {
-    if (isMeasured && places) void fitView(FIT)
-  }, [isMeasured, places, fitView])
+    if (isMeasured && layout) void fitView(FIT)
+  }, [isMeasured, layout, fitView])
 
   return (
     <ReactFlow
@@ -150,20 +161,20 @@ function RelationshipFlowInner({
 
 /** Undefined until the first layout is there; then the last one, until the next has come. */
 function useLayout({ nodes }: AssetRelationshipGraph, groups: readonly EdgeGroup[]) {
-  const [places, setPlaces] = useState<ReadonlyMap<string, Place>>()
+  const [layout, setLayout] = useState<GraphLayout>()
   // A relation with new words leaves everything in its place.
   const structure = [...nodes.map(({ id }) => id), ...groups.map(({ id }) => id)].join()
   useEffect(() => {
     let isLatest = true
-    void layoutRelationshipGraph(nodes, groups).then((layout) => {
-      if (isLatest) setPlaces(layout)
+    void layoutRelationshipGraph(nodes, groups).then((made) => {
+      if (isLatest) setLayout(made)
     })
     return () => {
       isLatest = false
     }
     // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [structure])
-  return places
+  return layout
 }
 
 const toFlowNode = (
@@ -179,15 +190,24 @@ const toFlowNode = (
   data: { name, type, typeLabel, isCenter },
 })
 
-const toFlowEdge = (group: EdgeGroup): FlowEdge => ({
-  id: group.id,
-  type: 'relationEdge',
-  source: group.source,
-  target: group.target,
-  // The button on the line says it.
-  domAttributes: { 'aria-hidden': true },
-  data: { group, label: group.labels.join(' · ') },
-})
+function toFlowEdges(groups: readonly EdgeGroup[], { places, bends }: GraphLayout): FlowEdge[] {
+  const lines = groups.flatMap((group) => {
+    const [source, target] = [places.get(group.source), places.get(group.target)]
+    if (!source || !target) return []
+    const line = lineBetween(source, target, bends.get(group.id))
+    return [{ id: group.id, group, line, words: group.labels.join(' · ') }]
+  })
+  const wordPlaces = placeWords(lines, places.values())
+  return lines.map(({ id, group, line, words }) => ({
+    id,
+    type: 'relationEdge',
+    source: group.source,
+    target: group.target,
+    // The button on the line says it.
+    domAttributes: { 'aria-hidden': true },
+    data: { group, label: words, line, labelPlace: wordPlaces.get(id)! },
+  }))
+}
 
 function AssetNode({ data: { name, type, typeLabel, isCenter }, selected }: NodeProps<FlowNode>) {
   const tint = assetTypeTint[type]
@@ -232,15 +252,11 @@ function AssetNode({ data: { name, type, typeLabel, isCenter }, selected }: Node
   )
 }
 
-/** Straight from one to the other, whichever of them stands higher. */
-function RelationEdge({ sourceX, sourceY, targetX, targetY, selected = false, data }: EdgeProps<FlowEdge>) {
-  const isUpward = sourceY > targetY
-  const startY = isUpward ? sourceY - NODE_HEIGHT : sourceY
-  const endY = isUpward ? targetY + NODE_HEIGHT : targetY
-  const { label } = data!
+function RelationEdge({ selected = false, data }: EdgeProps<FlowEdge>) {
+  const { label, line, labelPlace } = data!
   return (
     <>
-      <BaseEdge path={`M${sourceX},${startY}L${targetX},${endY}`} interactionWidth={20} />
+      <BaseEdge path={`M${line.map(({ x, y }) => `${x},${y}`).join('L')}`} interactionWidth={20} />
       {label && (
         <EdgeLabelRenderer>
           {/* A press goes through to the line; the keys find the button. */}
@@ -253,7 +269,7 @@ function RelationEdge({ sourceX, sourceY, targetX, targetY, selected = false, da
                 'z-1 bg-(--color-background-popover) font-medium text-(--color-text-accent) ring-1 ring-(--color-accent)',
             )}
             style={{
-              transform: `translate(-50%, -50%) translate(${(sourceX + targetX) / 2}px, ${(startY + endY) / 2}px)`,
+              transform: `translate(-50%, -50%) translate(${labelPlace.x}px, ${labelPlace.y}px)`,
             }}
           >
             {label}

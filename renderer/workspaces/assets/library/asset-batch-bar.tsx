@@ -27,7 +27,11 @@ export function AssetBatchBar({
   return (
     <footer className="flex min-h-14 flex-wrap items-center justify-between gap-2 border-t border-(--color-border) py-2">
       <div className="flex flex-wrap items-center gap-2">
-        {selectedCount > 0 && (
+        {selectedCount === 0 ? (
+          <span className="text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
+            {t('assets.batch.total', { count: totalCount })}
+          </span>
+        ) : (
           <>
             <span className="me-2 tabular-nums">{t('assets.batch.selected', { count: selectedCount })}</span>
             {onUnlinkSelected && (
@@ -53,7 +57,6 @@ export function AssetBatchBar({
         page={currentPage}
         totalPages={totalPages}
         onPageChange={onPageChange}
-        summary={t('assets.batch.total', { count: totalCount })}
         className="mt-0 border-0 pt-0"
       />
     </footer>

@@ -112,7 +112,7 @@ export function AssetEventTimelineList({
   }, [isRead])
 
   return (
-    <div className="grid gap-x-12 gap-y-8 pb-8 @min-[900px]:grid-cols-[minmax(0,1fr)_320px]">
+    <div className="grid min-h-full gap-x-12 gap-y-8 @min-[900px]:grid-cols-[minmax(0,1fr)_320px]">
       <section ref={list} aria-label={t('assets.timeline.title')} className="@container/timeline min-w-0">
         <div className="flex flex-wrap items-center gap-3 pt-1">
           <SegmentedControl

@@ -115,7 +115,7 @@ export const EventRow = memo(function EventRow({
       </span>
       <span
         className={cn(
-          'truncate text-end text-(--color-text-secondary) @max-[600px]/timeline:invisible',
+          'line-clamp-2 text-end wrap-anywhere text-(--color-text-secondary) @max-[600px]/timeline:invisible',
           eventDetail.occurredAtText && 'manuscript',
         )}
       >

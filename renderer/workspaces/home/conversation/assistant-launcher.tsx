@@ -64,7 +64,7 @@ export function AssistantLauncher() {
             setHovered(false)
           }
         }}
-        className="home-ai-dock flex h-12 items-center rounded-full border border-(--color-border) bg-(--color-background-popover) shadow-(--shadow-med) focus-within:border-(--color-accent)"
+        className="home-ai-dock flex h-10 items-center rounded-full bg-(--color-background-popover) shadow-(--shadow-med) outline-(--color-accent) has-[input:focus]:outline-1"
       >
         <div
           id={fieldId}
@@ -107,7 +107,7 @@ export function AssistantLauncher() {
             setFocus(true)
             requestAnimationFrame(() => input.current?.focus())
           }}
-          className="home-ai-trigger size-12 rounded-full"
+          className="home-ai-trigger size-10 rounded-full"
         />
       </form>
     </div>

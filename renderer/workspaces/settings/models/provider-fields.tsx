@@ -104,6 +104,7 @@ export function ProviderFields({ form, provider, faultyField, onChange }: Provid
           step={1000}
           isIntegerOnly
           isWheelEnabled={false}
+          unit={t('settings.models.tokens')}
           hasClear
           value={form.contextWindowTokens}
           status={
@@ -122,6 +123,7 @@ export function ProviderFields({ form, provider, faultyField, onChange }: Provid
           step={1000}
           isIntegerOnly
           isWheelEnabled={false}
+          unit={t('settings.models.tokens')}
           hasClear
           placeholder={t('settings.models.noLimit')}
           value={form.maxTokens}

@@ -64,7 +64,7 @@ function ProviderListItem({ provider, onEdit }: ProviderListItemProps) {
       label={name}
       description={`${providerTypeLabel(type, t)} · ${defaultModel}`}
       onClick={() => onEdit(provider)}
-      className="px-0"
+      className="rounded-(--radius-inner) px-0 outline-offset-2"
       startContent={
         <span
           aria-hidden="true"

@@ -32,6 +32,7 @@ export const models = {
   'settings.models.contextWindowTokensRequired': 'The context window is required.',
   'settings.models.maxTokens': 'Longest answer',
   'settings.models.maxTokensHelp': 'The most tokens in one answer. Leave it empty to let the model decide.',
+  'settings.models.tokens': 'tokens',
   'settings.models.noLimit': 'No limit',
   'settings.models.reasoningEffort': 'Reasoning effort',
   'settings.models.effort.none': 'None',

@@ -32,6 +32,7 @@ export const models = {
   'settings.models.contextWindowTokensRequired': 'コンテキスト長を入力してください。',
   'settings.models.maxTokens': '最長の回答',
   'settings.models.maxTokensHelp': '1回の回答の最大トークン数です。空欄ならモデルに任せます。',
+  'settings.models.tokens': 'トークン',
   'settings.models.noLimit': '制限なし',
   'settings.models.reasoningEffort': '推論の強さ',
   'settings.models.effort.none': 'なし',

@@ -31,6 +31,7 @@ export const models = {
   'settings.models.contextWindowTokensRequired': '컨텍스트 길이를 입력하세요.',
   'settings.models.maxTokens': '최대 답변 길이',
   'settings.models.maxTokensHelp': '답변 하나의 최대 토큰 수입니다. 비워 두면 모델이 정합니다.',
+  'settings.models.tokens': '토큰',
   'settings.models.noLimit': '제한 없음',
   'settings.models.reasoningEffort': '추론 강도',
   'settings.models.effort.none': '없음',

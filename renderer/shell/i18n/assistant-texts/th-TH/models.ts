@@ -28,6 +28,7 @@ export const models = {
   'settings.models.contextWindowTokensRequired': 'โปรดป้อนความยาวบริบท',
   'settings.models.maxTokens': 'คำตอบยาวที่สุด',
   'settings.models.maxTokensHelp': 'จำนวนโทเค็นสูงสุดต่อหนึ่งคำตอบ เว้นว่างไว้ให้โมเดลกำหนดเอง',
+  'settings.models.tokens': 'โทเค็น',
   'settings.models.noLimit': 'ไม่จำกัด',
   'settings.models.reasoningEffort': 'ระดับการให้เหตุผล',
   'settings.models.effort.none': 'ไม่ใช้',

@@ -32,6 +32,7 @@ export const models = {
   'settings.models.contextWindowTokensRequired': 'Vui lòng nhập độ dài ngữ cảnh.',
   'settings.models.maxTokens': 'Câu trả lời dài nhất',
   'settings.models.maxTokensHelp': 'Số token tối đa cho một câu trả lời. Để trống thì mô hình tự quyết định.',
+  'settings.models.tokens': 'token',
   'settings.models.noLimit': 'Không giới hạn',
   'settings.models.reasoningEffort': 'Mức suy luận',
   'settings.models.effort.none': 'Không',

@@ -1,6 +1,6 @@
 export const conversationLength = {
   'ai.assistant.contextUsage': '对话用了多少',
-  'ai.assistant.contextTokens': '{count} tokens',
+  'ai.assistant.contextTokens': '{count} token',
   'ai.assistant.contextUsed': '已用',
   'ai.assistant.contextEstimated': '已用（估计）',
   'ai.assistant.contextMax': '可容纳',

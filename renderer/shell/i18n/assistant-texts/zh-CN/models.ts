@@ -26,6 +26,7 @@ export const models = {
   'settings.models.contextWindowTokensRequired': '上下文长度不能为空。',
   'settings.models.maxTokens': '最长回答',
   'settings.models.maxTokensHelp': '一次回答最多多少 token。留空就由模型决定。',
+  'settings.models.tokens': 'token',
   'settings.models.noLimit': '不限',
   'settings.models.reasoningEffort': '推理强度',
   'settings.models.effort.none': '关闭',

@@ -18,6 +18,7 @@ export function ChapterNotes({ chapter, language, onEditOutline }: ChapterNotesP
   return (
     <Popover
       label={label}
+      placement="below"
       alignment="start"
       width={288}
       content={

@@ -20,6 +20,7 @@ export function EditorOverflowMenu({ view, onViewChange }: EditorOverflowMenuPro
   return (
     <Popover
       label={label}
+      placement="below"
       alignment="end"
       width={300}
       content={

@@ -18,12 +18,13 @@ export function ChapterHistory({
   return (
     <Popover
       label={label}
+      placement="below"
       alignment="end"
       width={320}
       isOpen={isOpen}
       onOpenChange={setOpen}
       content={
-        <section className="flex max-h-[70dvh] flex-col py-4">
+        <section className="flex max-h-[70dvh] flex-col pt-4 pb-2">
           <Heading level={4} accessibilityLevel={2} className="px-4">
             {label}
           </Heading>

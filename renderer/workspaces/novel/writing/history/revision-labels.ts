@@ -19,4 +19,5 @@ export const formatRevisionTime = ({ createdAt }: ChapterRevision, language: Lan
     day: 'numeric',
     hour: '2-digit',
     minute: '2-digit',
+    hourCycle: 'h23',
   }).format(createdAt)

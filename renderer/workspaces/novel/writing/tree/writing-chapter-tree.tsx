@@ -89,7 +89,7 @@ export function WritingChapterTree({
         />
       </div>
       {/* The bar of the list stands on its far side: on the near one the chosen row touches the paper. */}
-      <div ref={rows} dir="rtl" className="slim-scrollbar min-h-0 grow overflow-y-scroll">
+      <div ref={rows} dir="rtl" className="min-h-0 grow overflow-y-scroll">
         <div dir="ltr">
           {found?.length === 0 && !isEmpty && (
             <p role="status" className="px-2 py-1 text-(--color-text-secondary)">
