@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
 import { decodeAnyText } from './decode-text.ts'
 
+test('Japanese from old mails is read', async () => {
+  const bytes = new TextEncoder().encode('\u001b$B6d$P$"\u001b(B, 3')
+  expect(await decodeAnyText(bytes, 'ja-JP')).toEqual({ text: '銀ばあ, 3', encoding: 'iso-2022-jp' })
+})
+
 test('old Western texts keep their quotes and dashes', async () => {
   // "C’était l’été – “enfin” dit-elle, très émue." as Windows has saved it.
   const bytes = Buffer.from(

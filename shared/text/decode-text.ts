@@ -8,11 +8,18 @@ export async function decodeAnyText(
   bytes: Uint8Array,
   language: Language,
 ): Promise<{ text: string; encoding: string } | undefined> {
-  for (const encoding of ['utf-8', ...(await guessEncodings(bytes, language))]) {
+  const known = isMailJapanese(bytes) ? ['iso-2022-jp', 'utf-8'] : ['utf-8']
+  for (const encoding of [...known, ...(await guessEncodings(bytes, language))]) {
     const text = decode(bytes, encoding)
     if (text !== undefined) return { text: encoding === 'utf-8' ? text : text.normalize('NFC'), encoding }
   }
   return undefined
+}
+
+/** All of its bytes are ASCII, too, and it switches between the two with an escape. */
+function isMailJapanese(bytes: Uint8Array): boolean {
+  const escapeAt = bytes.indexOf(0x1b)
+  return escapeAt >= 0 && bytes[escapeAt + 1] === 0x24
 }
 
 /** Undefined when the bytes are no text in this encoding, or nobody here knows it. */

@@ -14,10 +14,12 @@ import {
   flushFolder,
   type LocalDatabase,
   runThread,
+  storageTroubleOf,
   ThreadFailedError,
 } from '../../runtime/index.ts'
 import { applicationPorts } from '../../shell/index.ts'
 import { requireChapterDocumentService, listChaptersWithUnfoldedJournal } from '../documents/index.ts'
+import { errorOf } from '../thread-failure.ts'
 import type { ExportJob, ExportResult } from './export-job.ts'
 import type { ExportAnswer } from './export-worker.ts'
 import { sanitizeFileName } from './file-name.ts'
@@ -83,7 +85,12 @@ export async function exportNovel(
     await rename(targetPath, path)
     await flushFolder(dirname(path))
     return outcome('exported', chapterCount, path)
-  })
+  }).catch(sayWhatTheDiskRefuses)
+}
+
+function sayWhatTheDiskRefuses(error: unknown): never {
+  const storage = storageTroubleOf(error)
+  throw storage ? new AppIpcError('UNKNOWN', IPC_ERROR_TOKENS.server, { storage }) : error
 }
 
 async function promptSavePath(
@@ -125,7 +132,7 @@ async function runExportWorker(job: ExportJob): Promise<ExportResult> {
   try {
     const answer = await thread.answer
     if (answer.ok) return answer
-    throw new Error(answer.error || 'Export failed.')
+    throw errorOf(answer)
   } catch (error) {
     throw error instanceof ThreadFailedError ? explain(error) : error
   } finally {

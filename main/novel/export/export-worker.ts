@@ -1,10 +1,11 @@
 import { parentPort, workerData } from 'node:worker_threads'
+import { failureOf, type ThreadFailure } from '../thread-failure.ts'
 import { type ExportJob, type ExportResult, runExportJob } from './export-job.ts'
 
-export type ExportAnswer = ({ ok: true } & ExportResult) | { ok: false; error: string }
+export type ExportAnswer = ({ ok: true } & ExportResult) | ThreadFailure
 
 const answer: ExportAnswer = await runExportJob(workerData as ExportJob).then(
   (result) => ({ ok: true, ...result }),
-  (error: unknown) => ({ ok: false, error: error instanceof Error ? error.message : String(error) }),
+  failureOf,
 )
 parentPort?.postMessage(answer)

@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { parentPort, workerData } from 'node:worker_threads'
 import type { ImportedNovel, ImportPreviewChapter, ImportRefusal } from '../../../shared/novel/index.ts'
+import { failureOf, type ThreadFailure } from '../thread-failure.ts'
 import { ImportSplitRefusedError } from './refusal.ts'
 import { previewOf, type SplitJob, splitManuscript } from './split-manuscript.ts'
 
@@ -11,7 +12,7 @@ export type ImportAnswer =
   | { ok: true; chapters: ImportPreviewChapter[] }
   | { ok: true; novel: ImportedNovel }
   | { ok: false; reason: ImportRefusal }
-  | { ok: false; error: string }
+  | ThreadFailure
 
 /** Said by a thread that has everything it will write, and answered once no one else writes. */
 const READY_TO_WRITE = 'ready to write'
@@ -31,7 +32,7 @@ async function run(job: ImportJob): Promise<ImportAnswer> {
 
 function failure(error: unknown): ImportAnswer {
   if (error instanceof ImportSplitRefusedError && error.reason) return { ok: false, reason: error.reason }
-  return { ok: false, error: error instanceof Error ? error.message : String(error) }
+  return failureOf(error)
 }
 
 parentPort?.postMessage(await run(workerData as ImportJob).catch(failure))

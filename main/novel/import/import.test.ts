@@ -1,13 +1,19 @@
 import { Document, HeadingLevel, Packer, Paragraph } from 'docx'
 import { beforeEach, expect, test } from 'vitest'
 import { type ManuscriptSource, PROJECT_LANGUAGES } from '../../../shared/novel/index.ts'
-import type { Page } from '../../ipc/index.ts'
-import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../runtime/index.ts'
+import { type Page, sanitizeError } from '../../ipc/index.ts'
+import {
+  type Connection,
+  createEmptyAccountDatabase,
+  LocalDataWriteError,
+  runInTransaction,
+} from '../../runtime/index.ts'
 import { listChapters, readChapter } from '../chapters/index.ts'
 import { getProjectOpenState } from '../open-state/index.ts'
 import { connectNovelPorts, type NovelPorts } from '../ports.ts'
 import { getProject, getProjectInstructions } from '../projects/index.ts'
 import { listChapterRevisions } from '../revisions/index.ts'
+import { errorOf, failureOf } from '../thread-failure.ts'
 import { buildImportedChapter } from './chapter-body.ts'
 import { previewImport } from './manuscript-import.ts'
 import { createSampleNovel, readSampleNovel } from './sample-novel.ts'
@@ -52,6 +58,14 @@ test('what Markdown escapes is read as its author wrote it', () => {
   expect(split({ format: 'md', text })).toEqual([
     { title: '1. <Rain>', body: '- Chào anh!\n\n*so* wet,\nC:\\dir \\ and 3 < 4' },
   ])
+})
+
+test.each([
+  ['---\ntitle: "Tides: one"\ntags:\n  - sea\n- salt\n\n---\n\nRain.', 'Rain.'],
+  ['---\n\nRain.\n\n---\n\nWind.', '---\nRain.\n---\nWind.'],
+])('of a Markdown file, only what is no text is left out: %j', (text, body) => {
+  const [chapter] = split({ format: 'md', text: `${text}\n\n# One\n\nSea.` })
+  expect(chapter).toEqual({ title: 'Opening', body })
 })
 
 test('a page that means an earlier manuscript never gets the one that took its place', async () => {
@@ -167,6 +181,12 @@ test('chapters are merged from a DOCX, also into one without text', async () => 
   ])
   const content = connection.prepare('SELECT content FROM chapters').pluck().get() as string
   expect(JSON.parse(content).root.children.map(({ tag = 'p' }) => tag)).toEqual(['h1', 'h1', 'p'])
+})
+
+test('a page hears of a full disk also when a thread has found it so', () => {
+  const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
+  const failed = new LocalDataWriteError(errorOf(structuredClone(failureOf(full))))
+  expect(sanitizeError(failed).details).toMatchObject({ storage: 'full' })
 })
 
 test('an import that fails leaves nothing behind', () => {

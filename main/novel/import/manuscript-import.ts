@@ -10,6 +10,7 @@ import type {
 import type { Page } from '../../ipc/index.ts'
 import { type LocalDatabase, runThread, ThreadFailedError, type ThreadRun } from '../../runtime/index.ts'
 import { signalChapterYjsPush } from '../documents/index.ts'
+import { errorOf } from '../thread-failure.ts'
 import type { ImportAnswer, ImportJob } from './import-worker.ts'
 import { IMPORT_TIMEOUT_MS } from './limits.ts'
 import { ImportSplitRefusedError, refuseManuscript } from './refusal.ts'
@@ -132,7 +133,7 @@ async function answerOf(
   })
   if (answer.ok) return answer
   if ('reason' in answer) return refuseManuscript(answer.reason)
-  throw new Error(answer.error)
+  throw errorOf(answer)
 }
 
 const isOutOfMemory = (error: unknown) =>

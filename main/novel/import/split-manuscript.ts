@@ -113,7 +113,11 @@ function splitText(
   if (text.includes('\0')) refuseManuscript('damaged')
   const plain = withPlainLineEnds(text.startsWith('\ufeff') ? text.slice(1) : text)
   const isMarkdown = format === 'md'
-  const chapters = splitIntoChapters(plain, { language, markdown: isMarkdown, pattern })
+  const chapters = splitIntoChapters(isMarkdown ? plain.replace(FRONT_MATTER, '') : plain, {
+    language,
+    markdown: isMarkdown,
+    pattern,
+  })
   const asWritten = (written: string) => (isMarkdown ? withoutEscapes(written) : written)
   const bodies = joinWrappedLines(
     chapters.map(({ body }) => body),
@@ -124,6 +128,10 @@ function splitText(
     body: body.trim(),
   }))
 }
+
+/** What writing programs note down about the text in front of it: lines with a name and a value between two rules. */
+const FRONT_MATTER =
+  /^---[^\S\n]*\n(?=[^\s:][^:\n]*:)(?:(?:[^\s:][^:\n]*:(?:\s.*)?|[-#\s].*|)\n)+?(?:---|\.\.\.)[^\S\n]*(?:\n|$)/
 
 /** A backslash in Markdown only says that the next character is no markup, or that a line ends there. */
 const withoutEscapes = (markdown: string) => markdown.replace(/\\([!-/:-@[-`{-~]|(?=\n))/g, '$1')

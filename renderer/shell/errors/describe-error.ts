@@ -1,4 +1,4 @@
-import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
+import { IPC_ERROR_TOKENS, type StorageTrouble } from '../../../shared/requests/index.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 
 type IpcErrorKind =
@@ -9,6 +9,7 @@ type IpcErrorKind =
   | 'conflict'
   | 'validation'
   | 'provider'
+  | 'storage'
   | 'server'
 
 export interface IpcErrorDescription {
@@ -18,7 +19,7 @@ export interface IpcErrorDescription {
   needsSignIn: boolean
 }
 
-const describe = (kind: IpcErrorKind, retryable = false): IpcErrorDescription => ({
+const describe = (kind: Exclude<IpcErrorKind, 'storage'>, retryable = false): IpcErrorDescription => ({
   kind,
   messageKey: `common.error.${kind}`,
   retryable,
@@ -40,8 +41,17 @@ const BY_TOKEN: Record<string, IpcErrorDescription> = {
   [IPC_ERROR_TOKENS.server]: SERVER,
 }
 
-/** What a page shows for a failed request. The message tells the kind, not the code. */
+/** What the author can do something about. */
+const BY_STORAGE: Partial<Record<StorageTrouble, MessageKey>> = {
+  full: 'common.error.diskFull',
+  'read-only': 'common.error.diskReadOnly',
+}
+
+/** What a page shows for a failed request. The message tells the kind, not the code; the details what the disk refuses. */
 export function describeIpcError(error: unknown): IpcErrorDescription {
+  const { storage } = (error as { details?: { storage?: StorageTrouble } } | undefined)?.details ?? {}
+  const messageKey = storage && BY_STORAGE[storage]
+  if (messageKey) return { kind: 'storage', messageKey, retryable: true, needsSignIn: false }
   const message = error instanceof Error ? error.message : ''
   if (Object.hasOwn(BY_TOKEN, message)) return BY_TOKEN[message]!
   return /\bunauthenticated\b/i.test(message) ? AUTH : SERVER

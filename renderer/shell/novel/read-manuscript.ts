@@ -36,7 +36,8 @@ export async function readManuscript(file: File, language: ProjectLanguage): Pro
   const isDocx = format === 'docx'
   const maxBytes = MANUSCRIPT_IMPORT_MAX_BYTES * (isDocx ? 1 : MAX_BYTES_PER_CHARACTER)
   if (file.size > maxBytes) refuse('too_large')
-  const bytes = new Uint8Array(await file.arrayBuffer().catch(() => refuse('damaged')))
+  // Fails when the file has been changed or moved since it was picked. Whoever picks it again gets it as it is now.
+  const bytes = new Uint8Array(await file.arrayBuffer())
   const isArchive = startsWith(bytes, 'PK\u0003\u0004')
   if (isDocx) return isArchive ? { source: { format, bytes } } : refuse('misnamed')
   if (isArchive || startsWith(bytes, '%PDF-')) refuse('misnamed')

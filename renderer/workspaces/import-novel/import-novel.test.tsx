@@ -68,6 +68,17 @@ test('the novel gets the chapters as their author has named and joined them', as
   })
 })
 
+test('an author hears that the disk is full, and imports once there is room', async () => {
+  pick('潮间带.md')
+  await screen.findByText('找到 3 章')
+  const full = Object.assign(new Error('Local data write failed.'), { details: { storage: 'full' } })
+  bridge.importCommit.mockRejectedValueOnce(full)
+  fireEvent.click(commitButton())
+  await screen.findByText('磁盘已满，请腾出空间后重试。')
+  fireEvent.click(commitButton())
+  await waitFor(() => expect(onImported).toHaveBeenCalledWith('tides'))
+})
+
 test('a file that is no manuscript takes the chapters of the last one away, and says why', async () => {
   pick('潮间带.txt')
   await screen.findByText('找到 3 章')

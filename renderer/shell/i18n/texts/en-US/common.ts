@@ -18,6 +18,8 @@ export const common = {
   'common.error.conflict': 'This was changed elsewhere. Open it again, then retry.',
   'common.error.validation': 'Please check what you entered.',
   'common.error.provider': 'The model provider did not answer. Check the model settings and try again.',
+  'common.error.diskFull': 'The disk is full. Free some space and try again.',
+  'common.error.diskReadOnly': 'The folder cannot be written to. Allow writing there and try again.',
   'common.error.server': 'Something went wrong. Please try again later.',
   'common.pagination': 'Pages',
   'common.pageNumber': 'Page {page}',

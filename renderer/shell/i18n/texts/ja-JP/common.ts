@@ -18,6 +18,8 @@ export const common = {
   'common.error.conflict': '別の場所で変更されました。開き直してからもう一度お試しください。',
   'common.error.validation': '入力内容に誤りがあります。ご確認ください。',
   'common.error.provider': 'モデルプロバイダーから応答がありません。モデル設定を確認してください。',
+  'common.error.diskFull': 'ディスクがいっぱいです。空き容量を増やして、もう一度お試しください。',
+  'common.error.diskReadOnly': 'フォルダーに書き込めません。書き込みを許可して、もう一度お試しください。',
   'common.error.server': '問題が発生しました。しばらくしてからもう一度お試しください。',
   'common.pagination': 'ページ',
   'common.pageNumber': '{page}ページ',

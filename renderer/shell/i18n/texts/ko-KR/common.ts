@@ -18,6 +18,8 @@ export const common = {
   'common.error.conflict': '다른 곳에서 내용이 바뀌었습니다. 다시 열어 시도하세요.',
   'common.error.validation': '입력한 내용이 올바르지 않습니다. 확인하세요.',
   'common.error.provider': '모델 제공업체가 응답하지 않습니다. 모델 설정을 확인하세요.',
+  'common.error.diskFull': '디스크가 가득 찼습니다. 디스크 공간을 비운 뒤 다시 시도하세요.',
+  'common.error.diskReadOnly': '폴더에 쓸 수 없습니다. 쓸 수 있게 한 뒤 다시 시도하세요.',
   'common.error.server': '문제가 생겼습니다. 잠시 후 다시 시도하세요.',
   'common.pagination': '페이지',
   'common.pageNumber': '{page}페이지',

@@ -18,6 +18,8 @@ export const common = {
   'common.error.conflict': 'มีการแก้ไขจากที่อื่น โปรดเปิดใหม่แล้วลองอีกครั้ง',
   'common.error.validation': 'ข้อมูลที่กรอกไม่ถูกต้อง โปรดตรวจสอบ',
   'common.error.provider': 'ผู้ให้บริการโมเดลไม่ตอบสนอง โปรดตรวจสอบการตั้งค่าโมเดลแล้วลองอีกครั้ง',
+  'common.error.diskFull': 'ดิสก์เต็ม โปรดเพิ่มพื้นที่ว่างแล้วลองอีกครั้ง',
+  'common.error.diskReadOnly': 'เขียนลงโฟลเดอร์ไม่ได้ โปรดอนุญาตให้เขียนแล้วลองอีกครั้ง',
   'common.error.server': 'เกิดปัญหาขึ้น โปรดลองอีกครั้งในภายหลัง',
   'common.pagination': 'หน้า',
   'common.pageNumber': 'หน้า {page}',

@@ -18,6 +18,8 @@ export const common = {
   'common.error.conflict': 'Nội dung đã thay đổi ở nơi khác. Vui lòng mở lại rồi thử lại.',
   'common.error.validation': 'Vui lòng kiểm tra lại nội dung đã nhập.',
   'common.error.provider': 'Nhà cung cấp mô hình không phản hồi. Vui lòng kiểm tra cài đặt mô hình.',
+  'common.error.diskFull': 'Ổ đĩa đã đầy. Vui lòng giải phóng dung lượng rồi thử lại.',
+  'common.error.diskReadOnly': 'Không ghi được vào thư mục. Vui lòng cho phép ghi rồi thử lại.',
   'common.error.server': 'Đã xảy ra sự cố. Vui lòng thử lại sau.',
   'common.pagination': 'Các trang',
   'common.pageNumber': 'Trang {page}',

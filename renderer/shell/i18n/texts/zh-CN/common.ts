@@ -16,6 +16,8 @@ export const common = {
   'common.error.conflict': '内容已在别处改动，请重新打开后再试。',
   'common.error.validation': '填写的内容有误，请检查。',
   'common.error.provider': '模型供应商没有响应，请检查模型设置后重试。',
+  'common.error.diskFull': '磁盘已满，请腾出空间后重试。',
+  'common.error.diskReadOnly': '文件夹无法写入，请允许写入后重试。',
   'common.error.server': '出了点问题，请稍后重试。',
   'common.pagination': '分页',
   'common.pageNumber': '第 {page} 页',
