@@ -33,7 +33,7 @@ export class Conversation {
   async openBeside(novel: string): Promise<void> {
     await this.page.reload()
     await this.page.getByRole('link', { name: novel }).click()
-    await this.page.keyboard.press('Control+i')
+    await openAssistant(this.page)
   }
 
   async send(text: string, ...script: Answer[]): Promise<void> {

@@ -1,4 +1,4 @@
-import { lowerOutputLimit, type RequestBody, type Rule, without } from './fitting.ts'
+import { lowerOutputLimit, type RequestBody, type Rule, STRICT_REFUSAL, without } from './fitting.ts'
 import { alternating, type ChatRecord, oneByOne, spelledOut, withoutSystem } from './roles.ts'
 
 /** A request of Chat Completions, as far as servers differ about it. */
@@ -30,7 +30,7 @@ export const CHAT_RULES: readonly Rule<ChatBody>[] = [
   },
   {
     name: 'no strict tools',
-    refusal: /\bstrict\b/i,
+    refusal: STRICT_REFUSAL,
     fit: ({ tools }) => (tools?.some((tool) => tool.function.strict !== undefined) ? looseTools : undefined),
   },
   {

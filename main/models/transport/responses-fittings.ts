@@ -1,4 +1,4 @@
-import { lowerOutputLimit, type RequestBody, type Rule, without } from './fitting.ts'
+import { lowerOutputLimit, type RequestBody, type Rule, STRICT_REFUSAL, without } from './fitting.ts'
 
 interface InputItem extends Record<string, unknown> {
   type?: string
@@ -23,7 +23,7 @@ export const RESPONSES_RULES: readonly Rule<ResponsesBody>[] = [
   { name: 'no output limit', refusal: /max_output_tokens|output tokens/i, fit: without('max_output_tokens') },
   {
     name: 'no strict tools',
-    refusal: /\bstrict\b/i,
+    refusal: STRICT_REFUSAL,
     fit: ({ tools }) =>
       tools?.some(({ strict }) => strict !== undefined)
         ? (body) => ({ ...body, tools: body.tools?.map((tool) => ({ ...tool, strict: undefined })) })

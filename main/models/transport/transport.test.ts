@@ -99,6 +99,17 @@ test('a model that refuses single fields gets a request that fits, and from then
   ])
 })
 
+test('a server that takes no limits in the schema of a strict tool gets loose tools', async () => {
+  const message = `Invalid schema for function 'look': In context=('properties', 'at'), 'minLength' is not permitted.`
+  const server = await serve(({ tools }) =>
+    JSON.stringify(tools).includes('"strict"')
+      ? { status: 400, body: { error: { message, code: 'invalid_function_parameters' } } }
+      : { text: ['Blue.'] },
+  )
+  const request = { credential: credentialFor(server.url), messages: [CONVERSATION[0]!], tools: [LOOK] }
+  expect(await streamNovelText(request)).toBe('Blue.')
+})
+
 test('five requests go to one provider at a time; whoever waits can leave, and others have their own five', async () => {
   const server = await serve(({ model }) => ({ text: ['a'], pauseMs: model === 'slow' ? 60_000 : 0 }))
   const stop = new AbortController()

@@ -11,7 +11,7 @@ import { getActivePlanSet, sliceToolResultText } from '../../assistant/record/in
 import { estimateTokensFromText } from '../../models/index.ts'
 import { storeLatestWords } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { type EntrySceneState, resolveEntrySceneState } from '../../story/index.ts'
+import { type EntrySceneState, type ProseReadHint, resolveEntrySceneState } from '../../story/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { chapterDocument, chapterProse } from '../documents/kinds/chapters.ts'
 import { bindNames } from '../documents/named.ts'
@@ -59,10 +59,15 @@ export const readSceneState = (scope: ToolScope) =>
           plan: activePlan,
         }
       })
-      const viewOf = (state: EntrySceneState) => sceneView(state, previous?.locator ?? null, scope.language)
-      const { state, budget } = fitScene(whole, (some) => estimateTokensFromText(sizedText(viewOf(some))))
       const body = previous && (await chapterProse.read(scope, previous.path))
       const ending = body && sliceToolResultText(body.text, body.text.length - ENDING_LENGTH, ENDING_LENGTH)
+      const viewOf = (state: EntrySceneState) => {
+        // Nobody is sent to read what stands below.
+        const isShown = (hint: ProseReadHint) => 'offset' in hint && ending && hint.offset >= ending.offset
+        const proseReadHints = state.proseReadHints.filter((hint) => !isShown(hint))
+        return sceneView({ ...state, proseReadHints }, previous?.locator ?? null, scope.language)
+      }
+      const { state, budget } = fitScene(whole, (some) => estimateTokensFromText(sizedText(viewOf(some))))
       const modelView = await enqueueToolObservation(scope, (connection) => {
         if (previous && body && ending) {
           const { path, locator } = previous

@@ -96,6 +96,12 @@ const knows = (args: object) => ({
 
 test('before the fourth chapter the model hears who knows of the letter and what is due, before the first nothing', async () => {
   const everybody = { additionalAssets: [people.Mei, people.Wren] }
+  const [early] = await talk.call([look(3, everybody)])
+  expect(early).toMatchObject({ previousEnding: { content: 'Mei found a letter.\nWren saw it.' } })
+  expect(early).not.toHaveProperty('proseReadHints')
+  // Of a longer chapter the ending alone is not enough.
+  const night = { mode: 'append', text: 'It burned all night.\n'.repeat(100), writer: 'author' } as const
+  await requireChapterDocumentService().applyProseEdit(chapterIds[2]!, night)
   const [fourth, first] = await talk.call([look(3, everybody), look(0, everybody)])
   expect(fourth).toMatchObject({
     target: { chapter: chapters[3], number: 4, title: 'Ash' },
@@ -110,14 +116,14 @@ test('before the fourth chapter the model hears who knows of the letter and what
       },
     ],
     proseReadHints: [{ kind: 'chapter_ending', bodyRead: { kind: 'chapter', name: 'Fire', offset: 0 } }],
-    previousEnding: { content: 'Mei found a letter.\nWren saw it.' },
+    previousEnding: { content: expect.stringContaining('It burned all night.') },
   })
   expect(JSON.stringify(fourth)).not.toContain(ids.Mei)
   for (const section of ['characterKnowledge', 'eventHints', 'duePromises', 'proseReadHints'])
     expect(first).not.toHaveProperty(section)
   const [passage] = fourth!.proseReadHints as { bodyRead: object }[]
   const [text] = await talk.call([{ name: 'read_document', args: passage!.bodyRead }])
-  expect(text).toMatchObject({ content: 'Mei found a letter.\nWren saw it.' })
+  expect(text).toMatchObject({ content: expect.stringMatching(/^Mei found a letter\.\nWren saw it\./) })
 })
 
 test('what a character thinks and knows is listed with handles that a settlement takes, page by page', async () => {

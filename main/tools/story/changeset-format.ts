@@ -69,9 +69,17 @@ const ENGLISH_RECORDS: typeof RECORDS = {
   },
 }
 
+/** Or nobody would be found in the chapters that they are in. */
+const APPEARING = {
+  section: 'appearingAssetRefs',
+  action: 'set',
+  appearingAssetRefs: ['REF of every character, place and thing that is in the chapter'],
+}
+
 export const formatNotes = (language: ToolScope['language']) => ({
   format: HINT,
   records: language === 'zh-CN' ? RECORDS : ENGLISH_RECORDS,
+  appearing: APPEARING,
 })
 
 const EXAMPLE = {

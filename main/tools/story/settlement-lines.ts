@@ -69,6 +69,9 @@ const WORDS = {
   },
 } as const
 
+const byRole = (one: { role: string }, other: { role: string }) =>
+  Number(one.role === 'aware') - Number(other.role === 'aware')
+
 /** One line for each record that changes, as it was and as it will be. */
 export function settlementLines(
   settlement: ChapterSettlement,
@@ -112,7 +115,10 @@ export function settlementLines(
         summary,
         canonicalDetail,
         storyTimeText,
-        links.map(({ assetName, role }) => assetName + (role === 'aware' ? words.knew : '')).join(comma),
+        // Who took part and knows of it is one person.
+        [...new Map(links.toSorted(byRole).map((link) => [link.assetId, link])).values()]
+          .map(({ assetName, role }) => assetName + (role === 'aware' ? words.knew : ''))
+          .join(comma),
       ),
   )
   tell(

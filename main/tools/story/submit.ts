@@ -197,6 +197,17 @@ function asRefusal({ code, message }: ChapterStorySyncError): DocumentError {
   return new DocumentError(code, message, { issues: [{ code, field, message: advice }] })
 }
 
+/** How many records of each kind were changed how, without the many that are none. */
+const withoutZeros = (changes: Record<string, Record<string, number>>) =>
+  Object.fromEntries(
+    Object.entries(changes)
+      .map(([section, counts]) => [
+        section,
+        Object.fromEntries(Object.entries(counts).filter(([, count]) => count)),
+      ])
+      .filter(([, counts]) => Object.keys(counts!).length),
+  ) as Record<string, Record<string, number>>
+
 async function submit(scope: ToolScope, input: { ref: string }, context: ToolExecutionContext) {
   const { call } = context
   const prepared = await prepare(scope, call, input)
@@ -232,7 +243,11 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
       draftPath: draftPath(draft.id),
       title: chapter.title,
       details,
-      modelView: { saved: true, changes, warnings: details.warnings },
+      modelView: {
+        saved: true,
+        changes: withoutZeros(changes),
+        ...(details.warnings.length && { warnings: details.warnings }),
+      },
     }
     commitDraft(connection, scope, draft, committed)
     return committed

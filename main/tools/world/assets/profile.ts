@@ -1,3 +1,4 @@
+import { type AssetType, EVENT_INVOLVED_RELATION_TYPE } from '../../../../shared/story/index.ts'
 import { digestOf, noteShownText, readShownText } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import type { ToolInstance } from '../../../assistant/record/index.ts'
@@ -25,7 +26,7 @@ export function readAssetProfile(
   const asset = getAsset(connection, assetId, projectId)
   if (!asset) return undefined
   const { id, type, name, importance, tags, coreSetting, supplementarySettings: notes, metadata } = asset
-  const { relations, relationsTruncated } = relationsOf(connection, projectId, assetId)
+  const { relations, relationsTruncated } = relationsOf(connection, projectId, assetId, type)
   const profile = {
     id,
     type,
@@ -47,12 +48,13 @@ export function readAssetProfile(
 }
 
 /** Those that hold where the book ends now. */
-function relationsOf(connection: Connection, projectId: string | null, assetId: string) {
+function relationsOf(connection: Connection, projectId: string | null, assetId: string, type: AssetType) {
   if (projectId === null) return { relations: [], relationsTruncated: false }
   const frontier = getWritingFrontierOrder(connection, projectId)
-  const all = readRelationsForAssetAtOrder(connection, projectId, assetId, frontier + 1).sort((one, other) =>
-    one.relationRef < other.relationRef ? -1 : 1,
-  )
+  // Main characters take part in thousands of events, among which nobody would find whom they are married to.
+  const all = readRelationsForAssetAtOrder(connection, projectId, assetId, frontier + 1)
+    .filter(({ relationType }) => type === 'event' || relationType !== EVENT_INVOLVED_RELATION_TYPE)
+    .sort((one, other) => (one.relationRef < other.relationRef ? -1 : 1))
   const nameOf = connection.prepare('SELECT name FROM assets WHERE id = ?').pluck()
   return {
     relations: all

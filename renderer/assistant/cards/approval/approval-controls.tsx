@@ -78,6 +78,11 @@ export function ApprovalControls({
             setReason(typed)
             keepUnsent(sessionId, interactionId, typed || undefined)
           }}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || !reason.trim()) return
+            event.preventDefault()
+            onDecide({ approved: false, reason })
+          }}
         />
         <div className="flex flex-wrap items-center gap-2">
           <Button

@@ -3,7 +3,7 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { keepUnsent, useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
-import { documentOf, documentKindKey } from '../documents/index.ts'
+import { documentNameOf, documentOf } from '../documents/index.ts'
 import { toolLabelKey } from '../registry.ts'
 import { ApprovalCard } from './approval-card.tsx'
 import { type ApprovalDecision, approving } from './approval-controls.tsx'
@@ -42,11 +42,9 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
 
   /** What the card is about: a title of the author's, or the kind of text of which every novel has one. */
   function nameOf(item: ToolItem, interaction: ApprovalInteraction): string {
-    const { kind, title } = documentOf(item)
-    return (
-      title ??
-      (kind ? t(documentKindKey(kind)) : (targetOf(interaction).title ?? t(toolLabelKey(item.toolName))))
-    )
+    const document = documentOf(item)
+    if (document.title || document.kind) return document.title ?? documentNameOf(document, t)
+    return targetOf(interaction).title ?? t(toolLabelKey(item.toolName))
   }
 
   const canApproveAll = cards.every(

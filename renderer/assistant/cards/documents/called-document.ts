@@ -1,5 +1,6 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import type { MessageKey } from '../../../shell/index.ts'
+import { PITCH_BRIEF_SECTION_KEYS, type PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
+import type { MessageKey, Translate } from '../../../shell/index.ts'
 import { recordOf, textOf } from '../result.ts'
 
 /** The text that a call is about. */
@@ -7,6 +8,8 @@ export interface CalledDocument {
   kind: string | undefined
   /** As the author has called it; what every novel has one of goes by its kind. */
   title: string | undefined
+  /** Which part of the story pitch it is. */
+  section?: PitchSectionKey
 }
 
 const KINDS: Record<string, MessageKey> = {
@@ -22,6 +25,10 @@ const KINDS: Record<string, MessageKey> = {
 export const documentKindKey = (kind: unknown): MessageKey =>
   (typeof kind === 'string' && KINDS[kind]) || 'ai.assistant.document.kind.other'
 
+/** How a text without a title of the author's is called. */
+export const documentNameOf = ({ kind, section }: CalledDocument, t: Translate): string =>
+  [t(documentKindKey(kind)), section && t(`ai.pitchBrief.${section}`)].filter(Boolean).join(' · ')
+
 /** The program itself has named these, in the language of the conversation. */
 const UNTITLED = new Set<unknown>(['project-rules', 'project-synopsis', 'format', 'pitch-section'])
 
@@ -34,9 +41,11 @@ export function documentOf({ argsText, resultPreview, interaction }: ToolItem): 
   const proposed = interaction?.kind === 'approval' ? recordOf(interaction.inputPreview).target : undefined
   // Some calls name what they change by a sign that only the program can read.
   const { title } = { ...(proposed as { title?: unknown }), ...recordOf(resultPreview) }
+  const name = memberOf(head, 'name')
   return {
     kind,
-    title: UNTITLED.has(kind) ? undefined : (memberOf(head, 'name') ?? textOf(title)),
+    title: UNTITLED.has(kind) ? undefined : (name ?? textOf(title)),
+    section: kind === 'pitch-section' ? PITCH_BRIEF_SECTION_KEYS.find((key) => key === name) : undefined,
   }
 }
 

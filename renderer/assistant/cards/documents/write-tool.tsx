@@ -3,6 +3,7 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import type { IconColor } from '../../../kit/index.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { toolFailureKey } from '../failures.ts'
+import { toolLabelKey } from '../registry.ts'
 import { readingPlaceOf } from '../reading-places.ts'
 import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
 import { ChapterToolReview } from '../reviews/index.ts'
@@ -25,12 +26,18 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
   const outcome = outcomeOf(item)
   const { isWhole, top } = readingPlaceOf(item.id)
   const reason = interaction?.kind === 'approval' && interaction.reason
+  const document = documentOf(item)
   return (
     <ToolDisclosure
       item={item}
       hasFailed={false}
       label={
-        <Titled textKey={writeTextsOf(item.toolName)[outcome ?? 'change']} document={documentOf(item)} />
+        // A settlement that was refused may not have said of which chapter.
+        document.kind || document.title ? (
+          <Titled textKey={writeTextsOf(item.toolName)[outcome ?? 'change']} document={document} />
+        ) : (
+          t(toolLabelKey(item.toolName))
+        )
       }
       sign={outcome && SIGNS[outcome]}
       hasStage={!outcome}

@@ -1,9 +1,7 @@
 import { BookOpen } from 'lucide-react'
-import type { PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   type ChangeSignal,
-  type MessageKey,
   quillVane,
   StatusMessage,
   useProjectNavigation,
@@ -15,14 +13,6 @@ import type { ArtifactTabRef } from '../tabs/artifact.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
 
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onPitchBriefUpdated(listener)]
-
-const TITLES: Record<PitchSectionKey, MessageKey> = {
-  premise: 'ai.pitchBrief.premise',
-  characters: 'ai.pitchBrief.characters',
-  conflict: 'ai.pitchBrief.conflict',
-  world: 'ai.pitchBrief.world',
-  style: 'ai.pitchBrief.style',
-}
 
 interface PitchBriefPanelProps {
   artifact: Extract<ArtifactTabRef, { kind: 'brief' }>
@@ -66,7 +56,7 @@ export function PitchBriefPanel({ artifact: { sessionId }, onClose }: PitchBrief
             {sections.map(({ key, content }) => (
               <section key={key} className="mt-5 select-text">
                 <h3 className="mb-1 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
-                  {t(TITLES[key])}
+                  {t(`ai.pitchBrief.${key}`)}
                 </h3>
                 {content.trim() ? <Markdown content={content} /> : '—'}
               </section>

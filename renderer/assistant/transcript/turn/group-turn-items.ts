@@ -1,5 +1,6 @@
 import type { AssistantTurnItem, ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { isProposal } from '../../cards/result.ts'
+import { toolRow } from '../../../../shared/assistant/tools.ts'
+import { hasFailed, isProposal } from '../../cards/result.ts'
 
 /** What a turn shows, from top to bottom. */
 export type TurnGroup =
@@ -19,9 +20,14 @@ interface WorkRecord {
   endedAt?: number
 }
 
-/** Text, and what asks the author something, stands in the open; all else is folded into records. */
+/** What the novel has got, also where nobody was asked: then it is news to its author. */
+const isChange = (item: ToolItem): boolean =>
+  item.state === 'completed' && toolRow(item.toolName)?.deliverable === true && !hasFailed(item)
+
+/** Text, changes, and what asks the author something stand in the open; all else is folded into records. */
 const isInline = (item: AssistantTurnItem): boolean =>
-  item.kind === 'text' || (item.kind === 'tool' && (item.interaction !== undefined || isProposal(item)))
+  item.kind === 'text' ||
+  (item.kind === 'tool' && (item.interaction !== undefined || isProposal(item) || isChange(item)))
 
 const isApproval = (item: AssistantTurnItem): item is ToolItem & { interaction: { kind: 'approval' } } =>
   item.kind === 'tool' && item.interaction?.kind === 'approval'

@@ -11,7 +11,8 @@ function items(...names: string[]): AssistantTurnItem[] {
     const [kind, text = 'words'] = name.split(':')
     if (kind?.startsWith('text')) return { ...base, kind: 'text', text, phase: 'final' }
     if (kind?.startsWith('thought')) return { ...base, kind: 'reasoning', text }
-    const call = { toolCallId: name, toolName: 'ask', state: 'completed', argsText: '', resultPreview: null }
+    const toolName = kind?.startsWith('change') ? 'sync_chapter_story' : 'ask'
+    const call = { toolCallId: name, toolName, state: 'completed', argsText: '', resultPreview: null }
     const asks = kind?.startsWith('question')
     const interaction = {
       kind: 'ask' as const,
@@ -26,6 +27,11 @@ test.each<[string, string[], string[]]>([
   ['steps before a text are folded', ['thought', 'call', 'text'], ['record-start: thought call', 'text']],
   ['steps after it, too', ['text', 'call'], ['text', 'record-after-text: call']],
   ['empty thoughts and texts show nothing', ['thought: …', 'text: ', 'text'], ['text']],
+  [
+    'a change of the novel is never folded away, even if nobody was asked',
+    ['call1', 'change', 'call2'],
+    ['record-start: call1', 'change', 'record-after-change: call2'],
+  ],
   [
     'open questions are answered together',
     ['question1:open', 'question2:answered'],
