@@ -1,5 +1,5 @@
-import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { PITCH_BRIEF_SECTION_KEYS, type PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import type { MessageKey, Translate } from '../../../shell/index.ts'
 import { recordOf, textOf } from '../result.ts'
 

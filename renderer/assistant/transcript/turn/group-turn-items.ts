@@ -1,5 +1,5 @@
-import type { AssistantTurnItem, ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { toolRow } from '../../../../shared/assistant/tools.ts'
+import type { AssistantTurnItem, ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { hasFailed, isProposal } from '../../cards/result.ts'
 
 /** What a turn shows, from top to bottom. */
