@@ -366,8 +366,6 @@ test.each(['light', 'dark'] as const)('an open list shuts nobody out (%s)', asyn
       .locator('button')
       .and(named(section === 'menus' ? 'button' : 'combobox', trigger))
       .click()
-    // Colours are judged as they end up.
-    await page.waitForTimeout(300)
     expect(await gallery.accessibilityFaults(), trigger).toEqual([])
   }
 })

@@ -294,12 +294,9 @@ test('arrow keys move through a group that has one place in the Tab order', asyn
 })
 
 test.each(['light', 'dark'] as const)('an open dialog shuts nobody out (%s)', async (scheme) => {
-  const { page } = gallery
   for (const open of ['Edit chapter', 'Form']) {
     await gallery.show({ section: 'overlays', scheme })
     await button(open).click()
-    // Colours are judged as they end up.
-    await page.waitForTimeout(400)
     expect(await gallery.accessibilityFaults()).toEqual([])
   }
 })

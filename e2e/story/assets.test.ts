@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import sharp from 'sharp'
@@ -313,11 +313,17 @@ test('of a character in two novels, each shows its own facts', async () => {
   for (const other of ['Desert camp', 'Sand sings.', 'hunts', 'Khan']) expect(shown).not.toContain(other)
 })
 
+function isKept(text: string): boolean {
+  const folder = join(computer.dataFolder, 'data/chromium/Default/Local Storage/leveldb')
+  return readdirSync(folder).some((name) => readFileSync(join(folder, name), 'latin1').includes(text))
+}
+
 test('what was written in a form is there again after a crash', async () => {
   const setting = 'The light has been dark since the mail stopped. '.repeat(40)
   await button('Edit Hobb').click()
   await field('Core setting').fill(setting)
-  await new Promise((resolve) => setTimeout(resolve, 10_000))
+  // The browser takes some seconds to write down what a page keeps.
+  await expect.poll(() => isKept('since the mail stopped')).toBe(true)
   await program.kill()
   program = await computer.start()
   await openLibrary()
