@@ -18,7 +18,8 @@ beforeAll(async () => {
       apiKey: 'any',
       defaultModel: 'm',
     })
-    await api.createProject({ title: 'Tideline', language: 'en-US' })
+    const { id: projectId } = await api.createProject({ title: 'Tideline', language: 'en-US' })
+    await api.createAsset({ projectId, type: 'character', name: 'Hobb' })
   }, server.url)
   await program.page.reload()
 })
@@ -53,6 +54,9 @@ test('a description becomes drafts, and those that the author keeps become asset
   answers.splice(0, answers.length, { text: [JSON.stringify({ assets })] })
   await dialog().getByRole('button', { name: 'Draft', exact: true }).click()
 
+  // The author has one already.
+  const known = dialog().getByRole('listitem').filter({ hasText: 'exists already: Character' })
+  expect(await known.getByRole('heading').allTextContents()).toEqual(['Hobb'])
   await dialog().getByRole('checkbox', { name: 'Hobb' }).uncheck()
   await dialog().getByRole('listitem').filter({ hasText: 'Marr' }).getByRole('button').click()
   await dialog().getByRole('textbox', { name: 'Name' }).fill('Captain Marr')
@@ -69,6 +73,7 @@ test('a description becomes drafts, and those that the author keeps become asset
   })
   expect(made).toEqual([
     ['Captain Marr', 'character', 'sea'],
+    ['Hobb', 'character', ''],
     ['Packet', 'item', 'sea'],
   ])
 })

@@ -1,6 +1,6 @@
 import { Sparkles } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
-import { ASSET_IMPORTANCES, type AssetImportance } from '../../../../shared/story/index.ts'
+import { ASSET_IMPORTANCES, type AssetImportance, type AssetSummary } from '../../../../shared/story/index.ts'
 import { Badge, Button, CheckboxInput, TextInput } from '../../../kit/index.ts'
 import {
   assetImportanceKeys,
@@ -19,6 +19,8 @@ import type { AssetDrafts, ShownDraft } from './use-asset-drafts.ts'
 interface AiCreationPanelProps {
   drafts: AssetDrafts
   tagSuggestions: readonly string[]
+  /** The assets among which the new ones will stand. */
+  neighbours: readonly AssetSummary[]
   /** To which novel the drafts will belong. */
   children: ReactNode
 }
@@ -30,12 +32,13 @@ const SUGGESTIONS = [
 ] as const
 
 /** The author describes, the model drafts, and the author chooses what becomes an asset. */
-export function AiCreationPanel({ drafts, tagSuggestions, children }: AiCreationPanelProps) {
+export function AiCreationPanel({ drafts, tagSuggestions, neighbours, children }: AiCreationPanelProps) {
   const { t } = useTranslation()
   const field = useRef<HTMLTextAreaElement>(null)
   const { prompt, setPrompt, isGenerating, isCreating, error } = drafts
   const hasDrafts = drafts.drafts.length > 0
   const canGenerate = prompt.trim() !== ''
+  const namesakes = new Map(neighbours.map((asset) => [nameKey(asset), asset]))
   return (
     <div className="flex flex-col gap-4">
       <Textarea
@@ -84,6 +87,7 @@ export function AiCreationPanel({ drafts, tagSuggestions, children }: AiCreation
               <DraftCard
                 key={draft.key}
                 draft={draft}
+                namesake={namesakes.get(nameKey(draft))}
                 tagSuggestions={tagSuggestions}
                 isDisabled={isCreating}
                 onChange={(changed) => drafts.change(draft.key, changed)}
@@ -96,6 +100,8 @@ export function AiCreationPanel({ drafts, tagSuggestions, children }: AiCreation
     </div>
   )
 }
+
+const nameKey = ({ name }: { name: string }): string => name.trim().toLowerCase()
 
 interface AiCreationFooterProps {
   drafts: AssetDrafts
@@ -138,12 +144,14 @@ export function AiCreationFooter({ drafts, onCreate }: AiCreationFooterProps) {
 
 interface DraftCardProps {
   draft: ShownDraft
+  /** An asset that is called the same. */
+  namesake: AssetSummary | undefined
   tagSuggestions: readonly string[]
   isDisabled: boolean
   onChange: (changed: Partial<ShownDraft>) => void
 }
 
-function DraftCard({ draft, tagSuggestions, isDisabled, onChange }: DraftCardProps) {
+function DraftCard({ draft, namesake, tagSuggestions, isDisabled, onChange }: DraftCardProps) {
   const { t } = useTranslation()
   const { type, name, coreSetting, tags, importance, isSelected, isExpanded } = draft
   return (
@@ -169,6 +177,11 @@ function DraftCard({ draft, tagSuggestions, isDisabled, onChange }: DraftCardPro
         {importance > 1 && <Badge label={t(assetImportanceKeys[importance])} />}
       </div>
       <h3 className="manuscript font-semibold wrap-anywhere">{name}</h3>
+      {namesake && (
+        <StatusMessage tone="warning">
+          {t('assets.aiCreate.exists', { kind: t(assetTypeLabelKeys[namesake.type]) })}
+        </StatusMessage>
+      )}
       {isExpanded ? (
         <div className="flex flex-col gap-4 py-1">
           <TextInput

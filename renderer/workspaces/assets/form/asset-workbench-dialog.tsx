@@ -166,7 +166,13 @@ export function CreateAssetWorkbenchDialog({
         </SegmentedControl>
       )}
       {isDrafting && (
-        <AiCreationPanel drafts={drafts} tagSuggestions={tagSuggestions}>
+        <AiCreationPanel
+          drafts={drafts}
+          tagSuggestions={tagSuggestions}
+          neighbours={
+            project ? assets : assets.filter(({ projectId }) => !projectId || projectId === draftsNovelId)
+          }
+        >
           <NovelChoice
             project={project}
             novels={novels}

@@ -281,6 +281,8 @@ export const assets = {
   'assets.aiCreate.clearResults': 'Discard the drafts',
   'assets.aiCreate.regenerate': 'Draft again',
   'assets.aiCreate.createAll': 'Create selected',
+  'assets.aiCreate.exists':
+    'An asset of this name exists already: {kind}. Unselect the draft unless you want a second one.',
   'assets.aiCreate.editDetails': 'Change it',
   'assets.aiCreate.collapseDetails': 'Fold it up',
   'assets.aiCreate.error': 'No drafts were made. Try again.',

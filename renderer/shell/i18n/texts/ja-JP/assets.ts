@@ -278,6 +278,8 @@ export const assets = {
   'assets.aiCreate.clearResults': '下書きを破棄',
   'assets.aiCreate.regenerate': 'もう一度下書き',
   'assets.aiCreate.createAll': '選択したものを作成',
+  'assets.aiCreate.exists':
+    '同じ名前の資料がすでにあります：{kind}。もう1つ作らない場合は、この下書きの選択を外してください。',
   'assets.aiCreate.editDetails': '変更',
   'assets.aiCreate.collapseDetails': '閉じる',
   'assets.aiCreate.error': '下書きを作れませんでした。もう一度お試しください。',

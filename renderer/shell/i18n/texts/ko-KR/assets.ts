@@ -280,6 +280,8 @@ export const assets = {
   'assets.aiCreate.clearResults': '초안 버리기',
   'assets.aiCreate.regenerate': '다시 만들기',
   'assets.aiCreate.createAll': '선택한 자료 생성',
+  'assets.aiCreate.exists':
+    '같은 이름의 자료가 이미 있습니다: {kind}. 하나 더 만들지 않으려면 이 초안을 선택 해제하세요.',
   'assets.aiCreate.editDetails': '고치기',
   'assets.aiCreate.collapseDetails': '접기',
   'assets.aiCreate.error': '초안을 만들지 못했습니다. 다시 시도하세요.',

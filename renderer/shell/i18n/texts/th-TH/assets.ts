@@ -274,6 +274,7 @@ export const assets = {
   'assets.aiCreate.clearResults': 'ทิ้งร่าง',
   'assets.aiCreate.regenerate': 'ร่างใหม่',
   'assets.aiCreate.createAll': 'สร้างรายการที่เลือก',
+  'assets.aiCreate.exists': 'มีข้อมูลเรื่องชื่อนี้อยู่แล้ว: {kind} หากไม่ต้องการอีกรายการ โปรดเลิกเลือกร่างนี้',
   'assets.aiCreate.editDetails': 'แก้ไข',
   'assets.aiCreate.collapseDetails': 'ย่อเก็บ',
   'assets.aiCreate.error': 'ร่างไม่สำเร็จ โปรดลองอีกครั้ง',

@@ -278,6 +278,8 @@ export const assets = {
   'assets.aiCreate.clearResults': 'Bỏ các bản phác thảo',
   'assets.aiCreate.regenerate': 'Phác thảo lại',
   'assets.aiCreate.createAll': 'Tạo mục đã chọn',
+  'assets.aiCreate.exists':
+    'Đã có tư liệu cùng tên: {kind}. Hãy bỏ chọn bản phác thảo này nếu không muốn có thêm một mục nữa.',
   'assets.aiCreate.editDetails': 'Sửa',
   'assets.aiCreate.collapseDetails': 'Thu gọn',
   'assets.aiCreate.error': 'Chưa phác thảo được. Vui lòng thử lại.',

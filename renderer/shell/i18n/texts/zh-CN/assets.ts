@@ -272,6 +272,7 @@ export const assets = {
   'assets.aiCreate.clearResults': '清空草稿',
   'assets.aiCreate.regenerate': '重新起草',
   'assets.aiCreate.createAll': '创建所选',
+  'assets.aiCreate.exists': '已有同名资产：{kind}。不想再建一个，就取消勾选这份草稿。',
   'assets.aiCreate.editDetails': '修改',
   'assets.aiCreate.collapseDetails': '收起',
   'assets.aiCreate.error': '没能起草，请再试一次。',
