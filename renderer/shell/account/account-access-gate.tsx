@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react'
 import { Button, Spinner } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
-import { Delayed } from '../shared-ui/delayed.tsx'
-import { FullWindowDialog } from '../shared-ui/full-window-dialog.tsx'
+import { FullWindowDialog } from '../shared-ui/dialogs/full-window-dialog.tsx'
+import { Delayed } from '../shared-ui/states/delayed.tsx'
 import { useAuthStore } from './auth-store.ts'
 import { usePageOwner } from './use-page-owner.ts'
 

@@ -1,5 +1,5 @@
 import { useTranslation } from '../i18n/use-translation.ts'
-import { Modal } from '../shared-ui/modal.tsx'
+import { Modal } from '../shared-ui/dialogs/modal.tsx'
 import { AuthForm } from './auth-form.tsx'
 import { cancelActiveOAuthLogin } from './auth-store.ts'
 

@@ -3,7 +3,7 @@ import { Bell } from 'lucide-react'
 import { useState } from 'react'
 import { Badge, Button, Heading, List, Popover } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
-import { ErrorState } from '../shared-ui/error-state.tsx'
+import { ErrorState } from '../shared-ui/states/error-state.tsx'
 import { NotificationRow } from './notification-row.tsx'
 import { useNotificationPage } from './use-notification-page.ts'
 

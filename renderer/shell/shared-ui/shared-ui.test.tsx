@@ -4,12 +4,12 @@ import { type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { UiEnvironment } from '../../kit/index.ts'
 import { BookCover } from './book-cover/book-cover.tsx'
-import { Modal, type ModalProps } from './modal.tsx'
-import { Pagination } from './pagination.tsx'
+import { Modal, type ModalProps } from './dialogs/modal.tsx'
+import { Pagination } from './pagination/pagination.tsx'
 import { SearchInput } from './search-input.tsx'
 import { Tabs, TabsList, TabsPanel } from './tabs.tsx'
 import { Textarea } from './textarea.tsx'
-import { Tooltip } from './tooltip.tsx'
+import { Tooltip } from './tooltips/tooltip.tsx'
 
 beforeEach(() => localStorage.setItem('quillVane_language', 'en-US'))
 afterEach(cleanup)

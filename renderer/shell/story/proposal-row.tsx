@@ -3,7 +3,7 @@ import type { Plotline, PlotlineProposal } from '../../../shared/story/index.ts'
 import { Button } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
-import { StatusMessage } from '../shared-ui/status-message.tsx'
+import { StatusMessage } from '../shared-ui/states/status-message.tsx'
 
 interface ProposalRowProps {
   proposal: PlotlineProposal

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { Button } from '../../kit/index.ts'
 import { cancelActiveOAuthLogin, useAuthStore } from '../account/auth-store.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
-import { FullWindowDialog } from '../shared-ui/full-window-dialog.tsx'
+import { FullWindowDialog } from '../shared-ui/dialogs/full-window-dialog.tsx'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
 import { LoginStep } from './login-step.tsx'
 

@@ -13,7 +13,7 @@ import {
   Textarea,
   useTranslation,
 } from '../../../shell/index.ts'
-import { TagInput } from '../form/tag-input.tsx'
+import { TagInput } from '../form/fields/tag-input.tsx'
 import type { AssetDrafts, ShownDraft } from './use-asset-drafts.ts'
 
 interface AiCreationPanelProps {

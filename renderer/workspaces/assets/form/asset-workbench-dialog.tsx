@@ -18,11 +18,11 @@ import { AiCreationFooter, AiCreationPanel } from '../drafts/ai-creation-panel.t
 import { useAssetDrafts } from '../drafts/use-asset-drafts.ts'
 import type { Novels } from '../library/use-novels.ts'
 import { type AssetForm, createAssetForm, formFromRecord, isComplete } from './asset-form.ts'
-import { AssetFormContinuityFields } from './continuity-fields.tsx'
-import { AssetFormCoreFields } from './core-fields.tsx'
-import { AssetFormIdentityFields } from './identity-fields.tsx'
+import { AssetFormContinuityFields } from './fields/continuity-fields.tsx'
+import { AssetFormCoreFields } from './fields/core-fields.tsx'
+import { AssetFormIdentityFields } from './fields/identity-fields.tsx'
+import { NovelChoice } from './fields/novel-choice.tsx'
 import { dropKeptForm, keepForm, newAssetTarget, readKeptForm, restoreForm } from './kept-forms.ts'
-import { NovelChoice } from './novel-choice.tsx'
 import { useSavingAsset } from './use-saving-asset.ts'
 
 type ReadRecord = AssetRecord & { asset: AssetDetail }

@@ -1,6 +1,6 @@
 import type { AssetType } from '../../../../shared/story/index.ts'
 import { type Language, useTranslation } from '../../../shell/index.ts'
-import { SuggestionField, type SuggestionFieldProps } from '../form/suggestion-field.tsx'
+import { SuggestionField, type SuggestionFieldProps } from '../form/fields/suggestion-field.tsx'
 import { getAssetRelationPresets } from './relation-presets.ts'
 
 interface RelationName {

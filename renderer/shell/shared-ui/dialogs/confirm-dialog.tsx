@@ -1,5 +1,14 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react'
-import { Button, Dialog, Heading, Icon, Layout, LayoutContent, LayoutFooter, Text } from '../../kit/index.ts'
+import {
+  Button,
+  Dialog,
+  Heading,
+  Icon,
+  Layout,
+  LayoutContent,
+  LayoutFooter,
+  Text,
+} from '../../../kit/index.ts'
 
 interface ConfirmDialogProps {
   open: boolean

@@ -3,8 +3,8 @@ import {
   type AssetType,
   type AssetTypedDetail,
   type EventDetail,
-} from '../../../../shared/story/index.ts'
-import { TextInput } from '../../../kit/index.ts'
+} from '../../../../../shared/story/index.ts'
+import { TextInput } from '../../../../kit/index.ts'
 import {
   assetImportanceKeys,
   type MessageKey,
@@ -13,8 +13,8 @@ import {
   Textarea,
   useRead,
   useTranslation,
-} from '../../../shell/index.ts'
-import type { AssetForm } from './asset-form.ts'
+} from '../../../../shell/index.ts'
+import type { AssetForm } from '../asset-form.ts'
 
 interface AssetFormCoreFieldsProps {
   form: AssetForm

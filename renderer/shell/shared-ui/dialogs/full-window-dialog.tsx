@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Dialog } from '../../kit/index.ts'
+import { Dialog } from '../../../kit/index.ts'
 
 interface FullWindowDialogProps {
   isOpen: boolean

@@ -7,7 +7,7 @@ import {
   Layout,
   LayoutContent,
   LayoutFooter,
-} from '../../kit/index.ts'
+} from '../../../kit/index.ts'
 
 interface TaskDialogProps extends Omit<DialogProps, 'title' | 'width' | 'maxHeight'> {
   title: ReactNode

@@ -7,7 +7,7 @@ import {
   isImeKeyEvent,
   useModalDialogs,
   useOverlayContainer,
-} from '../../kit/index.ts'
+} from '../../../kit/index.ts'
 
 export interface ModalProps extends Omit<DialogProps, 'title' | 'isOpen' | 'onOpenChange' | 'width'> {
   /** Its accessible name; what the author sees as a title stands among the children. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Spinner } from '../../kit/index.ts'
+import { Spinner } from '../../../kit/index.ts'
 
 export function LoadingState({ children }: { children: ReactNode }) {
   return (

@@ -1,5 +1,5 @@
 import { cloneElement, isValidElement, type ReactElement, type ReactNode, type Ref } from 'react'
-import { type TooltipOptions, useMergedRefs, useTooltip } from '../../kit/index.ts'
+import { type TooltipOptions, useMergedRefs, useTooltip } from '../../../kit/index.ts'
 
 export interface TooltipProps extends Omit<TooltipOptions, 'onShow' | 'onHide'> {
   /** The trigger: one element, which must take a ref, or anything else, which then becomes focusable. */

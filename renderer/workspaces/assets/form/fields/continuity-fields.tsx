@@ -1,6 +1,6 @@
-import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import type { AssetDetail, AssetSummary } from '../../../../shared/story/index.ts'
-import { MultiSelector } from '../../../kit/index.ts'
+import type { ProjectRecord } from '../../../../../shared/novel/index.ts'
+import type { AssetDetail, AssetSummary } from '../../../../../shared/story/index.ts'
+import { MultiSelector } from '../../../../kit/index.ts'
 import {
   type Language,
   type MessageKey,
@@ -8,17 +8,17 @@ import {
   StatusMessage,
   useRead,
   useTranslation,
-} from '../../../shell/index.ts'
-import type { AssetRecord, Part } from '../detail/use-asset-record.ts'
-import type { Novels } from '../library/use-novels.ts'
-import { AssetRelationDraftFields } from '../relations/relation-draft-fields.tsx'
-import { type AssetForm, changeNovel } from './asset-form.ts'
-import { useChapters } from './chapter-options.ts'
+} from '../../../../shell/index.ts'
+import type { AssetRecord, Part } from '../../detail/use-asset-record.ts'
+import type { Novels } from '../../library/use-novels.ts'
+import { AssetRelationDraftFields } from '../../relations/relation-draft-fields.tsx'
+import { type AssetForm, changeNovel } from '../asset-form.ts'
+import { useChapters } from '../chapter-options.ts'
+import { assetTypeHasDurableState } from '../typed-detail.ts'
 import { FormPart } from './form-part.tsx'
 import { AssetKnowledgeFields } from './knowledge-fields.tsx'
 import { NovelChoice } from './novel-choice.tsx'
 import { AssetStateFields } from './state-fields.tsx'
-import { assetTypeHasDurableState } from './typed-detail.ts'
 
 interface AssetFormContinuityFieldsProps {
   form: AssetForm

@@ -1,12 +1,12 @@
 import { Undo2 } from 'lucide-react'
-import type { ChapterSummary } from '../../../../shared/novel/index.ts'
-import { CLAIM_STANCES, type ClaimStance, MAX_CLAIM_TEXT_CHARS } from '../../../../shared/story/index.ts'
-import { Button, TextInput } from '../../../kit/index.ts'
-import { cn, Selector, useTranslation } from '../../../shell/index.ts'
-import { stanceLabelKeys } from '../detail/ledger-sections.tsx'
+import type { ChapterSummary } from '../../../../../shared/novel/index.ts'
+import { CLAIM_STANCES, type ClaimStance, MAX_CLAIM_TEXT_CHARS } from '../../../../../shared/story/index.ts'
+import { Button, TextInput } from '../../../../kit/index.ts'
+import { cn, Selector, useTranslation } from '../../../../shell/index.ts'
+import { stanceLabelKeys } from '../../detail/ledger-sections.tsx'
+import { type KnowledgeRow, newKnowledgeRow } from '../asset-form.ts'
+import { useChapterOptions } from '../chapter-options.ts'
 import { AddRowButton } from './add-row-button.tsx'
-import { type KnowledgeRow, newKnowledgeRow } from './asset-form.ts'
-import { useChapterOptions } from './chapter-options.ts'
 
 interface AssetKnowledgeFieldsProps {
   chapters: readonly ChapterSummary[]

@@ -1,7 +1,7 @@
-import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import { CheckboxInput } from '../../../kit/index.ts'
-import { Selector, useTranslation } from '../../../shell/index.ts'
-import type { Novels } from '../library/use-novels.ts'
+import type { ProjectRecord } from '../../../../../shared/novel/index.ts'
+import { CheckboxInput } from '../../../../kit/index.ts'
+import { Selector, useTranslation } from '../../../../shell/index.ts'
+import type { Novels } from '../../library/use-novels.ts'
 
 interface NovelChoiceProps {
   /** The open novel; where none is open, the author chooses among all. */

@@ -8,8 +8,8 @@ import {
   type TextInputProps,
   useLayer,
   useLayerDismissal,
-} from '../../../kit/index.ts'
-import { cn, useTranslation } from '../../../shell/index.ts'
+} from '../../../../kit/index.ts'
+import { cn, useTranslation } from '../../../../shell/index.ts'
 
 export interface SuggestionFieldProps extends Omit<TextInputProps, 'onChange' | 'startIcon' | 'endContent'> {
   onValueChange: (value: string) => void

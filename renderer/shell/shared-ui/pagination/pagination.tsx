@@ -1,7 +1,7 @@
 import type { HTMLAttributes, ReactNode } from 'react'
-import { Button, Icon } from '../../kit/index.ts'
-import { cn } from '../cn.ts'
-import { useTranslation } from '../i18n/use-translation.ts'
+import { Button, Icon } from '../../../kit/index.ts'
+import { cn } from '../../cn.ts'
+import { useTranslation } from '../../i18n/use-translation.ts'
 import { pageItems } from './page-items.ts'
 
 interface PaginationProps extends Omit<HTMLAttributes<HTMLElement>, 'children'> {

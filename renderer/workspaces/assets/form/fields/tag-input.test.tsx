@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
-import { SharedUiProvider } from '../../../shell/index.ts'
+import { SharedUiProvider } from '../../../../shell/index.ts'
 import { TagInput } from './tag-input.tsx'
 
 function renderTags(onSubmit: () => void) {

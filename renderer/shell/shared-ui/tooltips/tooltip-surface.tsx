@@ -1,5 +1,5 @@
 import type { HTMLAttributes } from 'react'
-import { cn } from '../cn.ts'
+import { cn } from '../../cn.ts'
 
 /** Looks like a tooltip. For tips that belong to a place in a drawing, which their owner puts there. */
 export function TooltipSurface({ className, ...attributes }: HTMLAttributes<HTMLDivElement>) {

@@ -1,4 +1,4 @@
-import type { Language } from '../../../shell/index.ts'
+import type { Language } from '../../../../shell/index.ts'
 
 /** What authors keep track of most. The names are stored, so they speak the novel's language. */
 export const COMMON_FACETS: Record<Language, readonly string[]> = {

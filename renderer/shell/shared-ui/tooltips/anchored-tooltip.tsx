@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect } from 'react'
-import { useLayer, useLayerDismissal } from '../../kit/index.ts'
+import { useLayer, useLayerDismissal } from '../../../kit/index.ts'
 
 interface AnchoredTooltipProps {
   /** What it tells about. */

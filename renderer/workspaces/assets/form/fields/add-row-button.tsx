@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
-import { Button } from '../../../kit/index.ts'
-import { useTranslation } from '../../../shell/index.ts'
+import { Button } from '../../../../kit/index.ts'
+import { useTranslation } from '../../../../shell/index.ts'
 
 /** Below a list of lines that the author fills in. */
 export function AddRowButton({ isDisabled, onClick }: { isDisabled: boolean; onClick: () => void }) {

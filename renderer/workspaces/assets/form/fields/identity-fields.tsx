@@ -1,5 +1,5 @@
-import type { AssetType } from '../../../../shared/story/index.ts'
-import { Badge, Icon, TextInput } from '../../../kit/index.ts'
+import type { AssetType } from '../../../../../shared/story/index.ts'
+import { Badge, Icon, TextInput } from '../../../../kit/index.ts'
 import {
   ASSET_TYPE_ORDER,
   assetTypeCatColors,
@@ -10,9 +10,9 @@ import {
   Selector,
   StatusMessage,
   useTranslation,
-} from '../../../shell/index.ts'
-import { ImagePickerPreview, type StagedImageChoice } from '../../new-novel/index.ts'
-import { type AssetForm, changeKind } from './asset-form.ts'
+} from '../../../../shell/index.ts'
+import { ImagePickerPreview, type StagedImageChoice } from '../../../new-novel/index.ts'
+import { type AssetForm, changeKind } from '../asset-form.ts'
 import { TagInput } from './tag-input.tsx'
 
 interface AssetFormIdentityFieldsProps {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Button, Icon } from '../../../kit/index.ts'
+import { Button, Icon } from '../../../../kit/index.ts'
 
 interface FormPartProps {
   title: string

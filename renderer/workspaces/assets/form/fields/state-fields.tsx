@@ -2,12 +2,12 @@ import {
   MAX_AUTHOR_STATE_ROWS,
   MAX_STATE_FACET_CHARS,
   MAX_STATE_VALUE_CHARS,
-} from '../../../../shared/story/index.ts'
-import { Button, SegmentedControl, SegmentedControlItem, TextInput } from '../../../kit/index.ts'
-import { type Language, useTranslation } from '../../../shell/index.ts'
-import { describeStateOrigin } from '../detail/ledger-sections.tsx'
+} from '../../../../../shared/story/index.ts'
+import { Button, SegmentedControl, SegmentedControlItem, TextInput } from '../../../../kit/index.ts'
+import { type Language, useTranslation } from '../../../../shell/index.ts'
+import { describeStateOrigin } from '../../detail/ledger-sections.tsx'
+import { isChangedState, isRepeatedFacet, newStateRow, type StateRow } from '../asset-form.ts'
 import { AddRowButton } from './add-row-button.tsx'
-import { isChangedState, isRepeatedFacet, newStateRow, type StateRow } from './asset-form.ts'
 import { COMMON_FACETS } from './state-facets.ts'
 import { SuggestionField } from './suggestion-field.tsx'
 

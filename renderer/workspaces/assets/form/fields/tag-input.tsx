@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Token } from '../../../kit/index.ts'
+import { Token } from '../../../../kit/index.ts'
 import { SuggestionField } from './suggestion-field.tsx'
 
 interface TagInputProps {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { Icon, Spinner } from '../../kit/index.ts'
-import { cn } from '../cn.ts'
+import { Icon, Spinner } from '../../../kit/index.ts'
+import { cn } from '../../cn.ts'
 
 export type StatusTone = 'neutral' | 'working' | 'success' | 'warning' | 'error'
 
