@@ -1,8 +1,10 @@
+import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { collectAssetAliases, getTypedDetail } from '../assets/index.ts'
 import { distinctIds } from '../given-text.ts'
 import { VISIBLE_IN_PROJECT } from '../membership.ts'
+import { matchAssetsForText } from '../mentions/index.ts'
 
 /** Why somebody or something belongs to a scene, the weightiest reason first. */
 const NOMINATION_SOURCES = [
@@ -10,6 +12,7 @@ const NOMINATION_SOURCES = [
   'pov_input',
   'chapter_pov',
   'plan_required',
+  'outline_mention',
   'previous_chapter_mention',
 ] as const
 type NominationSource = (typeof NOMINATION_SOURCES)[number]
@@ -89,14 +92,27 @@ function beginningOf(text: string, length: number): string {
 }
 
 /** What a chapter speaks of, the most important first: of a crowded chapter not all can be shown. */
-export const readMentionedAssets = (connection: Connection, projectId: string, chapterId: string): string[] =>
-  statement(
-    connection,
-    `SELECT assets.id FROM assets
-     WHERE assets.deleted_at IS NULL AND assets.id IN (
-       SELECT asset_id FROM asset_mentions WHERE project_id = ? AND chapter_id = ? AND deleted_at IS NULL
-     )
-     ORDER BY coalesce(assets.importance, 3) DESC, assets.id`,
-  )
-    .pluck()
-    .all(projectId, chapterId) as string[]
+export function readMentionedAssets(connection: Connection, projectId: string, chapterId: string): string[] {
+  const weightiestOf = (ids: string) =>
+    statement(
+      connection,
+      `SELECT id FROM assets WHERE deleted_at IS NULL AND id IN (${ids})
+       ORDER BY coalesce(importance, 3) DESC, id`,
+    ).pluck()
+  const mentioned = weightiestOf(
+    `SELECT asset_id FROM asset_mentions
+     WHERE project_id = @projectId AND chapter_id = @chapterId AND deleted_at IS NULL`,
+  ).all({ projectId, chapterId }) as string[]
+  if (mentioned.length) return mentioned
+  // Nobody has said who is in it. Those who took part in what it tells are.
+  return weightiestOf(
+    `SELECT target_asset_id FROM asset_relation_changes
+     WHERE source_chapter_id = @chapterId AND relation_type = @type AND action = 'set' AND deleted_at IS NULL`,
+  ).all({ chapterId, type: EVENT_INVOLVED_RELATION_TYPE }) as string[]
+}
+
+/** Whom and what the outline of a chapter calls by name. */
+export const readOutlinedAssets = (connection: Connection, projectId: string, outline: string): string[] =>
+  matchAssetsForText(connection, { projectId, text: outline })
+    .filter(({ reasons }) => reasons.some((reason) => reason !== 'tag_match'))
+    .map(({ asset }) => asset.id)

@@ -62,7 +62,9 @@ test('a chapter begins with what those before it have told, and never with its o
   settle(1, { events: [happens('Rain', ['Bo', 'involved'])], states: [move('Lin', 'quay')] })
   expect(scene(2, { additionalAssetIds: ['Lin'] })).toMatchObject({
     entryStates: [{ name: 'Lin', states: [{ facet: 'Place', value: 'quay', sourceChapterOrderIndex: 1 }] }],
-    eventHints: [],
+    // Nobody has said who is in the first chapter, but Bo took part in what it tells.
+    continuityAssets: [{ name: 'Lin' }, { name: 'Bo' }],
+    eventHints: [{ name: 'Rain' }],
   })
   const third = scene(3, { additionalAssetIds: ['Lin', 'gone'], povAssetIds: ['Wen'] })
   expect(third).toMatchObject({
@@ -87,7 +89,7 @@ test('a scene comes with its outline, and with who is in it and what they are to
   const { connection, projectId, env } = story
   updateChapter(connection, {
     id: chapters[2]!,
-    outlineSummary: 'Lin sells the boat.',
+    outlineSummary: 'Lin sells the boat to Bo.',
     estimatedWordCount: 900,
   })
   const setting = 'Rows the ferry. '.repeat(100)
@@ -110,10 +112,11 @@ test('a scene comes with its outline, and with who is in it and what they are to
   bond('married to', 3)
   settle(1, { events: [happens('Rain', ['Lin', 'involved'], ['Wen', 'involved'])] })
   const { target, continuityAssets, bonds } = scene(3, { additionalAssetIds: ['Lin', 'Wen'] })
-  expect(target).toMatchObject({ outline: 'Lin sells the boat.', plannedWords: 900 })
+  expect(target).toMatchObject({ outline: 'Lin sells the boat to Bo.', plannedWords: 900 })
   expect(continuityAssets).toMatchObject([
     { name: 'Lin', taboos: 'Swim.' },
     { name: 'Wen', setting: '' },
+    { name: 'Bo', sources: ['outline_mention'] },
   ])
   expect(continuityAssets[0]!.setting).toMatch(/^(Rows the ferry. ){25}/)
   expect(continuityAssets[0]!.setting.length).toBeLessThan(600)

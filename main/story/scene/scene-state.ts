@@ -7,6 +7,7 @@ import { readAssetStatesAtChapterEntry, readBondsAtOrder } from '../ledger/index
 import {
   type ContinuityAsset,
   readMentionedAssets,
+  readOutlinedAssets,
   resolveSceneAssets,
   type SceneAsset,
 } from './continuity.ts'
@@ -85,6 +86,7 @@ export function resolveEntrySceneState(
   const target = findChapterAnchorRow(connection, projectId, input.chapterId)
   if (!target) throw new ChapterAnchorNotFoundError(input.chapterId)
   const { chapterId, orderIndex } = target
+  const planned = readPlanned(connection, chapterId)
   const previous = readPreviousChapter(connection, projectId, orderIndex)
   const explicit = distinctIds(input.additionalAssetIds ?? [])
   const pov = distinctIds(input.povAssetIds ?? [])
@@ -96,6 +98,7 @@ export function resolveEntrySceneState(
     pov_input: pov,
     chapter_pov: chapterPov,
     plan_required: planRequired,
+    outline_mention: readOutlinedAssets(connection, projectId, planned.outline),
     previous_chapter_mention: mentioned,
   })
   const plotlines = readPlotlineCriteria(connection, projectId, orderIndex)
@@ -110,7 +113,7 @@ export function resolveEntrySceneState(
     source,
   })
   return {
-    target: { chapterId, orderIndex, title: target.title, ...readPlanned(connection, chapterId) },
+    target: { chapterId, orderIndex, title: target.title, ...planned },
     inputSources: {
       explicitAssetRefs: explicit,
       povCandidates: [
