@@ -139,7 +139,7 @@ export function AssetTypeTabs({ counts, selectedType, onTypeChange }: AssetTypeT
   const { t } = useTranslation()
   const total = Object.values(counts).reduce((sum, count) => sum + count, 0)
   return (
-    <div className="overflow-x-auto">
+    <div className="overflow-x-auto [scrollbar-width:none]">
       <SegmentedControl
         size="sm"
         label={t('assets.workbench.typeLabel')}

@@ -76,7 +76,7 @@ export function AssetTable({
           </TableHeaderCell>
           <TableHeaderCell className="w-[30%] min-w-32">{t('assets.table.name')}</TableHeaderCell>
           <TableHeaderCell className="w-26">{t('assets.workbench.typeLabel')}</TableHeaderCell>
-          <TableHeaderCell className="w-20 @max-[560px]:hidden">
+          <TableHeaderCell className="w-26 @max-[560px]:hidden">
             {t('assets.table.importance')}
           </TableHeaderCell>
           <TableHeaderCell className="@max-[700px]:hidden">{t('assets.detail.coreSetting')}</TableHeaderCell>
@@ -163,7 +163,7 @@ function AssetTableRow({
           label={t(assetTypeLabelKeys[type])}
         />
       </TableCell>
-      <TableCell className="text-(--color-text-secondary) @max-[560px]:hidden">
+      <TableCell className="whitespace-nowrap text-(--color-text-secondary) @max-[560px]:hidden">
         {t(assetImportanceKeys[importance])}
       </TableCell>
       <TableCell className="@max-[700px]:hidden">

@@ -62,7 +62,7 @@ export function HeatmapLegend({ month }: { month: WritingMonth }) {
   })
   return (
     <div className="flex items-center gap-[3px] text-(length:--text-supporting-size) leading-5 whitespace-nowrap text-(--color-text-secondary)">
-      <span className="me-3">{name}</span>
+      <span className="me-3 inline-block first-letter:uppercase">{name}</span>
       <span className="me-1">{t('dashboard.stats.heatmapLess')}</span>
       {HEAT_COLORS.map((color) => (
         <span key={color} aria-hidden="true" className={cn('size-[9px]', SQUARE, color)} />

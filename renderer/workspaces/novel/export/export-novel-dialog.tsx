@@ -171,7 +171,7 @@ function PreviewSheet({ preview, hasFailed, language }: PreviewSheetProps) {
       aria-busy={preview === undefined && !hasFailed}
       // The keyboard has to scroll it.
       tabIndex={0}
-      className="h-0 min-h-[max(100%,453px)] overflow-y-auto rounded-(--radius-container) bg-(--color-background-body) px-5 pt-5"
+      className="h-0 min-h-[max(100%,453px)] overflow-y-auto rounded-(--radius-container) bg-(--color-background-body) ps-5 pe-2 pt-5 [scrollbar-gutter:stable]"
     >
       {hasFailed ? (
         <StatusMessage tone="warning">{t('novel.export.previewFailed')}</StatusMessage>

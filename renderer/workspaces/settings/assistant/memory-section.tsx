@@ -4,6 +4,7 @@ import { Button, Switch } from '../../../kit/index.ts'
 import { quillVane, useAppPreferencesStore, useRead, useTranslation } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 import { UserMemoryManager } from './memory-manager.tsx'
+import { sentences } from './sentences.ts'
 
 /** What the assistant keeps in mind of the author, whatever they write. */
 export function UserMemorySettings() {
@@ -27,9 +28,10 @@ export function UserMemorySettings() {
     <>
       <SettingsRow
         label={t('settings.aiMemory.toggleLabel')}
-        description={`${t('settings.aiMemory.privacyDescription')} ${t(
-          isOn ? 'settings.aiMemory.enabledDescription' : 'settings.aiMemory.disabledDescription',
-        )}`}
+        description={sentences(
+          t('settings.aiMemory.privacyDescription'),
+          t(isOn ? 'settings.aiMemory.enabledDescription' : 'settings.aiMemory.disabledDescription'),
+        )}
         control={
           <Switch
             label={t('settings.aiMemory.toggleLabel')}

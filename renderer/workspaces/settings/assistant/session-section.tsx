@@ -3,6 +3,7 @@ import { AI_SESSION_LIMIT_MAX, AI_SESSION_LIMIT_MIN } from '../../../../shared/p
 import { NumberInput, Switch } from '../../../kit/index.ts'
 import { ConfirmDialog, quillVane, useAppPreferencesStore, useTranslation } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
+import { sentences } from './sentences.ts'
 
 /** What the author sees of a conversation's length, and how many conversations are kept. */
 export function AiSessionSettings() {
@@ -38,10 +39,13 @@ export function AiSessionSettings() {
       />
       <SettingsRow
         label={t('settings.aiSession.title')}
-        description={`${t('settings.aiSession.description')} ${t('settings.aiSession.rangeHint', {
-          min: AI_SESSION_LIMIT_MIN,
-          max: AI_SESSION_LIMIT_MAX,
-        })}`}
+        description={sentences(
+          t('settings.aiSession.description'),
+          t('settings.aiSession.rangeHint', {
+            min: AI_SESSION_LIMIT_MIN,
+            max: AI_SESSION_LIMIT_MAX,
+          }),
+        )}
         control={
           <NumberInput
             label={t('settings.aiSession.title')}

@@ -31,7 +31,7 @@ export const assets = {
   'assets.sort.name': 'Name',
   'assets.sort.importance': 'Importance',
   'assets.sort.mentions': 'Appearances',
-  'assets.toolbar.search': 'Search names, settings and tags',
+  'assets.toolbar.search': 'Search names, core settings and tags',
   'assets.toolbar.clearSearch': 'Clear the search',
   'assets.toolbar.sort': 'Sort by',
   'assets.toolbar.switchDesc': 'Sort descending',

@@ -7,7 +7,7 @@ export const exportNovel = {
   'novel.export.purpose.serial': '連載',
   'novel.export.purpose.editor': '入稿',
   'novel.export.purpose.ebook': '電子版',
-  'novel.export.purpose.custom': '任意',
+  'novel.export.purpose.custom': 'カスタム',
   'novel.export.platform': '投稿先',
   'novel.export.platform.generic': '指定なし',
   'novel.export.platform.fanqie': 'Fanqie',

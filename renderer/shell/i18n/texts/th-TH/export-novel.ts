@@ -7,7 +7,7 @@ export const exportNovel = {
   'novel.export.purpose.serial': 'รายตอน',
   'novel.export.purpose.editor': 'ส่ง บ.ก.',
   'novel.export.purpose.ebook': 'อีบุ๊ก',
-  'novel.export.purpose.custom': 'อื่น ๆ',
+  'novel.export.purpose.custom': 'กำหนดเอง',
   'novel.export.platform': 'แพลตฟอร์มที่ลงนิยาย',
   'novel.export.platform.generic': 'ไม่ระบุ',
   'novel.export.platform.fanqie': 'Fanqie',

@@ -48,7 +48,7 @@ export const assets = {
   'assets.table.noAssets': 'Chưa có tư liệu. Hãy tạo một nhân vật hay địa điểm; trợ lý cũng sẽ đọc.',
   'assets.table.noMatches': 'Không có tư liệu phù hợp.',
   'assets.table.name': 'Tên',
-  'assets.table.importance': 'Quan trọng',
+  'assets.table.importance': 'Mức quan trọng',
   'assets.table.selectAll': 'Chọn mọi tư liệu trên trang này',
   'assets.table.selectAsset': 'Chọn “{name}”',
   'assets.importance.normal': 'Thường',
