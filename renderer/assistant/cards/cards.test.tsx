@@ -102,6 +102,20 @@ test('what can’t be shown can be rejected only, also where all are approved at
   })
 })
 
+test('a deletion is never among what is approved at once', async () => {
+  const [wren, hobb, mei] = ['Wren', 'Hobb', 'Mei'].map((name) => {
+    const change = {
+      action: name === 'Hobb' ? 'delete' : 'create',
+      things: [{ kind: 'character', name, fields: [] }],
+    }
+    return proposal('manage_assets', { title: name, change })
+  })
+  await show(wren!, hobb!, mei!)
+  await press('Approve all 2')
+  const approved = api.respondToAiAssistantApproval.mock.calls.map(([{ interactionId }]) => interactionId)
+  expect(approved).toEqual([wren!.id, mei!.id])
+})
+
 test('only what may be allowed for good offers it', async () => {
   const things = [
     { kind: 'chapter', name: 'III. Homeward', fields: [{ field: 'words', before: '0', after: '3000' }] },

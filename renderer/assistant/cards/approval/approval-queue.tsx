@@ -9,6 +9,10 @@ import { ApprovalCard } from './approval-card.tsx'
 import { type ApprovalDecision, approving } from './approval-controls.tsx'
 import { type ApprovalInteraction, targetOf } from './target.ts'
 
+/** What deletes is decided by itself: behind another card nobody would see what goes. */
+const isDecidedAlone = (interaction: ApprovalInteraction): boolean =>
+  targetOf(interaction).change?.action === 'delete'
+
 /** The changes that wait for the author, one card at a time. */
 export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
   const { t } = useTranslation()
@@ -47,7 +51,8 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
     return targetOf(interaction).title ?? t(toolLabelKey(item.toolName))
   }
 
-  const canApproveAll = cards.every(
+  const together = cards.filter(({ interaction }) => !isDecidedAlone(interaction))
+  const canApproveAll = together.every(
     ({ interaction: { interactionId } }) => ready.has(interactionId) && !isSending(interactionId),
   )
   return (
@@ -84,13 +89,13 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
             onReady={onReady}
             onDecide={(decision) => void decide(interaction, decision)}
           >
-            {cards.length > 1 && (
+            {together.length > 1 && (
               <Button
                 size="sm"
-                label={t('ai.assistant.approval.approveRemaining', { count: cards.length })}
+                label={t('ai.assistant.approval.approveRemaining', { count: together.length })}
                 isDisabled={!canApproveAll}
                 {...approving(() => {
-                  for (const card of cards) void decide(card.interaction, { approved: true })
+                  for (const card of together) void decide(card.interaction, { approved: true })
                 })}
               />
             )}

@@ -1,4 +1,5 @@
 import type { AssistantInteraction } from '../../../../shared/assistant/turn/index.ts'
+import type { WorldChange } from '../../../../shared/assistant/world-changes.ts'
 
 export type ApprovalInteraction = Extract<AssistantInteraction, { kind: 'approval' }>
 
@@ -9,6 +10,8 @@ export interface ApprovalTarget {
   /** Only where calls like this one can be allowed for good. */
   capability?: string
   preview?: { before: string; after: string }
+  /** Of the novel's world. */
+  change?: WorldChange
 }
 
 export function targetOf({ inputPreview }: ApprovalInteraction): ApprovalTarget {
