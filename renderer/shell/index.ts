@@ -63,6 +63,7 @@ export {
 } from './story/asset-kinds.ts'
 export {
   assetRelationTypeLabelKeys,
+  relationEnds,
   relationLabel,
   type StandardRelationType,
 } from './story/relation-label.ts'

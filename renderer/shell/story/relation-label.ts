@@ -30,3 +30,7 @@ export function relationLabel(
   }
   return label || relationType
 }
+
+/** Whom the label speaks of, and then of whom it says something: an event doesn't take part in its people. */
+export const relationEnds = <End>(relationType: string, source: End, target: End): [End, End] =>
+  relationType === EVENT_INVOLVED_RELATION_TYPE ? [target, source] : [source, target]

@@ -1,5 +1,7 @@
+import { ArrowLeft } from 'lucide-react'
 import { useMemo } from 'react'
 import type { AssetRelationshipGraph } from '../../../../shared/story/index.ts'
+import { Icon } from '../../../kit/index.ts'
 import { assetTypeCatColors, useTranslation } from '../../../shell/index.ts'
 import { groupEdges, nextRelation } from './edge-groups.ts'
 
@@ -79,6 +81,7 @@ export function AssetRelationshipGraphController({
                 className="group flex h-7 min-w-0 flex-1 items-center text-(length:--text-supporting-size) text-(--color-text-secondary) aria-pressed:text-(--color-text-accent)"
               >
                 {line}
+                {other && group.subject === other.id && <Icon icon={ArrowLeft} size="sm" />}
                 <span className="truncate rounded-(--radius-inner) px-1.5 leading-5 group-hover:bg-(--color-overlay-hover) group-aria-pressed:ring-1 group-aria-pressed:ring-(--color-accent)">
                   {labels.join(' · ')}
                 </span>

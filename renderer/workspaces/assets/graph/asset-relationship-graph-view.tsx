@@ -18,6 +18,7 @@ import {
   NOVEL_CHANGES,
   PaneResizeHandle,
   quillVane,
+  relationEnds,
   relationLabel,
   StatusMessage,
   usePanelResize,
@@ -237,13 +238,18 @@ interface SelectedRelationProps {
 function SelectedRelation({ relation, group, onSelect, onEdit }: SelectedRelationProps) {
   const { t } = useTranslation()
   const count = group.relationIds.length
+  const [subject, object] = relationEnds(
+    relation.relationType,
+    relation.sourceAssetName,
+    relation.targetAssetName,
+  )
   return (
     <div className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 border-t border-(--color-border) py-2 ps-6 pe-3">
       <p className="flex min-w-0 items-center gap-2">
-        <span className="manuscript truncate font-semibold">{relation.sourceAssetName}</span>
+        <span className="manuscript truncate font-semibold">{subject}</span>
         <span className="truncate text-(--color-text-secondary)">{relationLabel(relation, t)}</span>
         <Icon icon={ArrowRight} />
-        <span className="manuscript truncate font-semibold">{relation.targetAssetName}</span>
+        <span className="manuscript truncate font-semibold">{object}</span>
       </p>
       <p className="min-w-0 flex-1 truncate text-(--color-text-secondary)" title={relation.description}>
         {relation.description}

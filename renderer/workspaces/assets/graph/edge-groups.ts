@@ -1,5 +1,5 @@
 import type { RelationSummary } from '../../../../shared/story/index.ts'
-import { relationLabel, type Translate } from '../../../shell/index.ts'
+import { relationEnds, relationLabel, type Translate } from '../../../shell/index.ts'
 
 /** All relations between two assets, whichever way they run: one line of the graph. */
 export interface EdgeGroup {
@@ -10,6 +10,8 @@ export interface EdgeGroup {
   relationIds: string[]
   /** What the line says, each name once. */
   labels: string[]
+  /** Whom they all speak of; absent when they run both ways. */
+  subject?: string
 }
 
 export function groupEdges(edges: readonly RelationSummary[], t: Translate): EdgeGroup[] {
@@ -18,7 +20,9 @@ export function groupEdges(edges: readonly RelationSummary[], t: Translate): Edg
     const { id, sourceAssetId: source, targetAssetId: target } = edge
     const pair = [source, target].sort().join('::')
     let group = groups.get(pair)
-    if (!group) groups.set(pair, (group = { id, source, target, relationIds: [], labels: [] }))
+    const [subject] = relationEnds(edge.relationType, source, target)
+    if (!group) groups.set(pair, (group = { id, source, target, relationIds: [], labels: [], subject }))
+    if (group.subject !== subject) group.subject = undefined
     group.relationIds.push(id)
     const label = relationLabel(edge, t)
     if (label && !group.labels.includes(label)) group.labels.push(label)

@@ -32,7 +32,7 @@ test('relations of two assets share a line, whose presses go round them', () => 
     relationIds: ['1', '3', '4'],
     labels: [t('assets.relations.knows'), t('assets.relations.enemy_of')],
   })
-  expect(other!.labels).toEqual(['owes money'])
+  expect(other).toMatchObject({ labels: ['owes money'], subject: 'a' })
   const presses = [undefined, '2', '1', '3', '4'].map((selected) => nextRelation(pair!, selected))
   expect(presses).toEqual(['1', '1', '3', '4', '1'])
 })
