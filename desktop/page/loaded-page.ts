@@ -3,7 +3,7 @@ import type { RemoteObject, Session } from '../browser/index.ts'
 import { Listeners } from '../listeners.ts'
 import type { RequestMessage, ToPage } from './messages.ts'
 import { join, pack, unpack } from './packing.ts'
-import { LARGE, PART } from './scripts.ts'
+import { LARGE_ANSWER, PART } from './scripts.ts'
 
 /**
  * One document that is loaded, or about to be, and the main process's end of the line to it. What is sent to
@@ -51,7 +51,7 @@ export class LoadedPage {
     const { session, uniqueContextId } = this.#line
     const packed = pack(message)
     const given: unknown[] = ['id' in message ? message.id : null]
-    if (packed.bytes.length || packed.text.length > LARGE) {
+    if (packed.bytes.length || packed.text.length > LARGE_ANSWER) {
       const ticket = randomUUID()
       this.#leaving.set(ticket, join(packed))
       given.push('', ticket)

@@ -5,7 +5,10 @@ import { join, pack, unpack } from './packing.ts'
 
 export const ISOLATED_WORLD = 'host'
 export const HOST_PATH = '/.host/'
-export const LARGE = 16_384
+/** Of a text that a page sends. */
+const LARGE = 16_384
+/** Of a text that a page is told: up to here handing it over takes half as long as letting the page collect it. */
+export const LARGE_ANSWER = 128 << 10
 /** Of what a page collects. */
 export const PART = 2 << 20
 /** Of what a page sends: the browser copies each part on the page's own thread, and larger ones stall it. */
