@@ -87,6 +87,25 @@ test('beside the conversation chapters stay right, whatever happens to them in a
   expect(await dock(page).getByText('Changes: 1').count()).toBe(0)
 })
 
+test('of a long novel every chapter opens', async () => {
+  const { page } = talk
+  await talk.program.ask(async (api, { projectId }) => {
+    for (let number = 1; number <= 120; number++)
+      await api.createChapter({ projectId, title: `Tide ${number}` })
+  }, novel)
+  await dock(page).getByRole('button', { name: 'All chapters' }).click()
+  await dock(page).getByText('Chapters: 121').waitFor()
+  await dock(page)
+    .getByRole('button', { name: /Tide 9 / })
+    .hover()
+  await page.mouse.wheel(0, 10_000)
+  await dock(page)
+    .getByRole('button', { name: /Tide 112/ })
+    .click()
+  await dock(page).getByRole('heading', { name: 'Tide 112' }).waitFor()
+  await dock(page).getByRole('button', { name: 'Close', exact: true }).click()
+})
+
 test('a new plan opens where nothing else is in front, and counts what is written', async () => {
   const { page } = talk
   for (const name of ['Close: Ebb', 'Close: Flood']) {

@@ -135,6 +135,7 @@ export const updateOutlineNodeInput = z.object({
   status: name.optional(),
 })
 
+export const novelContentsInput = z.object({ projectId: id, limit: z.int().positive().optional() })
 export const novelSnapshotInput = z.object({
   projectId: id,
   graphCenterAssetId: id.optional(),

@@ -27,7 +27,7 @@ import type {
   WritingTask,
 } from './records.ts'
 import type { ChapterRecoveryItem, RestoredChapter, RestoredVolume, VolumeRecoveryItem } from './recovery.ts'
-import type { NovelWorkspaceSnapshot, WritingWorkspaceSnapshot } from './snapshots.ts'
+import type { NovelContents, NovelWorkspaceSnapshot, WritingWorkspaceSnapshot } from './snapshots.ts'
 
 /** What a page says about a novel, its chapters and its goals. An absent field leaves what is stored. */
 export interface NovelRequests {
@@ -90,6 +90,8 @@ export interface NovelRequests {
     result: WritingTask[]
   }
 
+  /** Of a long novel a page wants the beginning first: `limit` says how many chapters. */
+  novelContentsGet: { input: { projectId: string; limit?: number }; result: NovelContents }
   novelWorkspaceGetSnapshot: {
     input: { projectId: string; graphCenterAssetId?: string }
     result: NovelWorkspaceSnapshot

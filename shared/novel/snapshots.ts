@@ -31,6 +31,23 @@ export interface NovelWorkspaceSnapshot {
   projectInstructions: ProjectInstructions | null
 }
 
+/** What a list of chapters shows, in the order in which they are read. */
+export interface NovelContents {
+  project: ProjectRecord
+  /** Chapters without a volume of this novel. */
+  loose: ChapterHeading[]
+  volumes: { volume: VolumeHeading; chapters: ChapterHeading[] }[]
+}
+
+export type ChapterHeading = Pick<ChapterSummary, 'id' | 'title' | 'orderIndex' | 'wordCount'>
+
+export interface VolumeHeading {
+  id: string
+  title: string
+  /** Of all its chapters, also when only some were asked for. */
+  chapterCount: number
+}
+
 export interface WritingWorkspaceSnapshot {
   project: ProjectRecord
   chapters: ChapterSummary[]

@@ -90,6 +90,7 @@ export const REQUESTS = {
   projectEmptyRecycleBin: { member: 'emptyRecycleBin' },
   projectExportPreview: { member: 'previewNovelExport' },
   projectExport: { member: 'exportNovel' },
+  novelContentsGet: { member: 'getNovelContents', signedOut: true },
   novelWorkspaceGetSnapshot: { member: 'getNovelWorkspaceSnapshot', signedOut: true },
   writingGetSnapshot: { member: 'getWritingWorkspaceSnapshot', signedOut: true },
   projectInstructionsGet: { member: 'getProjectInstructions', takes: ['projectId'], signedOut: true },

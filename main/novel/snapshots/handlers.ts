@@ -1,11 +1,13 @@
 import { answer } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
-import { novelSnapshotInput, writingSnapshotInput } from '../inputs.ts'
+import { novelContentsInput, novelSnapshotInput, writingSnapshotInput } from '../inputs.ts'
+import { getNovelContents } from './novel-contents.ts'
 import { getNovelWorkspaceSnapshot } from './novel-snapshot.ts'
 import { getWritingWorkspaceSnapshot } from './writing-snapshot.ts'
 
 export function registerSnapshotHandlers(getDatabase: DatabaseAccessor): void {
   const { read } = accessTo(getDatabase)
+  answer('novelContentsGet', novelContentsInput, (wanted) => read((db) => getNovelContents(db, wanted)))
   answer('novelWorkspaceGetSnapshot', novelSnapshotInput, (wanted) =>
     read((db) => getNovelWorkspaceSnapshot(db, wanted)),
   )

@@ -3,9 +3,10 @@ import type { AssetMatchCandidate, AssetSummary } from '../../../shared/story/in
 import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
 import { createChapter, deleteChaptersInTransaction } from '../chapters/index.ts'
 import { updateProjectOpenState } from '../open-state/index.ts'
+import { createOutlineNode } from '../outline/index.ts'
 import { connectNovelPorts } from '../ports.ts'
 import { createProject } from '../projects/index.ts'
-import { getNovelWorkspaceSnapshot, getWritingWorkspaceSnapshot } from './index.ts'
+import { getNovelContents, getNovelWorkspaceSnapshot, getWritingWorkspaceSnapshot } from './index.ts'
 
 const asset = (id: string, type: AssetSummary['type'] = 'item'): AssetSummary => ({
   id,
@@ -97,8 +98,38 @@ test('the home of a novel shows the relations of its latest character, and opens
   expect([graph(), graph('shen'), graph('gone')]).toEqual(['lin', 'shen', undefined])
 })
 
+test('the contents list chapters as they are read, and their beginning shows no volume emptier than it is', () => {
+  const volume = (title: string, orderIndex: number) =>
+    createOutlineNode(connection, { projectId, nodeType: 'volume', title, orderIndex }).id
+  const [flood, ebb] = [volume('Flood', 2), volume('Ebb', 1)]
+  volume('Calm', 3)
+  const add = (title: string, volumeId: string) =>
+    createChapter(connection, { projectId, title, volumeId }).id
+  add('One', flood)
+  add('Two', ebb)
+  const gone = add('Gone', ebb)
+  add('Three', ebb)
+  connection.prepare(`UPDATE chapters SET volume_id = 'elsewhere' WHERE id = ?`).run(add('Found', ebb))
+  connection.transaction(() => deleteChaptersInTransaction(connection, [gone]))()
+
+  const list = (limit?: number) => {
+    const { loose, volumes } = getNovelContents(connection, { projectId, limit })
+    const titles = (chapters: readonly { title: string }[]) => chapters.map(({ title }) => title).join()
+    return [
+      titles(loose),
+      ...volumes.map(({ volume: { title, chapterCount }, chapters }) => [
+        title,
+        chapterCount,
+        titles(chapters),
+      ]),
+    ]
+  }
+  expect(list()).toEqual(['Found', ['Ebb', 2, 'Two,Three'], ['Flood', 1, 'One'], ['Calm', 0, '']])
+  expect(list(2)).toEqual(['Found', ['Ebb', 2, 'Two']])
+})
+
 test('a novel that is not there is refused', () => {
-  for (const read of [getNovelWorkspaceSnapshot, getWritingWorkspaceSnapshot]) {
+  for (const read of [getNovelContents, getNovelWorkspaceSnapshot, getWritingWorkspaceSnapshot]) {
     expect(() => read(connection, { projectId: ' ' })).toThrow('Project ID is required')
     expect(() => read(connection, { projectId: 'x' })).toThrow('Project with ID x not found.')
   }

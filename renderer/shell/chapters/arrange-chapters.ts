@@ -1,14 +1,14 @@
 import type { ChapterSummary, OutlineNode } from '../../../shared/novel/index.ts'
 
-interface VolumeGroup {
-  volume: OutlineNode
-  chapters: ChapterSummary[]
+interface VolumeGroup<Chapter = ChapterSummary, Volume = OutlineNode> {
+  volume: Volume
+  chapters: Chapter[]
 }
 
-export interface ChapterArrangement {
+export interface ChapterArrangement<Chapter = ChapterSummary, Volume = OutlineNode> {
   /** Chapters without a volume of this novel. */
-  loose: ChapterSummary[]
-  volumes: VolumeGroup[]
+  loose: Chapter[]
+  volumes: VolumeGroup<Chapter, Volume>[]
 }
 
 /** The chapters under their volumes, as they are read. */

@@ -1,19 +1,20 @@
 import type { ChapterSummary, OutlineNode } from '../../../shared/novel/index.ts'
 import type { ChapterArrangement } from './arrange-chapters.ts'
 
-export type TreeRow =
-  | { kind: 'chapter'; id: string; chapter: ChapterSummary }
-  | { kind: 'volume'; id: string; volume: OutlineNode; chapterCount: number; isOpen: boolean }
+export type TreeRow<Chapter = ChapterSummary, Volume = OutlineNode> =
+  | { kind: 'chapter'; id: string; chapter: Chapter }
+  | { kind: 'volume'; id: string; volume: Volume; chapterCount: number; isOpen: boolean }
   /** An open volume without chapters. */
   | { kind: 'empty'; id: string }
 
 /** The tree as one list from top to bottom, of which only the visible part is drawn. */
-export function listRows(
-  { loose, volumes }: ChapterArrangement,
+export function listRows<Chapter extends { id: string }, Volume extends { id: string }>(
+  { loose, volumes }: ChapterArrangement<Chapter, Volume>,
   isOpen: (volumeId: string) => boolean,
   isSearch = false,
-): TreeRow[] {
-  const rows = loose.map(chapterRow)
+): TreeRow<Chapter, Volume>[] {
+  const chapterRow = (chapter: Chapter) => ({ kind: 'chapter', id: chapter.id, chapter }) as const
+  const rows: TreeRow<Chapter, Volume>[] = loose.map(chapterRow)
   for (const { volume, chapters } of volumes) {
     const { id } = volume
     rows.push({ kind: 'volume', id, volume, chapterCount: chapters.length, isOpen: isOpen(id) })
@@ -23,5 +24,3 @@ export function listRows(
   }
   return rows
 }
-
-const chapterRow = (chapter: ChapterSummary): TreeRow => ({ kind: 'chapter', id: chapter.id, chapter })

@@ -5,7 +5,7 @@ import type { TreeRow } from './tree-rows.ts'
 
 interface RowKeysOptions {
   listRef: RefObject<HTMLUListElement | null>
-  rows: readonly TreeRow[]
+  rows: readonly TreeRow<unknown, unknown>[]
   selectedRow: number
   onToggleVolume: (volumeId: string) => void
 }

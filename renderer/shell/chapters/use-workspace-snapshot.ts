@@ -1,10 +1,9 @@
-import { useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 import type { ChapterSummary, ProjectRecord } from '../../../shared/novel/index.ts'
-import { NOVEL_CHANGES } from '../data/novel-changes.ts'
 import { useRead } from '../data/use-read.ts'
 import { quillVane } from '../quill-vane.ts'
-import { useAppStore } from '../stores/app-store.ts'
 import { arrangeChapters, type ChapterArrangement, chaptersInOrder } from './arrange-chapters.ts'
+import { CHAPTER_CHANGES } from './chapter-changes.ts'
 
 export interface WorkspaceSnapshot {
   project: ProjectRecord | undefined
@@ -24,14 +23,9 @@ export interface WorkspaceSnapshot {
 /** A novel with its chapters, as they stand now. */
 export function useWorkspaceSnapshot(projectId: string): WorkspaceSnapshot {
   const read = useRead(`writing:${projectId}`, () => quillVane.getWritingWorkspaceSnapshot({ projectId }), {
-    refetchOn: NOVEL_CHANGES,
+    refetchOn: CHAPTER_CHANGES,
   })
   const { value, isLoading, error, refresh } = read
-  const closedAt = useAppStore(({ remoteChapterClosure }) => remoteChapterClosure?.at)
-  const writtenAt = useAppStore(({ chapterContentWriteSignal }) => chapterContentWriteSignal?.at)
-  useEffect(() => {
-    if (closedAt !== undefined || writtenAt !== undefined) void refresh()
-  }, [closedAt, writtenAt, refresh])
 
   const arrangement = useMemo(
     () => arrangeChapters(value?.chapters ?? [], value?.outlineNodes ?? []),

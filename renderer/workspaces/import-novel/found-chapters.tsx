@@ -33,7 +33,7 @@ export function FoundChapters({ chapters, edits, language, isDisabled, onEdit }:
       lang={language}
       className="ms-[calc(-1*var(--container-padding-inline-start))] me-[calc(-1*var(--container-padding-inline-end))] mt-2 border-t border-(--color-border)"
     >
-      {parts.map(({ from, to, isDrawn }) =>
+      {parts.flatMap(({ from, to, isDrawn }) =>
         isDrawn ? (
           chapters.slice(from, to).map((chapter, offset) => {
             const index = from + offset

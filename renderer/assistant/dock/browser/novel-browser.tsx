@@ -1,18 +1,23 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { memo, useCallback, useMemo, useRef, useState } from 'react'
-import type { ProjectLanguage } from '../../../../shared/novel/index.ts'
+import type {
+  ChapterHeading,
+  NovelContents,
+  ProjectLanguage,
+  VolumeHeading,
+} from '../../../../shared/novel/index.ts'
 import { Heading, Icon, showWholeWhenCutOff, useMergedRefs, useWindowedRows } from '../../../kit/index.ts'
 import {
   cn,
   listRows,
   type TreeRow,
   useRowKeys,
+  useNovelContents,
   useTranslation,
-  useWorkspaceSnapshot,
-  type WorkspaceSnapshot,
 } from '../../../shell/index.ts'
 import { useChapterLength } from '../chapter-length.ts'
 import { NotRead } from '../not-read.tsx'
+import { ArtifactFacts } from '../viewers/artifact-page.tsx'
 
 interface NovelBrowserProps {
   projectId: string
@@ -23,26 +28,27 @@ interface NovelBrowserProps {
 /** The chapters of the novel that the conversation is about, each a click away. */
 export function NovelBrowser({ projectId, onOpenChapter }: NovelBrowserProps) {
   const { t } = useTranslation()
-  const snapshot = useWorkspaceSnapshot(projectId)
-  const { project, chapters, isLoaded, error, refresh } = snapshot
+  const { value: contents, error, refresh } = useNovelContents(projectId)
   const lengthOf = useChapterLength()
-  const words = chapters.reduce((total, { wordCount }) => total + wordCount, 0)
+  const project = contents?.project
   return (
     <div className="min-h-0 grow overflow-y-auto ps-6 pe-3 pt-5 pb-8 [scrollbar-gutter:stable]">
-      <Heading level={2} lang={project?.language} className="manuscript truncate">
-        {project?.title || t('ai.assistant.dock.untitledNovel')}
-      </Heading>
-      {isLoaded ? (
+      {project ? (
         <>
-          <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
-            {chapters.length > 0
-              ? [
-                  t('ai.assistant.reference.chapters', { count: chapters.length }),
-                  lengthOf(words, project?.language),
-                ].join(' · ')
-              : t('ai.assistant.dock.noChapters')}
-          </p>
-          <ChapterRows snapshot={snapshot} onOpenChapter={onOpenChapter} />
+          <Heading level={2} lang={project.language} className="manuscript truncate">
+            {project.title || t('ai.assistant.dock.untitledNovel')}
+          </Heading>
+          <ArtifactFacts
+            facts={
+              project.stats.chapterCount > 0
+                ? [
+                    t('ai.assistant.reference.chapters', { count: project.stats.chapterCount }),
+                    lengthOf(project.stats.totalWordCount, project.language),
+                  ]
+                : [t('ai.assistant.dock.noChapters')]
+            }
+          />
+          <ChapterRows contents={contents} onOpenChapter={onOpenChapter} />
         </>
       ) : (
         <NotRead error={error} refresh={refresh} />
@@ -54,12 +60,13 @@ export function NovelBrowser({ projectId, onOpenChapter }: NovelBrowserProps) {
 const ROW_HEIGHT = 32
 
 interface ChapterRowsProps extends Pick<NovelBrowserProps, 'onOpenChapter'> {
-  snapshot: WorkspaceSnapshot
+  contents: NovelContents
 }
 
-function ChapterRows({ snapshot: { arrangement, project }, onOpenChapter }: ChapterRowsProps) {
+function ChapterRows({ contents, onOpenChapter }: ChapterRowsProps) {
+  const { language } = contents.project
   const [closed, setClosed] = useState<ReadonlySet<string>>(new Set())
-  const rows = useMemo(() => listRows(arrangement, (id) => !closed.has(id)), [arrangement, closed])
+  const rows = useMemo(() => listRows(contents, (id) => !closed.has(id)), [contents, closed])
   const onToggleVolume = useCallback(
     (id: string) =>
       setClosed((known) => new Set(known.has(id) ? [...known].filter((one) => one !== id) : [...known, id])),
@@ -74,14 +81,14 @@ function ChapterRows({ snapshot: { arrangement, project }, onOpenChapter }: Chap
   })
   const mergedRef = useMergedRefs(list, listRef)
   return (
-    <ul ref={mergedRef} lang={project?.language} className="-mx-2 mt-4" {...listProps}>
-      {parts.map(({ from, to, isDrawn }) =>
+    <ul ref={mergedRef} lang={language} className="-mx-2 mt-4" {...listProps}>
+      {parts.flatMap(({ from, to, isDrawn }) =>
         isDrawn ? (
           rows.slice(from, to).map((row, offset) => (
             <li key={row.id} {...rowProps(from + offset)}>
               <BrowserRow
                 row={row}
-                language={project?.language}
+                language={language}
                 isTabStop={from + offset === tabStop}
                 onToggleVolume={onToggleVolume}
                 onOpenChapter={onOpenChapter}
@@ -97,8 +104,8 @@ function ChapterRows({ snapshot: { arrangement, project }, onOpenChapter }: Chap
 }
 
 interface BrowserRowProps extends Pick<NovelBrowserProps, 'onOpenChapter'> {
-  row: TreeRow
-  language: ProjectLanguage | undefined
+  row: TreeRow<ChapterHeading, VolumeHeading>
+  language: ProjectLanguage
   /** The Tab key leads here. */
   isTabStop: boolean
   onToggleVolume: (volumeId: string) => void
@@ -126,7 +133,7 @@ const BrowserRow = memo(function BrowserRow({
       </p>
     )
   if (row.kind === 'volume') {
-    const { id, volume, chapterCount, isOpen } = row
+    const { id, volume, isOpen } = row
     return (
       <button
         type="button"
@@ -139,7 +146,7 @@ const BrowserRow = memo(function BrowserRow({
         <span onPointerEnter={showWholeWhenCutOff} className="manuscript grow truncate font-semibold">
           {volume.title}
         </span>
-        <span className={NOTE}>{chapterCount}</span>
+        <span className={NOTE}>{volume.chapterCount}</span>
       </button>
     )
   }

@@ -80,10 +80,10 @@ export function ArtifactContent<Value>({ read, goneKey, children }: ArtifactCont
   )
 }
 
-/** Small facts below a title. */
+/** Small facts below a title. Each of their texts may stand in the middle of a line, and so begins in lower case. */
 export function ArtifactFacts({ facts }: { facts: readonly (string | undefined | false)[] }) {
   return (
-    <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+    <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums first-letter:uppercase">
       {facts.filter(Boolean).join(' · ')}
     </p>
   )

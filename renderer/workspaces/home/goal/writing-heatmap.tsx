@@ -5,9 +5,9 @@ import {
   type Language,
   Tooltip,
   type Translate,
+  useIsPainted,
   useTranslation,
 } from '../../../shell/index.ts'
-import { useIsPainted } from '../use-is-painted.ts'
 import { HEAT_COLORS, heatLevel, heatReference } from './heat.ts'
 
 /** High contrast would take the ink away. The line shows the squares that have none. */

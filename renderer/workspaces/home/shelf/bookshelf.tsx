@@ -7,10 +7,10 @@ import {
   formatFriendlyDate,
   quillVane,
   useAction,
+  useIsPainted,
   useProjectNavigation,
   useTranslation,
 } from '../../../shell/index.ts'
-import { useIsPainted } from '../use-is-painted.ts'
 import { ProjectActions } from './project-actions.tsx'
 import { ProjectDeleteDialog } from './project-delete-dialog.tsx'
 import { formatStatusText } from './status.ts'

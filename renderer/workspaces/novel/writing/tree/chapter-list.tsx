@@ -91,7 +91,7 @@ export function ChapterList({ language, actions, newVolumeId, ...view }: Chapter
       }}
     >
       <ul ref={mergedRef} lang={language} className="pb-4" {...listProps}>
-        {parts.map(({ from, to, isDrawn }) =>
+        {parts.flatMap(({ from, to, isDrawn }) =>
           isDrawn ? (
             rows.slice(from, to).map((row, offset) => (
               <li key={row.id} {...rowProps(from + offset)}>

@@ -1,9 +1,13 @@
 import { startTransition, useEffect, useState } from 'react'
 
-/** False until the page stands on the screen: what nobody needs before they have seen it can wait so long. */
-export function useIsPainted(): boolean {
+/**
+ * False until what was drawn stands on the screen: whatever nobody needs before they have seen it can wait so long.
+ * While `isDrawn` is false, there is nothing to see yet.
+ */
+export function useIsPainted(isDrawn = true): boolean {
   const [isPainted, setPainted] = useState(false)
   useEffect(() => {
+    if (!isDrawn) return undefined
     let timer: ReturnType<typeof setTimeout>
     const frame = requestAnimationFrame(() => {
       // The frame is painted once its callbacks are done.
@@ -13,6 +17,6 @@ export function useIsPainted(): boolean {
       cancelAnimationFrame(frame)
       clearTimeout(timer)
     }
-  }, [])
+  }, [isDrawn])
   return isPainted
 }

@@ -1,0 +1,27 @@
+import type { NovelContents } from '../../../shared/novel/index.ts'
+import { useIsPainted } from '../data/use-is-painted.ts'
+import { type Read, useRead } from '../data/use-read.ts'
+import { quillVane } from '../quill-vane.ts'
+import { CHAPTER_CHANGES } from './chapter-changes.ts'
+
+/** More than a window shows. */
+const FIRST_CHAPTERS = 50
+
+/**
+ * The chapters of a novel as a list shows them. The first ones come by themselves, so that nobody who opens a long novel
+ * waits for thousands; all follow when those stand on the screen.
+ */
+export function useNovelContents(
+  projectId: string,
+): Pick<Read<NovelContents>, 'value' | 'error' | 'refresh'> {
+  const first = useRead(`first contents:${projectId}`, () =>
+    quillVane.getNovelContents({ projectId, limit: FIRST_CHAPTERS }),
+  )
+  const all = useRead(`contents:${projectId}`, () => quillVane.getNovelContents({ projectId }), {
+    refetchOn: CHAPTER_CHANGES,
+    isEnabled: useIsPainted(first.value !== undefined || first.error !== undefined),
+  })
+  const { error, refresh } = all
+  // If the others can't be read, the first must not pass for the whole novel.
+  return { value: all.value ?? (error === undefined ? first.value : undefined), error, refresh }
+}
