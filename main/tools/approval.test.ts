@@ -74,6 +74,16 @@ test('what is refused changes nothing and the model hears why, what is approved 
   expect(await decide(second!, true)).toEqual({ outcome: 'run_terminal', runStatus: 'completed' })
 })
 
+test('below an answer that was stopped stands how much of it is saved', async () => {
+  await talk.send('Both.', READ, { calls: [edit('No dreams.', 'No sheep.')] })
+  await talk.settled()
+  talk.answers = [{ calls: [edit('No prologue.', 'No epilogue.')] }]
+  expect(await talk.decide(true)).toBe('waiting_user')
+  await talk.ask('aiAssistantRunStop', { sessionId: talk.sessionId })
+  const { turns } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(turns).toMatchObject([{ leftBehind: { committed: 1 } }])
+})
+
 test('one answer asks everything at once, and only the last decision lets it go on', async () => {
   const calls = [
     QUESTION,

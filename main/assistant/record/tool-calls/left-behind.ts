@@ -1,7 +1,14 @@
+import { toolRow } from '../../../../shared/assistant/index.ts'
 import type { LeftBehind } from '../../../../shared/assistant/turn/index.ts'
 import { type Connection, statement } from '../../../runtime/index.ts'
 import { SAFE_EXTERNAL_READS } from '../transcript/index.ts'
 import type { ExecutionOutcome } from './tool-instances.ts'
+
+/** Drafts and preparations of the assistant's own ask nobody. */
+const changesWhatAuthorsSee = (toolName: string): boolean => {
+  const row = toolRow(toolName)
+  return row?.effect === 'local_write' && row.approval !== 'never'
+}
 
 /** What the calls of a run that was cut short have done, as far as anybody knows now: some tools ended after it. */
 export function countLeftBehind(connection: Connection, runId: string): LeftBehind {
@@ -16,7 +23,10 @@ export function countLeftBehind(connection: Connection, runId: string): LeftBehi
   ).all(runId) as { toolName: string; outcome: ExecutionOutcome | null }[]
   const count = (isMeant: (call: (typeof calls)[number]) => boolean) => calls.filter(isMeant).length
   return {
-    committed: count(({ outcome }) => outcome === 'committed'),
+    committed: count(
+      ({ outcome, toolName }) =>
+        outcome === 'committed' || (outcome === 'succeeded' && changesWhatAuthorsSee(toolName)),
+    ),
     notStarted: count(({ outcome }) => outcome === 'not_started'),
     unknown: count(
       ({ outcome, toolName }) =>
