@@ -1,5 +1,5 @@
 export type * from './host.ts'
-export type { DesktopSettings, Permission } from './settings.ts'
-export { createDesktopHost, type ChromiumDesktopHost } from './desktop-host.ts'
+export type { Permission } from './settings.ts'
+export { createDesktopHost } from './desktop-host.ts'
 export { becomeOnlyInstance } from './system/index.ts'
 export { createMemoryHost, type Author, type MemoryHost, type MemoryWindow } from './memory-host.ts'

@@ -14,7 +14,7 @@ import { sanitizeError } from './errors/sanitize-error.ts'
 import type { Page } from './page.ts'
 
 /** What a handler learns besides its input. */
-export interface RequestEvent {
+interface RequestEvent {
   page: Page
 }
 

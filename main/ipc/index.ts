@@ -2,5 +2,5 @@
 export { AppIpcError, AuthorIpcError } from './errors/app-errors.ts'
 export { redactSecretText, sanitizeErrorText } from './errors/redact.ts'
 export { sanitizeError, surfacingLedgerRefusals } from './errors/sanitize-error.ts'
-export { answer, answerRequest, clearAccountIpcHandlers, noInput, type RequestEvent } from './gateway.ts'
+export { answer, answerRequest, clearAccountIpcHandlers, noInput } from './gateway.ts'
 export { broadcastToAllWindows, type Page, setPushTargets } from './page.ts'

@@ -25,8 +25,4 @@ export async function streamNovelText(input: NovelTextStreamInput): Promise<stri
   const runtime = await import('./stream/stream-text.ts')
   return runtime.streamNovelText(input)
 }
-export {
-  generateStructuredNovelOutput,
-  type StructuredMessage,
-  type StructuredRequest,
-} from './structured/structured-output.ts'
+export { generateStructuredNovelOutput } from './structured/structured-output.ts'

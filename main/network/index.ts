@@ -8,10 +8,4 @@ export {
 } from './address-policy.ts'
 export { watchNetwork } from './own-address.ts'
 export { createOutboundFetch, setAccountRequestAdmission } from './outbound-fetch.ts'
-export {
-  canonicalizeProviderBaseUrl,
-  type OutboundPolicy,
-  OutboundUrlError,
-  type ProviderEndpoint,
-  tryProviderBaseUrlOrigin,
-} from './outbound-url.ts'
+export { canonicalizeProviderBaseUrl, OutboundUrlError, tryProviderBaseUrlOrigin } from './outbound-url.ts'

@@ -64,7 +64,7 @@ export function assertOutboundRequestUrl(
   return url
 }
 
-export interface ProviderEndpoint {
+interface ProviderEndpoint {
   /** The text to store: without a slash at its end, without query and fragment. */
   baseUrl: string
   origin: string

@@ -12,17 +12,12 @@ export { configureDataProfile, getWindowsStoreProfile, WindowsStoreProfileError 
 export { type ActiveWorkKind, normalizeActiveWorkKinds } from './admission/active-work.ts'
 export { runtimeAdmissionGate, type WorkLease } from './admission/admission-gate.ts'
 export { runThread, ThreadFailedError, type ThreadRun } from './admission/run-thread.ts'
-export {
-  type SupervisedWorker,
-  type WorkerSpawnSpec,
-  workerSupervisor,
-} from './admission/worker-supervisor.ts'
+export { type WorkerSpawnSpec, workerSupervisor } from './admission/worker-supervisor.ts'
 export { accessTo } from './database/access.ts'
 export { runFullIntegrityCheck, scheduleFullIntegrityCheck } from './database/integrity-check.ts'
 export { deviceConnectionOf } from './database/device-database.ts'
 export { readSetting, SETTING_KEYS, writeSetting } from './database/settings.ts'
 export {
-  type CloseOutcome,
   type Connection,
   type LocalDataStatus,
   LocalDatabase,

@@ -10,7 +10,6 @@ export { nextZoom } from './windows/zoom.ts'
 export {
   ExternalOpenBlockedError,
   ExternalOpenFailedError,
-  type ExternalOpenPolicy,
   openExternalStrict,
 } from './windows/external-open.ts'
 export { createPageFiles } from './windows/page-files.ts'

@@ -1,48 +1,108 @@
 // What every workspace stands on: the line to the main process, the account, texts, stores and shared pieces.
-export { quillVane } from './quill-vane.ts'
 export { cn } from './cn.ts'
+export { AppErrorFallback, ErrorBoundary } from './error-boundary.tsx'
 export { type LateView, lateView } from './late-view.tsx'
+export { quillVane } from './quill-vane.ts'
+export { SharedUiProvider } from './shared-ui-provider.tsx'
 export { ignoreStrayClicks } from './stray-clicks.ts'
 export { applyStoredTheme, getStoredTheme, saveTheme, type ThemeChoice, themeOptions } from './theme.ts'
-export { AppErrorFallback, ErrorBoundary } from './error-boundary.tsx'
-export { SharedUiProvider } from './shared-ui-provider.tsx'
-export { getLanguage, type Language, LANGUAGES, toContentLocale } from './i18n/languages.ts'
-export { loadAssistantTexts, loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
-export { type Translate, useTranslation } from './i18n/use-translation.ts'
 export { AccountAccessGate } from './account/account-access-gate.tsx'
 export { accountStorage, captureAccountStorage, selectAccountStorage } from './account/account-storage.ts'
+export { useAccountStore } from './account/account-store.ts'
 export { AuthModal } from './account/auth-modal.tsx'
 export { requireSignedInAccount, useAuthStore } from './account/auth-store.ts'
 export { flushEditorsForUpdate, registerEditorSave, settleEditors } from './account/editor-saves.ts'
 export { LinkedLoginMethods } from './account/linked-login-methods.tsx'
 export { SignInRequired } from './account/sign-in-required.tsx'
-export { formatBytes } from './frame/account/storage-usage.ts'
+export {
+  arrangeChapters,
+  type ChapterArrangement,
+  chaptersInOrder,
+  filterChapters,
+} from './chapters/arrange-chapters.ts'
+export { listRows, type TreeRow } from './chapters/tree-rows.ts'
+export { rowIndexOf, useRowKeys } from './chapters/use-row-keys.ts'
+export { useNovelContents } from './chapters/use-novel-contents.ts'
+export { useWorkspaceSnapshot, type WorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
+export { useSaveBeforeClosing } from './closing/use-save-before-closing.ts'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
 export { NOVEL_CHANGES } from './data/novel-changes.ts'
 export { useAction } from './data/use-action.ts'
-export { useSettled } from './data/use-settled.ts'
 export { useIsPainted } from './data/use-is-painted.ts'
+export { loadHomeSnapshot, useHomeSnapshot } from './data/use-home-snapshot.ts'
 export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
+export { useSettled } from './data/use-settled.ts'
 export { actionErrorKey, authorFacingText, describeIpcError } from './errors/describe-error.ts'
+export { formatBytes } from './frame/account/storage-usage.ts'
+export { AppFrame } from './frame/app-frame.tsx'
+export {
+  useGuideNavigation,
+  useGuideNavigationStore,
+  useGuideViewIntent,
+} from './frame/navigation/guide-navigation.ts'
+export { useOpenProjectArtifact } from './frame/navigation/open-project-artifact.ts'
+export { PROJECT_PATH, useProjectNavigation } from './frame/navigation/use-project-navigation.ts'
+export { useMainContentWidth } from './frame/panes/main-content-width.ts'
+export { PaneResizeHandle } from './frame/panes/pane-resize-handle.tsx'
+export { ASSISTANT_RAIL, DOCK, MINIMUM_MAIN_WIDTH, usePaneWidthsStore } from './frame/panes/pane-widths.ts'
+export { usePanelResize } from './frame/panes/use-panel-resize.ts'
+export { getLanguage, type Language, LANGUAGES, toContentLocale } from './i18n/languages.ts'
+export { loadAssistantTexts, loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
+export { type Translate, useTranslation } from './i18n/use-translation.ts'
+export { pictureErrorKey } from './media/picture-error.ts'
 export { getBrandIcon } from './models/brand-icon.tsx'
 export { ModelMenu } from './models/model-menu.tsx'
 export { useComposerModelControls } from './models/use-composer-model-controls.ts'
 export { useModelProviders } from './models/use-model-providers.ts'
 export { servingModel, useWorkloadModels } from './models/use-workload-models.ts'
-export { pictureErrorKey } from './media/picture-error.ts'
 export { NotificationRow } from './notifications/notification-row.tsx'
 export { outcomeKeys, reasonKeys } from './notifications/outcomes.ts'
-export { observeSeen, useVisibleNotification } from './notifications/use-visible-notification.ts'
 export { useNotificationPage } from './notifications/use-notification-page.ts'
 export {
   formatNotificationTime,
   isAuthorsTitle,
   useNotificationTitle,
 } from './notifications/use-notification-title.ts'
-export { useAppModalsStore } from './stores/app-modals-store.ts'
-export { useAppPreferencesStore } from './stores/app-preferences-store.ts'
-export { useAppStore } from './stores/app-store.ts'
-export { followCloudSyncSwitch } from './stores/cloud-sync-switch.ts'
+export { observeSeen, useVisibleNotification } from './notifications/use-visible-notification.ts'
+export { calendarParts, formatFriendlyDate, twoDigits } from './novel/dates.ts'
+export { genreOptions } from './novel/genre-options.ts'
+export { displayNetWordCount } from './novel/net-word-count.ts'
+export { type MentionJumpHint, noteMention, notePlace, takePlaceNote } from './novel/place-note.ts'
+export { PROJECT_LANGUAGE_OPTIONS } from './novel/project-language-options.ts'
+export {
+  readManuscript,
+  type ReadManuscript,
+  type UnreadableManuscript,
+  UnreadableManuscriptError,
+} from './novel/read-manuscript.ts'
+export { useClock } from './novel/use-clock.ts'
+export {
+  PROSE_PARAGRAPH,
+  ProseDiff,
+  type ProseDiffPlace,
+  ProseParagraph,
+  useProseRows,
+} from './prose-diff/index.ts'
+export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
+export { ConfirmDialog } from './shared-ui/dialogs/confirm-dialog.tsx'
+export { Modal } from './shared-ui/dialogs/modal.tsx'
+export { TaskDialog } from './shared-ui/dialogs/task-dialog.tsx'
+export { useLeaving } from './shared-ui/dialogs/use-leaving.tsx'
+export { FieldLabel } from './shared-ui/field-label.tsx'
+export { indexRow } from './shared-ui/index-row.ts'
+export { Pagination, WorkspacePagination } from './shared-ui/pagination/pagination.tsx'
+export { SceneTransition } from './shared-ui/scene-transition.tsx'
+export { SearchInput } from './shared-ui/search-input.tsx'
+export { renderOption, Selector } from './shared-ui/selector.tsx'
+export { Delayed } from './shared-ui/states/delayed.tsx'
+export { ErrorState } from './shared-ui/states/error-state.tsx'
+export { LoadingState } from './shared-ui/states/loading-state.tsx'
+export { StatusMessage, type StatusTone } from './shared-ui/states/status-message.tsx'
+export { Tabs, TabsList, TabsPanel } from './shared-ui/tabs.tsx'
+export { Textarea } from './shared-ui/textarea.tsx'
+export { AnchoredTooltip } from './shared-ui/tooltips/anchored-tooltip.tsx'
+export { TooltipSurface } from './shared-ui/tooltips/tooltip-surface.tsx'
+export { Tooltip } from './shared-ui/tooltips/tooltip.tsx'
 export { eventToChord, formatChord, isMac } from './shortcuts/chord.ts'
 export { CommandPalette } from './shortcuts/command-palette.tsx'
 export {
@@ -54,22 +114,11 @@ export {
 } from './shortcuts/commands.ts'
 export { useGlobalShortcuts } from './shortcuts/shortcuts-store.ts'
 export { useCommandHandler, useRegisteredCommand } from './shortcuts/use-command-handler.ts'
-export { OnboardingFlow } from './tours/onboarding-flow.tsx'
-export {
-  ASSET_TYPE_ORDER,
-  assetTypeCatColors,
-  assetTypeIcons,
-  assetTypeLabelKeys,
-  assetTypeTint,
-} from './story/asset-kinds.ts'
-export {
-  assetRelationTypeLabelKeys,
-  relationEnds,
-  relationLabel,
-  type StandardRelationType,
-} from './story/relation-label.ts'
+export { useAppModalsStore } from './stores/app-modals-store.ts'
+export { useAppPreferencesStore } from './stores/app-preferences-store.ts'
+export { useAppStore } from './stores/app-store.ts'
+export { followCloudSyncSwitch } from './stores/cloud-sync-switch.ts'
 export { AssetAvatar } from './story/asset-avatar.tsx'
-export { ProposalRow } from './story/proposal-row.tsx'
 export {
   AssetDetailView,
   assetImportanceKeys,
@@ -78,67 +127,17 @@ export {
   renderTypedDetail,
 } from './story/asset-detail-view.tsx'
 export {
-  arrangeChapters,
-  type ChapterArrangement,
-  chaptersInOrder,
-  filterChapters,
-} from './chapters/arrange-chapters.ts'
-export { listRows, type TreeRow } from './chapters/tree-rows.ts'
-export { useNovelContents } from './chapters/use-novel-contents.ts'
-export { rowIndexOf, useRowKeys } from './chapters/use-row-keys.ts'
-export { useWorkspaceSnapshot, type WorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
-export { calendarParts, formatFriendlyDate, twoDigits } from './novel/dates.ts'
-export { useClock } from './novel/use-clock.ts'
-export { genreOptions } from './novel/genre-options.ts'
-export { displayNetWordCount } from './novel/net-word-count.ts'
-export { type MentionJumpHint, noteMention, notePlace, takePlaceNote } from './novel/place-note.ts'
-export { PROJECT_LANGUAGE_OPTIONS } from './novel/project-language-options.ts'
+  ASSET_TYPE_ORDER,
+  assetTypeCatColors,
+  assetTypeIcons,
+  assetTypeLabelKeys,
+  assetTypeTint,
+} from './story/asset-kinds.ts'
+export { ProposalRow } from './story/proposal-row.tsx'
 export {
-  readManuscript,
-  type ReadManuscript,
-  type UnreadableManuscript,
-  UnreadableManuscriptError,
-} from './novel/read-manuscript.ts'
-export {
-  PROSE_PARAGRAPH,
-  ProseDiff,
-  type ProseDiffPlace,
-  ProseParagraph,
-  useProseRows,
-} from './prose-diff/index.ts'
-export { AnchoredTooltip } from './shared-ui/tooltips/anchored-tooltip.tsx'
-export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
-export { indexRow } from './shared-ui/index-row.ts'
-export { manuscriptCountsWords } from '../../shared/novel/index.ts'
-export { ConfirmDialog } from './shared-ui/dialogs/confirm-dialog.tsx'
-export { FieldLabel } from './shared-ui/field-label.tsx'
-export { Delayed } from './shared-ui/states/delayed.tsx'
-export { ErrorState } from './shared-ui/states/error-state.tsx'
-export { LoadingState } from './shared-ui/states/loading-state.tsx'
-export { Modal } from './shared-ui/dialogs/modal.tsx'
-export { Pagination, WorkspacePagination } from './shared-ui/pagination/pagination.tsx'
-export { SceneTransition } from './shared-ui/scene-transition.tsx'
-export { SearchInput } from './shared-ui/search-input.tsx'
-export { renderOption, Selector } from './shared-ui/selector.tsx'
-export { StatusMessage, type StatusTone } from './shared-ui/states/status-message.tsx'
-export { Tabs, TabsList, TabsPanel } from './shared-ui/tabs.tsx'
-export { TaskDialog } from './shared-ui/dialogs/task-dialog.tsx'
-export { Textarea } from './shared-ui/textarea.tsx'
-export { Tooltip, type TooltipProps } from './shared-ui/tooltips/tooltip.tsx'
-export { useLeaving } from './shared-ui/dialogs/use-leaving.tsx'
-export { TooltipSurface } from './shared-ui/tooltips/tooltip-surface.tsx'
-export { useAccountStore } from './account/account-store.ts'
-export { loadHomeSnapshot, useHomeSnapshot } from './data/use-home-snapshot.ts'
-export { AppFrame } from './frame/app-frame.tsx'
-export {
-  useGuideNavigation,
-  useGuideNavigationStore,
-  useGuideViewIntent,
-} from './frame/navigation/guide-navigation.ts'
-export { useOpenProjectArtifact } from './frame/navigation/open-project-artifact.ts'
-export { PROJECT_PATH, useProjectNavigation } from './frame/navigation/use-project-navigation.ts'
-export { useMainContentWidth } from './frame/panes/main-content-width.ts'
-export { ASSISTANT_RAIL, DOCK, MINIMUM_MAIN_WIDTH, usePaneWidthsStore } from './frame/panes/pane-widths.ts'
-export { PaneResizeHandle } from './frame/panes/pane-resize-handle.tsx'
-export { usePanelResize } from './frame/panes/use-panel-resize.ts'
-export { useSaveBeforeClosing } from './closing/use-save-before-closing.ts'
+  assetRelationTypeLabelKeys,
+  relationEnds,
+  relationLabel,
+  type StandardRelationType,
+} from './story/relation-label.ts'
+export { OnboardingFlow } from './tours/onboarding-flow.tsx'

@@ -9,5 +9,4 @@ export type {
   ChapterConnectHandshake,
   ChapterDocumentClosed,
   ChapterDocumentEvent,
-  ChapterDocumentRequests,
 } from './requests.ts'

@@ -2,4 +2,4 @@
 export * from './account.ts'
 export * from './error-record.ts'
 export { PUSHES, type PushKey, type RequestKey, type RequestRule, REQUESTS } from './table.ts'
-export type { RequestInput, RequestResult, RequestTypes } from './types.ts'
+export type { RequestInput, RequestResult } from './types.ts'

@@ -17,7 +17,7 @@ import type { AccountRequests } from './account.ts'
 import type { RequestKey } from './table.ts'
 
 /** The input and the result of every request whose subject is built; each subject adds its interface here. */
-export interface RequestTypes
+interface RequestTypes
   extends
     AccountRequests,
     SignInRequests,

@@ -64,7 +64,6 @@ export {
   type ToolEnd,
 } from './tool-calls/tool-calls.ts'
 export {
-  isSettled,
   keepResult,
   listOpenToolInstances,
   listSettledCalls,

@@ -4,12 +4,12 @@ import type { NovelTextStreamInput } from '../stream/types.ts'
 import { ModelRunError } from '../transport/failure.ts'
 import { extractAndParseJson } from './find-object.ts'
 
-export interface StructuredMessage {
+interface StructuredMessage {
   role: 'system' | 'user' | 'assistant'
   content: string
 }
 
-export interface StructuredRequest<Wanted> extends Pick<
+interface StructuredRequest<Wanted> extends Pick<
   NovelTextStreamInput,
   'credential' | 'gatewayContext' | 'modelOptions' | 'abortController'
 > {

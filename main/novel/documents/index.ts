@@ -51,11 +51,5 @@ export {
 export { buildChapterSyncStatus } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
-export type {
-  ChapterDocuments,
-  ChapterProse,
-  LiveChapterBody,
-  ProseCommitter,
-  ProseEditInput,
-} from './live/contract.ts'
+export type { ChapterDocuments, ChapterProse, LiveChapterBody, ProseEditInput } from './live/contract.ts'
 export { chapterDocumentSteps } from './steps.ts'

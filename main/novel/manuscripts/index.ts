@@ -1,9 +1,8 @@
 // Documents that authors bring along, read into chapters. Plain functions: a thread calls them, never the main loop
 // with anything large.
-export { isArchive, readReferenceArchive } from './archive.ts'
+export { readReferenceArchive } from './archive.ts'
 export { CHAPTER_PATTERNS, DEFAULT_CHAPTER_RE } from './headings.ts'
 export {
-  type DocumentLimits,
   MANUSCRIPT_PREAMBLE_TITLES,
   REFERENCE_LIMITS,
   REFERENCE_MAX_FILE_BYTES,
@@ -11,15 +10,14 @@ export {
   ReferenceImportError,
   type ReferenceImportErrorCode,
 } from './limits.ts'
-export type { PlainTextIndex, TextPlace, TextSection } from './plain-text.ts'
+export type { PlainTextIndex, TextPlace } from './plain-text.ts'
 export { type PlainTextAnswer, type PlainTextJob, runPlainTextJob } from './plain-text-job.ts'
 export {
   type ParsedReferenceDocument,
   parseReferenceDocument,
-  type ReferenceFormat,
   type ReferenceJob,
 } from './reference-document.ts'
-export { type HeadingTag, type ManuscriptBlock, type ParsedChapter, splitIntoChapters } from './split-text.ts'
-export { decodeText, withPlainLineEnds } from './texts.ts'
+export { type ManuscriptBlock, type ParsedChapter, splitIntoChapters } from './split-text.ts'
+export { withPlainLineEnds } from './texts.ts'
 export { parseDocxManuscript } from './word-document.ts'
 export { joinWrappedLines } from './wrapped-lines.ts'

@@ -8,7 +8,7 @@ import { withPlainLineEnds } from './texts.ts'
 
 // What a file says, as one text in which one can search and from which one can read any part at once.
 
-export interface TextSection {
+interface TextSection {
   title: string
   /** Of what stands below the title: from which character and line on, and how many characters. */
   offset: number

@@ -6,7 +6,7 @@ import { decodeText } from './texts.ts'
 import { docxChapters } from './word-document.ts'
 
 const FORMATS = ['txt', 'md', 'epub', 'docx'] as const
-export type ReferenceFormat = (typeof FORMATS)[number]
+type ReferenceFormat = (typeof FORMATS)[number]
 
 export interface ReferenceJob {
   /** The name of the file, whose ending says what it is. */

@@ -5,7 +5,6 @@ export { refuseRevisionRestore, restoreChapterRevision } from './restore.ts'
 export {
   listChapterRevisions,
   readRevision,
-  type RevisionSource,
   RevisionNotFoundError,
   RevisionRestoreConflictError,
   snapshotChapterRevision,

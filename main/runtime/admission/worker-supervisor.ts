@@ -16,7 +16,7 @@ export interface WorkerSpawnSpec {
   job: Record<string, unknown>
 }
 
-export interface SupervisedWorker {
+interface SupervisedWorker {
   worker: Worker
   handle: {
     readonly name: string

@@ -1,4 +1,4 @@
-export interface GatewayModelCatalogPorts {
+interface GatewayModelCatalogPorts {
   getAccessToken(): string | null
   onAuthStateChanged(listener: () => void): () => void
   /** From the backend, or from the cache unless forced. */

@@ -1,13 +1,11 @@
 // Who is signed in: the stored session, the sign-in through the browser, the account's end.
 export { takeSecondStart } from './deep-links.ts'
-export { type GatewayModelCatalogPorts, startGatewayModelSyncLifecycle } from './gateway-models.ts'
+export { startGatewayModelSyncLifecycle } from './gateway-models.ts'
 export { registerAccountDeletionHandlers, registerAuthHandlers } from './handlers.ts'
 export {
-  type AccountOptions,
   type AccountServices,
   accountServices,
   authService,
-  createAccountServices,
   installAuthSessionGuards,
   openAccountServices,
 } from './services.ts'

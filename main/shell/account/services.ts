@@ -16,7 +16,7 @@ export interface AccountServices {
   takeLinks(): Promise<void>
 }
 
-export interface AccountOptions {
+interface AccountOptions {
   host: Pick<DesktopHost, 'secrets' | 'openOutside' | 'registerLinkScheme'>
   authFilePath: string
   isPackaged: boolean

@@ -13,12 +13,8 @@ export { registerAssistantImageHandlers } from './handlers.ts'
 export { ALLOWED_IMAGE_EXTENSIONS } from './media-paths.ts'
 export { answerMediaRequest } from './media-scheme.ts'
 export {
-  type AccountMediaClient,
   AccountMediaSessionManager,
   createAccountMediaClient,
-  type ImageConfirmation,
-  type MediaIdentity,
-  type MediaTransport,
   setActiveAccountMediaSessionManager,
 } from './media-session.ts'
 export { getLocalR2CachePath, parseR2PointerKey } from './object-cache.ts'

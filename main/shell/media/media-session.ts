@@ -7,10 +7,10 @@ export interface MediaIdentity {
   isCurrent: () => boolean
 }
 
-export type ImageConfirmation = 'ok' | 'over-quota' | 'not-owned' | 'error'
+type ImageConfirmation = 'ok' | 'over-quota' | 'not-owned' | 'error'
 
 /** The calls to the backend that the account's pictures need, under one lease. */
-export interface MediaTransport {
+interface MediaTransport {
   confirmImageUpload(key: string, options: { signal: AbortSignal }): Promise<ImageConfirmation>
   deleteMediaObject(
     input: { storageKey: string },
@@ -19,7 +19,7 @@ export interface MediaTransport {
   requestDownloadUrl(storageKey: string, options: { signal: AbortSignal }): Promise<string>
 }
 
-export interface AccountMediaClient {
+interface AccountMediaClient {
   userId: string
   confirmImageUpload(key: string): Promise<ImageConfirmation>
   deleteOwnedMediaObject(input: { storageKey: string }): Promise<{ ok: boolean; complete: boolean }>

@@ -1,6 +1,6 @@
 // One notification per subject, written by its owner, for an author who was elsewhere when it changed.
 export { registerNotificationHandlers } from './handlers.ts'
-export { connectNotificationPorts, type NotificationPorts, type ReviewedChapter } from './ports.ts'
+export { connectNotificationPorts } from './ports.ts'
 export {
   projectTaskNotification,
   publishNotification,

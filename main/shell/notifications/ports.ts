@@ -1,6 +1,6 @@
 import { type Connection, definePorts } from '../../runtime/index.ts'
 
-export interface ReviewedChapter {
+interface ReviewedChapter {
   jobId: string
   projectId: string
   chapterId: string
@@ -8,7 +8,7 @@ export interface ReviewedChapter {
 }
 
 /** What notifications ask of a subject that comes after them; until it connects, nothing has been reviewed. */
-export interface NotificationPorts {
+interface NotificationPorts {
   /** Whether a review would still read what this one has read. */
   isReviewCurrent(connection: Connection, review: ReviewedChapter): boolean
 }

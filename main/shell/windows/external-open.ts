@@ -1,4 +1,4 @@
-export interface ExternalOpenPolicy {
+interface ExternalOpenPolicy {
   /** For error messages, such as "windows-store". */
   name: string
   /** With their colon: "https:". */

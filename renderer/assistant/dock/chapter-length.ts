@@ -1,5 +1,5 @@
-import type { ProjectLanguage } from '../../../shared/novel/index.ts'
-import { manuscriptCountsWords, useTranslation } from '../../shell/index.ts'
+import { manuscriptCountsWords, type ProjectLanguage } from '../../../shared/novel/index.ts'
+import { useTranslation } from '../../shell/index.ts'
 
 /** How long a chapter is, in the measure of its novel's language. */
 export function useChapterLength(): (count: number, language: string | undefined) => string {

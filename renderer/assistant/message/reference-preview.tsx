@@ -1,12 +1,15 @@
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
-import type { ChapterSummary, ProjectRecord } from '../../../shared/novel/index.ts'
+import {
+  type ChapterSummary,
+  manuscriptCountsWords,
+  type ProjectRecord,
+} from '../../../shared/novel/index.ts'
 import { Badge } from '../../kit/index.ts'
 import {
   assetTypeIcons,
   assetTypeLabelKeys,
   assetTypeTint,
   genreOptions,
-  manuscriptCountsWords,
   quillVane,
   type Translate,
   useRead,

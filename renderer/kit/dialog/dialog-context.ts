@@ -1,6 +1,6 @@
 import { createContext, use } from 'react'
 
-export interface DialogContextValue {
+interface DialogContextValue {
   /** Drawn in the page instead of over it; such a dialog takes no focus. */
   isInline: boolean
   /** The id that the title takes, so that it names the dialog. */

@@ -13,7 +13,7 @@ import { ModalDialog } from './modal-dialog.tsx'
 
 /** What a dialog is for decides how it can be left: "info" by Escape and by a press outside it, "form" by
  * Escape alone, so that a stray click loses no text, "required" only by its own buttons. */
-export type DialogPurpose = 'info' | 'form' | 'required'
+type DialogPurpose = 'info' | 'form' | 'required'
 
 export interface DialogProps extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   isOpen: boolean

@@ -4,7 +4,7 @@ import { isImeKeyEvent } from '../layers/stack.ts'
 import { keepCaret } from './caret.ts'
 import { attemptFocus, focusableDescendants, focusFirstDescendant, focusLastDescendant } from './focusable.ts'
 
-export interface FocusTrapOptions {
+interface FocusTrapOptions {
   isActive: boolean
   /** Makes the trap a layer that Escape closes. */
   onEscape?: () => void

@@ -8,7 +8,7 @@ import {
 } from 'react'
 import { isImeKeyEvent } from '../layers/stack.ts'
 
-export interface ListFocusOptions {
+interface ListFocusOptions {
   /** Which descendants of the list take part. */
   itemSelector: string
   /** One item is in the Tab order: the one that had focus last, else the selected one, else the first. */

@@ -20,7 +20,7 @@ const styles = stylex.create({
   panel: { animationDuration: duration.medium, animationTimingFunction: layout.easeStandard },
 })
 
-export type EntryAnimation = 'fade' | 'grow' | 'slideDown' | 'slideUp'
+type EntryAnimation = 'fade' | 'grow' | 'slideDown' | 'slideUp'
 
 /** How an element comes in: briskly for what belongs to a control, slower for a panel. Nothing moves where
  * the author wants no motion. */

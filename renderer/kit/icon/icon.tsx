@@ -31,7 +31,7 @@ interface IconLook {
   xstyle?: KitStyles
 }
 
-export interface IconProps extends IconLook, Omit<HTMLAttributes<Element>, 'color'> {
+interface IconProps extends IconLook, Omit<HTMLAttributes<Element>, 'color'> {
   icon: string | IconComponent
   ref?: Ref<SVGSVGElement>
 }

@@ -33,7 +33,7 @@ import type { ReactElement } from 'react'
 
 /** Slot names to ready icons. Each icon is 1em large, hidden from assistive technology, and takes the stroke
  * of the element around it. */
-export type IconRegistry = Readonly<Record<string, ReactElement>>
+type IconRegistry = Readonly<Record<string, ReactElement>>
 
 function glyph(Glyph: LucideIcon): ReactElement {
   return <Glyph size="1em" strokeWidth="inherit" aria-hidden />

@@ -8,8 +8,8 @@ import { themeProps } from '../theme/theme-props.ts'
 import { color, duration, spacing } from '../tokens.stylex.ts'
 import { syncRotationPhase } from './spinner-phase.ts'
 
-export type SpinnerSize = 'sm' | 'md' | 'lg' | 'xl'
-export type SpinnerShade = 'default' | 'subtle' | 'inherit' | 'onDark'
+type SpinnerSize = 'sm' | 'md' | 'lg' | 'xl'
+type SpinnerShade = 'default' | 'subtle' | 'inherit' | 'onDark'
 
 export interface SpinnerProps extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   size?: SpinnerSize

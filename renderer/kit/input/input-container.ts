@@ -7,7 +7,7 @@ interface Focusable {
   focus: () => void
 }
 
-export interface InputContainerOptions {
+interface InputContainerOptions {
   containerRef: RefObject<HTMLElement | null>
   /** May look its element up when it is read. */
   inputRef: Readonly<{ current: Focusable | null }>

@@ -25,7 +25,7 @@ export function isActionTrigger(element: Element): boolean {
   return ACTION_TAGS.has(element.tagName) || isEditable(element)
 }
 
-export interface TouchTriggerOptions {
+interface TouchTriggerOptions {
   touchTrigger: TouchTriggerMode
   isEnabled: boolean
   /** The owner decides alone whether the layer is open. */

@@ -6,7 +6,7 @@ import { color, font, radius, spacing, text } from '../tokens.stylex.ts'
 import { readChord } from './kbd-keys.ts'
 import { isApplePlatform } from './keys.ts'
 
-export interface KbdProps extends StyledProps, Omit<HTMLAttributes<HTMLSpanElement>, 'className' | 'style'> {
+interface KbdProps extends StyledProps, Omit<HTMLAttributes<HTMLSpanElement>, 'className' | 'style'> {
   /** A chord: key names joined by "+". */
   keys: string
   ref?: Ref<HTMLSpanElement>

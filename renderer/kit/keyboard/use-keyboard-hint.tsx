@@ -6,13 +6,13 @@ import { color, layout, radius, shadow, spacing, text } from '../tokens.stylex.t
 import { Kbd } from './kbd.tsx'
 import { ARROW_KEYS } from './keys.ts'
 
-export interface KeyboardHintOptions {
+interface KeyboardHintOptions {
   orientation?: keyof typeof ARROW_HINT_KEYS
   dismissAfterMs?: number
   isEnabled?: boolean
 }
 
-export interface KeyboardHint {
+interface KeyboardHint {
   /** Belongs beside the group. */
   hintElement: ReactNode
   /** These three belong on the group's container. */

@@ -54,7 +54,7 @@ export interface AnchoredLayerProps extends LayerElementProps {
   offset?: Length
 }
 
-export interface FixedLayerProps extends LayerElementProps {
+interface FixedLayerProps extends LayerElementProps {
   x: Length
   y: Length
 }

@@ -6,8 +6,8 @@ import { color, layout, radius, shadow } from '../tokens.stylex.ts'
 import { uniformContainer } from './container.ts'
 import { getBoxSizeStyles, type BoxSize, type SpacingStep } from './spacing.ts'
 
-export type CardVariant = keyof typeof variantStyles
-export type CardElevation = keyof typeof elevationStyles
+type CardVariant = keyof typeof variantStyles
+type CardElevation = keyof typeof elevationStyles
 
 export interface CardProps
   extends StyledProps, BoxSize, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {

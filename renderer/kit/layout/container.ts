@@ -4,9 +4,9 @@ import { spacingVar, type SpacingStep } from './spacing.ts'
 
 /** A spacing step as a padding token: "spacing4", "spacing0-5". */
 type PaddingToken = `spacing${string}`
-export type ContainerKind = 'card' | 'section' | 'dialog'
+type ContainerKind = 'card' | 'section' | 'dialog'
 
-export interface ContainerOptions {
+interface ContainerOptions {
   padding?: PaddingToken
   paddingOuterX?: PaddingToken
   paddingOuterY?: PaddingToken

@@ -12,7 +12,7 @@ import { themeProps } from '../theme/theme-props.ts'
 import { size, spacing, text } from '../tokens.stylex.ts'
 import { LayoutHeader, type LayoutHeaderProps } from './layout-slots.tsx'
 
-export interface DialogHeaderProps extends Omit<LayoutHeaderProps, 'title' | 'children'> {
+interface DialogHeaderProps extends Omit<LayoutHeaderProps, 'title' | 'children'> {
   title?: ReactNode
   subtitle?: ReactNode
   /** Given, a close button calls it with false. */

@@ -8,7 +8,7 @@ interface LayoutSlots {
   hasEnd: boolean
 }
 
-export type LayoutArea = 'header' | 'start' | 'content' | 'end' | 'footer'
+type LayoutArea = 'header' | 'start' | 'content' | 'end' | 'footer'
 
 export const LayoutSlotsContext = createContext<LayoutSlots>({
   hasHeader: false,
@@ -21,7 +21,7 @@ export const LayoutSlotsContext = createContext<LayoutSlots>({
 export const LayoutDividerContext = createContext(false)
 
 /** The slot that a component stands in; a component may look different in a panel than in the content. */
-export const LayoutAreaContext = createContext<LayoutArea | undefined>(undefined)
+const LayoutAreaContext = createContext<LayoutArea | undefined>(undefined)
 
 export function Area({ name, children }: { name: LayoutArea; children: ReactNode }) {
   return <LayoutAreaContext value={name}>{children}</LayoutAreaContext>

@@ -15,11 +15,11 @@ interface SlotProps extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'c
   ref?: Ref<HTMLDivElement>
 }
 
-export interface LayoutContentProps extends SlotProps {
+interface LayoutContentProps extends SlotProps {
   isScrollable?: boolean
 }
 
-export interface LayoutFooterProps extends SlotProps {
+interface LayoutFooterProps extends SlotProps {
   hasDivider?: boolean
   height?: Length
 }

@@ -8,7 +8,7 @@ import { supportsInternalContentWidthAlignment } from './content-width.ts'
 import { Area, LayoutDividerContext, LayoutSlotsContext } from './layout-context.tsx'
 import { spacingVar, toCssLength, type Length, type SpacingStep } from './spacing.ts'
 
-export interface LayoutProps extends StyledProps {
+interface LayoutProps extends StyledProps {
   header?: ReactNode
   footer?: ReactNode
   /** Panels beside the content. */

@@ -6,7 +6,7 @@ import { color, layout, radius } from '../tokens.stylex.ts'
 import { overrideEdges, uniformContainer, type EdgePaddings } from './container.ts'
 import { getBoxSizeStyles, spacingVar, type BoxSize, type SpacingStep } from './spacing.ts'
 
-export type SectionVariant = keyof typeof variantStyles
+type SectionVariant = keyof typeof variantStyles
 
 export interface SectionProps
   extends StyledProps, BoxSize, EdgePaddings, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {

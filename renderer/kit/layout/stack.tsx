@@ -4,18 +4,9 @@ import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { getBoxSize, spacingVar, type BoxSize, type SpacingStep } from './spacing.ts'
 
-export type StackAlignment =
-  | 'start'
-  | 'center'
-  | 'end'
-  | 'stretch'
-  | 'baseline'
-  | 'between'
-  | 'around'
-  | 'evenly'
+type StackAlignment = 'start' | 'center' | 'end' | 'stretch' | 'baseline' | 'between' | 'around' | 'evenly'
 
-export interface StackProps
-  extends StyledProps, BoxSize, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
+interface StackProps extends StyledProps, BoxSize, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   direction?: 'vertical' | 'horizontal'
   /** Alignment on the horizontal and the vertical axis, whatever the direction. */
   hAlign?: StackAlignment

@@ -45,7 +45,7 @@ export function hasInteractiveAncestor(element: Element, rootElement: Element): 
   return false
 }
 
-export interface ClickableContainerOptions {
+interface ClickableContainerOptions {
   containerRef: RefObject<HTMLElement | null>
   /** The link or button inside, for which the whole container stands. */
   interactiveRef?: RefObject<HTMLElement | null>

@@ -6,7 +6,7 @@ import { themeProps } from '../theme/theme-props.ts'
 import { color, layout, spacing } from '../tokens.stylex.ts'
 import { ListContext, type ListSettings } from './list-context.ts'
 
-export interface ListProps
+interface ListProps
   extends StyledProps, Partial<ListSettings>, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   /** Shown above the list; it also names it. */
   header?: ReactNode

@@ -2,7 +2,7 @@ import { createContext, useContext, type ReactNode } from 'react'
 import { ComponentLocaleProvider } from './provider.tsx'
 
 /** What the application hands to UI that several of its pages share. */
-export type UiEnvironmentValue = {
+type UiEnvironmentValue = {
   locale: string
   /** The application's own translations, by its own keys. */
   translate: (key: string, values?: Record<string, string | number>) => string

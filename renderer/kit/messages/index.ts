@@ -1,13 +1,7 @@
 export { componentMessages } from './catalogues/index.ts'
 export { devError, devWarn, formatDevMessage, warnOnce } from './development.ts'
-export {
-  UiEnvironment,
-  useModalDialogs,
-  useOverlayContainer,
-  useTranslation,
-  type UiEnvironmentValue,
-} from './environment.tsx'
-export type { Catalogues, MessageValues, Overrides, Translate } from './message.ts'
+export { UiEnvironment, useModalDialogs, useOverlayContainer, useTranslation } from './environment.tsx'
+export type { Overrides, Translate } from './message.ts'
 export {
   ComponentLocaleProvider,
   InternationalizationProvider,

@@ -8,7 +8,7 @@ import { useOverflowMark } from './use-overflow.ts'
 import { usePopover } from './use-popover.tsx'
 import { useWantedState } from './use-wanted-state.ts'
 
-export interface PopoverProps extends StyledProps {
+interface PopoverProps extends StyledProps {
   /** The trigger. */
   children: ReactNode
   /** Drawn only while the popover is open. */

@@ -25,9 +25,9 @@ import { attachScrollKeyboardDelegation } from './keyboard-delegation.ts'
 import { observeScrollArea } from './observe-scroll-area.ts'
 import { scrollOwners } from './scroll-owners.ts'
 
-export type ScrollAxis = LogicalAxis | 'both'
+type ScrollAxis = LogicalAxis | 'both'
 
-export interface ScrollableAreaOptions {
+interface ScrollableAreaOptions {
   axis: ScrollAxis
   keyboardAccess: {
     /** Who is reached by Tab: the content by its own means, the content's first control or else the viewport,

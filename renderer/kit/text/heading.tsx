@@ -19,7 +19,7 @@ import { useTruncatedText, type Truncatable } from './truncated-text.tsx'
 
 type HeadingType = 'display-1' | 'display-2' | 'display-3'
 
-export interface HeadingProps
+interface HeadingProps
   extends
     StyledProps,
     Omit<TextLayout, 'hasTabularNumbers'>,

@@ -17,12 +17,12 @@ import {
 import { useTruncatedText, type Truncatable } from './truncated-text.tsx'
 
 export type TextType = keyof typeof typeStyles
-export type TextSize = keyof typeof sizeStyles
+type TextSize = keyof typeof sizeStyles
 
 /** A name that a theme may add to the kit's own, without losing completion for these. */
 type OrTheme<Name extends string> = Name | (string & {})
 
-export interface TextProps
+interface TextProps
   extends
     StyledProps,
     TextLayout,

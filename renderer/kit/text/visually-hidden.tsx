@@ -2,7 +2,7 @@ import * as stylex from '@stylexjs/stylex'
 import type { ElementType, HTMLAttributes, Ref } from 'react'
 import { spacing } from '../tokens.stylex.ts'
 
-export interface VisuallyHiddenProps extends Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
+interface VisuallyHiddenProps extends Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   as?: ElementType
   ref?: Ref<HTMLElement>
 }

@@ -1,6 +1,10 @@
 import type { LucideIcon } from 'lucide-react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
-import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
+import {
+  type ChapterSummary,
+  manuscriptCountsWords,
+  type ProjectRecord,
+} from '../../../../shared/novel/index.ts'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import type { BadgeVariant } from '../../../kit/index.ts'
 import {
@@ -8,7 +12,6 @@ import {
   assetTypeLabelKeys,
   assetTypeTint,
   genreOptions,
-  manuscriptCountsWords,
   type Translate,
 } from '../../../shell/index.ts'
 import { latestWritten, referenceIcon } from '../../message/index.ts'

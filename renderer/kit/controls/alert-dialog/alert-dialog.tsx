@@ -14,7 +14,7 @@ import { useMediaQuery } from '../../theme/root/media-query.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { spacing } from '../../tokens.stylex.ts'
 
-export interface AlertDialogProps extends Omit<DialogProps, 'title' | 'purpose' | 'children'> {
+interface AlertDialogProps extends Omit<DialogProps, 'title' | 'purpose' | 'children'> {
   title: string
   description?: ReactNode
   cancelLabel?: string

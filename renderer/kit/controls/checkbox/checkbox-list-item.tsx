@@ -7,7 +7,7 @@ import { indicatorScope } from '../indicator/indicator-scope.stylex.ts'
 import { CheckboxInput } from './checkbox-input.tsx'
 import { CheckboxListContext } from './checkbox-list-context.ts'
 
-export interface CheckboxListItemProps extends Omit<
+interface CheckboxListItemProps extends Omit<
   ListItemProps,
   'startContent' | 'isSelected' | 'interactiveRef' | 'href' | 'target' | 'rel' | 'onClick'
 > {

@@ -4,7 +4,7 @@ import { List } from '../../list/list.tsx'
 import { useGroupField, type GroupFieldProps } from '../field/use-group-field.tsx'
 import { CheckboxListContext } from './checkbox-list-context.ts'
 
-export interface CheckboxListProps
+interface CheckboxListProps
   extends
     Omit<GroupFieldProps, 'isOptional' | 'isRequired'>,
     Partial<Pick<ListSettings, 'density' | 'hasDividers'>> {

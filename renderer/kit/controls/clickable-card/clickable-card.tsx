@@ -11,7 +11,7 @@ import { computeTargetAndRel } from '../../list/link-target.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, spacing } from '../../tokens.stylex.ts'
 
-export interface ClickableCardProps extends CardProps {
+interface ClickableCardProps extends CardProps {
   /** The accessible name of what a click does. */
   label: string
   onClick?: (event: MouseEvent<HTMLElement>) => void

@@ -8,8 +8,7 @@ import type { MenuItemData } from '../menu/menu-items.ts'
 import { renderDropdownItems } from './render-dropdown-items.tsx'
 import { useMenuPopover } from './use-menu-popover.tsx'
 
-export interface ContextMenuProps
-  extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
+interface ContextMenuProps extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
   items: readonly MenuItemData[]
   /** The trigger takes no box of its own unless these styles give it one. */
   triggerXstyle?: KitStyles

@@ -7,7 +7,7 @@ import { useDropdownMenu } from '../menu/menu-context.ts'
 import { MenuRow } from '../menu/menu-row.tsx'
 import { useMenuPopover } from './use-menu-popover.tsx'
 
-export interface DropdownMenuSubMenuProps {
+interface DropdownMenuSubMenuProps {
   label: ReactNode
   /** Under the label. */
   description?: ReactNode

@@ -12,7 +12,7 @@ import { useLatest } from '../../hooks/latest.ts'
 import { isImeKeyEvent } from '../../layers/stack.ts'
 import type { ShowPopoverOptions } from '../../popover/use-popover.tsx'
 
-export interface MenuHoverOptions {
+interface MenuHoverOptions {
   show: (options?: ShowPopoverOptions) => void
   hide: () => void
   isOpen: boolean

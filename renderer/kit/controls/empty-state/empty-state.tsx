@@ -7,7 +7,7 @@ import type { HeadingLevel } from '../../text/text-styles.ts'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, font, spacing, text } from '../../tokens.stylex.ts'
 
-export interface EmptyStateProps
+interface EmptyStateProps
   extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style' | 'title'> {
   title: ReactNode
   /** May hold blocks of its own. */

@@ -12,8 +12,7 @@ import { color, font, radius, spacing, text } from '../../tokens.stylex.ts'
 import { Tooltip } from '../../tooltip/tooltip.tsx'
 import { FieldDescription } from './field-description.tsx'
 
-export interface FieldLabelProps
-  extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
+interface FieldLabelProps extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   label: ReactNode
   /** The control that the label names. */
   inputID?: string

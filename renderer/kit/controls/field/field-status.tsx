@@ -8,8 +8,7 @@ import { themeProps } from '../../theme/theme-props.ts'
 import { color, font, radius, spacing, text } from '../../tokens.stylex.ts'
 import { useAnnounce } from '../../tooltip/use-announce.ts'
 
-export interface FieldStatusProps
-  extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
+interface FieldStatusProps extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
   type: InputStatusType
   message?: ReactNode
   /** Under the control and touching it, or apart from it with an icon of its own. */

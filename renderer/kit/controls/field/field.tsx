@@ -13,7 +13,7 @@ import { fieldIds, type FieldStatusDescriptor, type FieldStatusVariant } from '.
 import { FieldLabel } from './field-label.tsx'
 import { FieldStatus } from './field-status.tsx'
 
-export interface FieldProps extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
+interface FieldProps extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
   label: ReactNode
   isLabelHidden?: boolean
   description?: ReactNode

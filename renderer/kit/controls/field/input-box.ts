@@ -4,7 +4,7 @@ import type { ControlSize } from '../../hooks/size.ts'
 import type { InputStatusType } from '../../input/use-input-status-icon.tsx'
 import { color, duration, font, layout, radius, size as sizes, spacing, text } from '../../tokens.stylex.ts'
 
-export interface InputBoxOptions {
+interface InputBoxOptions {
   size: ControlSize
   status?: InputStatusType
   isDisabled?: boolean

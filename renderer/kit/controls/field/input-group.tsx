@@ -11,8 +11,7 @@ import { Field } from './field.tsx'
 import { inputBox } from './input-box.ts'
 import { InputGroupContext } from './input-group-context.ts'
 
-export interface InputGroupProps
-  extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
+interface InputGroupProps extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
   label: ReactNode
   isLabelHidden?: boolean
   description?: ReactNode

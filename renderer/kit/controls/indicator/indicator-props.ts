@@ -2,7 +2,7 @@ import type { HTMLAttributes, ReactNode, Ref } from 'react'
 import type { StyledProps } from '../../hooks/merge-props.ts'
 import type { ControlSize } from '../../hooks/size.ts'
 
-export type IndicatorState = 'checked' | 'unchecked' | 'indeterminate'
+type IndicatorState = 'checked' | 'unchecked' | 'indeterminate'
 
 export interface IndicatorProps
   extends StyledProps, Omit<HTMLAttributes<HTMLSpanElement>, 'className' | 'style' | 'color'> {

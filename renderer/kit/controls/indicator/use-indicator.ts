@@ -3,7 +3,7 @@ import { CheckboxIndicator } from './checkbox-indicator.tsx'
 import type { IndicatorProps } from './indicator-props.ts'
 import { RadioIndicator } from './radio-indicator.tsx'
 
-export type IndicatorKind = 'checkbox' | 'radio'
+type IndicatorKind = 'checkbox' | 'radio'
 
 const INDICATORS: Record<IndicatorKind, ComponentType<IndicatorProps>> = {
   checkbox: CheckboxIndicator,

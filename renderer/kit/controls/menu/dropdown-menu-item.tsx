@@ -3,7 +3,7 @@ import type { StyledProps } from '../../hooks/merge-props.ts'
 import { useDropdownMenu } from './menu-context.ts'
 import { MenuRow, type MenuRowContent } from './menu-row.tsx'
 
-export interface DropdownMenuItemProps
+interface DropdownMenuItemProps
   extends MenuRowContent, StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
   hasCloseOnSelect?: boolean
   variant?: 'default' | 'destructive'

@@ -14,7 +14,7 @@ interface RadioGroupSettings {
 
 export const DropdownMenuRadioGroupContext = createContext<RadioGroupSettings | undefined>(undefined)
 
-export interface DropdownMenuRadioGroupProps
+interface DropdownMenuRadioGroupProps
   extends StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style' | 'onChange'> {
   value?: string
   onChange?: (value: string) => void
@@ -49,7 +49,7 @@ export function DropdownMenuRadioGroup({
   )
 }
 
-export interface DropdownMenuRadioItemProps
+interface DropdownMenuRadioItemProps
   extends
     MenuRowContent,
     StyledProps,

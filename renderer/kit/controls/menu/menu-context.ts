@@ -2,7 +2,7 @@ import { createContext, useContext } from 'react'
 import type { ControlSize } from '../../hooks/size.ts'
 
 /** What an open menu tells its entries. */
-export interface DropdownMenuSettings {
+interface DropdownMenuSettings {
   menuSize?: ControlSize
   /** Closes the menu, and with it every menu that it was opened from. */
   closeMenu?: () => void

@@ -14,7 +14,7 @@ type RowLayout = 'stacked' | 'inline'
 /** A surface with little height makes every option below it one line, whatever the option asks for. */
 export const SelectorRowLayoutContext = createContext<RowLayout>('stacked')
 
-export interface SelectorOptionProps extends StyledProps {
+interface SelectorOptionProps extends StyledProps {
   icon?: IconSlot
   label: ReactNode
   description?: ReactNode

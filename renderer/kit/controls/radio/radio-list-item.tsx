@@ -13,7 +13,7 @@ import { indicatorScope } from '../indicator/indicator-scope.stylex.ts'
 import { RadioIndicator } from '../indicator/radio-indicator.tsx'
 import { RadioListContext } from './radio-list-context.ts'
 
-export interface RadioListItemProps extends Omit<
+interface RadioListItemProps extends Omit<
   ItemProps,
   | 'interactiveRef'
   | 'isSelected'

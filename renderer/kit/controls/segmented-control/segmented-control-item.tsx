@@ -19,7 +19,7 @@ import {
 } from '../../tokens.stylex.ts'
 import { SegmentedControlContext } from './segmented-control-context.ts'
 
-export interface SegmentedControlItemProps
+interface SegmentedControlItemProps
   extends StyledProps, Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'className' | 'style' | 'disabled'> {
   value: string
   label: string

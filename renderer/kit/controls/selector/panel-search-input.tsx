@@ -17,7 +17,7 @@ import { color, focus, radius, spacing, text } from '../../tokens.stylex.ts'
 import { InputClearButton } from '../field/input-clear-button.tsx'
 import { useComposedText } from '../text-input/use-composed-text.ts'
 
-export interface PanelSearchInputProps extends Omit<
+interface PanelSearchInputProps extends Omit<
   InputHTMLAttributes<HTMLInputElement>,
   'value' | 'onChange' | 'type' | 'className' | 'style'
 > {

@@ -39,7 +39,7 @@ interface RangeProps {
   onChangeEnd?: (value: readonly [number, number]) => void
 }
 
-export type SliderProps = SliderBaseProps & (SingleProps | RangeProps)
+type SliderProps = SliderBaseProps & (SingleProps | RangeProps)
 
 /** A value on a scale, or a range of it, set by eye. */
 export function Slider(props: SliderProps) {

@@ -15,7 +15,7 @@ export interface TableCellProps
   ref?: Ref<HTMLTableCellElement>
 }
 
-export interface TableHeaderCellProps
+interface TableHeaderCellProps
   extends CellProps, Omit<ThHTMLAttributes<HTMLTableCellElement>, 'className' | 'style'> {
   ref?: Ref<HTMLTableCellElement>
 }

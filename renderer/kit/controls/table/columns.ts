@@ -8,7 +8,7 @@ interface ProportionalWidth {
   minWidth?: number
 }
 
-export type ColumnWidth = { type: 'pixel'; value: number } | ProportionalWidth
+type ColumnWidth = { type: 'pixel'; value: number } | ProportionalWidth
 
 export interface Column<Item> {
   /** The field of an item that the column shows; it also names the column. */

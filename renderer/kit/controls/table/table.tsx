@@ -28,7 +28,7 @@ export interface DataTableProps<Item extends object>
   plugins?: PluginRecord<Item>
 }
 
-export type TableProps<Item extends object> =
+type TableProps<Item extends object> =
   | ComposedTableProps
   | (Omit<DataTableProps<Item>, 'columns'> & { columns?: DataTableProps<Item>['columns'] })
 

@@ -19,7 +19,7 @@ import { color, duration, font, layout, radius, size as sizes, spacing, text } f
 import { useTabList } from './tab-list-context.ts'
 import { tabScope } from './tab-scope.stylex.ts'
 
-export interface TabProps extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
+interface TabProps extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   value: string
   label: string
   isLabelHidden?: boolean

@@ -17,8 +17,7 @@ const variants = { ...meanings, ...hues }
 
 export type BadgeVariant = keyof typeof variants
 
-export interface BadgeProps
-  extends StyledProps, Omit<HTMLAttributes<HTMLSpanElement>, 'className' | 'style'> {
+interface BadgeProps extends StyledProps, Omit<HTMLAttributes<HTMLSpanElement>, 'className' | 'style'> {
   variant?: BadgeVariant
   label: ReactNode
   icon?: IconSlot

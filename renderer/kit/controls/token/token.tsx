@@ -15,7 +15,7 @@ import { VisuallyHidden } from '../../text/visually-hidden.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { tokenColors, tokenSizes, tokenStyles as styles } from './token-styles.ts'
 
-export interface TokenProps extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
+interface TokenProps extends StyledProps, Omit<HTMLAttributes<HTMLElement>, 'className' | 'style'> {
   label: string
   isLabelHidden?: boolean
   /** More about it, for assistive technology. */

@@ -5,7 +5,7 @@ import { observeResize } from '../../hooks/resize.ts'
 import { createRowHeights, type RowRange } from './row-heights.ts'
 import { findScroller, measureVisiblePart } from './visible-part.ts'
 
-export interface WindowedRowsOptions {
+interface WindowedRowsOptions {
   count: number
   /** The usual height of a row in CSS pixels, until rows have been measured. */
   rowHeight: number
@@ -16,7 +16,7 @@ export interface WindowedRowsOptions {
 /** A stretch of the list: rows to draw, or rows for which an empty element holds the room. */
 export type ListPart = RowRange & { isDrawn: boolean }
 
-export interface WindowedRows<List extends HTMLElement> {
+interface WindowedRows<List extends HTMLElement> {
   /** The element whose content the rows are. */
   listRef: RefObject<List | null>
   /** The whole list, from top to bottom. */

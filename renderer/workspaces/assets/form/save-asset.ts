@@ -54,7 +54,7 @@ export async function updateAssetFromForm(id: string, opened: AssetForm, form: A
   await linkPlotlines(id, opened, form)
 }
 
-export async function linkPlotlines(
+async function linkPlotlines(
   assetId: string,
   opened: Pick<AssetForm, 'linkedPlotlineIds'>,
   { type, linkedPlotlineIds }: AssetForm,

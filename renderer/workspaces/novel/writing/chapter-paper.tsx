@@ -1,12 +1,16 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useState } from 'react'
-import type { ChapterSummary, ProjectRecord } from '../../../../shared/novel/index.ts'
+import {
+  type ChapterSummary,
+  manuscriptCountsWords,
+  type ProjectRecord,
+} from '../../../../shared/novel/index.ts'
 import {
   useChapterDurability,
   useChapterLiveSnapshot,
   useEndInSight,
   useFooterDrawer,
 } from '../../../editor/index.ts'
-import { manuscriptCountsWords, useCommandHandler } from '../../../shell/index.ts'
+import { useCommandHandler } from '../../../shell/index.ts'
 import { ChapterProse } from './chapter-prose.tsx'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'

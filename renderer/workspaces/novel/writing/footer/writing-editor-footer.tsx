@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
-import type { ProjectLanguage } from '../../../../../shared/novel/index.ts'
+import { manuscriptCountsWords, type ProjectLanguage } from '../../../../../shared/novel/index.ts'
 import type { ChapterDurability, NumberStore } from '../../../../editor/index.ts'
 import { Icon, Spinner } from '../../../../kit/index.ts'
-import { cn, manuscriptCountsWords, StatusMessage, useTranslation } from '../../../../shell/index.ts'
+import { cn, StatusMessage, useTranslation } from '../../../../shell/index.ts'
 import { describeSave } from './describe-save.ts'
 import { useDraftedToday } from './use-drafted-today.ts'
 

@@ -2,12 +2,13 @@ import { PanelLeftOpen } from 'lucide-react'
 import { memo, useSyncExternalStore } from 'react'
 import {
   type ChapterSummary,
+  manuscriptCountsWords,
   type ProjectLanguage,
   USUAL_CHAPTER_WORD_COUNT,
 } from '../../../../../shared/novel/index.ts'
 import type { NumberStore } from '../../../../editor/index.ts'
 import { Button, Heading, showWholeWhenCutOff, Text } from '../../../../kit/index.ts'
-import { manuscriptCountsWords, useTranslation } from '../../../../shell/index.ts'
+import { useTranslation } from '../../../../shell/index.ts'
 import { ChapterHistory } from '../history/chapter-history.tsx'
 import type { ChapterHistoryActions } from '../history/use-chapter-history.tsx'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
