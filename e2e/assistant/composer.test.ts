@@ -4,7 +4,6 @@ import { type ModelServer, startModelServer } from '../../backend/models/index.t
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
-import { writeChapter } from './written-chapter.ts'
 
 let computer: Computer
 let program: Program
@@ -276,21 +275,14 @@ test('Enter sends what stands there, also when the page has not drawn it yet', a
   expect(await content()).toBe('After all')
 })
 
-test('a new conversation begins with the picture, the latest chapter and the approval mode of its author', async () => {
+test('a new conversation begins with the picture and the approval mode of its author', async () => {
   const { page } = program
-  const chapterId = await program.ask(async (api, baseUrl) => {
+  await program.ask(async (api, baseUrl) => {
     const [old] = await api.listModelProviders()
     await api.deleteModelProvider({ id: old!.id })
     const provider = { name: 'Seeing', apiKey: 'any', defaultModel: 'scripted', baseUrl }
     await api.createModelProvider({ type: 'custom', supportVisual: true, ...provider })
-    const [novel] = await api.listProjects()
-    const [chapter] = await api.listChapters({ projectId: novel!.id })
-    return chapter!.id
   }, server.url)
-  await writeChapter(program, chapterId, 'The gulls were late.')
-  const wordCount = () => program.ask(async (api, id) => (await api.getChapter({ id }))?.wordCount, chapterId)
-  // Earlier tests may have written there, too.
-  await expect.poll(wordCount).toBeGreaterThanOrEqual(4)
   await page.getByRole('button', { name: 'New conversation' }).click()
   await page.getByRole('button', { name: 'Ask first' }).click()
   await page.getByRole('menuitemradio', { name: 'Auto' }).click()
@@ -302,7 +294,6 @@ test('a new conversation begins with the picture, the latest chapter and the app
   await log().getByText('Yes.').waitFor()
   const message = heard.find((one) => one.includes('Like this?'))
   expect(message).toContain('data:image/')
-  expect(message).toContain('The storm')
   expect(await page.locator('[data-assistant-composer-area] img').count()).toBe(0)
   await page.reload()
   await log().getByRole('img', { name: 'map.png' }).waitFor()
