@@ -87,7 +87,7 @@ test('beside the conversation chapters stay right, whatever happens to them in a
   expect(await dock(page).getByText('Changes: 1').count()).toBe(0)
 })
 
-test('of a long novel every chapter opens', async () => {
+test('of a long novel every chapter opens, and the list keeps its place behind it', async () => {
   const { page } = talk
   await talk.program.ask(async (api, { projectId }) => {
     for (let number = 1; number <= 120; number++)
@@ -103,6 +103,17 @@ test('of a long novel every chapter opens', async () => {
     .getByRole('button', { name: /Tide 112/ })
     .click()
   await dock(page).getByRole('heading', { name: 'Tide 112' }).waitFor()
+  await talk.program.ask(async (api, { projectId }) => {
+    const chapters = await api.listChapters({ projectId })
+    const { id } = chapters.find(({ title }) => title === 'Tide 112')!
+    await api.updateChapter({ id, title: 'Spring tide' })
+  }, novel)
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await dock(page).getByRole('button', { name: 'Spring tide', exact: true }).waitFor()
+  await dock(page).getByRole('button', { name: 'All chapters' }).click()
+  await dock(page)
+    .getByRole('button', { name: /Spring tide not/ })
+    .click()
   await dock(page).getByRole('button', { name: 'Close', exact: true }).click()
 })
 

@@ -1,5 +1,6 @@
 import { BookOpen, PanelRightClose, X } from 'lucide-react'
-import { useCallback, useEffect, useRef } from 'react'
+import { Activity, useCallback, useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { Button, Icon } from '../../kit/index.ts'
 import { cn, ErrorBoundary, useTranslation } from '../../shell/index.ts'
 import { useNovelLanguage } from '../cards/novel-language.tsx'
@@ -22,16 +23,32 @@ export function NovelDock({ sessionId, projectId }: NovelDockProps) {
   const { tabs, activeTabId } = useDockTabs(sessionId)
   const { openArtifactTab, closeArtifactTab } = useDockStore()
   const active = tabs.find(({ id }) => id === activeTabId)
+  const dock = useRef<HTMLElement>(null)
   const openChapter = useCallback(
     (chapterId: string, title: string) =>
-      openArtifactTab(sessionId, { kind: 'chapter', chapterId, projectId, title }),
+      turnPage(dock.current, () =>
+        openArtifactTab(sessionId, { kind: 'chapter', chapterId, projectId, title }),
+      ),
     [openArtifactTab, sessionId, projectId],
   )
+  const close = (id: string) => turnPage(dock.current, () => closeArtifactTab(sessionId, id))
   useNewPlanInFront(sessionId)
   return (
-    <aside aria-label={t('ai.assistant.dock.title')} className="flex h-full min-h-0 flex-col">
-      <TabStrip sessionId={sessionId} tabs={tabs} activeTabId={activeTabId} hasNovel={Boolean(projectId)} />
-      {active ? (
+    <aside ref={dock} aria-label={t('ai.assistant.dock.title')} className="flex h-full min-h-0 flex-col">
+      <TabStrip
+        sessionId={sessionId}
+        tabs={tabs}
+        activeTabId={activeTabId}
+        hasNovel={Boolean(projectId)}
+        onClose={close}
+      />
+      {projectId && (
+        // Behind a tab it keeps its place and its closed volumes, and asks for nothing.
+        <Activity mode={active ? 'hidden' : 'visible'}>
+          <NovelBrowser key={projectId} projectId={projectId} onOpenChapter={openChapter} />
+        </Activity>
+      )}
+      {active && (
         <ErrorBoundary
           resetKey={active}
           fallback={<p className="p-6">{t('ai.assistant.artifact.unreadable')}</p>}
@@ -40,14 +57,20 @@ export function NovelDock({ sessionId, projectId }: NovelDockProps) {
             key={active.id}
             artifact={active.ref}
             sessionId={sessionId}
-            onClose={() => closeArtifactTab(sessionId, active.id)}
+            onClose={() => close(active.id)}
           />
         </ErrorBoundary>
-      ) : (
-        projectId && <NovelBrowser key={projectId} projectId={projectId} onOpenChapter={openChapter} />
       )}
     </aside>
   )
+}
+
+/** What the author has used goes with its page: the next one takes the keyboard. */
+function turnPage(dock: HTMLElement | null, change: () => void): void {
+  flushSync(change)
+  const pages = dock?.querySelectorAll<HTMLElement>('[role="region"], [data-list-row] [tabindex="0"]') ?? []
+  const shown = [...pages].find((page) => page.checkVisibility())
+  shown?.focus({ preventScroll: true })
 }
 
 interface TabStripProps {
@@ -55,10 +78,11 @@ interface TabStripProps {
   tabs: readonly DockTab[]
   activeTabId: string | null
   hasNovel: boolean
+  onClose: (id: string) => void
 }
 
 /** Its tabs stand on the sheet like index tabs. */
-function TabStrip({ sessionId, tabs, activeTabId, hasNovel }: TabStripProps) {
+function TabStrip({ sessionId, tabs, activeTabId, hasNovel, onClose }: TabStripProps) {
   const { t } = useTranslation()
   const { focusArtifactTab, setDockCollapsed } = useDockStore()
   const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
@@ -78,7 +102,13 @@ function TabStrip({ sessionId, tabs, activeTabId, hasNovel }: TabStripProps) {
       )}
       <ul className="flex min-w-0 grow self-end overflow-x-auto [scrollbar-width:none]">
         {tabs.map((tab) => (
-          <StripTab key={tab.id} sessionId={sessionId} tab={tab} isActive={tab.id === activeTabId} />
+          <StripTab
+            key={tab.id}
+            sessionId={sessionId}
+            tab={tab}
+            isActive={tab.id === activeTabId}
+            onClose={onClose}
+          />
         ))}
       </ul>
       <Button
@@ -95,16 +125,17 @@ interface StripTabProps {
   sessionId: string
   tab: DockTab
   isActive: boolean
+  onClose: (id: string) => void
 }
 
-function StripTab({ sessionId, tab: { id, ref }, isActive }: StripTabProps) {
+function StripTab({ sessionId, tab: { id, ref }, isActive, onClose }: StripTabProps) {
   const { t } = useTranslation()
   const item = useRef<HTMLLIElement>(null)
   useEffect(() => {
     if (isActive) item.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [isActive])
   const language = useNovelLanguage()
-  const { focusArtifactTab, closeArtifactTab } = useDockStore()
+  const focusArtifactTab = useDockStore((dock) => dock.focusArtifactTab)
   const label = artifactLabel(ref, t)
   const isAuthors = Boolean(artifactTitle(ref))
   return (
@@ -119,28 +150,36 @@ function StripTab({ sessionId, tab: { id, ref }, isActive }: StripTabProps) {
       <button
         type="button"
         aria-current={isActive || undefined}
-        // Of many tabs only the signs are left.
+        // Of many tabs only the signs are left: a name without room goes to a second line, which nobody sees.
         title={label}
         onClick={() => focusArtifactTab(sessionId, id)}
-        className="flex h-full w-full max-w-37 min-w-0 items-center gap-1.5 rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
+        className="flex h-full w-full max-w-37 min-w-0 flex-wrap gap-x-1.5 overflow-hidden rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
       >
-        <Icon icon={artifactIcon(ref)} size="sm" color={isActive ? 'accent' : 'secondary'} />
-        <span lang={isAuthors ? language : undefined} className={cn('truncate', isAuthors && 'manuscript')}>
+        <span className="flex h-8 items-center">
+          <Icon icon={artifactIcon(ref)} size="sm" color={isActive ? 'accent' : 'secondary'} />
+        </span>
+        <span
+          lang={isAuthors ? language : undefined}
+          className={cn('min-w-8 flex-1 truncate text-start', isAuthors && 'manuscript', 'leading-8')}
+        >
           {label}
         </span>
       </button>
-      <Button
-        variant="ghost"
-        size="sm"
-        isIconOnly
-        icon={X}
-        label={`${t('ai.assistant.artifact.close')}: ${label}`}
-        onClick={() => closeArtifactTab(sessionId, id)}
-        className={cn(
-          'absolute end-0.5 top-1.5 size-5 bg-(--color-background-body) opacity-0 group-focus-within/tab:opacity-100 group-hover/tab:opacity-100',
-          isActive && 'bg-(--color-background-surface)',
-        )}
-      />
+      {/* On a tab of which only the sign is left, it would take the clicks that are meant for the tab. */}
+      <div className="@container pointer-events-none absolute inset-0">
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={X}
+          label={`${t('ai.assistant.artifact.close')}: ${label}`}
+          onClick={() => onClose(id)}
+          className={cn(
+            'absolute end-0.5 top-1.5 size-5 bg-(--color-background-body) opacity-0 focus-visible:opacity-100 @min-[72px]:pointer-events-auto @min-[72px]:group-focus-within/tab:opacity-100 @min-[72px]:group-hover/tab:opacity-100',
+            isActive && 'bg-(--color-background-surface)',
+          )}
+        />
+      </div>
     </li>
   )
 }

@@ -1,7 +1,9 @@
+import { useEffect } from 'react'
 import { create } from 'zustand'
 import { accountStorage } from '../../../shell/index.ts'
-import type { ArtifactTabRef } from './artifact.ts'
-import { closeTab, type DockTabsState, NO_TABS, openTab } from './tabs.ts'
+import { artifactTitle } from './artifact-name.tsx'
+import { type ArtifactTabRef, tabKey } from './artifact.ts'
+import { closeTab, type DockTabsState, NO_TABS, openTab, retitleTab } from './tabs.ts'
 
 interface DockState {
   dockTabsBySession: Readonly<Record<string, DockTabsState>>
@@ -9,6 +11,8 @@ interface DockState {
   isCollapsed: boolean
   openArtifactTab: (sessionId: string, ref: ArtifactTabRef) => void
   closeArtifactTab: (sessionId: string, id: string) => void
+  /** In every conversation beside which it lies open. */
+  retitleArtifact: (id: string, title: string) => void
   /** Null shows the novel. */
   focusArtifactTab: (sessionId: string, id: string | null) => void
   setDockCollapsed: (isCollapsed: boolean) => void
@@ -28,6 +32,12 @@ export const useDockStore = create<DockState>()((set) => {
     isCollapsed: accountStorage.getItem(COLLAPSED_KEY) === 'true',
     openArtifactTab: (sessionId, ref) => change(sessionId, (state) => openTab(state, ref, ++opened)),
     closeArtifactTab: (sessionId, id) => change(sessionId, (state) => closeTab(state, id)),
+    retitleArtifact: (id, title) =>
+      set(({ dockTabsBySession: all }) => ({
+        dockTabsBySession: Object.fromEntries(
+          Object.entries(all).map(([sessionId, state]) => [sessionId, retitleTab(state, id, title)]),
+        ),
+      })),
     focusArtifactTab: (sessionId, activeTabId) => change(sessionId, ({ tabs }) => ({ tabs, activeTabId })),
     setDockCollapsed(isCollapsed) {
       accountStorage.setItem(COLLAPSED_KEY, String(isCollapsed))
@@ -38,3 +48,13 @@ export const useDockStore = create<DockState>()((set) => {
 
 export const useDockTabs = (sessionId: string): DockTabsState =>
   useDockStore(({ dockTabsBySession }) => dockTabsBySession[sessionId] ?? NO_TABS)
+
+/** A tab keeps the title that was known when it was opened, until its viewer knows a newer one. */
+export function useCurrentTitle(ref: ArtifactTabRef, title: string | undefined): void {
+  const retitleArtifact = useDockStore((dock) => dock.retitleArtifact)
+  const id = tabKey(ref)
+  const isNew = title !== undefined && title !== artifactTitle(ref)
+  useEffect(() => {
+    if (isNew) retitleArtifact(id, title)
+  }, [isNew, id, title, retitleArtifact])
+}

@@ -34,6 +34,19 @@ export function openTab(
   return { tabs: [...tabs.filter((one) => one !== oldest), tab], activeTabId: id }
 }
 
+/** What a tab shows may get another title while it stands open. */
+export function retitleTab({ tabs, activeTabId }: DockTabsState, id: string, title: string): DockTabsState {
+  return {
+    tabs: tabs.map((tab) => (tab.id === id ? { ...tab, ref: retitled(tab.ref, title) } : tab)),
+    activeTabId,
+  }
+}
+
+function retitled(ref: ArtifactTabRef, title: string): ArtifactTabRef {
+  if (ref.kind === 'chapter') return { ...ref, title }
+  return ref.kind === 'asset' || ref.kind === 'plotline' ? { ...ref, name: title } : ref
+}
+
 /** The tab to the right takes its place in front, else the one to the left. */
 export function closeTab(state: DockTabsState, id: string): DockTabsState {
   const place = state.tabs.findIndex((tab) => tab.id === id)

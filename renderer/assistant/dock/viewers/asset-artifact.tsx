@@ -11,6 +11,7 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
 
 interface AssetArtifactProps {
@@ -19,7 +20,8 @@ interface AssetArtifactProps {
 }
 
 /** Somebody or something of the story, as its author has written it down. */
-export function AssetArtifact({ artifact: { assetId, projectId, assetType }, onClose }: AssetArtifactProps) {
+export function AssetArtifact({ artifact, onClose }: AssetArtifactProps) {
+  const { assetId, projectId, assetType } = artifact
   const { t } = useTranslation()
   const openProjectArtifact = useOpenProjectArtifact()
   const read = useRead(
@@ -27,6 +29,7 @@ export function AssetArtifact({ artifact: { assetId, projectId, assetType }, onC
     () => quillVane.getAsset({ id: assetId, ...(projectId && { projectId }) }),
     { refetchOn: NOVEL_CHANGES },
   )
+  useCurrentTitle(artifact, read.value?.name)
   const type = read.value?.type ?? assetType
   const home = projectId ?? read.value?.projectId
   return (

@@ -17,6 +17,7 @@ import {
 import { Disclosure } from '../../transcript/disclosure.tsx'
 import { useChapterLength } from '../chapter-length.ts'
 import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
 import { ChangeInPlace } from './change-in-place.tsx'
 
@@ -39,6 +40,7 @@ export function ChapterReader({ artifact, sessionId, onClose }: ChapterReaderPro
   const isUpdated = useJustWritten(chapterId, read.refresh)
   const { chapter, novel } = read.value ?? {}
   const language = novel?.language
+  useCurrentTitle(artifact, chapter?.title)
   return (
     <ArtifactPage
       title={chapter?.title ?? artifact.title}

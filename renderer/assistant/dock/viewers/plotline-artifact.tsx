@@ -1,5 +1,6 @@
 import { NOVEL_CHANGES, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
 
 interface PlotlineArtifactProps {
@@ -8,16 +9,15 @@ interface PlotlineArtifactProps {
 }
 
 /** What a plotline is about, and where it stands. */
-export function PlotlineArtifact({
-  artifact: { projectId, plotlineId, name },
-  onClose,
-}: PlotlineArtifactProps) {
+export function PlotlineArtifact({ artifact, onClose }: PlotlineArtifactProps) {
+  const { projectId, plotlineId, name } = artifact
   const { t } = useTranslation()
   const read = useRead(
     `dock-plotline:${plotlineId}`,
     async () => (await quillVane.listPlotlines({ projectId })).find(({ id }) => id === plotlineId) ?? null,
     { refetchOn: NOVEL_CHANGES },
   )
+  useCurrentTitle(artifact, read.value?.name)
   return (
     <ArtifactPage
       title={read.value?.name ?? name}
