@@ -33,8 +33,14 @@ export function formatToolAnswerText(
     .join('\n')
 }
 
-function noteOn({ toolName, verdict, wasApproved, hasResult }: NeutralToolCall, language: NarrativeLanguage) {
+function noteOn(
+  { toolName, verdict, wasApproved, hasResult, result }: NeutralToolCall,
+  language: NarrativeLanguage,
+) {
   const { notes, obsoleteApproval, obsoleteDocumentApproval } = assistantRuntimeCopy[language]
+  // A refusal says itself what has to be different; "call again" would speak against it.
+  if (verdict.note === 'not_started' && (result as { ok?: unknown } | null | undefined)?.ok === false)
+    return null
   // The program ended between the author's consent and the call, and much can have changed since.
   if (wasApproved && !hasResult && verdict.note === 'not_started')
     return toolRow(toolName)?.approval === 'by-document' ? obsoleteDocumentApproval : obsoleteApproval
