@@ -15,6 +15,11 @@ import { createStreams } from './streams.ts'
 type Requests = typeof REQUESTS
 type Pushes = typeof PUSHES
 
+/** A page may hand over a file as it is: it arrives as its bytes. */
+type Sent<Input> = Input extends { bytes: Uint8Array }
+  ? Omit<Input, 'bytes'> & { bytes: Uint8Array | Blob }
+  : Input
+
 /** A member that takes plain values gets them one by one, all others one record or nothing. */
 type RequestArguments<K extends RequestKey> = Requests[K] extends {
   takes: infer Names extends readonly string[]
@@ -27,8 +32,8 @@ type RequestArguments<K extends RequestKey> = Requests[K] extends {
   : RequestInput<K> extends void
     ? []
     : undefined extends RequestInput<K>
-      ? [input?: RequestInput<K>]
-      : [input: RequestInput<K>]
+      ? [input?: Sent<RequestInput<K>>]
+      : [input: Sent<RequestInput<K>>]
 type RequestMember<K extends RequestKey> = (...args: RequestArguments<K>) => Promise<RequestResult<K>>
 
 type PayloadOf<K extends PushKey> = K extends keyof typeof PAYLOADS

@@ -1,5 +1,5 @@
 import type { HostConnection } from '../../shared/host-connection.ts'
-import type { PageNews, PageSettings, RequestMessage, ToPage } from './messages.ts'
+import type { PageNews, PageSettings, ToPage } from './messages.ts'
 import type { join, pack, unpack } from './packing.ts'
 
 /**
@@ -7,14 +7,18 @@ import type { join, pack, unpack } from './packing.ts'
  * reaches the main process. Only their source text arrives in the page, so each function uses nothing but its
  * parameters and the browser.
  */
-export function openConnection(unpacked: typeof unpack): HostConnection {
+export function openConnection({ pack: packed, join: joined, unpack: unpacked }: Packing): HostConnection {
   const answers = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   const listeners = new Map<string, Set<(payload: unknown) => void>>()
-  const early: RequestMessage[] = []
+  const early: Leaving[] = []
   let port: MessagePort | undefined
   let lastId = 0
 
-  // Messages come packed: to clone a large one from world to world takes four times as long as to read it.
+  // Messages go from world to world packed: to clone a large one takes four times as long as to read it.
+  const send = (leaving: Leaving) => {
+    const { message } = leaving
+    port?.postMessage(leaving, message instanceof Uint8Array ? [message.buffer] : [])
+  }
   const hear = ({ data }: MessageEvent<string | Uint8Array>) => {
     const message = unpacked(data) as ToPage
     if ('push' in message) {
@@ -39,17 +43,21 @@ export function openConnection(unpacked: typeof unpack): HostConnection {
     event.stopImmediatePropagation()
     port = event.ports[0]!
     port.onmessage = hear
-    for (const message of early.splice(0)) port.postMessage(message)
+    early.splice(0).forEach(send)
   }
   addEventListener('message', takePort, true)
 
   return {
     request: (channel, args) =>
       new Promise((resolve, reject) => {
-        const message = { id: ++lastId, channel, args }
-        if (port) port.postMessage(message)
-        else early.push(message)
-        answers.set(message.id, { resolve, reject })
+        const id = ++lastId
+        // Throws for what cannot be written down at all, such as a value that holds itself.
+        const { text, bytes, files } = packed({ id, channel, args })
+        const whole = bytes.length || files.length ? joined({ text, bytes }) : text
+        const leaving = { id, message: files.length ? new Blob([whole, ...files]) : whole }
+        if (port) send(leaving)
+        else early.push(leaving)
+        answers.set(id, { resolve, reject })
       }),
     listen(channel, listener) {
       const own = (payload: unknown) => listener(payload)
@@ -69,6 +77,13 @@ declare function toHost(text: string): void
 export interface Packing {
   pack: typeof pack
   join: typeof join
+  unpack: typeof unpack
+}
+
+/** A request on its way from the page's own world to the isolated one. */
+interface Leaving {
+  id: number
+  message: string | Uint8Array<ArrayBuffer> | Blob
 }
 
 /** Connects the page's end with the main process; the result tells the main process what the page does. */
@@ -84,14 +99,18 @@ export function connectToHost(
     if (!response.ok) throw new Error(`The program refused a large message (${response.status})`)
     return response
   }
-  const send = async (request: RequestMessage) => {
-    const message = packed(request)
-    if (!message.bytes.length && message.text.length < large) return toHost(message.text)
-    const { id } = request
-    const whole = joined(message)
+  const send = async ({ id, message }: Leaving) => {
+    if (typeof message === 'string' && message.length < large) return toHost(message)
+    const whole = typeof message === 'string' ? joined({ text: message, bytes: [] }) : message
+    const size = whole instanceof Blob ? whole.size : whole.length
+    // A file is read as it leaves, so that the page never holds all of it.
+    const read = async (from: number) =>
+      whole instanceof Blob
+        ? new Uint8Array(await whole.slice(from, from + part).arrayBuffer())
+        : whole.subarray(from, from + part)
     let at = 0
-    for (; at + part < whole.length; at += part) await ask(`part/${id}`, whole.subarray(at, at + part))
-    await ask(`last/${id}`, whole.subarray(at))
+    for (; at + part < size; at += part) await ask(`part/${id}`, await read(at))
+    await ask(`last/${id}`, await read(at))
   }
   const collect = async (ticket: string) => {
     const parts: ArrayBuffer[] = []
@@ -105,9 +124,12 @@ export function connectToHost(
   }
 
   const failure = (id: number, error: unknown) => packed({ id, error: String(error) }).text
-  port.onmessage = ({ data }: MessageEvent<RequestMessage>) => {
-    // Also what cannot be written down at all, such as a value that holds itself.
-    send(data).catch((error) => port.postMessage(failure(data.id, error)))
+  port.onmessage = ({ data }: MessageEvent<Leaving>) => {
+    // A file may have changed or gone since the author chose it.
+    send(data).catch((error) => {
+      port.postMessage(failure(data.id, error))
+      ask(`forget/${data.id}`).catch(() => {})
+    })
   }
 
   // Pushes keep their order, and an answer never overtakes a push sent before it; nothing waits for a large

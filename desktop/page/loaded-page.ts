@@ -77,6 +77,11 @@ export class LoadedPage {
     return undefined
   }
 
+  /** The rest of it will not come. */
+  forget(id: number) {
+    this.#arriving.delete(id)
+  }
+
   /** Hands out the next part of a large message. */
   nextPart(ticket: string): { bytes: Uint8Array; isLast: boolean } | undefined {
     const rest = this.#leaving.get(ticket)

@@ -6,6 +6,8 @@
 interface Packed {
   text: string
   bytes: Uint8Array[]
+  /** What a page hands over without reading it: these arrive as bytes, behind the others. */
+  files: Blob[]
 }
 
 /** Where a Uint8Array was taken out of the value, and how long it is. */
@@ -16,12 +18,19 @@ interface Taken {
 
 export function pack(value: object): Packed {
   const bytes: Uint8Array[] = []
+  const files: Blob[] = []
   const taken: Taken[] = []
+  const takenFiles: Taken[] = []
   // Copies only the branches that hold bytes; everything else goes to JSON as it is.
   const without = (field: object, path: string[]): unknown => {
     if (field instanceof Uint8Array) {
       bytes.push(field)
       taken.push({ path: [...path], length: field.length })
+      return null
+    }
+    if (field instanceof Blob) {
+      files.push(field)
+      takenFiles.push({ path: [...path], length: field.size })
       return null
     }
     const fields = field as Record<string, unknown>
@@ -39,11 +48,12 @@ export function pack(value: object): Packed {
     return copy ?? field
   }
   const rest = without(value, [])
-  return { text: JSON.stringify(bytes.length ? { taken, rest } : { rest }), bytes }
+  const all = [...taken, ...takenFiles]
+  return { text: JSON.stringify(all.length ? { taken: all, rest } : { rest }), bytes, files }
 }
 
-/** One block of bytes: the length of the text, the text, then the bytes one after another. */
-export function join({ text, bytes }: Packed): Uint8Array<ArrayBuffer> {
+/** One block of bytes: the length of the text, the text, then the bytes one after another. Files are to follow. */
+export function join({ text, bytes }: Omit<Packed, 'files'>): Uint8Array<ArrayBuffer> {
   const encoded = new TextEncoder().encode(text)
   const whole = new Uint8Array(4 + encoded.length + bytes.reduce((sum, { length }) => sum + length, 0))
   new DataView(whole.buffer).setUint32(0, encoded.length)

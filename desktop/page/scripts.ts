@@ -14,12 +14,13 @@ export const PART = 2 << 20
 /** Of what a page sends: the browser copies each part on the page's own thread, and larger ones stall it. */
 const SENT_PART = 128 << 10
 
+const PACKING = `{ pack: ${String(pack)}, join: ${String(join)}, unpack: ${String(unpack)} }`
+
 export function isolatedScript(window: WindowSettings): string {
   const settings: PageSettings = { ...window, path: HOST_PATH, large: LARGE, part: SENT_PART }
-  const packing = `{ pack: ${String(pack)}, join: ${String(join)} }`
   return `if (window === window.top && location.origin === ${JSON.stringify(settings.origin)}) {
     const settings = ${JSON.stringify(settings)}
-    const tell = (${String(connectToHost)})(settings, ${packing});
+    const tell = (${String(connectToHost)})(settings, ${PACKING});
     (${String(watchPage)})(settings, tell);
     const tools = (${String(inputTools)})();
     (${String(keepKeys)})(settings, tell, tools);
@@ -29,7 +30,7 @@ export function isolatedScript(window: WindowSettings): string {
 
 export function bridgeScriptFor(origin: string, bridgeScript: string): string {
   return `if (window === window.top && location.origin === ${JSON.stringify(origin)})
-    ((hostConnection) => {\n${bridgeScript}\n})((${String(openConnection)})(${String(unpack)}))`
+    ((hostConnection) => {\n${bridgeScript}\n})((${String(openConnection)})(${PACKING}))`
 }
 
 function watchPage({ smallest, asksBeforeClose }: PageSettings, tell: (news: Partial<PageNews>) => void) {

@@ -69,6 +69,10 @@ export class PrivateOrigin {
       const part = window.page.nextPart(name)
       return part ? { status: part.isLast ? 200 : 206, headers: UNCACHED, body: part.bytes } : { status: 404 }
     }
+    if (task === 'forget') {
+      window.page.forget(Number(name))
+      return { status: 204 }
+    }
     // The answer takes its own way, so that no request of the browser stays open while the program works.
     const bytes = (request.postDataEntries ?? []).map((entry) => entry.bytes)
     const message = window.page.takePart(Number(name), bytes, task === 'last')

@@ -1,7 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { createSocket } from 'node:dgram'
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HostConnection } from '../../shared/host-connection.ts'
 import type { PageRequest } from '../host.ts'
@@ -30,7 +31,7 @@ test('requests carry values and bytes both ways, and tell where the page is', as
     const value = {
       text: 'é\u2028',
       $bytes: 0,
-      parts: [{ cover: bytes.subarray(1, 4) }, bytes, new Uint8Array()],
+      parts: [{ cover: bytes.subarray(1, 4) }, new Blob([bytes]), new Uint8Array(), bytes],
     }
     const back = (await connection.request('echo', [value])) as { url: string; args: [typeof value] }
     const [{ parts, ...rest }] = back.args
@@ -38,8 +39,10 @@ test('requests carry values and bytes both ways, and tell where the page is', as
       url: back.url,
       rest,
       cover: [...(parts[0] as { cover: Uint8Array }).cover],
-      isSame: (parts[1] as Uint8Array).every((byte, index) => byte === bytes[index]),
-      lengths: parts.map((part) => (part as Uint8Array).length),
+      isSame: [parts[1], parts[3]].every((part) =>
+        (part as Uint8Array).every((byte, index) => byte === bytes[index]),
+      ),
+      lengths: parts.map((part) => (part as unknown as Uint8Array).length),
       long: ((await connection.request('echo', ['ö'.repeat(100_000)])) as { args: string[] }).args[0]?.length,
       failure: await connection.request('fail', []).catch((error) => [error instanceof Error, error.message]),
       unspeakable: await connection.request('echo', [5n]).catch((error) => error instanceof Error),
@@ -50,11 +53,30 @@ test('requests carry values and bytes both ways, and tell where the page is', as
     rest: { text: 'é\u2028', $bytes: 0 },
     cover: [7, 14, 21],
     isSame: true,
-    lengths: [undefined, 5_000_000, 0],
+    lengths: [undefined, 5_000_000, 0, 5_000_000],
     long: 100_000,
     failure: [true, 'The chapter is locked'],
     unspeakable: true,
   })
+})
+
+test('a file that is gone before it was read fails its request, and no other', async () => {
+  const { window, page } = await openPage()
+  window.onRequest(async ({ args }) => args.length)
+  const notes = join(mkdtempSync(join(tmpdir(), 'files-')), 'notes.txt')
+  writeFileSync(notes, 'tide '.repeat(100_000))
+  await page.evaluate(() =>
+    document.body.append(Object.assign(document.createElement('input'), { type: 'file' })),
+  )
+  await page.locator('input').setInputFiles(notes)
+  // The browser looks at a file only when the page wants to know something of it.
+  const chosen = await page.evaluateHandle(() => new Blob([document.querySelector('input')!.files![0]!]))
+  rmSync(dirname(notes), { recursive: true })
+  const answers = await chosen.evaluate(async (file) => [
+    await connection.request('save', [file]).catch(() => 'failed'),
+    await connection.request('next', [1]),
+  ])
+  expect(answers).toEqual(['failed', 1])
 })
 
 test('a request may stay open and carry 32 MiB while others pass', async () => {

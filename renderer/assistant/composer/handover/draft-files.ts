@@ -51,11 +51,11 @@ async function saveFile(
   // Films and music would travel far to be refused.
   if (/^(?:video|audio)\//.test(file.type)) return REFUSALS.unsupported
   if (file.size > MAX_ATTACHMENT_BYTES) return REFUSALS.too_large
-  const bytes = await file.arrayBuffer().catch(() => undefined)
-  // A folder looks like a file until somebody reads it.
-  if (!bytes) return REFUSALS.unsupported
+  // A folder looks like a file until somebody reads it; on some systems like an empty one.
+  const start = file.size > 0 ? file.slice(0, 1) : file
+  if (!(await start.arrayBuffer().catch(() => undefined))) return REFUSALS.unsupported
   await persistDraft()
-  const saved = await quillVane.attachments.save({ sessionId, name: file.name, bytes: new Uint8Array(bytes) })
+  const saved = await quillVane.attachments.save({ sessionId, name: file.name, bytes: file })
   if (saved.status === 'saved') return undefined
   return saved.status === 'unreadable' ? REFUSALS[saved.reason] : 'ai.assistant.attachments.failed'
 }

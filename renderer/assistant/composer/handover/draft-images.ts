@@ -61,8 +61,7 @@ export function removeDraftImages(sessionId: string, keys: readonly string[]): v
 
 async function importImage(sessionId: string, { key, name, file }: DraftImage): Promise<void> {
   try {
-    const bytes = new Uint8Array(await (await fitPhoto(file!)).arrayBuffer())
-    const image = await quillVane.assistantImages.import({ name, bytes })
+    const image = await quillVane.assistantImages.import({ name, bytes: await fitPhoto(file!) })
     change(sessionId, (images) =>
       images.some((one) => one.key !== key && one.image?.id === image.id)
         ? images.filter((one) => one.key !== key)

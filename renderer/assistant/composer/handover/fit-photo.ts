@@ -1,4 +1,5 @@
 import { MAX_ASSISTANT_IMAGE_SIDE, MAX_IMAGE_IMPORT_BYTES } from '../../../../shared/media/index.ts'
+import type { WantedPhoto } from './photo-worker.ts'
 
 /** More than this the picture store doesn't decode. */
 const MAX_PIXELS = 20_000_000
@@ -13,12 +14,20 @@ export async function fitPhoto(file: File): Promise<Blob> {
   const isFitting = file.size <= MAX_IMAGE_IMPORT_BYTES && width * height <= MAX_PIXELS
   if (isFitting || width === 0) return file
   const scale = Math.min(1, MAX_ASSISTANT_IMAGE_SIDE / Math.max(width, height))
-  const [resizeWidth, resizeHeight] = [Math.round(width * scale), Math.round(height * scale)]
-  const bitmap = await createImageBitmap(file, { resizeWidth, resizeHeight, resizeQuality: 'high' })
-  const canvas = new OffscreenCanvas(resizeWidth, resizeHeight)
-  canvas.getContext('2d')!.drawImage(bitmap, 0, 0)
-  bitmap.close()
-  return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 })
+  return await drawn({ file, width: Math.round(width * scale), height: Math.round(height * scale) })
+}
+
+async function drawn(wanted: WantedPhoto): Promise<Blob> {
+  const worker = new Worker(new URL('./photo-worker.ts', import.meta.url), { type: 'module' })
+  try {
+    return await new Promise((resolve, reject) => {
+      worker.addEventListener('message', ({ data }: MessageEvent<Blob>) => resolve(data))
+      worker.addEventListener('error', ({ message }) => reject(new Error(message)))
+      worker.postMessage(wanted)
+    })
+  } finally {
+    worker.terminate()
+  }
 }
 
 /** Nothing is decoded for it. */
