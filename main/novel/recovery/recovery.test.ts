@@ -8,6 +8,7 @@ import {
   seedYjsStateFromContent,
   sha256,
 } from '../documents/index.ts'
+import { Replica } from '../documents/novel-on-disk.ts'
 import {
   captureChapterRecovery,
   captureRecoveryGraph,
@@ -51,7 +52,11 @@ test.each([
 })
 
 test('words since the last checkpoint are in the copy, and the first copy stays', () => {
-  const update = bodyOf('Rain.')
+  const stored = bodyOf('Wind.')
+  const update = new Replica(stored).write('Rain.')
+  connection
+    .prepare("UPDATE chapters SET yjs_state = ?, content = '{}', plain_text = 'Wind.' WHERE id = 'c'")
+    .run(stored)
   appendJournal(
     connection,
     {
@@ -71,7 +76,7 @@ test('words since the last checkpoint are in the copy, and the first copy stays'
   connection.exec("UPDATE chapters SET deleted_at = 1 WHERE id = 'd'")
   captureChapterRecovery(connection, 'd', 'local-delete', env)
   expect(readPackage()).toMatchObject({ reason: 'local-delete' })
-  expect(readPackage().kept.chapter.plain_text).toContain('Rain.')
+  expect(readPackage().kept.chapter.plain_text).toBe('Wind.\n\nRain.')
   expect(connection.prepare('SELECT count(*) FROM chapter_recovery_packages').pluck().get()).toBe(1)
 })
 

@@ -69,10 +69,10 @@ function settled(title: string): string {
   return id
 }
 
-const promise = (opened: string, paidOff: string) =>
+const promise = (opened: string, paidOff: string, id = 'promise') =>
   connection.exec(`
     INSERT INTO plotline_promises (id, project_id, plotline_id, opened_effect_id, paid_off_effect_id, description,
-      created_at, updated_at) VALUES ('promise', '${projectId}', 'storm', 'e ${opened}', 'e ${paidOff}', '', 0, 0)`)
+      created_at, updated_at) VALUES ('${id}', '${projectId}', 'storm', 'e ${opened}', 'e ${paidOff}', '', 0, 0)`)
 const promises = () =>
   connection
     .prepare(
@@ -174,8 +174,9 @@ function removeVolume(...ids: string[]): string {
 
 test('a volume comes back with its chapters and what they promised each other', () => {
   const ids = ['One', 'Two', 'Three'].map(settled)
-  // Opened in a later chapter than the one that keeps it: the order of the chapters must not matter.
+  // Whichever of two chapters comes back first, the other's facts have their new ids already.
   promise('Three', 'One')
+  promise('One', 'Two', 'other')
   const recoveryId = removeVolume(...ids)
   expect(listVolumeRecovery(connection, 0, 50, env)).toMatchObject([{ chapterCount: 3, canRestore: true }])
   expect(copies().every(({ volumeRecoveryId }) => volumeRecoveryId === recoveryId)).toBe(true)
@@ -187,7 +188,9 @@ test('a volume comes back with its chapters and what they promised each other', 
   expect(
     listChapters(connection, projectId).map((chapter) => [chapter.id, chapter.title, chapter.volumeId]),
   ).toEqual(['One', 'Two', 'Three'].map((title, index) => [chapterIds[index], title, answer.volumeId]))
-  expect(promises()).toEqual([{ opened: chapterIds[2], paid: chapterIds[0] }])
+  expect(promises()).toHaveLength(2)
+  expect(promises()).toContainEqual({ opened: chapterIds[2], paid: chapterIds[0] })
+  expect(promises()).toContainEqual({ opened: chapterIds[0], paid: chapterIds[1] })
   expect(restoreVolumePackage(connection, recoveryId, env)).toEqual(answer)
   remove(chapterIds[0]!)
   expect(() => restoreVolumePackage(connection, recoveryId, env)).toThrow(refusal('volume'))

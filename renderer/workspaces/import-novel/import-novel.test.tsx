@@ -38,6 +38,10 @@ test('a manuscript is sent once, and only the pattern at which the author stops 
     { source: { format: 'txt', text: '潮水退了。' }, language: 'en-US' },
     { sourceId: 'held', language: 'en-US', patternSource: '^第.+夜' },
   ])
+  pick('另一部.md', '灯亮了。')
+  await waitFor(() => expect(bridge.importPreview).toHaveBeenCalledTimes(3))
+  const another = { source: { format: 'md', text: '灯亮了。' }, language: 'en-US' }
+  expect(bridge.importPreview).toHaveBeenLastCalledWith(another)
 })
 
 test('the novel gets the chapters as their author has named and joined them', async () => {

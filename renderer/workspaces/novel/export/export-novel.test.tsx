@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ExportNovelInput, ProjectRecord } from '../../../../shared/novel/index.ts'
-import { selectAccountStorage } from '../../../shell/index.ts'
+import { registerEditorSave, selectAccountStorage } from '../../../shell/index.ts'
 import { ExportNovelDialog } from './export-novel-dialog.tsx'
 import { exportPreferencesStore } from './export-settings.ts'
 
@@ -72,6 +72,17 @@ test('an open dialog asks for a preview only after a change', async () => {
   await screen.findByText(/已导出/)
   await new Promise((resolve) => setTimeout(resolve, 700))
   expect(bridge.previewNovelExport.mock.calls.map(([{ format }]) => format)).toEqual(['txt', 'txt'])
+})
+
+test('what an open editor still holds is saved before the novel goes out', async () => {
+  open()
+  await screen.findByText('as txt')
+  const save = vi.fn(async () => {})
+  const forget = registerEditorSave(save)
+  fireEvent.click(screen.getByRole('button', { name: '导出' }))
+  await screen.findByText(/已导出/)
+  forget()
+  expect(save).toHaveBeenCalledBefore(bridge.exportNovel)
 })
 
 test.each([
