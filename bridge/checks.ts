@@ -1,3 +1,4 @@
+import { isRecord } from '../shared/json.ts'
 /**
  * Checks for what the main process pushes. A check answers the value as a page may see it, or `REJECTED`;
  * one bad field rejects the whole message, and a field that no check names is never passed on.
@@ -62,10 +63,10 @@ type Checked<Fields> = { [Name in keyof Fields]: Fields[Name] extends Check<infe
 export const record =
   <Fields extends Record<string, Check<unknown>>>(fields: Fields): Check<Checked<Fields>> =>
   (value) => {
-    if (typeof value !== 'object' || value === null || Array.isArray(value)) return REJECTED
+    if (!isRecord(value)) return REJECTED
     const kept: Record<string, unknown> = {}
     for (const [name, check] of Object.entries(fields)) {
-      const checked = check((value as Record<string, unknown>)[name])
+      const checked = check(value[name])
       if (checked === REJECTED) return REJECTED
       kept[name] = checked
     }

@@ -44,6 +44,7 @@ const SUBJECTS = {
 
 /** Where the tests of other subjects start from; no program code may. */
 const TEST_SCENES = [
+  'main/ipc/ask-as-page.ts',
   'main/novel/documents/novel-on-disk.ts',
   'main/novel/manuscripts/archive-of.ts',
   'main/tools/scripted-conversation.ts',
@@ -83,7 +84,7 @@ function forbiddenImport(from, to) {
   if (subjects.indexOf(toSubject) > subjects.indexOf(fromSubject)) {
     return `${fromSubject} comes before ${toSubject}: use a slot or a port that ${fromSubject} declares`
   }
-  if (from.endsWith('.test.ts') && TEST_SCENES.includes(to.split(sep).join('/'))) return undefined
+  if (isTest(from) && TEST_SCENES.includes(to.split(sep).join('/'))) return undefined
   const door = join(fromTop, toSubject, 'index.ts')
   return to === door ? undefined : `import ${toSubject} through its index.ts`
 }

@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ChapterDetail, ProjectRecord } from '../../shared/novel/index.ts'
 import { readIpcError, type RequestKey } from '../../shared/requests/index.ts'
-import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
+import { askAsPage } from '../ipc/ask-as-page.ts'
+import { clearAccountIpcHandlers } from '../ipc/index.ts'
 import { accountRuntime, type Connection, LocalDatabase } from '../runtime/index.ts'
 import {
   entityIdOf,
@@ -13,8 +14,6 @@ import {
 import { novelSubsystem } from './index.ts'
 import { createWritingTask } from './outline/index.ts'
 
-const ORIGIN = 'https://pages.invalid'
-const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
 const database = new LocalDatabase(':memory:')
 
 beforeAll(() => {
@@ -30,9 +29,8 @@ afterAll(() => {
 })
 
 async function ask(channel: RequestKey, input?: unknown): Promise<unknown> {
-  const args = [{ accountGeneration: accountRuntime.generation }, input]
   try {
-    return await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)
+    return await askAsPage(channel, input as never)
   } catch (error) {
     return readIpcError((error as Error).message)
   }

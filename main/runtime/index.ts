@@ -45,6 +45,7 @@ export {
   rememberLanguage,
 } from './language.ts'
 export { flushFolder, writeDurableFile } from './files/durable-file.ts'
+export { listFolder } from './files/list-folder.ts'
 export { isMissing } from './files/missing.ts'
 export { storageTroubleOf, writeRefusalOf } from './files/storage-trouble.ts'
 export {

@@ -10,17 +10,14 @@ import type {
   RunIdentity,
 } from '../../shared/assistant/index.ts'
 import { type AssistantInteraction, projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
-import type { RequestInput, RequestKey, RequestResult } from '../../shared/requests/index.ts'
 import type { ApprovalTarget } from '../assistant/calls/index.ts'
 import { assistantSubsystem } from '../assistant/index.ts'
-import { answerRequest, clearAccountIpcHandlers, type Page } from '../ipc/index.ts'
+import { askAsPage } from '../ipc/ask-as-page.ts'
+import { clearAccountIpcHandlers } from '../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../models/index.ts'
 import { disposeChapterDocumentServices, novelSubsystem } from '../novel/index.ts'
 import { accountRuntime, configureDataProfile, LocalDatabase } from '../runtime/index.ts'
 import './index.ts'
-
-const ORIGIN = 'https://pages.invalid'
-const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
 
 const folder = join(tmpdir(), `conversation-${process.pid}`)
 configureDataProfile(false, folder)
@@ -32,6 +29,7 @@ export class ScriptedConversation {
   readonly database = new LocalDatabase(':memory:')
   readonly server: ModelServer
   readonly sessionId = 's'
+  readonly ask = askAsPage
   /** What the model says next; a function sees what it was asked. */
   answers: (Answer | ((messages: readonly ChatMessage[]) => Answer))[] = []
   /** What the author points at in the messages that follow. */
@@ -73,11 +71,6 @@ export class ScriptedConversation {
     conversation.model.providerId = id
     await conversation.ask('aiAssistantCreateSession', { ...(await prepare(database)), id: sessionId })
     return conversation
-  }
-
-  async ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): Promise<RequestResult<K>> {
-    const args = [{ accountGeneration: accountRuntime.generation }, input]
-    return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
   }
 
   /** Sends a message and lets the model answer with these, one request after the other. */

@@ -57,7 +57,7 @@ export { useModelProviders } from './models/use-model-providers.ts'
 export { servingModel, useWorkloadModels } from './models/use-workload-models.ts'
 export { NotificationRow } from './notifications/notification-row.tsx'
 export { outcomeKeys, reasonKeys } from './notifications/outcomes.ts'
-export { useNotificationPage } from './notifications/use-notification-page.ts'
+export { NOTIFICATION_CHANGES, useNotificationPage } from './notifications/use-notification-page.ts'
 export {
   formatNotificationTime,
   isAuthorsTitle,

@@ -6,6 +6,8 @@ export const EVENT_INVOLVED_RELATION_TYPE = '参与'
 /** Holds it true, holds it possible, holds it false, has lost or never had this knowledge. */
 export const CLAIM_STANCES = ['believes', 'suspects', 'rejects', 'unknown'] as const
 export type ClaimStance = (typeof CLAIM_STANCES)[number]
+export const isClaimStance = (value: unknown): value is ClaimStance =>
+  CLAIM_STANCES.some((stance) => stance === value)
 
 export const EVENT_AWARENESS = ['aware', 'unknown'] as const
 export type EventAwareness = (typeof EVENT_AWARENESS)[number]

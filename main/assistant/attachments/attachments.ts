@@ -9,9 +9,9 @@ import {
 import { isLanguage, type Language } from '../../../shared/text/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import type { PlainTextAnswer } from '../../novel/manuscripts/index.ts'
-import { type Connection, type LocalDatabase, writeDurableFile } from '../../runtime/index.ts'
+import { type Connection, listFolder, type LocalDatabase, writeDurableFile } from '../../runtime/index.ts'
 import { authorSessionClause } from '../record/index.ts'
-import { getSessionAttachmentDir, listFolder, textPlaceOf } from './folder.ts'
+import { getSessionAttachmentDir, textPlaceOf } from './folder.ts'
 import { readStoredName, storedNameOf } from './names.ts'
 import { makePlainText, type PlainTextMaker } from './text-thread.ts'
 

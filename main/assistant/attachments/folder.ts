@@ -1,8 +1,8 @@
-import { rm, readdir } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AppIpcError } from '../../ipc/index.ts'
 import {
-  isMissing,
+  listFolder,
   type LocalDatabase,
   type LocalDataPaths,
   localDataPaths,
@@ -26,15 +26,6 @@ export function getSessionAttachmentDir(sessionId: string, paths: LocalDataPaths
 
 /** Where the text of a file lies, without an ending. */
 export const textPlaceOf = (folder: string, file: string): string => join(folder, HIDDEN, file)
-
-export async function listFolder(path: string): Promise<string[]> {
-  try {
-    return await readdir(path)
-  } catch (error) {
-    if (isMissing(error)) return []
-    throw error
-  }
-}
 
 /**
  * Deletes the files of conversations that are gone, and what a crash has left of files that were never whole. Called

@@ -1,5 +1,6 @@
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import { RUN_EVENTS, type RunEventPayload, type RunEventType } from '../../../shared/assistant/run-events.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 import {
   type Connection,
   type LocalDatabase,
@@ -115,15 +116,4 @@ export function readJournalTexts(
   for (const { stepSequence, text } of segments.values())
     if (text) texts.set(stepSequence, (texts.get(stepSequence) ?? '') + text)
   return texts
-}
-
-export function parsedRecord(json: string | null): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(json ?? '')
-    return typeof value === 'object' && value !== null && !Array.isArray(value)
-      ? (value as Record<string, unknown>)
-      : {}
-  } catch {
-    return {}
-  }
 }

@@ -4,10 +4,11 @@ import type {
   AssistantMessagePart,
   ComposerSegment,
 } from '../../../shared/assistant/index.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 import { type AssistantImageReference, parseAssistantImages } from '../../../shared/media/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
-import { parsedRecord, readJournalTexts } from './journal.ts'
+import { readJournalTexts } from './journal.ts'
 import { recordPorts } from './ports.ts'
 
 /**

@@ -6,8 +6,8 @@ import sharp from 'sharp'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import type { AssistantMessage, PushedEvent } from '../../../shared/assistant/index.ts'
-import type { RequestInput, RequestKey, RequestResult } from '../../../shared/requests/index.ts'
-import { answerRequest, clearAccountIpcHandlers, type Page, setPushTargets } from '../../ipc/index.ts'
+import { askAsPage } from '../../ipc/ask-as-page.ts'
+import { clearAccountIpcHandlers, setPushTargets } from '../../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../models/index.ts'
 import {
   accountRuntime,
@@ -18,19 +18,11 @@ import {
 import { assistantImages } from '../../shell/index.ts'
 import { assistantSubsystem } from '../index.ts'
 
-const ORIGIN = 'https://pages.invalid'
-const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
-
 let database: LocalDatabase
 let server: ModelServer
 let answers: Answer[]
 let pushed: PushedEvent[]
 let model: { providerId: string; modelId: string }
-
-async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): Promise<RequestResult<K>> {
-  const args = [{ accountGeneration: accountRuntime.generation }, input]
-  return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
-}
 
 const folder = mkdtempSync(join(tmpdir(), 'requests-'))
 afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
@@ -52,7 +44,7 @@ beforeEach(async () => {
   pushed = []
   modelsSubsystem.registerProviderHandlers!(() => database)
   assistantSubsystem.registerAiAssistantHandlers!(() => database)
-  const provider = await ask('modelProviderCreate', {
+  const provider = await askAsPage('modelProviderCreate', {
     name: 'Mine',
     type: 'custom',
     baseUrl: server.url,
@@ -60,7 +52,7 @@ beforeEach(async () => {
     defaultModel: 'm',
   })
   model = { providerId: provider.id, modelId: 'm' }
-  await ask('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
+  await askAsPage('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
 })
 afterEach(async () => {
   await assistantSubsystem.abortAndFlushAllRuns!()
@@ -69,13 +61,14 @@ afterEach(async () => {
 })
 
 const send = (content: string, userMessageId: string = crypto.randomUUID()) =>
-  ask('aiAssistantRunCreate', { sessionId: 's', userMessageId, content, model })
-const summary = async () => (await ask('aiAssistantRunSummariesList'))[0]!
+  askAsPage('aiAssistantRunCreate', { sessionId: 's', userMessageId, content, model })
+const summary = async () => (await askAsPage('aiAssistantRunSummariesList'))[0]!
 const until = (status: string) => expect.poll(async () => (await summary()).status).toBe(status)
 const textOf = (message?: AssistantMessage) =>
   message?.parts.map((part) => (part.type === 'text' ? part.content : '')).join('')
 const textOfRequest = ({ messages: sent }: ModelServer['requests'][number]) => JSON.stringify(sent)
-const messages = async () => (await ask('aiAssistantChatHydrate', { threadId: 's' })).messages.map(textOf)
+const messages = async () =>
+  (await askAsPage('aiAssistantChatHydrate', { threadId: 's' })).messages.map(textOf)
 const said = () =>
   pushed.findLast((event) => event.type === 'journal' && event.event.eventType === 'text_snapshot')
 
@@ -94,14 +87,16 @@ test('the model knows what was said before, and a message sent twice is asked on
     .map(({ messages }) => messages.slice(1, -1).map(({ content }) => content))
   expect(heard).toEqual([[`${source}Hi`], [`${source}Hi`, 'Hello, Mei.', `${source}What did I say?`]])
   expect(await messages()).toEqual(['Hi', 'Hello, Mei.', 'What did I say?', 'You said hi.'])
-  expect(await ask('aiAssistantListSessions', { scopeType: 'global' })).toMatchObject([{ title: 'Greeting' }])
-  const journal = await ask('aiAssistantRunJoin', { sessionId: 's', runId })
+  expect(await askAsPage('aiAssistantListSessions', { scopeType: 'global' })).toMatchObject([
+    { title: 'Greeting' },
+  ])
+  const journal = await askAsPage('aiAssistantRunJoin', { sessionId: 's', runId })
   const live = pushed.flatMap((event) => (event.type === 'journal' ? [event.event] : []))
   expect(live).toEqual(expect.arrayContaining(journal))
 })
 
 test.each([
-  ['stopped by its author', 'cancelled', () => ask('aiAssistantRunStop', { sessionId: 's' })],
+  ['stopped by its author', 'cancelled', () => askAsPage('aiAssistantRunStop', { sessionId: 's' })],
   ['ended by the program', 'interrupted', async () => assistantSubsystem.cancelAssistantTasks!()],
 ])('%s in mid-sentence, an answer keeps its words', async (_how, status, end) => {
   answers = [{ text: Array.from({ length: 100 }, (_, i) => `${i} `), pauseMs: 5, staysOpen: true }]
@@ -121,9 +116,9 @@ test('deleted in mid-sentence, a conversation is gone, and its answer with it', 
   answers = [{ text: Array.from({ length: 100 }, () => 'on '), pauseMs: 5, staysOpen: true }]
   await send('Count')
   await expect.poll(said).toBeTruthy()
-  expect(await ask('aiAssistantDeleteSession', { sessionId: 's' })).toEqual({ drained: true })
+  expect(await askAsPage('aiAssistantDeleteSession', { sessionId: 's' })).toEqual({ drained: true })
   expect(assistantSubsystem.countActiveAiAssistantTasks!()).toBe(0)
-  expect(await ask('aiAssistantRunSummariesList')).toEqual([])
+  expect(await askAsPage('aiAssistantRunSummariesList')).toEqual([])
   expect(database.read((db) => db.prepare('SELECT * FROM ai_assistant_run_events').all())).toEqual([])
 })
 
@@ -133,11 +128,13 @@ test('a turn that fails says why, also without a word', async () => {
   await until('error')
   expect(await summary()).toMatchObject({ errorCode: 'authentication_required' })
   expect(await messages()).toEqual(['Hi'])
-  await ask('modelProviderDelete', { id: model.providerId })
+  await askAsPage('modelProviderDelete', { id: model.providerId })
   await expect(
-    ask('aiAssistantRunCreate', { sessionId: 's', userMessageId: 'x', content: 'No model' }),
+    askAsPage('aiAssistantRunCreate', { sessionId: 's', userMessageId: 'x', content: 'No model' }),
   ).rejects.toThrow('MODEL_REQUIRED')
-  await expect(ask('aiAssistantRunJoin', { sessionId: 'other', runId: 'r' })).rejects.toThrow('NOT_FOUND')
+  await expect(askAsPage('aiAssistantRunJoin', { sessionId: 'other', runId: 'r' })).rejects.toThrow(
+    'NOT_FOUND',
+  )
 })
 
 test('what was interrupted goes on behind the half sentence, with its own model, once', async () => {
@@ -148,14 +145,14 @@ test('what was interrupted goes on behind the half sentence, with its own model,
   await assistantSubsystem.abortAndFlushAllRuns!()
   const [, half] = await messages()
   const other = { name: 'Other', type: 'custom', apiKey: 'k', defaultModel: 'other' } as const
-  const { id: providerId } = await ask('modelProviderCreate', { ...other, baseUrl: server.url })
-  await ask('modelProviderSetWorkloadOverride', { profile: 'daily_driver', providerId })
+  const { id: providerId } = await askAsPage('modelProviderCreate', { ...other, baseUrl: server.url })
+  await askAsPage('modelProviderSetWorkloadOverride', { profile: 'daily_driver', providerId })
 
   answers = [{ text: ['and it was late.'] }]
   const asked = server.requests.length
   const [first, second] = await Promise.all([
-    ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId }),
-    ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId }),
+    askAsPage('aiAssistantRunContinue', { sessionId: 's', sourceRunId }),
+    askAsPage('aiAssistantRunContinue', { sessionId: 's', sourceRunId }),
   ])
   expect(second).toEqual(first)
   await until('completed')
@@ -173,13 +170,13 @@ test('what was interrupted goes on behind the half sentence, with its own model,
     await until('completed')
   }
   expect(server.requests.at(-1)!.messages[1]?.content).toContain('A scene, please.')
-  const latest = await ask('aiAssistantChatHydrate', { threadId: 's' })
+  const latest = await askAsPage('aiAssistantChatHydrate', { threadId: 's' })
   expect(latest).toMatchObject({ hasOlder: true, messages: { length: 40 } })
-  const older = await ask('aiAssistantChatHydrate', { threadId: 's', before: latest.messages[0]!.id })
+  const older = await askAsPage('aiAssistantChatHydrate', { threadId: 's', before: latest.messages[0]!.id })
   expect(older).toMatchObject({ hasOlder: false, messages: { length: 3 } })
-  await expect(ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first.runId })).rejects.toThrow(
-    '只能继续当前会话中因退出而中断的任务。',
-  )
+  await expect(
+    askAsPage('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first.runId }),
+  ).rejects.toThrow('只能继续当前会话中因退出而中断的任务。')
 })
 
 test('interrupted again before its next word, an answer goes on from there', async () => {
@@ -192,17 +189,17 @@ test('interrupted again before its next word, an answer goes on from there', asy
   await expect.poll(said).toBeTruthy()
   await interrupt()
   answers = [{ text: ['Never said.'], pauseMs: 60_000 }]
-  const { runId: second } = await ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first })
+  const { runId: second } = await askAsPage('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first })
   await interrupt()
 
-  const { latestRunId, turns } = await ask('aiAssistantChatHydrate', { threadId: 's' })
+  const { latestRunId, turns } = await askAsPage('aiAssistantChatHydrate', { threadId: 's' })
   expect(latestRunId).toBe(second)
   expect(turns.map(({ runId, end }) => [runId, end?.status])).toEqual([
     [first, 'interrupted'],
     [second, 'interrupted'],
   ])
   answers = [{ text: ['on the ferry.'] }]
-  await ask('aiAssistantRunContinue', { sessionId: 's', sourceRunId: second })
+  await askAsPage('aiAssistantRunContinue', { sessionId: 's', sourceRunId: second })
   await until('completed')
   expect(await messages()).toEqual(['A scene, please.', 'Rain fell ', 'on the ferry.'])
 })
@@ -212,7 +209,7 @@ test('a picture reaches a model that sees, also with every later question, and n
   const { id } = await assistantImages().import('Tower.png', await picture.png().toBuffer())
   const bytes = Buffer.from(await assistantImages().read(id))
   const sendPicture = (imageId: string) =>
-    ask('aiAssistantRunCreate', {
+    askAsPage('aiAssistantRunCreate', {
       sessionId: 's',
       userMessageId: crypto.randomUUID(),
       content: '',
@@ -220,7 +217,7 @@ test('a picture reaches a model that sees, also with every later question, and n
       model,
     })
   await expect(sendPicture(id)).rejects.toThrow('IMAGE_MODEL_REQUIRED')
-  await ask('modelProviderUpdate', { id: model.providerId, supportVisual: true })
+  await askAsPage('modelProviderUpdate', { id: model.providerId, supportVisual: true })
   await expect(sendPicture('0'.repeat(64))).rejects.toThrow()
 
   const asked = server.requests.length
@@ -235,10 +232,10 @@ test('a picture reaches a model that sees, also with every later question, and n
   }
   for (const { messages: heard } of server.requests.slice(asked))
     expect(heard[1]?.content).toMatchObject([{ type: 'text' }, shown])
-  const [message] = (await ask('aiAssistantChatHydrate', { threadId: 's' })).messages
+  const [message] = (await askAsPage('aiAssistantChatHydrate', { threadId: 's' })).messages
   expect(message?.parts).toMatchObject([{ type: 'image', assistantImage: { id, name: 'Tower.png' } }])
 
-  await ask('modelProviderUpdate', { id: model.providerId, supportVisual: false })
+  await askAsPage('modelProviderUpdate', { id: model.providerId, supportVisual: false })
   await expect(send('And the roof?')).rejects.toThrow('IMAGE_MODEL_REQUIRED')
 })
 
@@ -254,7 +251,7 @@ test('a message that is taken back stops its answer, and goes with all that foll
     .toMatchObject({ event: { payload: { text: expect.stringMatching(/^on /) as string } } })
   answers = [{ text: ['Anew.'] }]
   const replace = (replaceMessageId: string, userMessageId: string) =>
-    ask('aiAssistantRunCreate', {
+    askAsPage('aiAssistantRunCreate', {
       sessionId: 's',
       userMessageId,
       replaceMessageId,
@@ -276,13 +273,13 @@ test('a conversation is named after its first answer, by the model that it talks
     titles: ['<think>A tide?</think>"The keeper of the light"', 'Too late'],
   })
   const provider = { name: 'N', type: 'custom', baseUrl: naming.url, apiKey: 'k', defaultModel: 'n' } as const
-  const { id: providerId } = await ask('modelProviderCreate', provider)
-  const title = async () => (await ask('aiAssistantListSessions', { scopeType: 'global' }))[0]!.title
+  const { id: providerId } = await askAsPage('modelProviderCreate', provider)
+  const title = async () => (await askAsPage('aiAssistantListSessions', { scopeType: 'global' }))[0]!.title
   const turn = { sessionId: 's', content: 'Who keeps the light?', model: { providerId, modelId: 'n' } }
-  await ask('aiAssistantRunCreate', { ...turn, userMessageId: 'a' })
+  await askAsPage('aiAssistantRunCreate', { ...turn, userMessageId: 'a' })
   await expect.poll(title).toBe('The keeper of the light')
-  await ask('aiAssistantRenameSession', { sessionId: 's', title: ' Odile\n' })
-  await ask('aiAssistantRunCreate', { ...turn, userMessageId: 'b', replaceMessageId: 'a' })
+  await askAsPage('aiAssistantRenameSession', { sessionId: 's', title: ' Odile\n' })
+  await askAsPage('aiAssistantRunCreate', { ...turn, userMessageId: 'b', replaceMessageId: 'a' })
   await until('completed')
   await assistantSubsystem.abortAndFlushAllRuns!()
   expect(await title()).toBe('Odile')

@@ -5,26 +5,19 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
-import type { RequestInput, RequestKey, RequestResult } from '../../../shared/requests/index.ts'
-import { answerRequest, clearAccountIpcHandlers, type Page } from '../../ipc/index.ts'
+import { askAsPage } from '../../ipc/ask-as-page.ts'
+import { clearAccountIpcHandlers } from '../../ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../models/index.ts'
 import { accountRuntime, configureDataProfile, LocalDatabase } from '../../runtime/index.ts'
 import { assistantSubsystem } from '../index.ts'
 
-const ORIGIN = 'https://pages.invalid'
 const KEY = 'a-key-of-no-known-shape'
-const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
 
 let database: LocalDatabase
 let server: ModelServer
 let answers: Answer[]
 let model: { providerId: string; modelId: string }
 const script = { answers: () => answers.shift() ?? { status: 400 } }
-
-async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): Promise<RequestResult<K>> {
-  const args = [{ accountGeneration: accountRuntime.generation }, input]
-  return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
-}
 
 const folder = mkdtempSync(join(tmpdir(), 'retries-'))
 afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
@@ -50,8 +43,8 @@ beforeEach(async () => {
     apiKey: KEY,
     defaultModel: 'm',
   }
-  model = { providerId: (await ask('modelProviderCreate', provider)).id, modelId: 'm' }
-  await ask('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
+  model = { providerId: (await askAsPage('modelProviderCreate', provider)).id, modelId: 'm' }
+  await askAsPage('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
 })
 afterEach(async () => {
   await assistantSubsystem.abortAndFlushAllRuns!()
@@ -62,12 +55,14 @@ afterEach(async () => {
 
 async function run(): Promise<string> {
   const userMessageId = crypto.randomUUID()
-  return (await ask('aiAssistantRunCreate', { sessionId: 's', userMessageId, content: 'Hi', model })).runId
+  return (await askAsPage('aiAssistantRunCreate', { sessionId: 's', userMessageId, content: 'Hi', model }))
+    .runId
 }
-const summary = async () => (await ask('aiAssistantRunSummariesList'))[0]!
+const summary = async () => (await askAsPage('aiAssistantRunSummariesList'))[0]!
 const until = (status: string, timeout = 20_000) =>
   expect.poll(async () => (await summary()).status, { timeout }).toBe(status)
-const journal = (runId: string) => ask('aiAssistantRunJoin', { sessionId: 's', runId, afterSequence: 0 })
+const journal = (runId: string) =>
+  askAsPage('aiAssistantRunJoin', { sessionId: 's', runId, afterSequence: 0 })
 
 test('however often the line fails, there is one answer, with every word once', async () => {
   const port = Number(new URL(server.url).port)
@@ -97,7 +92,7 @@ test('however often the line fails, there is one answer, with every word once', 
   )
   const texts = projectAssistantJournal(runId, events).items.filter(({ kind }) => kind === 'text')
   expect(texts).toMatchObject([{ text: 'The ferry left at dawn, and nobody saw it.' }])
-  const { messages } = await ask('aiAssistantChatHydrate', { threadId: 's' })
+  const { messages } = await askAsPage('aiAssistantChatHydrate', { threadId: 's' })
   const said = messages.at(-1)!.parts.map((part) => (part.type === 'text' ? part.content : ''))
   expect(said.join('')).toBe('The ferry left at dawn, and nobody saw it.')
   const claims = events.filter(({ eventType }) => eventType === 'run_budget_claim')

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json.ts'
 import type { ModelCapabilities } from '../../../shared/models/records.ts'
 import {
   isModelWorkloadProfile,
@@ -70,6 +71,4 @@ export function normalizeWorkloadDefaults(raw: unknown): WorkloadDefault[] {
   })
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')

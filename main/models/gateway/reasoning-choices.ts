@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json.ts'
 import { resolveDefaultReasoningEffort, thinkingSelectionAllowed } from '../../../shared/models/reasoning.ts'
 import type { ModelProviderParameters, ReasoningEffort } from '../../../shared/models/records.ts'
 import type { GatewayReasoningChoice } from '../../../shared/models/requests.ts'
@@ -88,8 +89,10 @@ type Choices = Readonly<Record<string, string>>
 
 function readChoices(connection: Connection, key: string): Choices {
   const stored = readSetting(connection, key)
-  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {}
-  return Object.fromEntries(Object.entries(stored).filter(([, value]) => typeof value === 'string'))
+  if (!isRecord(stored)) return {}
+  return Object.fromEntries(
+    Object.entries(stored).filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
+  )
 }
 
 function writeChoice(

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json.ts'
 import {
   CHAT_REASONING_REPLAY_SCOPES,
   CHAT_REASONING_REPLAYS,
@@ -120,8 +121,6 @@ function bounded(
   return Number.isFinite(value) ? Math.round(Math.min(Math.max(value, least), most)) : otherwise
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? [...new Set(value.filter((entry) => typeof entry === 'string'))] : []
 const snakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)

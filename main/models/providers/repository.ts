@@ -1,3 +1,4 @@
+import { parsedRecord } from '../../../shared/json.ts'
 import { MODEL_PROVIDER_PRESETS } from '../../../shared/models/presets.ts'
 import {
   MODEL_PROVIDER_TYPES,
@@ -183,7 +184,7 @@ export function rememberModelSize(
 ): void {
   const row = getProviderRow(connection, providerId)
   if (!row) return
-  const metadata = parsedObject(row.metadata_json)
+  const metadata = parsedRecord(row.metadata_json)
   const learnedSizes = { ...(metadata.learnedSizes as ModelProvider['learnedSizes']), [modelId]: size }
   connection
     .prepare('UPDATE ai_providers SET metadata_json = ? WHERE id = ?')
@@ -269,7 +270,7 @@ const bindingOf = (row: ProviderRow): KeyBinding => ({
 })
 
 function toProvider(connection: Connection, row: ProviderRow): ModelProvider {
-  const metadata = parsedObject(row.metadata_json)
+  const metadata = parsedRecord(row.metadata_json)
   const parameters = normalizeParameters(metadata)
   return {
     ...normalizeModelResponseCapabilities(metadata),
@@ -294,15 +295,6 @@ const metadataJson = (
   parameters: Parameters<typeof normalizeParameters>[0],
   capabilities: ModelCapabilities,
 ): string => JSON.stringify({ ...capabilities, ...normalizeParameters(parameters) })
-
-function parsedObject(json: string | null): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(json ?? '{}')
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
-  } catch {
-    return {}
-  }
-}
 
 const normalizeType = (type: string): ModelProviderType =>
   MODEL_PROVIDER_TYPES.find((known) => known === type) ?? 'custom'

@@ -1,4 +1,5 @@
 import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
+import { isRecord } from '../../../shared/json.ts'
 import { isOverflow } from './overflow.ts'
 
 /** What a server said when it refused a request, or broke an answer off with an error. */
@@ -160,8 +161,6 @@ const statusWithin = (code: string | undefined) =>
   /^\d{3}$/.test(code?.trim() ?? '') ? Number(code) : undefined
 const normalized = (signal: string | undefined) => signal?.trim().toLowerCase() ?? ''
 const textOrNothing = (value: unknown) => (typeof value === 'string' ? value : undefined)
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function parsedObject(text: string): Record<string, unknown> | undefined {
   try {

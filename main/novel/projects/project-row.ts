@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json.ts'
 import {
   type BannedLexiconConfig,
   CUSTOM_GENRE,
@@ -71,8 +72,7 @@ function bannedLexiconConfigFromRow(text: string | null): BannedLexiconConfig | 
   try {
     const { mode, overrides } = JSON.parse(text) as Partial<BannedLexiconConfig>
     const isKnownMode = mode === 'platform_default' || mode === 'custom'
-    const hasOverrides = typeof overrides === 'object' && overrides !== null && !Array.isArray(overrides)
-    return isKnownMode && hasOverrides ? { mode, overrides } : null
+    return isKnownMode && isRecord(overrides) ? { mode, overrides } : null
   } catch {
     return null
   }

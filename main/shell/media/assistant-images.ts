@@ -1,6 +1,6 @@
 import { webcrypto } from 'node:crypto'
 import { rmSync, statSync } from 'node:fs'
-import { readdir, readFile, stat, utimes } from 'node:fs/promises'
+import { readFile, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import {
@@ -14,7 +14,7 @@ import {
 import { AppIpcError } from '../../ipc/index.ts'
 import {
   accountRuntime,
-  isMissing,
+  listFolder,
   type LocalDatabase,
   type LocalDataPaths,
   localDataPaths,
@@ -126,15 +126,6 @@ export class AssistantImageRepository {
     const result = await work()
     this.#assertCurrent()
     return result
-  }
-}
-
-async function listFolder(path: string): Promise<string[]> {
-  try {
-    return await readdir(path)
-  } catch (error) {
-    if (isMissing(error)) return []
-    throw error
   }
 }
 

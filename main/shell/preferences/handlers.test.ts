@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest'
-import { answerRequest, type Page } from '../../ipc/index.ts'
+import type { AppPreferencesPatch } from '../../../shared/preferences/requests.ts'
+import { askAsPage } from '../../ipc/ask-as-page.ts'
 import { accountRuntime, LocalDatabase } from '../../runtime/index.ts'
 import { registerAppPreferencesHandlers } from './handlers.ts'
 import { connectPreferencePorts } from './ports.ts'
 import { getAppPreferences } from './store.ts'
-
-const ORIGIN = 'https://pages.invalid'
-const page: Page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
 
 test('whoever acts on a preference hears of it once it is kept, and of no other', async () => {
   accountRuntime.select('lin')
@@ -18,16 +16,7 @@ test('whoever acts on a preference hears of it once it is kept, and of no other'
     cloudSyncChanged: () => heard.push(['sync', kept().cloudSyncEnabled]),
     reconcileAutomaticUpdates: (isEnabled) => heard.push(['updates', isEnabled]),
   })
-  const patch = (input: object) =>
-    answerRequest(
-      {
-        channel: 'appPreferencesUpdate',
-        args: [{ accountGeneration: accountRuntime.generation }, input],
-        url: `${ORIGIN}/`,
-        page,
-      },
-      ORIGIN,
-    )
+  const patch = (input: AppPreferencesPatch) => askAsPage('appPreferencesUpdate', input)
   await patch({ dailyWordTarget: 500 })
   expect(heard).toEqual([])
   await patch({ cloudSyncEnabled: false, autoUpdateEnabled: false })

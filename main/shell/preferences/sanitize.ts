@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json.ts'
 import { isModelWorkloadProfile } from '../../../shared/models/workload-profiles.ts'
 import {
   AI_SESSION_LIMIT_MAX,
@@ -63,5 +64,5 @@ export function mergeModelWorkloadOverrides(
 }
 
 function entriesOf(value: unknown): [string, unknown][] {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? Object.entries(value) : []
+  return isRecord(value) ? Object.entries(value) : []
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json.ts'
 import type { AppPreferences, AppPreferencesPatch } from '../../../shared/preferences/index.ts'
 import {
   type Connection,
@@ -60,5 +61,5 @@ export function writeDevicePreferences(db: Connection, preferences: Stored, env:
 
 function readRow(db: Connection, key: string): Stored {
   const value = readSetting(db, key)
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Stored) : {}
+  return isRecord(value) ? value : {}
 }

@@ -1,9 +1,4 @@
-import {
-  CLAIM_STANCES,
-  type ClaimStance,
-  MAX_CLAIM_TEXT_CHARS,
-  MAX_VISIBLE_CLAIMS,
-} from '../../../shared/story/index.ts'
+import { MAX_CLAIM_TEXT_CHARS, MAX_VISIBLE_CLAIMS } from '../../../shared/story/index.ts'
 import { deriveClaimId, normalizeClaimText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { requireLiveProject } from '../facts/index.ts'
@@ -21,9 +16,6 @@ export interface Claim {
   createdAt: number
   updatedAt: number
 }
-
-export const isClaimStance = (value: unknown): value is ClaimStance =>
-  CLAIM_STANCES.some((stance) => stance === value)
 
 export function getClaim(connection: Connection, projectId: string, claimId: string): Claim | null {
   const claim = statement(

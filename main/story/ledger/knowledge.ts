@@ -1,6 +1,11 @@
-import type { ClaimStance, KnowledgeEntry, LedgerRequests } from '../../../shared/story/index.ts'
+import {
+  type ClaimStance,
+  isClaimStance,
+  type KnowledgeEntry,
+  type LedgerRequests,
+} from '../../../shared/story/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { isClaimStance, rewordClaim, upsertClaim } from './claims.ts'
+import { rewordClaim, upsertClaim } from './claims.ts'
 import { recordClaimStance, retractClaimStance } from './stances.ts'
 
 // What a character knows, as the author edits it: the same stances that the chapters give, one record at a time.

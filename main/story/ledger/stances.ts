@@ -1,4 +1,4 @@
-import { type ClaimStance, MAX_SUPPORTING_QUOTE_CHARS } from '../../../shared/story/index.ts'
+import { type ClaimStance, isClaimStance, MAX_SUPPORTING_QUOTE_CHARS } from '../../../shared/story/index.ts'
 import { deriveStanceChangeId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
@@ -11,7 +11,7 @@ import {
 import { distinctIds, optionalText } from '../given-text.ts'
 import { findProjectCharacter } from '../membership.ts'
 import { saveRow } from '../synced-row.ts'
-import { getClaim, isClaimStance } from './claims.ts'
+import { getClaim } from './claims.ts'
 
 /** From a chapter on, a character holds a claim true, possible or false, or no longer knows of it. */
 interface ClaimStanceChange {

@@ -2,15 +2,13 @@ import { type ReactNode, useCallback } from 'react'
 import type { RunIdentity } from '../../../shared/assistant/index.ts'
 import type { NotificationRecord } from '../../../shared/notifications/requests.ts'
 import {
-  type ChangeSignal,
+  NOTIFICATION_CHANGES,
   observeSeen,
   quillVane,
   useRead,
   useVisibleNotification,
 } from '../../shell/index.ts'
 import { useAgentRunRegistry } from '../runs/use-agent-run.ts'
-
-const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onNotificationsChanged(listener)]
 
 interface AssistantNotificationVisibilityProps {
   runId: string
@@ -30,7 +28,7 @@ export function AssistantNotificationVisibility({
   const { value: detail } = useRead(
     `run-notification:${runId}`,
     () => quillVane.getNotificationDetail({ sourceKey: `assistant:${runId}` }),
-    { refetchOn: CHANGES, isEnabled: interactionIds.length > 0 },
+    { refetchOn: NOTIFICATION_CHANGES, isEnabled: interactionIds.length > 0 },
   )
   const notification = detail?.notification
   const isAboutThese = notification && waitingIn(notification).some((id) => interactionIds.includes(id))

@@ -1,14 +1,8 @@
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 
 /** Arguments or a result as a card reads them. Whatever was cut in the middle has no members. */
-export function recordOf(json: string | null): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(json ?? '')
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {}
-  } catch {
-    return {}
-  }
-}
+export const recordOf = (json: string | null): Record<string, unknown> => parsedRecord(json)
 
 export const recordsOf = (value: unknown): Record<string, unknown>[] =>
   Array.isArray(value)

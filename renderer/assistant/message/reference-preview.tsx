@@ -6,6 +6,7 @@ import {
 } from '../../../shared/novel/index.ts'
 import { Badge } from '../../kit/index.ts'
 import {
+  assetImportanceKeys,
   assetTypeIcons,
   assetTypeLabelKeys,
   assetTypeTint,
@@ -88,7 +89,7 @@ async function readPreview(
             icon: assetTypeIcons[asset.type],
             variant: assetTypeTint[asset.type],
           },
-          facts: [t(IMPORTANCES[asset.importance])],
+          facts: [t(assetImportanceKeys[asset.importance])],
           text: asset.coreSetting,
         }
       )
@@ -131,12 +132,6 @@ async function readPreview(
       return null
   }
 }
-
-const IMPORTANCES = {
-  1: 'assets.importance.normal',
-  3: 'assets.importance.important',
-  5: 'assets.importance.core',
-} as const
 
 /** The last one with text in it. */
 export function latestWritten(chapters: readonly ChapterSummary[]): ChapterSummary | undefined {

@@ -3,7 +3,10 @@ import type { NotificationCursor, NotificationPage } from '../../../shared/notif
 import { type ChangeSignal, useRead } from '../data/use-read.ts'
 import { quillVane } from '../quill-vane.ts'
 
-const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onNotificationsChanged(listener)]
+/** For whoever reads notifications. */
+export const NOTIFICATION_CHANGES: readonly ChangeSignal[] = [
+  (listener) => quillVane.onNotificationsChanged(listener),
+]
 
 interface Notifications {
   /** The last answer, also while another page or a newer answer is on its way. */
@@ -18,7 +21,9 @@ interface Notifications {
 
 export function useNotificationPage(limit: number, cursor: NotificationCursor | null = null): Notifications {
   const key = `notifications:${limit}:${cursor ? `${cursor.occurredAt}:${cursor.id}` : ''}`
-  const read = useRead(key, () => quillVane.listNotifications({ limit, cursor }), { refetchOn: CHANGES })
+  const read = useRead(key, () => quillVane.listNotifications({ limit, cursor }), {
+    refetchOn: NOTIFICATION_CHANGES,
+  })
   const page = useLastValue(read.value)
   const [hasFailed, setHasFailed] = useState(false)
   const isMounted = useIsMounted()

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { Button, Heading } from '../../kit/index.ts'
 import {
-  type ChangeSignal,
   ErrorState,
   formatNotificationTime,
   isAuthorsTitle,
+  NOTIFICATION_CHANGES,
   outcomeKeys,
   quillVane,
   reasonKeys,
@@ -17,8 +17,6 @@ import {
 } from '../../shell/index.ts'
 import { useNotificationSource } from './notification-source.ts'
 
-const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onNotificationsChanged(listener)]
-
 /** One notification: how it came to be, and the way to what it is about. */
 export function NotificationDetail({ id, onClose }: { id: string; onClose: () => void }) {
   const { t, lang } = useTranslation()
@@ -27,7 +25,9 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
     value: detail,
     error,
     refresh,
-  } = useRead(`notification:${id}`, () => quillVane.getNotificationDetail({ id }), { refetchOn: CHANGES })
+  } = useRead(`notification:${id}`, () => quillVane.getNotificationDetail({ id }), {
+    refetchOn: NOTIFICATION_CHANGES,
+  })
   const notification = detail?.notification
   const seen = useVisibleNotification(notification)
   const openSource = useNotificationSource(notification?.target ?? null)

@@ -1,6 +1,5 @@
-// What it costs an author that an answer is stored before they see it.
-
 import { type ChildProcess, spawn } from 'node:child_process'
+// What it costs an author that an answer is stored before they see it.
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -10,25 +9,17 @@ import { OpenAIChatCompletionsTextAdapter } from '@tanstack/ai-openai'
 import OpenAI from 'openai'
 import { startModelServer } from '../../../backend/models/index.ts'
 import { assistantSubsystem } from '../../../main/assistant/index.ts'
-import { answerRequest, setPushTargets } from '../../../main/ipc/index.ts'
+import { askAsPage } from '../../../main/ipc/ask-as-page.ts'
+import { setPushTargets } from '../../../main/ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../../main/models/index.ts'
 import { accountRuntime, configureDataProfile, LocalDatabase } from '../../../main/runtime/index.ts'
 import '../../../main/tools/index.ts'
 import type { PushedEvent } from '../../../shared/assistant/index.ts'
-import type { RequestInput, RequestKey, RequestResult } from '../../../shared/requests/index.ts'
 import { median } from '../figures.mjs'
 
 export const programs = ['backend/models/command.ts']
 
-const ORIGIN = 'https://pages.invalid'
-const page = { id: 'p', windowId: 'w', push: () => {}, onGone: () => () => {} }
-
 let heard: (event: PushedEvent) => void = () => {}
-
-async function ask<K extends RequestKey>(channel: K, input?: RequestInput<K>): Promise<RequestResult<K>> {
-  const args = [{ accountGeneration: accountRuntime.generation }, input]
-  return (await answerRequest({ channel, args, url: `${ORIGIN}/`, page }, ORIGIN)) as RequestResult<K>
-}
 
 /** Each figure is the program's time divided by that of the bare framework or request, in turns. */
 export async function run(modelProgram: string) {
@@ -97,9 +88,9 @@ const providers = new Map<string, string>()
 async function sendAndWait(baseUrl: string, eventType: string, known?: string): Promise<number> {
   if (!providers.has(baseUrl)) {
     const provider = { name: 'Mine', type: 'custom', baseUrl, apiKey: 'k', defaultModel: 'm' } as const
-    providers.set(baseUrl, (await ask('modelProviderCreate', provider)).id)
+    providers.set(baseUrl, (await askAsPage('modelProviderCreate', provider)).id)
   }
-  const sessionId = known ?? (await ask('aiAssistantCreateSession', { scopeType: 'global' })).id
+  const sessionId = known ?? (await askAsPage('aiAssistantCreateSession', { scopeType: 'global' })).id
   const model = { providerId: providers.get(baseUrl)!, modelId: 'm' }
   const began = performance.now()
   const arrived = new Promise<number>((resolve) => {
@@ -109,7 +100,7 @@ async function sendAndWait(baseUrl: string, eventType: string, known?: string): 
     }
   })
   const userMessageId = crypto.randomUUID()
-  await ask('aiAssistantRunCreate', { sessionId, userMessageId, content: '讲个故事', model })
+  await askAsPage('aiAssistantRunCreate', { sessionId, userMessageId, content: '讲个故事', model })
   return arrived
 }
 
@@ -140,7 +131,7 @@ async function compareLatePauses(): Promise<number> {
 async function compareOpenings(): Promise<number> {
   const model = await startModelServer({ answers: () => ({ text: ['雨停了。'.repeat(200)] }) })
   const filled = async (answers: number) => {
-    const { id } = await ask('aiAssistantCreateSession', { scopeType: 'global' })
+    const { id } = await askAsPage('aiAssistantCreateSession', { scopeType: 'global' })
     for (let count = 0; count < answers; count++) await sendAndWait(model.url, 'completed', id)
     return id
   }
@@ -148,7 +139,7 @@ async function compareOpenings(): Promise<number> {
   await model.close()
   const open = async (threadId: string) => {
     const began = performance.now()
-    await ask('aiAssistantChatHydrate', { threadId })
+    await askAsPage('aiAssistantChatHydrate', { threadId })
     return performance.now() - began
   }
   return compare(30, { ours: () => open(long), bare: () => open(short) })

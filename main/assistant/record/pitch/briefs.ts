@@ -5,8 +5,8 @@ import {
   type PitchBriefView,
   type PitchSectionKey,
 } from '../../../../shared/assistant/pitch-brief.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../../runtime/index.ts'
-import { parsedRecord } from '../journal.ts'
 
 /**
  * What takes shape in a conversation before there is a novel: five texts, each with a version of its own, so that nobody

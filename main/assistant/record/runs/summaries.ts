@@ -1,7 +1,7 @@
 import { isTerminalRunStatus } from '../../../../shared/assistant/index.ts'
 import type { AssistantRunSummary, RunUsage } from '../../../../shared/assistant/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { Connection } from '../../../runtime/index.ts'
-import { parsedRecord } from '../journal.ts'
 import { authorSessionClause } from '../sessions/sessions.ts'
 import { SAFE_EXTERNAL_READS } from '../transcript/index.ts'
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { aiAgentTaskReferenceSchema } from '../../../../shared/assistant/references.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { Connection } from '../../../runtime/index.ts'
-import { parsedRecord } from '../journal.ts'
 
 /** What a turn was asked with. It is kept with the run: whoever goes on with it later finds the same. */
 const runTurnContextSchema = z.object({

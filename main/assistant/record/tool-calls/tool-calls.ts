@@ -1,7 +1,8 @@
 import { isTerminalRunStatus, resolveToolEffectClass } from '../../../../shared/assistant/index.ts'
 import { persistableToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
-import { type AppendRunEvent, parsedRecord } from '../journal.ts'
+import { type AppendRunEvent } from '../journal.ts'
 import { ensureAssistantMessage, insertPart, keepSpokenTexts, readRunIdentity } from '../messages.ts'
 import { findRun } from '../runs/runs.ts'
 import {

@@ -1,6 +1,6 @@
 import type { InteractionKind, ToolEffectClass } from '../../../../shared/assistant/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
-import { parsedRecord } from '../journal.ts'
 import { ensureAssistantMessage, insertPart, readRunIdentity } from '../messages.ts'
 import { shownPart, toolResultPreview } from './tool-results.ts'
 

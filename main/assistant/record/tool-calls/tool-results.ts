@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../shared/json.ts'
 /**
  * A result lies whole with its tool instance. The model and the pages get copies that fit: what is long shows its
  * beginning, middle and end, and says how much was left out.
@@ -29,7 +30,7 @@ interface ProjectionOptions {
 
 /** What of a result is meant for models. */
 export const shownPart = (result: unknown): unknown =>
-  isFields(result) && isFields(result.modelView) ? result.modelView : result
+  isRecord(result) && isRecord(result.modelView) ? result.modelView : result
 
 /** A result as the model sees it. */
 export function projectToolResult(result: unknown, options: ProjectionOptions = {}): string {
@@ -162,15 +163,15 @@ const MAX_KEPT_BYTES = 4 * 1024
 
 /** A result in its own form for the cards of pages, with long texts and lists cut short. */
 export function toolResultPreview(given: unknown): unknown {
-  const result = isFields(given) ? withoutModelView(given) : given
+  const result = isRecord(given) ? withoutModelView(given) : given
   const fits = (value: unknown, bytes = PREVIEW_BYTES) =>
     Buffer.byteLength(JSON.stringify(value ?? null)) <= bytes
   if (fits(result)) return result
-  const members = isFields(result) ? Object.entries(result).filter(([key]) => KEPT_WHOLE.has(key)) : []
+  const members = isRecord(result) ? Object.entries(result).filter(([key]) => KEPT_WHOLE.has(key)) : []
   const kept = fits(members, MAX_KEPT_BYTES) ? Object.fromEntries(members) : {}
   for (let maxLength = 4000; maxLength >= 30; maxLength = Math.floor(maxLength / 2)) {
     const cut = clipped(result, maxLength, Math.min(PREVIEW_ITEMS, Math.ceil(maxLength / 20)))
-    const preview = isFields(cut) ? { ...cut, ...kept } : cut
+    const preview = isRecord(cut) ? { ...cut, ...kept } : cut
     if (fits(preview)) return preview
   }
   return { ...kept, truncated: true }
@@ -186,10 +187,7 @@ function clipped(value: unknown, maxLength: number, maxItems: number): unknown {
       : value
   const inner = (member: unknown) => clipped(member, maxLength, maxItems)
   if (Array.isArray(value)) return value.slice(0, maxItems).map(inner)
-  if (!isFields(value)) return value
+  if (!isRecord(value)) return value
   const members = Object.entries(value).slice(0, Math.max(MIN_MEMBERS, maxItems))
   return Object.fromEntries(members.map(([key, member]) => [key, inner(member)]))
 }
-
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

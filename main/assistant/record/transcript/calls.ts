@@ -1,5 +1,5 @@
 import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
-import { parsedRecord } from '../journal.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { ExecutionOutcome, ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import type { SnapshotPart } from './snapshot.ts'
 import { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'

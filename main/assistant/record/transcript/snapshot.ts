@@ -5,13 +5,13 @@ import {
   isTerminalRunStatus,
   type ToolEffectClass,
 } from '../../../../shared/assistant/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import {
   type Connection,
   type LocalDatabase,
   registerAccountCache,
   statement,
 } from '../../../runtime/index.ts'
-import { parsedRecord } from '../journal.ts'
 import { readUnspokenTexts } from '../messages.ts'
 import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import { type CompactionCheckpoint, readLatestCompactionCheckpoint } from './checkpoints.ts'

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../shared/json.ts'
 import { sha256 } from '../body/bytes.ts'
 import { isApplicable } from '../body/states.ts'
 
@@ -60,7 +61,7 @@ const isId = (value: unknown): value is string => typeof value === 'string' && v
 function parseMetadata(text: string): Partial<Record<string, unknown>> | undefined {
   try {
     const parsed: unknown = JSON.parse(text)
-    return typeof parsed === 'object' && parsed !== null && !Array.isArray(parsed) ? parsed : undefined
+    return isRecord(parsed) ? parsed : undefined
   } catch {
     return undefined
   }

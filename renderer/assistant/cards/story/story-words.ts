@@ -1,7 +1,5 @@
-import { CLAIM_STANCES, type ClaimStance } from '../../../../shared/story/index.ts'
+import { isClaimStance } from '../../../../shared/story/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
-
-const isStance = (value: unknown): value is ClaimStance => CLAIM_STANCES.some((stance) => stance === value)
 
 /** The words in which cards speak of the story record. */
 export function useStoryWords() {
@@ -10,7 +8,7 @@ export function useStoryWords() {
     /** Nothing for what always was so. */
     chapter: (order: unknown) =>
       typeof order === 'number' ? t('dashboard.continue.chapterOrder', { order }) : undefined,
-    stance: (stance: unknown) => (isStance(stance) ? t(`assets.stance.${stance}`) : undefined),
+    stance: (stance: unknown) => (isClaimStance(stance) ? t(`assets.stance.${stance}`) : undefined),
     awareness: (awareness: unknown) =>
       t(awareness === 'aware' ? 'ai.assistant.story.aware' : 'ai.assistant.story.unaware'),
   }
