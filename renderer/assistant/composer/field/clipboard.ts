@@ -40,7 +40,7 @@ export function registerClipboard(editor: LexicalEditor, getBehaviour: () => Com
           return true
         }
         $addUpdateTag(PASTE_TAG)
-        const parts = upgradePastedReferences(text, getBehaviour().references)
+        const parts = upgradePastedReferences(text, getBehaviour().listReferences())
         $insertNodes($ownNodes(editor, data.getData(OWN_TYPE)) ?? $partsToNodes(parts))
         return true
       },

@@ -26,7 +26,7 @@ export interface ComposerFieldHandle {
   putInFront: (parts: readonly ComposerPart[]) => void
 }
 
-interface ComposerFieldProps extends Omit<ComposerBehaviour, 'references'> {
+interface ComposerFieldProps extends Omit<ComposerBehaviour, 'listReferences'> {
   scope: AssistantScope
   initialParts: readonly ComposerPart[]
   label: string
@@ -56,9 +56,10 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
   const { t } = useTranslation()
   const [editor] = useLexicalComposerContext()
   const [isUsed, setUsed] = useState(false)
+  const setUsedNow = () => setUsed(true)
   const { open, dismiss } = useOpenQuery()
   const isReference = open?.trigger === '@'
-  const { find, references } = useReferenceOptions(scope, isUsed, isReference ? open.query : undefined)
+  const { find, listReferences } = useReferenceOptions(scope, isUsed, isReference ? open.query : undefined)
   const findGroups = (query: string) =>
     isReference ? find(query).map(referenceRows) : commandRows(behaviour.commands, query)
   // Letters on their way to a Chinese name match nothing: the rows are those from before, until the name stands.
@@ -74,7 +75,7 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
   const card = useReferenceCard()
   const getBehaviour = useEffectEvent(() => ({
     ...behaviour,
-    references,
+    listReferences,
     onPartsChange(parts: ComposerPart[]) {
       // Its chip may be gone.
       card.close()
@@ -108,7 +109,14 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
     editor.focus()
   }
   return (
-    <div className="relative" {...card.handlers} onMouseDown={pressChip}>
+    <div
+      className="relative"
+      {...card.handlers}
+      onMouseDown={pressChip}
+      // Not its focus: the field has that as soon as a page opens, which must not wait for thousands of chapters.
+      onKeyDownCapture={setUsedNow}
+      onPointerDownCapture={setUsedNow}
+    >
       <PlainTextPlugin
         ErrorBoundary={LexicalErrorBoundary}
         contentEditable={
@@ -125,7 +133,6 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
                 {placeholder}
               </p>
             }
-            onFocus={() => setUsed(true)}
             className="max-h-[180px] min-h-10 overflow-y-auto leading-[22px] wrap-anywhere whitespace-pre-wrap outline-none select-text"
             {...picker.fieldProps}
           />

@@ -24,7 +24,7 @@ import { CommandNode, ReferenceChipNode } from './nodes.tsx'
 export interface ComposerBehaviour {
   commands: readonly InvocableCommand[]
   /** What a pasted "@label" can mean. */
-  references: readonly AiAgentTaskReference[]
+  listReferences: () => readonly AiAgentTaskReference[]
   onPartsChange: (parts: ComposerPart[]) => void
   onSubmit: () => void
   onPasteFiles: (files: File[]) => void

@@ -7,7 +7,7 @@ interface ReferenceOptions {
   /** Those that fit the words after an "@". */
   find: (query: string) => ReferenceOptionGroup[]
   /** Everything that a message can point at. */
-  references: readonly AiAgentTaskReference[]
+  listReferences: () => readonly AiAgentTaskReference[]
 }
 
 /**
@@ -45,16 +45,18 @@ export function useReferenceOptions(
     () => quillVane.listAssets({ projectId, query: words }),
     { isEnabled: words !== '' },
   )
-  const groups = useMemo(() => {
-    if (!lists) return []
+  // A long novel has thousands of them, and few messages need one: they are made for the first that does.
+  const getGroups = useMemo(() => {
+    let groups: ReferenceOptionGroup[] | undefined
     const where: AssistantScope = projectId ? { scopeType: 'project', projectId } : { scopeType: 'global' }
-    return buildReferenceOptionGroups(where, lists, t)
+    return () => (groups ??= lists ? buildReferenceOptionGroups(where, lists, t) : [])
   }, [projectId, lists, t])
   return useMemo(() => {
     const fitting = new Set(found?.map(({ id }) => `asset:${id}`))
     return {
-      find: (wanted) => filterReferenceGroups(groups, wanted, wanted.trim() === words ? fitting : undefined),
-      references: groups.flatMap(({ options }) => options.map(({ reference }) => reference)),
+      find: (wanted) =>
+        filterReferenceGroups(getGroups(), wanted, wanted.trim() === words ? fitting : undefined),
+      listReferences: () => getGroups().flatMap(({ options }) => options.map(({ reference }) => reference)),
     }
-  }, [groups, found, words])
+  }, [getGroups, found, words])
 }
