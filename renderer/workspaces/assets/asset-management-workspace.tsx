@@ -73,9 +73,12 @@ export function AssetManagementWorkspace({
   const { assets } = library
   const browser = useAssetBrowser(library, defaultScopeFilter, highlighted)
   const { filter, shown, activeId, selectedIds } = browser
-  const rows = browser.rows.map((asset) =>
-    novels ? { ...asset, sourceLabel: novels.labelOf(asset.projectId) } : asset,
-  )
+  const languageOf = (projectId = '') => project?.language ?? novels?.languageOf(projectId)
+  const rows = browser.rows.map((asset) => ({
+    ...asset,
+    sourceLabel: novels?.labelOf(asset.projectId),
+    language: languageOf(asset.projectId),
+  }))
   const [viewMode, setViewMode] = useState(defaultViewMode)
   const isTimeline = project !== undefined && filter.kind === 'event' && viewMode === 'list'
   const [isEditorOpen, setEditorOpen] = useState(false)
@@ -238,7 +241,7 @@ export function AssetManagementWorkspace({
           hasFailed={!record.value && record.error !== undefined}
           onRetry={() => void record.refresh()}
           name={asset?.name ?? active?.name ?? ''}
-          language={project?.language}
+          language={languageOf((asset ?? active)?.projectId)}
           novelTitle={asset ? novels?.labelOf(asset.projectId) : undefined}
           selectedEdge={selectedEdge}
           onSelectNode={browser.show}

@@ -28,6 +28,8 @@ import { AssetNameButton } from './asset-name-button.tsx'
 /** A row of the library. In the library of all novels it names the one that it belongs to. */
 export interface AssetRow extends AssetSummary {
   sourceLabel?: string
+  /** Of the novel that it belongs to. */
+  language?: string
 }
 
 interface AssetTableProps {
@@ -127,7 +129,7 @@ function AssetTableRow({
   onEdit,
 }: AssetTableRowProps) {
   const { t } = useTranslation()
-  const { id, name, type, tags, coreSetting, importance, updatedAt, sourceLabel } = asset
+  const { id, name, type, tags, coreSetting, importance, updatedAt, sourceLabel, language } = asset
   return (
     <TableRow
       aria-current={isActive || undefined}
@@ -147,7 +149,7 @@ function AssetTableRow({
         <span className="flex min-w-0 items-center gap-2">
           <AssetAvatar asset={asset} />
           <span className="min-w-0">
-            <AssetNameButton name={name} onOpen={() => onRowClick(id)} />
+            <AssetNameButton name={name} language={language} onOpen={() => onRowClick(id)} />
             {sourceLabel && (
               <span className="block truncate text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
                 {sourceLabel}
@@ -167,7 +169,9 @@ function AssetTableRow({
         {t(assetImportanceKeys[importance])}
       </TableCell>
       <TableCell className="@max-[700px]:hidden">
-        <span className="block truncate text-(--color-text-secondary)">{coreSetting || '-'}</span>
+        <span lang={language} className="block truncate text-(--color-text-secondary)">
+          {coreSetting || '-'}
+        </span>
       </TableCell>
       <TableCell className="@max-[860px]:hidden">
         {tags.length > 0 ? (

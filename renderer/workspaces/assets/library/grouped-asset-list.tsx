@@ -61,7 +61,7 @@ function GroupedAssetRow({
   onDelete,
 }: Omit<GroupedAssetListProps, 'assets' | 'totalCounts'> & { asset: AssetRow }) {
   const { t } = useTranslation()
-  const { id, name, coreSetting, sourceLabel, recentChapterTitle } = asset
+  const { id, name, coreSetting, sourceLabel, language, recentChapterTitle } = asset
   return (
     <li
       aria-current={id === activeAssetId || undefined}
@@ -72,9 +72,11 @@ function GroupedAssetRow({
         className="h-14 w-10 text-[20px] @max-[560px]:size-7 @max-[560px]:text-[14px]"
       />
       <div className="min-w-0 grow">
-        <AssetNameButton name={name} onOpen={() => onActivate(id)} />
+        <AssetNameButton name={name} language={language} onOpen={() => onActivate(id)} />
         {coreSetting && (
-          <p className="truncate text-(--color-text-secondary) @max-[560px]:hidden">{coreSetting}</p>
+          <p lang={language} className="truncate text-(--color-text-secondary) @max-[560px]:hidden">
+            {coreSetting}
+          </p>
         )}
         {(sourceLabel || recentChapterTitle.trim()) && (
           <p className="flex items-center gap-3 text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">

@@ -6,6 +6,7 @@ import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 export interface Novels {
   open: readonly { id: string; title: string; language: ProjectLanguage }[]
   labelOf: (projectId: string) => string | undefined
+  languageOf: (projectId: string) => ProjectLanguage | undefined
   /** Why nothing of this novel can be opened. */
   closedReasonOf: (projectId: string) => string | undefined
 }
@@ -22,6 +23,7 @@ export function useNovels(): Novels {
     return {
       open: value?.open ?? [],
       labelOf: (projectId) => open.get(projectId) ?? deleted.get(projectId),
+      languageOf: (projectId) => value?.open.find(({ id }) => id === projectId)?.language,
       closedReasonOf: (projectId) => {
         const title = deleted.get(projectId)
         return title === undefined ? undefined : t('assets.detail.novelInTrash', { title })
