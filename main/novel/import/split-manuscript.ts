@@ -77,7 +77,10 @@ function readDocx(bytes: Uint8Array, language: ProjectLanguage): ParsedChapter[]
 }
 
 /** Many press Enter twice after each paragraph, others only where a scene ends. */
-function withoutEmptyLayout(chapters: readonly ParsedChapter[]): ParsedChapter[] {
+function withoutEmptyLayout(chapters: ParsedChapter[]): ParsedChapter[] {
+  for (const chapter of chapters) chapter.title = chapter.title.replace(/\s+/g, ' ')
+  const isSimple = ({ text }: ManuscriptBlock) => text !== '' && !text.includes('\n')
+  if (chapters.every(({ blocks = [] }) => blocks.every(isSimple))) return chapters
   const texts = chapters.map(({ blocks = [] }) =>
     blocks.map(({ text }) => text.replaceAll('\n', ' ')).join('\n'),
   )
@@ -85,7 +88,7 @@ function withoutEmptyLayout(chapters: readonly ParsedChapter[]): ParsedChapter[]
     const chapter = chapters[at]!
     const { blocks = [] } = chapter
     const left = text === texts[at] ? blocks : blocksIn(text.split('\n'), blocks)
-    return { ...chapter, title: chapter.title.replace(/\s+/g, ' '), blocks: inLines(left) }
+    return { ...chapter, blocks: inLines(left) }
   })
 }
 

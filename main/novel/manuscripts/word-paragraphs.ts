@@ -54,6 +54,8 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
   const paragraphs: OpenParagraph[] = []
   /** A text box stands inside a paragraph and has paragraphs of its own. */
   const open: OpenParagraph[] = []
+  /** The innermost one. */
+  let current: OpenParagraph | undefined
   let body: 'before' | 'inside' | 'after' = 'before'
   let unseenDepth = 0
   let tables = 0
@@ -75,6 +77,7 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
     }
     paragraphs.push(paragraph)
     open.push(paragraph)
+    current = paragraph
   }
   const openInside = (paragraph: OpenParagraph, name: string, attribute: Attribute) => {
     switch (name) {
@@ -115,6 +118,7 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
         return
       case 'p': {
         open.pop()
+        current = open.at(-1)
         const style = styleOf(paragraph.style ?? '')
         paragraph.level = paragraph.ownLevel === undefined ? style.level : paragraph.ownLevel
         paragraph.isContents = style.isContents
@@ -134,10 +138,9 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
 
   readXml(xml, {
     open(name, attribute) {
-      const paragraph = open.at(-1)
       if (unseenDepth > 0 || UNSEEN.has(name)) {
         const isOfEnd = isProperties && unseenDepth === 0 && (name === 'del' || name === 'moveFrom')
-        if (isOfEnd && paragraph && notes) paragraph.hasNoEnd = true
+        if (isOfEnd && current && notes) current.hasNoEnd = true
         unseenDepth++
         return
       }
@@ -145,18 +148,16 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
       if (body !== 'inside') return
       if (name === 'p') openParagraph()
       else if (name === 'tbl') tables++
-      else if (paragraph) openInside(paragraph, name, attribute)
+      else if (current) openInside(current, name, attribute)
     },
     close(name) {
-      const paragraph = open.at(-1)
       if (unseenDepth > 0) unseenDepth--
       else if (name === 'tbl') tables--
-      else if (paragraph) closeInside(paragraph, name)
+      else if (current) closeInside(current, name)
       else if (name === 'body' && body === 'inside') body = 'after'
     },
     text(text) {
-      const paragraph = open.at(-1)
-      if (isText && unseenDepth === 0 && paragraph) paragraph.text += text
+      if (isText && unseenDepth === 0 && current) current.text += text
     },
   })
   return body === 'before' ? refuse('invalid_document') : paragraphs

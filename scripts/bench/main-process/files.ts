@@ -136,7 +136,8 @@ async function previewLongNovel(): Promise<Line> {
     )
   })
   const preview = (projectId = '') => previewExport(database, { projectId, format: 'txt' })
-  const ratio = await compare(20, {
+  // Half of it is the start of a thread: on a busy machine, twenty rounds differ by a quarter from themselves.
+  const ratio = await compare(60, {
     ours: () => preview(long?.projectId),
     raw: () => preview(short?.projectId),
   })
