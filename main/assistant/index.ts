@@ -22,7 +22,6 @@ import { countDrivenRuns, drivenRunsSettled, interruptDrivenRuns } from './turn/
 import { revokeAndDrainSessionTree } from './turn/end-session.ts'
 
 export {
-  getSessionAttachmentDir,
   listSessionAttachments,
   openAttachment,
   type OpenAttachment,

@@ -2,7 +2,8 @@ import { existsSync, mkdtempSync, readdirSync } from 'node:fs'
 import { mkdir, rm, utimes } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { createProject } from '../../novel/index.ts'
 import { runPlainTextJob } from '../../novel/manuscripts/index.ts'
 import { accountRuntime, configureDataProfile, LocalDatabase } from '../../runtime/index.ts'
 import { createAiAssistantSession, submitAuthoredTurn } from '../record/index.ts'
@@ -110,14 +111,17 @@ test('each start removes the files of conversations that are gone', async () => 
   expect(readdirSync(join(getSessionAttachmentDir('s'), '..'))).toEqual(['s'])
 })
 
-test('a text is read from anywhere, also when it has to be made anew', async () => {
+test('a text is read from anywhere, also when it has to be made anew, for which the language of the novel counts', async () => {
+  const projectId = database.read((db) => createProject(db, { title: 'Tides', language: 'ja-JP' }).id)
+  database.read((db) => createAiAssistantSession(db, { scopeType: 'project', projectId }, 'of-novel'))
   const lines = Array.from({ length: 9000 }, (_, index) => `${index + 1}: 𠮷 潮。`)
   const text = lines.join('\n')
-  const saved = await save('book.txt', text.replaceAll('\n', '\r\n'))
+  const saved = await save('book.txt', text.replaceAll('\n', '\r\n'), 'of-novel')
   const { path } = saved.status === 'saved' ? saved.items[0]! : { path: '' }
-  const place = getSessionAttachmentDir('s')
-  await rm(join(place, '.text-1'), { recursive: true })
-  const open = await openAttachment(place, path, runPlainTextJob)
+  await rm(join(getSessionAttachmentDir('of-novel'), '.text-1'), { recursive: true })
+  const makeText = vi.fn(runPlainTextJob)
+  const open = await openAttachment(database, 'of-novel', path, makeText)
+  expect(makeText.mock.lastCall).toMatchObject([{ language: 'ja-JP' }])
   expect(open.index).toMatchObject({ characters: text.length, lines: 9000 })
   for (const line of [1, 2, 1399, 1400, 1401, 5000, 9000]) {
     const offset = await open.offsetOfLine(line)

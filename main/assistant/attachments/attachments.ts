@@ -71,7 +71,7 @@ export async function saveSessionAttachment(
 }
 
 /** What the files of a novel's conversation are most likely written in. */
-function readLanguage(connection: Connection, sessionId: string): Language {
+export function readLanguage(connection: Connection, sessionId: string): Language {
   const language = connection
     .prepare(
       'SELECT p.language FROM ai_assistant_sessions s JOIN projects p ON p.id = s.project_id WHERE s.id = ?',

@@ -1,8 +1,9 @@
 import { open, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PlainTextIndex, TextPlace } from '../../novel/manuscripts/index.ts'
-import { isMissing } from '../../runtime/index.ts'
-import { textPlaceOf } from './folder.ts'
+import { isMissing, type LocalDatabase } from '../../runtime/index.ts'
+import { readLanguage } from './attachments.ts'
+import { getSessionAttachmentDir, textPlaceOf } from './folder.ts'
 import { makePlainText, type PlainTextMaker } from './text-thread.ts'
 
 /** A file of the author's, ready to be read from anywhere in it. */
@@ -18,16 +19,19 @@ export interface OpenAttachment {
 
 /** Makes the text anew if a crash came between. Throws when the file can't be read any more. */
 export async function openAttachment(
-  folder: string,
+  database: LocalDatabase,
+  sessionId: string,
   file: string,
   makeText: PlainTextMaker = makePlainText,
 ): Promise<OpenAttachment> {
+  const folder = getSessionAttachmentDir(sessionId)
   const place = textPlaceOf(folder, file)
   const index = (await readIndex(place)) ?? (await makeIndex())
   const textPath = `${place}.txt`
 
   async function makeIndex(): Promise<PlainTextIndex> {
-    const made = await makeText({ name: file, source: join(folder, file), place, language: 'zh-CN' })
+    const language = database.read((db) => readLanguage(db, sessionId))
+    const made = await makeText({ name: file, source: join(folder, file), place, language })
     if (!made.ok) throw new Error('code' in made ? made.code : made.error)
     return made.index
   }

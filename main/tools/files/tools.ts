@@ -3,7 +3,6 @@ import { z } from 'zod'
 import type { SessionAttachment } from '../../../shared/assistant/index.ts'
 import { handleScopeId } from '../../assistant/calls/index.ts'
 import {
-  getSessionAttachmentDir,
   listSessionAttachments,
   openAttachment,
   type OpenAttachment,
@@ -29,8 +28,7 @@ const failed = (message: string) => ({ status: 'error' as const, message })
 async function openFiles({ database, ...scope }: ToolScope) {
   const owner = database.read((db) => handleScopeId(db, scope))
   const files = await listSessionAttachments(database, owner, { isAnswering: true })
-  const folder = getSessionAttachmentDir(owner)
-  return { files, open: (file: SessionAttachment) => openAttachment(folder, file.path) }
+  return { files, open: (file: SessionAttachment) => openAttachment(database, owner, file.path) }
 }
 
 /** A model may also name a file as its author does, as long as that means one file. */
