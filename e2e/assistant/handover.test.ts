@@ -97,3 +97,17 @@ test('what the assistant can not read says so at once', async () => {
   await program.page.keyboard.press('Enter')
   await say('A picture can’t be used. Remove it, or try again.')
 })
+
+test('why something can not be read is said until the author goes on', async () => {
+  const contract = { name: 'contract.pdf', type: 'application/pdf', content: '%PDF-1.7' }
+  await hand('drop', [contract])
+  await say('“contract.pdf” can’t be read.')
+  await area().getByRole('button', { name: 'Remove picture “dance.gif”' }).click()
+  await expect.poll(() => area().getByText('can’t be').count()).toBe(0)
+  await hand('drop', [contract])
+  await say('“contract.pdf” can’t be read.')
+  await field().click()
+  await program.page.keyboard.press('Enter')
+  await log().getByText('So?').waitFor()
+  await expect.poll(() => area().getByText('can’t be').count()).toBe(0)
+})

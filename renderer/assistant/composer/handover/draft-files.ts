@@ -19,17 +19,18 @@ const change = (sessionId: string, next: (files: readonly DraftFile[]) => readon
 export const dismissDraftFile = (sessionId: string, key: string) =>
   change(sessionId, (files) => files.filter((file) => file.key !== key))
 
-/** One after the other; each that can't be read stays here with the reason, until the author hands over others. */
+/** The author has gone on, and knows why these weren't kept. */
+export const dismissRefusedFiles = (sessionId: string) =>
+  change(sessionId, (files) => files.filter(({ refusalKey }) => !refusalKey))
+
+/** One after the other; each that can't be read stays here with the reason, until the author goes on. */
 export async function saveFiles(
   sessionId: string,
   files: readonly File[],
   { persistDraft, onSaved }: { persistDraft: () => Promise<void>; onSaved: () => Promise<void> },
 ): Promise<void> {
   const drafts = files.map((file) => ({ key: crypto.randomUUID(), name: file.name, file }))
-  change(sessionId, (earlier) => [
-    ...earlier.filter(({ refusalKey }) => !refusalKey),
-    ...drafts.map(({ key, name }) => ({ key, name })),
-  ])
+  change(sessionId, (earlier) => [...earlier, ...drafts.map(({ key, name }) => ({ key, name }))])
   for (const { key, file } of drafts) {
     const refusalKey = await saveFile(sessionId, file, persistDraft).catch(
       (): MessageKey => 'ai.assistant.attachments.failed',

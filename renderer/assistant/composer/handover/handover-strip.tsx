@@ -3,13 +3,13 @@ import { Button, Spinner, Token } from '../../../kit/index.ts'
 import { formatBytes, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { AssistantImageGallery } from '../../message/index.ts'
 import { dismissDraftFile } from './draft-files.ts'
-import { MAX_COMPOSER_IMAGES, removeDraftImages, retryDraftImage } from './draft-images.ts'
+import { MAX_COMPOSER_IMAGES, retryDraftImage } from './draft-images.ts'
 import type { Handover } from './use-handover.ts'
 
 /** What the author has handed over since the last message; what came before that is a press away. */
 export function HandoverStrip({ sessionId, handover }: { sessionId: string; handover: Handover }) {
   const { t } = useTranslation()
-  const { files, showsOlder, drafts, images, isOverLimit, deleteFile } = handover
+  const { files, showsOlder, drafts, images, isOverLimit, deleteFile, removeImage } = handover
   const shown = showsOlder ? files : files.filter(({ isNew }) => isNew)
   const refused = drafts.flatMap(({ refusalKey, ...file }) => (refusalKey ? { ...file, refusalKey } : []))
   const reading = drafts.filter(({ refusalKey }) => !refusalKey)
@@ -37,7 +37,7 @@ export function HandoverStrip({ sessionId, handover }: { sessionId: string; hand
       )}
       <AssistantImageGallery
         images={images}
-        onRemove={(key) => removeDraftImages(sessionId, [key])}
+        onRemove={removeImage}
         onRetry={(key) => retryDraftImage(sessionId, key)}
       />
       {images.map(

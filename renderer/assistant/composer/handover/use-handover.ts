@@ -1,7 +1,7 @@
 import { type DragEvent, useState } from 'react'
 import type { AssistantImageReference } from '../../../../shared/media/index.ts'
 import { type MessageKey, quillVane, useRead } from '../../../shell/index.ts'
-import { type DraftFile, saveFiles, useDraftFiles } from './draft-files.ts'
+import { dismissRefusedFiles, type DraftFile, saveFiles, useDraftFiles } from './draft-files.ts'
 import {
   addDraftImages,
   type DraftImage,
@@ -22,9 +22,14 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
     quillVane.attachments.list({ sessionId }),
   )
 
+  const dismissRefusals = () => {
+    setOverLimit(false)
+    dismissRefusedFiles(sessionId)
+  }
   const add = (chosen: readonly File[]) => {
+    dismissRefusals()
     const pictures = chosen.filter(isPicture)
-    setOverLimit(pictures.length > 0 && !addDraftImages(sessionId, pictures))
+    if (pictures.length > 0) setOverLimit(!addDraftImages(sessionId, pictures))
     const others = chosen.filter((file) => !isPicture(file))
     if (others.length > 0) void saveFiles(sessionId, others, { persistDraft, onSaved: refresh })
   }
@@ -44,13 +49,19 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
     readyImages: (): AssistantImageReference[] => images.flatMap(({ image }) => image ?? []),
     /** The message is stored: pictures are part of it now, and files belong to what was said. */
     onSent() {
+      dismissRefusals()
       removeDraftImages(
         sessionId,
         images.map(({ key }) => key),
       )
       void refresh()
     },
+    removeImage(key: string) {
+      dismissRefusals()
+      removeDraftImages(sessionId, [key])
+    },
     deleteFile: async (filename: string) => {
+      dismissRefusals()
       await quillVane.attachments.delete({ sessionId, filename })
       await refresh()
     },
