@@ -78,11 +78,13 @@ test('a conversation stands beside its novel, fills the page, and comes back', a
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
 })
 
-test('a conversation that is deleted gives way to another, in every window', async () => {
+test('a conversation that is deleted gives way to another in every window, with what was typed for it there', async () => {
   const { page } = program
   const other = await program.openWindow()
   await other.getByRole('link', { name: 'Tides' }).click()
   await other.getByRole('log').getByText('Who is the keeper?').waitFor()
+  const typed = other.getByRole('textbox', { name: 'Message to the assistant' })
+  await typed.fill('And the lamp?')
 
   await button('Conversations').click()
   expect(await accessibilityFaultsOf(page, '[role=dialog]')).toEqual([])
@@ -91,4 +93,5 @@ test('a conversation that is deleted gives way to another, in every window', asy
   await button('Delete conversation').click()
   for (const each of [page, other]) await each.getByText('Where shall we start?').waitFor()
   expect(await composer().innerText()).toBe('Half a thought')
+  expect(await typed.innerText()).toBe('And the lamp?\nHalf a thought')
 })

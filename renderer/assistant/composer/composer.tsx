@@ -18,7 +18,7 @@ import { HandoverButtons } from './handover/handover-buttons.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
 import { latestWrittenChapter } from './references/options.ts'
-import { beginSending, isOnItsWay, keepUnsent, onReturned, readUnsent, settle } from './unsent.ts'
+import { beginSending, isOnItsWay, keepUnsent, onReturned, openUnsent, readUnsent, settle } from './unsent.ts'
 import { isCompactCommand, useCompactCommand } from './use-compact-command.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
 import { useMessageLeftOnItsWay } from './use-message-left-on-its-way.ts'
@@ -41,7 +41,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const isAsking = useAgentRunSelector(sessionId, (snapshot) => snapshot.waitingInteractionKind !== null)
   const models = useModelChoice()
   const field = useRef<ComposerFieldHandle>(null)
-  const [initialParts] = useState(() => readUnsent(sessionId))
+  const [initialParts] = useState(() => openUnsent(sessionId))
   const [hasContent, setHasContent] = useState(() => hasWords(initialParts))
   const [wasRefused, setRefused] = useState(false)
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])

@@ -1,4 +1,4 @@
 export { Composer } from './composer.tsx'
-export { draftSessionId, endDraft, takeWordsAlong } from './unsent.ts'
+export { draftSessionId, endDraft, saveWordsOfDeleted, takeWordsAlong } from './unsent.ts'
 export { isCompactCommand } from './use-compact-command.ts'
 export { useModelChoice } from './use-model-choice.ts'

@@ -1,6 +1,12 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { accountStorage } from '../../shell/index.ts'
-import { type ComposerPart, joinParts, readSegments } from '../message/index.ts'
+import {
+  type ComposerPart,
+  hasWords,
+  joinParts,
+  readSegments,
+  serializeComposerParts,
+} from '../message/index.ts'
 import { unsentTextKey } from '../unsent-storage.ts'
 
 /**
@@ -16,6 +22,8 @@ interface Unsent {
 }
 
 const known = new Map<string, Unsent>()
+/** What stood in the field when this page opened it. */
+const opened = new Map<string, ComposerPart[]>()
 /** Conversations whose message this page is sending. */
 const sending = new Set<string>()
 const shown = new Map<string, (returned: ComposerPart[]) => void>()
@@ -44,6 +52,29 @@ export function takeWordsAlong(from: AssistantScope, to: AssistantScope): void {
   if (begun === wanted || readUnsent(wanted).length > 0 || written.some(({ kind }) => kind !== 'text')) return
   keepUnsent(wanted, written)
   keepUnsent(begun, [])
+}
+
+/** For the field in which it is shown from now on. */
+export function openUnsent(sessionId: string): ComposerPart[] {
+  const written = readUnsent(sessionId)
+  opened.set(sessionId, written)
+  return written
+}
+
+/**
+ * The conversation was deleted while this page showed it, perhaps in another window, which has cleared the storage by now.
+ * What the author had written for it goes on in a new one. False: there was nothing.
+ */
+export function saveWordsOfDeleted(sessionId: string, scope: AssistantScope): boolean {
+  const written = known.get(sessionId)?.written ?? opened.get(sessionId) ?? []
+  if (!hasWords(written)) return false
+  const begun = draftSessionId(scope)
+  const there = readUnsent(begun)
+  // Another window may have shown the same words.
+  if (!serializeComposerParts(there).startsWith(serializeComposerParts(written)))
+    keepUnsent(begun, inFrontOf(written, there))
+  keepUnsent(sessionId, [])
+  return true
 }
 
 export function readUnsent(sessionId: string): ComposerPart[] {

@@ -56,7 +56,7 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
       )
       void refresh()
     },
-    removeImage(key: string) {
+    removeImage: (key: string) => {
       dismissRefusals()
       removeDraftImages(sessionId, [key])
     },

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
-import { endDraft, takeWordsAlong } from '../../composer/index.ts'
+import { endDraft, saveWordsOfDeleted, takeWordsAlong } from '../../composer/index.ts'
 import { useAgentRunSelector } from '../../runs/index.ts'
 import { useSessionGroups } from '../../sessions/index.ts'
 import { mountAddressed, mountDraft, mountLatest, mountSession } from './mount-session.ts'
@@ -52,7 +52,8 @@ export function useMountedSession(isPage: boolean) {
 
   useMovingOn(mounted, (scope) => {
     if (addressed !== undefined) forgetAddress()
-    void mountLatest(scope)
+    if (mounted && saveWordsOfDeleted(mounted.sessionId, scope)) mountDraft(scope, false)
+    else void mountLatest(scope)
   })
 
   /** Before the first message of a new conversation. */
