@@ -82,7 +82,7 @@ export function AssetTable({
             {t('assets.table.importance')}
           </TableHeaderCell>
           <TableHeaderCell className="@max-[700px]:hidden">{t('assets.detail.coreSetting')}</TableHeaderCell>
-          <TableHeaderCell className="w-40 @max-[860px]:hidden">
+          <TableHeaderCell className="w-40 @max-[960px]:hidden">
             {t('assets.workbench.tagsLabel')}
           </TableHeaderCell>
           <TableHeaderCell className="w-28 @max-[560px]:hidden">
@@ -173,7 +173,7 @@ function AssetTableRow({
           {coreSetting || '-'}
         </span>
       </TableCell>
-      <TableCell className="@max-[860px]:hidden">
+      <TableCell className="@max-[960px]:hidden">
         {tags.length > 0 ? (
           <span className="flex items-center gap-1">
             <DetailTags isOneLine tags={tags.slice(0, SHOWN_TAGS)} />
