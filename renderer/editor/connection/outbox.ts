@@ -16,6 +16,8 @@ const RUN_DELAYS_MS = [2000, 5000, 15_000, 30_000]
 interface Entry {
   clientUpdateId: string
   bytes: Uint8Array
+  /** Counts what was written in this chapter; of joined texts it is the earliest. */
+  writtenAs: number
   /** From then on the id stands for these bytes, whatever became of them. */
   wasSent: boolean
   isStaged: boolean
@@ -48,6 +50,9 @@ export class ChapterEditOutbox {
   readonly #entries = new Map<string, Entry>()
   readonly #unregisterSave: () => void
   readonly #onIdle: () => void
+  #written = 0
+  /** Asked anew whenever something has been saved. */
+  readonly #waiting = new Set<() => void>()
   #editor: OutboxEditor | undefined
   #token: string | undefined
   /** The text of what is unsaved, should its chapter be deleted. */
@@ -103,30 +108,47 @@ export class ChapterEditOutbox {
 
   add(bytes: Uint8Array): void {
     if (this.#isDeleted) return
-    this.#enter(bytes)
+    this.#enter(bytes, ++this.#written)
     this.#replica = this.#editor?.doc ?? this.#replica
     // Without a connection the editor is already making one.
     if (this.#token !== undefined) void this.#run()
     this.#report()
   }
 
-  #enter(bytes: Uint8Array): void {
+  #enter(bytes: Uint8Array, writtenAs: number): void {
     const clientUpdateId = crypto.randomUUID()
     this.#entries.set(clientUpdateId, {
       clientUpdateId,
       bytes,
+      writtenAs,
       wasSent: false,
       isStaged: false,
       hasFailed: false,
     })
   }
 
-  /** Resolves when everything written so far is durable, and rejects when that is not to be had now. */
+  /**
+   * Resolves when everything written so far is durable, and rejects when that is not to be had now. What is written
+   * meanwhile is not waited for: an author may never pause.
+   */
   async save(): Promise<void> {
     // What was typed last reaches the document only when the editor has finished its update.
     await new Promise((resolve) => setTimeout(resolve))
-    if (this.#entries.size > 0) await this.#run()
-    if (this.#entries.size > 0) throw new Error('EDITOR_SAVE_FAILED')
+    const last = this.#written
+    const isSaved = () => [...this.#entries.values()].every(({ writtenAs }) => writtenAs > last)
+    if (!isSaved()) await Promise.race([this.#run(), this.#until(isSaved)])
+    if (!isSaved()) throw new Error('EDITOR_SAVE_FAILED')
+  }
+
+  #until(isSaved: () => boolean): Promise<void> {
+    return new Promise((resolve) => {
+      const ask = () => {
+        if (!isSaved()) return
+        this.#waiting.delete(ask)
+        resolve()
+      }
+      this.#waiting.add(ask)
+    })
   }
 
   /** The chapter is gone, and what it had not saved will never be: its whole text is kept aside. */
@@ -223,7 +245,7 @@ export class ChapterEditOutbox {
     const waiting = [...this.#entries.values()].filter(({ wasSent }) => !wasSent)
     if (waiting.length < 2) return false
     for (const { clientUpdateId } of waiting) this.#entries.delete(clientUpdateId)
-    this.#enter(Y.mergeUpdates(waiting.map(({ bytes }) => bytes)))
+    this.#enter(Y.mergeUpdates(waiting.map(({ bytes }) => bytes)), waiting[0]!.writtenAs)
     return true
   }
 
@@ -235,6 +257,7 @@ export class ChapterEditOutbox {
       this.#lastJournaledAt = Math.max(this.#lastJournaledAt, journaledAt)
       this.#entries.delete(entry.clientUpdateId)
       this.#failedRuns = 0
+      for (const ask of this.#waiting) ask()
     }
     this.#report()
   }

@@ -228,6 +228,26 @@ test('what is typed while the disk is busy goes out at once, and what was sent s
   expect([main.text, editor.statuses.at(-1), sent.size]).toEqual(['潮abcdefghij', 'saved', 2])
 })
 
+test('whoever has the editors save does not wait for an author who writes on', async () => {
+  const main = new MainProcess('It rained.')
+  const commit = main.api.commitChapterYjsUpdate
+  main.api.commitChapterYjsUpdate = async (update) => {
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    return commit(update)
+  }
+  const editor = open(main)
+  await settle()
+  const typing = setInterval(() => editor.type('.'), 5)
+  editor.write('She left.')
+  const saved = vi.fn()
+  void flushEditorsForUpdate().then(saved)
+  await vi.advanceTimersByTimeAsync(50)
+  const told = [saved.mock.calls.length, main.text.includes('She left.')]
+  clearInterval(typing)
+  await vi.advanceTimersByTimeAsync(50)
+  expect(told).toEqual([1, true])
+})
+
 test('a connection that is no longer known is made anew, and the text goes out through it once', async () => {
   const main = new MainProcess('潮')
   const editor = open(main)
