@@ -54,7 +54,8 @@ test('a change is refused with a reason, the next one approved and undone, by ke
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await log(page).getByText('“Bold, please”').waitFor()
-  await button(page, 'Approve').waitFor()
+  // It takes the focus once the change is shown.
+  await button(page, 'Approve').click({ trial: true })
   await button(page, 'Approve').focus()
   await page.keyboard.press('Enter')
   await log(page).getByText('Fine.').waitFor()
