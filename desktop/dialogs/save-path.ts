@@ -77,7 +77,7 @@ const TEXTS: Record<Language, Texts> = {
   'th-TH': {
     title: 'บันทึกเป็น',
     name: 'ชื่อ',
-    up: 'โฟลเดอร์หลัก',
+    up: 'โฟลเดอร์ระดับบน',
     save: 'บันทึก',
     replace: 'แทนที่',
     cancel: 'ยกเลิก',

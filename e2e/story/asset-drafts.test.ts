@@ -55,7 +55,7 @@ test('a description becomes drafts, and those that the author keeps become asset
   await dialog().getByRole('button', { name: 'Draft', exact: true }).click()
 
   // The author has one already.
-  const known = dialog().getByRole('listitem').filter({ hasText: 'exists already: Character' })
+  const known = dialog().getByRole('listitem').filter({ hasText: 'already exists: Character' })
   expect(await known.getByRole('heading').allTextContents()).toEqual(['Hobb'])
   await dialog().getByRole('checkbox', { name: 'Hobb' }).uncheck()
   await dialog().getByRole('listitem').filter({ hasText: 'Marr' }).getByRole('button').click()

@@ -282,7 +282,7 @@ export const assets = {
   'assets.aiCreate.regenerate': 'Draft again',
   'assets.aiCreate.createAll': 'Create selected',
   'assets.aiCreate.exists':
-    'An asset of this name exists already: {kind}. Unselect the draft unless you want a second one.',
+    'An asset of this name already exists: {kind}. Unselect the draft unless you want a second one.',
   'assets.aiCreate.editDetails': 'Change it',
   'assets.aiCreate.collapseDetails': 'Fold it up',
   'assets.aiCreate.error': 'No drafts were made. Try again.',
