@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
+import { MAX_IMAGE_IMPORT_BYTES } from '../../shared/media/index.ts'
 import { openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
 
@@ -92,6 +93,11 @@ test('what the assistant can not read says so at once', async () => {
   await say('“contract.pdf” can’t be read.')
   await hand('paste', [{ name: 'dance.gif', type: 'image/gif', content: 'GIF89a' }])
   await say('dance.gif: This file can’t be used.')
+  await hand('drop', [
+    { name: 'map.png', type: 'image/png', content: 'x'.repeat(MAX_IMAGE_IMPORT_BYTES + 1) },
+  ])
+  await say('map.png: The picture is too large.')
+  await area().getByRole('button', { name: 'Remove picture “map.png”' }).click()
   await field().click()
   await program.page.keyboard.type('So?')
   await program.page.keyboard.press('Enter')

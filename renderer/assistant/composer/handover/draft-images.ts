@@ -1,5 +1,9 @@
 import { create } from 'zustand'
-import { type AssistantImageReference, parseAssistantImages } from '../../../../shared/media/index.ts'
+import {
+  type AssistantImageReference,
+  MAX_IMAGE_IMPORT_BYTES,
+  parseAssistantImages,
+} from '../../../../shared/media/index.ts'
 import { accountStorage, type MessageKey, pictureErrorKey, quillVane } from '../../../shell/index.ts'
 import { unsentImagesKey } from '../../unsent-storage.ts'
 import { fitPhoto } from './fit-photo.ts'
@@ -61,7 +65,10 @@ export function removeDraftImages(sessionId: string, keys: readonly string[]): v
 
 async function importImage(sessionId: string, { key, name, file }: DraftImage): Promise<void> {
   try {
-    const image = await quillVane.assistantImages.import({ name, bytes: await fitPhoto(file!) })
+    const bytes = await fitPhoto(file!)
+    // It would travel far to be refused, and without a reason that helps its author.
+    if (bytes.size > MAX_IMAGE_IMPORT_BYTES) throw new Error('IMAGE_TOO_LARGE')
+    const image = await quillVane.assistantImages.import({ name, bytes })
     change(sessionId, (images) =>
       images.some((one) => one.key !== key && one.image?.id === image.id)
         ? images.filter((one) => one.key !== key)
