@@ -120,8 +120,9 @@ const settled = () => new Promise((resolve) => setTimeout(resolve))
 test('a message shows at once, and its answer under it', async () => {
   registry.beginDraft('s')
   const sent = registry.start({ sessionId: 's', content: 'Hi' })
-  expect(shown()).toMatchObject({ isLoading: true, messages: [{ role: 'user' }] })
   await expect(registry.start({ sessionId: 's', content: 'Hi' })).rejects.toThrow('already being submitted')
+  await settled()
+  expect(shown()).toMatchObject({ isLoading: true, messages: [{ role: 'user' }] })
   await sent
   await expect(registry.start({ sessionId: 's', content: 'Hi' })).rejects.toThrow('non-terminal run')
   main.say('run-1', 'Hello')

@@ -14,6 +14,16 @@ interface Submission {
   isCancelled: boolean
 }
 
+/**
+ * What a page asks leaves it only with its next task. To draw a long conversation before that would hold the question up;
+ * the picture that follows shows it all the same.
+ */
+async function showBehind(request: Promise<unknown>, show: () => void): Promise<void> {
+  request.catch(() => {}) // whoever waits for the answer hears of it
+  await new Promise((next) => setTimeout(next))
+  show()
+}
+
 /** Sends the author's messages, one at a time in each conversation. A stop may come before the run exists. */
 export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: string) => SessionRuntime) {
   const submissions = new Map<string, Submission>()
@@ -44,13 +54,14 @@ export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: s
       ],
       createdAt: Date.now(),
     }
-    if (!replaceMessageId) runtime.addMessage(message)
     try {
-      const { runId } = await api.createAiAssistantRun({
+      const created = api.createAiAssistantRun({
         ...turn,
         userMessageId,
         imageIds: images.map(({ id }) => id),
       })
+      if (!replaceMessageId) await showBehind(created, () => runtime.addMessage(message))
+      const { runId } = await created
       if (replaceMessageId) runtime.replaceFrom(replaceMessageId, message)
       runtime.confirmMessage(userMessageId, runId)
       if (submission.isCancelled) await api.stopAiAssistantRun({ sessionId, runId })
