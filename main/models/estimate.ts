@@ -37,8 +37,17 @@ export function cutToTokens(text: string, tokens: number): string {
   return size <= tokens ? text : cutText(text, Math.max(0, Math.floor((text.length * tokens) / size)))
 }
 
+/** Messages never change, and the long ones stand in request after request. */
+const known = new WeakMap<ModelMessage, number>()
+
 /** One message, whoever it is from. */
-export function estimateAssistantTokens({ content, toolCalls = [], thinking = [] }: ModelMessage): number {
+export function estimateAssistantTokens(message: ModelMessage): number {
+  let tokens = known.get(message)
+  if (tokens === undefined) known.set(message, (tokens = tokensOf(message)))
+  return tokens
+}
+
+function tokensOf({ content, toolCalls = [], thinking = [] }: ModelMessage): number {
   const parts = typeof content === 'string' ? [content] : (content ?? [])
   const said = parts.reduce((sum, part) => {
     if (typeof part === 'string') return sum + estimateTokensFromText(part)

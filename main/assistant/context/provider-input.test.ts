@@ -107,6 +107,28 @@ test('a conversation with every kind of break reads as it happened, and each req
   await expect(golden).toMatchFileSnapshot('golden-conversation.json')
 })
 
+test('what is kept of a call never stands for it in other circumstances', async () => {
+  const runId = await ask('q', 'Who took the letter?')
+  const write = { toolName: 'rename', effect: 'local_write' }
+  await answer(runId, '', { toolName: 'search', result: 'A letter. '.repeat(2000) }, write)
+  const snapshot = database.read((db) => loadTranscriptSnapshot(db, 's'))
+  const [searched] = snapshot.parts.filter(({ kind }) => kind === 'tool')
+  const shortened = new Set([searched!.id])
+  const payload = { instanceId: searched!.id, result: 'Nothing.', note: 'Too late.' }
+  const correction = { ...searched!, id: 'c', kind: 'late_correction', payload }
+  const ended = snapshot.runs.map((run) => ({ ...run, status: 'interrupted' as const }))
+  const changes = [{}, { runs: ended }, { runs: ended, receiptInstanceIds: new Set<string>() }]
+  const forms = [{}, { language: 'zh-CN' as const }, { canReadResults: true }, { shortened }, {}]
+  for (const change of [...changes, { parts: [...snapshot.parts, correction] }, {}])
+    for (const form of forms) {
+      const past = { ...snapshot, ...change }
+      const target = { language: 'en-US' as const, model, reasoning, ...form }
+      const said = (of: typeof snapshot) => compileProviderInput(compileTranscript(of), target)
+      // Of a copy nothing is kept.
+      expect(said(past)).toEqual(said(structuredClone(past)))
+    }
+})
+
 test('what a model has thought goes back to it alone', async () => {
   const runId = await ask('q', 'Who took the letter?')
   await answer(runId, '', { toolName: 'search', result: '2 found' })

@@ -21,7 +21,7 @@ import type {
   TranscriptText,
   TranscriptToolStep,
 } from '../record/index.ts'
-import { formatToolAnswerText } from './tool-answers.ts'
+import { toolAnswer } from './tool-answers.ts'
 
 /** Who is asked, and how it wants its own thoughts back. */
 export interface ProjectionTarget {
@@ -183,8 +183,6 @@ function toolStep({ assistantText, calls }: TranscriptToolStep, target: Projecti
   }))
   const answers = calls
     .filter(({ verdict }) => verdict.category !== 'open')
-    .map((call): ModelMessage => {
-      return { role: 'tool', toolCallId: call.providerCallId, content: formatToolAnswerText(call, target) }
-    })
+    .map((call) => toolAnswer(call, target))
   return [{ role: 'assistant', content: assistantText || null, toolCalls }, ...answers]
 }

@@ -1,4 +1,3 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   estimateProviderInputTokens,
   estimateTokensFromText,
@@ -11,18 +10,14 @@ import {
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.ts'
-import {
-  type AssistantRun,
-  compileTranscript,
-  createTranscriptReader,
-  readTranscriptAhead,
-} from '../record/index.ts'
+import { type AssistantRun, compileTranscript, openTranscript } from '../record/index.ts'
 import { ModelRoom } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
 import { buildAssistantProjectWorkState } from './novel-state.ts'
 import { buildPitchIndex } from './pitch-index.ts'
 import { compileProviderInput, notice, type ProjectionTarget } from './provider-input.ts'
 import { type RequestSize, shortenResults } from './shorten-results.ts'
+import { prepareToolAnswers } from './tool-answers.ts'
 import { buildWorkState } from './work-state.ts'
 
 interface RequestScope {
@@ -75,8 +70,7 @@ export async function createRequestInput(
     reasoning: resolveModelCapabilities(credential.provider),
     canReadResults: scope.tools.some(({ name }) => name === 'read_tool_result'),
   }
-  await readTranscriptAhead(database, run.sessionId)
-  const readTranscript = createTranscriptReader(run.sessionId)
+  const readTranscript = await openTranscript(database, run.sessionId)
   const declared = scope.tools.map(({ name, description, inputSchema }) => ({
     name,
     description,
@@ -105,8 +99,8 @@ export async function createRequestInput(
         ? [{ ...notice(news.filter(Boolean).join('\n')), metadata: { isPassing: true } }]
         : [],
     }
+    await prepareToolAnswers(items, { ...target, shortened })
     const said = compileProviderInput(items, { ...target, shortened })
-    await nextTurn()
     const saidTokens = estimateProviderInputTokens(said)
     const besideTokens = fixedTokens + estimateProviderInputTokens([...around.before, ...around.after])
     return {

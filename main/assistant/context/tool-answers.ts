@@ -1,19 +1,56 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { toolRow } from '../../../shared/assistant/index.ts'
+import { estimateAssistantTokens, type ModelMessage } from '../../models/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { NarrativeLanguage } from '../../runtime/index.ts'
-import { type NeutralToolCall, projectToolResult } from '../record/index.ts'
+import { type NeutralToolCall, projectToolResult, type TranscriptItem } from '../record/index.ts'
 import type { ProjectionTarget } from './provider-input.ts'
 
 const SHORTENED_RESULT_BYTES = 1024
 
+type AnswerForm = Pick<ProjectionTarget, 'language' | 'canReadResults' | 'shortened'>
+
+interface Answers extends Pick<AnswerForm, 'language' | 'canReadResults'> {
+  whole?: ModelMessage
+  shortened?: ModelMessage
+}
+
+/** What came of a settled call never changes, and stands in every request. */
+const answers = new WeakMap<NeutralToolCall, Answers>()
+
 /** What the model reads as the answer of a call: whether it took effect, what came of it, what was learnt later. */
+export function toolAnswer(call: NeutralToolCall, form: AnswerForm): ModelMessage {
+  const { language, canReadResults, shortened } = form
+  let known = answers.get(call)
+  if (known?.language !== language || known.canReadResults !== canReadResults) {
+    known = { language, canReadResults }
+    answers.set(call, known)
+  }
+  return (known[shortened?.has(call.instanceId) ? 'shortened' : 'whole'] ??= {
+    role: 'tool',
+    toolCallId: call.providerCallId,
+    content: formatToolAnswerText(call, form),
+  })
+}
+
+/** Beyond this a key or a click of the author's is felt to wait; other work of the same turn comes on top. */
+const MS_AT_ONCE = 10
+
+/** Makes the answers of a long past in pieces, so that a request is then put together at once. */
+export async function prepareToolAnswers(items: readonly TranscriptItem[], form: AnswerForm): Promise<void> {
+  let began = performance.now()
+  for (const item of items) {
+    if (item.kind !== 'tool_step') continue
+    for (const call of item.calls) estimateAssistantTokens(toolAnswer(call, form))
+    if (performance.now() - began < MS_AT_ONCE) continue
+    await nextTurn()
+    began = performance.now()
+  }
+}
+
 export function formatToolAnswerText(
   call: NeutralToolCall,
-  {
-    language,
-    canReadResults,
-    shortened,
-  }: Pick<ProjectionTarget, 'language' | 'canReadResults' | 'shortened'>,
+  { language, canReadResults, shortened }: AnswerForm,
 ): string {
   const { instanceId, toolName, isAuthorAnswer, refusal, correctionNote, hasResult, result } = call
   const { refusalReason } = assistantRuntimeCopy[language]

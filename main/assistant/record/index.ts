@@ -86,7 +86,7 @@ export {
   type ExecutionFact,
   insertCompactionCheckpoint,
   loadTranscriptSnapshot,
-  readTranscriptAhead,
+  openTranscript,
   type NeutralToolCall,
   type TranscriptItem,
   type TranscriptSnapshot,

@@ -230,12 +230,13 @@ function spokenSteps(connection: Connection, runId: string): ReadonlySet<number>
 
 /** Whether the model of the next answer must be able to see. */
 export const hasPictures = (connection: Connection, sessionId: string): boolean =>
-  connection
-    .prepare(
-      `SELECT 1 FROM ai_assistant_message_parts
-       WHERE session_id = ? AND kind = 'text' AND payload_json -> '$.images' IS NOT NULL LIMIT 1`,
-    )
-    .get(sessionId) !== undefined
+  // To look for the word is much cheaper than to parse each answer.
+  statement(
+    connection,
+    `SELECT 1 FROM ai_assistant_message_parts
+     WHERE session_id = ? AND kind = 'text' AND instr(payload_json, '"images"')
+       AND payload_json -> '$.images' IS NOT NULL LIMIT 1`,
+  ).get(sessionId) !== undefined
 
 /** How many questions with their answers a page gets at once. */
 const PAGE_TURNS = 20

@@ -19,7 +19,7 @@ import {
   createTranscriptReader,
   insertCompactionCheckpoint,
   loadTranscriptSnapshot,
-  readTranscriptAhead,
+  openTranscript,
 } from './transcript/index.ts'
 
 let database: LocalDatabase
@@ -177,7 +177,7 @@ test('what an ended run has left is read once, unless something was taken back',
 test('a long past is read in pieces, and nothing of it is missing', async () => {
   const ids: string[] = []
   for (let turn = 0; turn < 230; turn++) {
-    const runId = await submit('s', `${turn}`, `${turn}`)
+    const runId = await submit('s', `${turn}`, `${turn} ${'潮'.repeat(2000)}`)
     await database.writeTransaction((db) => closeRunRows(db, runId, { terminalKind: 'completed' }))
   }
   for (const coversThroughOrdinal of [0, 40]) {
@@ -188,9 +188,9 @@ test('a long past is read in pieces, and nothing of it is missing', async () => 
         insertCompactionCheckpoint(db, { sessionId: 's', coversThroughOrdinal, ...summary })
       })
     resetAccountCaches()
-    await readTranscriptAhead(database, 's')
+    const read = await openTranscript(database, 's')
     const { heard, whole } = database.read((db) => ({
-      heard: createTranscriptReader('s')(db),
+      heard: read(db),
       whole: loadTranscriptSnapshot(db, 's'),
     }))
     expect(heard).toEqual(whole)

@@ -9,7 +9,7 @@ import type { ModelMessage, ProviderItem } from './types.ts'
 /** What an adapter asks of its call, for each request anew. */
 export interface RequestSource {
   messages(): ModelMessage[]
-  usedCallIds(): Iterable<string>
+  usedCallIds: () => Iterable<string>
   spentOutputTokens(): number
 }
 
@@ -65,7 +65,7 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
   }
 
   async *#mended(stream: AsyncIterable<ChatCompletionChunk>): AsyncGenerator<ChatCompletionChunk> {
-    const freshId = freshIds(this.#source.usedCallIds())
+    const freshId = freshIds(this.#source.usedCallIds)
     const ids = new Map<number, string>()
     const split = createThoughtSplitter()
     this.#notes.argsTexts.clear()
@@ -114,10 +114,11 @@ async function* untilFinished(
   throw Object.assign(incomplete, { code: 'provider_stream_incomplete' })
 }
 
-/** Without an id a call would vanish; with a used one it would never run. */
-export function freshIds(usedCallIds: Iterable<string>): (id: string | undefined) => string {
-  const used = new Set(usedCallIds)
+/** Without an id a call would vanish; with a used one it would never run. Most answers have no call, and ask nobody. */
+export function freshIds(usedCallIds: () => Iterable<string>): (id: string | undefined) => string {
+  let used: Set<string> | undefined
   return (id) => {
+    used ??= new Set(usedCallIds())
     const fresh = id && !used.has(id) ? id : `call_${crypto.randomUUID().replaceAll('-', '')}`
     used.add(fresh)
     return fresh

@@ -54,7 +54,7 @@ export class ResponsesAdapter extends OpenAIBaseResponsesTextAdapter<string> {
   ) {
     this.#notes.argsTexts.clear()
     this.#notes.items = undefined
-    const freshId = freshIds(this.#source.usedCallIds())
+    const freshId = freshIds(this.#source.usedCallIds)
     const events = mendedEvents(stream, { watch: this.#watch, notes: this.#notes, freshId })
     yield* super.processStreamChunks(events, ...rest)
   }

@@ -8,6 +8,7 @@ import type { ModelProviderCredential } from '../providers/repository.ts'
 import { CHAT_RULES } from './chat-fittings.ts'
 import { exchangeThrough, type RequestWatch } from './exchange.ts'
 import { type Fitting, fitted, proposeFitting, type RequestBody, type Rule } from './fitting.ts'
+import { withBodyInPieces } from './long-body.ts'
 import { openCodeHeaders, type RequestIdentity } from './opencode.ts'
 import { withProviderImageInput } from './pictures.ts'
 import type { ProviderRefusal } from './refusal.ts'
@@ -35,11 +36,11 @@ export function createProviderRoute(
   const { provider, modelId } = credential
   const { baseUrl, headers, outbound, queue, isLocal } =
     provider.source === 'gateway' ? gatewayWay(identity) : ownWay(provider, identity)
-  const identifiedFetch: typeof fetch = (input, init) => {
+  const identifiedFetch = withBodyInPieces((input, init) => {
     const named = new Headers(init?.headers)
     for (const [name, value] of Object.entries(headers)) named.set(name, value)
     return outbound(input, { ...init, headers: named })
-  }
+  })
   const { supportVisual } = resolveModelCapabilities(provider)
   const send = withProviderImageInput(identifiedFetch, supportVisual, (id) => assistantImages().read(id))
   const exchange = exchangeThrough({ queue, watch, maxDurationMs, isLocal }, send)

@@ -32,7 +32,9 @@ export function mapImageContent<Message extends { role?: string; content?: unkno
   })
 }
 
-const HAS_PICTURE = /"type":"(?:image_url|input_image|image)"/
+/** Quotes within a message are escaped, so its words can't look like a part. */
+const hasPicture = (text: string): boolean =>
+  text.includes('"type":"image') || text.includes('"type":"input_image"')
 
 /**
  * Puts the pictures themselves in the place of their addresses, with each attempt anew: a request that is kept or
@@ -45,8 +47,7 @@ export function withProviderImageInput(
 ): typeof fetch {
   return async (input, init) => {
     const text = init?.body
-    // Quotes within a message are escaped, so its words can't look like a part.
-    if (typeof text !== 'string' || !HAS_PICTURE.test(text)) return send(input, init)
+    if (typeof text !== 'string' || !hasPicture(text)) return send(input, init)
     const body = JSON.parse(text) as Record<string, unknown>
     const member = Array.isArray(body.messages) ? 'messages' : 'input'
     const messages = body[member]

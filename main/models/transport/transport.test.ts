@@ -1,6 +1,10 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test } from 'vitest'
+import { readText } from '../../../backend/http.ts'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import type { ModelRequest } from '../../../backend/models/script.ts'
+import { createOutboundFetch } from '../../network/index.ts'
 import { estimateTokensFromText } from '../estimate.ts'
 import { DEFAULT_CAPABILITIES } from '../providers/capabilities.ts'
 import { streamNovelText } from '../stream/stream-text.ts'
@@ -8,6 +12,7 @@ import type { ModelMessage, NovelTextStreamInput } from '../stream/types.ts'
 import { exchangeThrough, type RequestWatch } from './exchange.ts'
 import { unreachedError } from './failure.ts'
 import { restoreLine, waitForNetwork } from './line.ts'
+import { withBodyInPieces } from './long-body.ts'
 import { sizesIn } from './overflow.ts'
 import { isPassing, retryAfterOf, runErrorCodeOf, withoutKey } from './refusal.ts'
 import { spelledOut } from './roles.ts'
@@ -108,6 +113,25 @@ test('a server that takes no limits in the schema of a strict tool gets loose to
   )
   const request = { credential: credentialFor(server.url), messages: [CONVERSATION[0]!], tools: [LOOK] }
   expect(await streamNovelText(request)).toBe('Blue.')
+})
+
+test('a long text arrives whole, also where the server sends it on, and says its length beforehand', async () => {
+  const server = createServer((request, response) => {
+    void readText(request).then((text) => {
+      if (request.url === '/old') response.writeHead(307, { location: '/new' }).end()
+      else response.end(`${request.headers['content-length']} ${text}`)
+    })
+  })
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const send = withBodyInPieces(createOutboundFetch({ policy: 'loopback-http', boundOrigin: origin }))
+  // In one of them a piece would end within a character.
+  for (const body of ['🌊'.repeat(300_000), `潮${'🌊'.repeat(300_000)}`]) {
+    const response = await send(`${origin}/old`, { method: 'POST', body })
+    expect((await response.text()) === `${Buffer.byteLength(body)} ${body}`).toBe(true)
+  }
+  server.closeAllConnections()
+  server.close()
 })
 
 test('five requests go to one provider at a time; whoever waits can leave, and others have their own five', async () => {

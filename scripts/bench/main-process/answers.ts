@@ -4,20 +4,29 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { chat } from '@tanstack/ai'
 import { OpenAIChatCompletionsTextAdapter } from '@tanstack/ai-openai'
 import OpenAI from 'openai'
+import { z } from 'zod'
 import { startModelServer } from '../../../backend/models/index.ts'
 import { assistantSubsystem } from '../../../main/assistant/index.ts'
 import { askAsPage } from '../../../main/ipc/ask-as-page.ts'
 import { setPushTargets } from '../../../main/ipc/index.ts'
 import { modelsSubsystem, sealKeysWith } from '../../../main/models/index.ts'
-import { accountRuntime, configureDataProfile, LocalDatabase } from '../../../main/runtime/index.ts'
-import '../../../main/tools/index.ts'
+import {
+  accountRuntime,
+  configureDataProfile,
+  LocalDatabase,
+  resetAccountCaches,
+} from '../../../main/runtime/index.ts'
+import { defineTool, registerTools } from '../../../main/tools/index.ts'
 import type { PushedEvent } from '../../../shared/assistant/index.ts'
 import { median } from '../figures.mjs'
 
 export const programs = ['backend/models/command.ts']
+
+const always = (answer: object) => Array.from({ length: 60 }, () => answer)
 
 let heard: (event: PushedEvent) => void = () => {}
 
@@ -25,10 +34,10 @@ let heard: (event: PushedEvent) => void = () => {}
 export async function run(modelProgram: string) {
   const folder = mkdtempSync(join(tmpdir(), 'bench-answers-'))
   const models: ChildProcess[] = []
-  /** In a process of its own: a model never takes the program's time. Answers its address. */
-  const startModel = async (answer: object) => {
+  /** Says these, one after the other, in a process of its own: a model never takes the program's time. Answers its address. */
+  const startModel = async (answers: readonly object[]) => {
     const script = join(folder, `script-${models.length}.json`)
-    writeFileSync(script, JSON.stringify({ answers: Array.from({ length: 60 }, () => answer) }))
+    writeFileSync(script, JSON.stringify({ answers }))
     const model = spawn(process.execPath, [modelProgram, script], { stdio: ['ignore', 'pipe', 'inherit'] })
     models.push(model)
     const [line] = await once(model.stdout, 'data')
@@ -44,8 +53,8 @@ export async function run(modelProgram: string) {
   modelsSubsystem.registerProviderHandlers!(() => database)
   assistantSubsystem.registerAiAssistantHandlers!(() => database)
   try {
-    const long = await startModel({ text: Array.from({ length: 10_000 }, () => '雨停了') })
-    const slow = await startModel({ text: ['雨', '停了'], pauseMs: 500 })
+    const long = await startModel(always({ text: Array.from({ length: 10_000 }, () => '雨停了') }))
+    const slow = await startModel(always({ text: ['雨', '停了'], pauseMs: 500 }))
     return [
       {
         name: 'an answer of 10,000 pieces, stored and pushed / read by the framework alone',
@@ -73,6 +82,7 @@ export async function run(modelProgram: string) {
         ratio: await compareOpenings(),
         target: 1.5,
       },
+      ...(await measureLongPast(slow, startModel)),
     ]
   } finally {
     await assistantSubsystem.abortAndFlushAllRuns!()
@@ -90,19 +100,25 @@ async function sendAndWait(baseUrl: string, eventType: string, known?: string): 
     const provider = { name: 'Mine', type: 'custom', baseUrl, apiKey: 'k', defaultModel: 'm' } as const
     providers.set(baseUrl, (await askAsPage('modelProviderCreate', provider)).id)
   }
-  const sessionId = known ?? (await askAsPage('aiAssistantCreateSession', { scopeType: 'global' })).id
+  const sessionId = known ?? (await createSession())
   const model = { providerId: providers.get(baseUrl)!, modelId: 'm' }
   const began = performance.now()
-  const arrived = new Promise<number>((resolve) => {
-    heard = (pushed) => {
-      const isIt = pushed.sessionId === sessionId && pushed.type === 'journal'
-      if (isIt && pushed.event.eventType === eventType) resolve(performance.now() - began)
-    }
-  })
+  const arrived = heardOf(sessionId, eventType)
   const userMessageId = crypto.randomUUID()
   await askAsPage('aiAssistantRunCreate', { sessionId, userMessageId, content: '讲个故事', model })
-  return arrived
+  return (await arrived) - began
 }
+
+const createSession = async () => (await askAsPage('aiAssistantCreateSession', { scopeType: 'global' })).id
+
+/** When a page next hears of such an event. */
+const heardOf = (sessionId: string, eventType: string) =>
+  new Promise<number>((resolve) => {
+    heard = (pushed) => {
+      const isIt = pushed.sessionId === sessionId && pushed.type === 'journal'
+      if (isIt && pushed.event.eventType === eventType) resolve(performance.now())
+    }
+  })
 
 /** The model looks something up in each step; its server notes when a request came and when it was answered. */
 async function compareLatePauses(): Promise<number> {
@@ -131,7 +147,7 @@ async function compareLatePauses(): Promise<number> {
 async function compareOpenings(): Promise<number> {
   const model = await startModelServer({ answers: () => ({ text: ['雨停了。'.repeat(200)] }) })
   const filled = async (answers: number) => {
-    const { id } = await askAsPage('aiAssistantCreateSession', { scopeType: 'global' })
+    const id = await createSession()
     for (let count = 0; count < answers; count++) await sendAndWait(model.url, 'completed', id)
     return id
   }
@@ -143,6 +159,59 @@ async function compareOpenings(): Promise<number> {
     return performance.now() - began
   }
   return compare(30, { ours: () => open(long), bare: () => open(short) })
+}
+
+registerTools(async () => ({
+  read_file: () =>
+    defineTool({
+      description: 'Reads a page.',
+      input: z.object({ page: z.number() }),
+      run: ({ page }) => ({ page, text: '雨停了，灯还亮着。'.repeat(90) }),
+    }),
+}))
+
+/** Beyond this a key or a click is felt to wait. */
+const LONG_STALL_MS = 50
+
+/**
+ * The first message after a start, when nothing of the conversation is in memory. With 1,500 results it holds as much as
+ * models read that take a million tokens.
+ */
+async function measureLongPast(slow: string, startModel: (answers: readonly object[]) => Promise<string>) {
+  const lookUps = Array.from({ length: 101 }, (_, answer) => ({
+    calls: Array.from({ length: 15 }, (_, call) => ({
+      name: 'read_file',
+      args: { page: answer * 15 + call },
+    })),
+  }))
+  const end = { text: ['读完了。'] }
+  const runs = Array.from({ length: 10 }, (_, run) => [...lookUps.slice(run * 10, run * 10 + 10), end])
+  const reader = await startModel([lookUps[100]!, end, ...runs.flat()])
+  const [short, long] = [await createSession(), await createSession()]
+  for (const sessionId of [short, ...runs.map(() => long)]) await sendAndWait(reader, 'completed', sessionId)
+
+  const delay = monitorEventLoopDelay({ resolution: 1 })
+  const stalls: number[] = []
+  const send = async (sessionId: string) => {
+    resetAccountCaches()
+    delay.reset()
+    delay.enable()
+    const time = await sendAndWait(slow, 'text_snapshot', sessionId)
+    delay.disable()
+    if (sessionId === long) stalls.push(delay.max / 1e6)
+    await heardOf(sessionId, 'completed')
+    return time
+  }
+  const ratio = await compare(9, { ours: () => send(long), bare: () => send(short) })
+  if (process.env.VERBOSE) console.error({ stalls })
+  return [
+    { name: 'from sending a message to its first word, after 1,500 long results / 15', ratio, target: 1.2 },
+    {
+      name: `the longest stall of that, in units of ${LONG_STALL_MS} ms`,
+      ratio: median(stalls) / LONG_STALL_MS,
+      target: 1,
+    },
+  ]
 }
 
 async function readByFrameworkAlone(baseURL: string): Promise<number> {

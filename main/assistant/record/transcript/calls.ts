@@ -40,11 +40,28 @@ export function foldLateCorrections(parts: readonly SnapshotPart[]): Corrections
   return corrections
 }
 
-export function toNeutralCall(
+interface Circumstances {
+  correction?: Record<string, unknown>
+  hasReceipt: boolean
+  runHasEnded: boolean
+}
+
+/** The same row in the same circumstances is the same call, so what is made of it can be kept by it. */
+const known = new WeakMap<SnapshotPart, Circumstances & { call: NeutralToolCall }>()
+
+export function toNeutralCall(part: SnapshotPart, circumstances: Circumstances): NeutralToolCall {
+  const before = known.get(part)
+  const { correction, hasReceipt, runHasEnded } = circumstances
+  const isSame = before?.hasReceipt === hasReceipt && before.runHasEnded === runHasEnded
+  if (isSame && before.correction === correction) return before.call
+  const call = neutralCall(part, circumstances)
+  known.set(part, { ...circumstances, call })
+  return call
+}
+
+function neutralCall(
   part: SnapshotPart,
-  correction: Record<string, unknown> = {},
-  hasReceipt: boolean,
-  runHasEnded: boolean,
+  { correction = {}, hasReceipt, runHasEnded }: Circumstances,
 ): NeutralToolCall {
   const { payload, interaction, interactionKind } = part
   const result = correction.result ?? payload.result

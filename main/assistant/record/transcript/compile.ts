@@ -87,12 +87,11 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
     const calls = group
       .filter(({ kind }) => kind === 'tool')
       .map((part) =>
-        toNeutralCall(
-          part,
-          corrections.get(part.id),
-          snapshot.receiptInstanceIds.has(part.id),
-          hasEnded(runId),
-        ),
+        toNeutralCall(part, {
+          correction: corrections.get(part.id),
+          hasReceipt: snapshot.receiptInstanceIds.has(part.id),
+          runHasEnded: hasEnded(runId),
+        }),
       )
     const reasoning = { ...reasoningOf(group), ...ownItemsOf(group) }
     const images = texts.flatMap(({ payload }) => parseAssistantImages(payload.images))

@@ -10,7 +10,7 @@ export {
 export {
   createTranscriptReader,
   loadTranscriptSnapshot,
-  readTranscriptAhead,
+  openTranscript,
   type TranscriptSnapshot,
 } from './snapshot.ts'
 export { SAFE_EXTERNAL_READS } from './verdicts.ts'

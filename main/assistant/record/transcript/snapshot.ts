@@ -1,3 +1,4 @@
+import { transcode } from 'node:buffer'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   type AssistantRunStatus,
@@ -62,8 +63,28 @@ export interface SnapshotPart {
   providerIdentityJson: string | null
 }
 
-type PartRow = Omit<SnapshotPart, 'payload' | 'interaction'> &
-  Record<'payloadJson' | 'interactionJson', string | null>
+/** In the order of the columns: most of the time that a long past took went into the making of its rows. */
+type PartRow = [
+  id: string,
+  messageId: string,
+  runId: string | null,
+  ordinal: number,
+  stepSequence: number,
+  role: SnapshotPart['role'],
+  kind: string,
+  toolName: string | null,
+  providerCallId: string | null,
+  lifecycleStatus: ToolLifecycle | null,
+  effectClass: ToolEffectClass | null,
+  executionOutcome: ExecutionOutcome | null,
+  interactionKind: InteractionKind | null,
+  interactionJson: string | null,
+  payloadBytes: Uint8Array,
+  providerPayloadJson: string | null,
+  providerIdentityJson: string | null,
+]
+
+export type TranscriptReader = (connection: Connection) => TranscriptSnapshot
 
 /**
  * Reads a conversation again and again while a run of it works. What was settled before can't change any more and is read
@@ -71,11 +92,10 @@ type PartRow = Omit<SnapshotPart, 'payload' | 'interaction'> &
  */
 export function createTranscriptReader(
   sessionId: string,
-  until = Number.MAX_SAFE_INTEGER,
-): (connection: Connection) => TranscriptSnapshot {
+): (connection: Connection, until?: number) => TranscriptSnapshot {
   let settled: SnapshotPart[] | undefined
   let checkpointId: string | undefined
-  return (connection) => {
+  return (connection, until = Number.MAX_SAFE_INTEGER) => {
     const checkpoint = readLatestCompactionCheckpoint(connection, sessionId)
     if (settled && checkpoint?.id !== checkpointId) settled = []
     checkpointId = checkpoint?.id
@@ -87,32 +107,40 @@ export function createTranscriptReader(
       snapshot = loadTranscriptSnapshot(connection, sessionId, { until })
     }
     const parts = [...settled, ...snapshot.parts]
-    const firstOpen = parts.findIndex(
+    const firstOpen = snapshot.parts.findIndex(
       ({ kind, lifecycleStatus }) => kind === 'tool' && !isSettled({ lifecycleStatus: lifecycleStatus! }),
     )
-    settled = firstOpen < 0 ? parts : parts.slice(0, firstOpen)
-    keepForNextRun(snapshot, settled)
+    settled = firstOpen < 0 ? parts : parts.slice(0, settled.length + firstOpen)
+    if (until === Number.MAX_SAFE_INTEGER) keepForNextRun(snapshot, settled)
     return { ...snapshot, parts }
   }
 }
 
-const PARTS_AT_ONCE = 25
+const BYTES_AT_ONCE = 2 ** 19
 
-/** Reads what ended runs have left in pieces, so that nothing else waits for a long past; the next reader finds it. */
-export async function readTranscriptAhead(database: LocalDatabase, sessionId: string): Promise<void> {
-  const { known, last } = database.read((db) => {
+/** Such a reader that has read a long past already, in pieces, so that nothing else waits for it. */
+export async function openTranscript(database: LocalDatabase, sessionId: string): Promise<TranscriptReader> {
+  const read = createTranscriptReader(sessionId)
+  const ends = database.read((db) => {
     const checkpoint = readLatestCompactionCheckpoint(db, sessionId)
-    const before = readBefore(db, sessionId, checkpoint).at(-1)?.ordinal ?? 0
-    const ordinals = 'SELECT max(ordinal) FROM ai_assistant_message_parts WHERE session_id = ?'
-    return {
-      known: Math.max(before, checkpoint?.coversThroughOrdinal ?? 0),
-      last: statement(db, ordinals).pluck().get(sessionId) as number | null,
-    }
+    const known = readBefore(db, sessionId, checkpoint).at(-1)?.ordinal ?? 0
+    const after = Math.max(known, checkpoint?.coversThroughOrdinal ?? 0)
+    return statement(
+      db,
+      `SELECT max(ordinal) FROM (
+         SELECT ordinal, sum(octet_length(payload_json)) OVER (ORDER BY ordinal) / ${BYTES_AT_ONCE} AS piece
+         FROM ai_assistant_message_parts WHERE session_id = @sessionId AND ordinal > @after)
+       GROUP BY piece ORDER BY piece`,
+    )
+      .pluck()
+      .all({ sessionId, after }) as number[]
   })
-  for (let until = known + PARTS_AT_ONCE; until < (last ?? 0); until += PARTS_AT_ONCE) {
-    database.read(createTranscriptReader(sessionId, until))
+  // The last piece is read with whatever comes meanwhile.
+  for (const end of ends.slice(0, -1)) {
+    database.read((db) => read(db, end))
     await nextTurn()
   }
+  return (db) => read(db)
 }
 
 /** What came of a call late brings the call back that a summary stood for. */
@@ -178,12 +206,9 @@ export function loadTranscriptSnapshot(
   const retained = JSON.stringify(checkpoint?.retainedPartIds ?? [])
   const parts = statement(
     connection,
-    `SELECT p.id, p.message_id AS messageId, p.run_id AS runId, p.ordinal, p.step_sequence AS stepSequence,
-       m.role, p.kind, p.tool_name AS toolName, p.provider_call_id AS providerCallId,
-       p.lifecycle_status AS lifecycleStatus, p.effect_class AS effectClass,
-       p.execution_outcome AS executionOutcome, p.interaction_kind AS interactionKind,
-       p.interaction_json AS interactionJson, p.payload_json AS payloadJson,
-       p.provider_payload_json AS providerPayloadJson, p.provider_identity_json AS providerIdentityJson
+    `SELECT p.id, p.message_id, p.run_id, p.ordinal, p.step_sequence, m.role, p.kind, p.tool_name,
+       p.provider_call_id, p.lifecycle_status, p.effect_class, p.execution_outcome, p.interaction_kind,
+       p.interaction_json, CAST(p.payload_json AS BLOB), p.provider_payload_json, p.provider_identity_json
      FROM ai_assistant_message_parts p JOIN ai_assistant_messages m ON m.id = p.message_id
      WHERE p.rowid IN (
          SELECT rowid FROM ai_assistant_message_parts
@@ -194,7 +219,9 @@ export function loadTranscriptSnapshot(
            WHERE l.session_id = @sessionId AND l.ordinal > @from AND l.kind = 'late_correction' AND @after = 0)
        AND p.ordinal <= @until AND (@runId IS NULL OR p.run_id = @runId)
      ORDER BY p.ordinal`,
-  ).all({ ...which, after, until, from: Math.max(after, floor), kept: after ? '[]' : retained }) as PartRow[]
+  )
+    .raw()
+    .all({ ...which, after, until, from: Math.max(after, floor), kept: after ? '[]' : retained }) as PartRow[]
   const runs = statement(
     connection,
     `SELECT id, status, turn_sequence AS turnSequence, user_message_id AS userMessageId FROM ai_assistant_runs
@@ -212,11 +239,7 @@ export function loadTranscriptSnapshot(
   return {
     sessionId,
     checkpoint,
-    parts: parts.map(({ payloadJson, interactionJson, ...part }) => ({
-      ...part,
-      payload: parsedRecord(payloadJson),
-      interaction: parsedRecord(interactionJson),
-    })),
+    parts: parts.map(partOf),
     runs,
     receiptInstanceIds: new Set(receipts),
     pendingTexts: runs
@@ -224,5 +247,46 @@ export function loadTranscriptSnapshot(
       .flatMap(({ id }) =>
         readUnspokenTexts(connection, id).map(([stepSequence, text]) => ({ runId: id, stepSequence, text })),
       ),
+  }
+}
+
+function partOf([
+  id,
+  messageId,
+  runId,
+  ordinal,
+  stepSequence,
+  role,
+  kind,
+  toolName,
+  providerCallId,
+  lifecycleStatus,
+  effectClass,
+  executionOutcome,
+  interactionKind,
+  interactionJson,
+  payloadBytes,
+  providerPayloadJson,
+  providerIdentityJson,
+]: PartRow): SnapshotPart {
+  return {
+    id,
+    messageId,
+    runId,
+    ordinal,
+    stepSequence,
+    role,
+    kind,
+    toolName,
+    providerCallId,
+    lifecycleStatus,
+    effectClass,
+    executionOutcome,
+    interactionKind,
+    interaction: parsedRecord(interactionJson),
+    // The database takes several times as long to make a string of Chinese text.
+    payload: parsedRecord(transcode(payloadBytes, 'utf8', 'ucs2').toString('ucs2')),
+    providerPayloadJson,
+    providerIdentityJson,
   }
 }
