@@ -2,7 +2,6 @@ import { type ReactNode, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
 import {
-  ConfirmDialog,
   quillVane,
   relationLabel,
   requireSignedInAccount,
@@ -12,6 +11,7 @@ import {
 import { useChapters } from '../form/chapter-options.ts'
 import { RelationDialog } from './relation-dialog.tsx'
 import type { RelationForm } from './relation-form.ts'
+import { type Question, RelationQuestion } from './relation-question.tsx'
 
 interface RelationEditing {
   openRelationCreate: (sourceAssetId: string) => void
@@ -32,7 +32,7 @@ export function useRelationEditing(
   const chapters = useChapters(project?.id)
   const [edge, setEdge] = useState<RelationSummary>()
   const [form, setForm] = useState<RelationForm>()
-  const [question, setQuestion] = useState<'terminate' | 'retract'>()
+  const [question, setQuestion] = useState<Question>()
   const [notice, setNotice] = useState<string>()
   // Chapters without a word are plans: nothing has changed in them yet.
   const frontier = chapters.findLast(({ wordCount }) => wordCount > 0)
@@ -163,27 +163,11 @@ export function useRelationEditing(
           onClose={close}
         />
         {edge && question && (
-          <ConfirmDialog
-            open
-            title={t(
-              question === 'terminate'
-                ? 'assets.form.terminateRelationConfirm'
-                : 'assets.form.retractRelationConfirm',
-              { name: relationLabel(edge, t) },
-            )}
-            description={
-              question === 'retract'
-                ? t('assets.form.retractRelationNote')
-                : endsAt
-                  ? t('assets.form.endsFrom', { index: endsAt.orderIndex, title: endsAt.title })
-                  : t('assets.form.endsFromStart')
-            }
-            confirmLabel={t(
-              question === 'terminate' ? 'assets.form.terminateRelation' : 'assets.form.retractRelation',
-            )}
-            cancelLabel={t('common.cancel')}
-            pending={writing.isPending}
-            error={writing.error}
+          <RelationQuestion
+            about={question}
+            relation={edge}
+            endsAt={endsAt}
+            writing={writing}
             onConfirm={() => void (question === 'terminate' ? terminate(edge) : retract(edge))}
             onCancel={() => setQuestion(undefined)}
           />
