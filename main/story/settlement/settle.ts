@@ -223,12 +223,7 @@ export function applyChapterStorySync(
       env,
     }
     const { events, states, knowledge, awareness, plotlines, appearing, unknownAppearing } = settlement
-    const dependents = events.flatMap((change): SettlementWarning[] => {
-      if (change.disposition !== 'retract') return []
-      const { eventRef, name } = change.before
-      const chapters = listEventDependentsByChapter(connection, projectId, eventRef, chapterId)
-      return chapters.length ? [{ kind: 'retracted_event_dependents', name, chapters }] : []
-    })
+    const dependents = warnOfDependents(settling, events)
     writeGroup(settling, eventGroup, events)
     writeGroup(settling, stateGroup, states)
     writeGroup(settling, knowledgeGroup, knowledge)
@@ -243,11 +238,6 @@ export function applyChapterStorySync(
       : { declared: 0, unlinked: 0 }
     writeCorrections(connection, chapterId, untouchedCorrections(chapter, settlement))
     const { syncedAt } = markChapterSynced(connection, projectId, chapterId, env)
-    const reopened = chapter.plotlines
-      .flatMap(({ paysOffPromiseRefs }) => paysOffPromiseRefs)
-      .map((id) => readPlotlinePromise(connection, projectId, id))
-      .filter((promise) => promise?.paidOffEffectId === null)
-      .map((promise): SettlementWarning => ({ kind: 'reopened_promise', description: promise!.description }))
     const dangling = listDanglingRecordReferences(connection, projectId, chapterId).length
     return {
       chapterId,
@@ -265,7 +255,7 @@ export function applyChapterStorySync(
       warnings: [
         ...dependents,
         ...settlement.reusedClaims.map((claim) => ({ kind: 'reused_claim', ...claim }) as const),
-        ...reopened,
+        ...warnOfReopenedPromises(settling),
         ...(dangling ? [{ kind: 'dangling_reference', count: dangling } as const] : []),
         ...(unknownAppearing.length
           ? [{ kind: 'unknown_appearing_asset', ids: unknownAppearing } as const]
@@ -274,6 +264,26 @@ export function applyChapterStorySync(
     }
   })
 }
+
+/** What other chapters tell of events that are taken back. */
+const warnOfDependents = (
+  { connection, projectId, chapter: { chapterId } }: Settling,
+  events: ChapterSettlement['events'],
+): SettlementWarning[] =>
+  events.flatMap((change) => {
+    if (change.disposition !== 'retract') return []
+    const { eventRef, name } = change.before
+    const chapters = listEventDependentsByChapter(connection, projectId, eventRef, chapterId)
+    return chapters.length ? [{ kind: 'retracted_event_dependents', name, chapters }] : []
+  })
+
+/** Promises that the chapter paid off until now. */
+const warnOfReopenedPromises = ({ connection, projectId, chapter }: Settling): SettlementWarning[] =>
+  chapter.plotlines
+    .flatMap(({ paysOffPromiseRefs }) => paysOffPromiseRefs)
+    .flatMap((id) => readPlotlinePromise(connection, projectId, id) ?? [])
+    .filter(({ paidOffEffectId }) => paidOffEffectId === null)
+    .map(({ description }) => ({ kind: 'reopened_promise', description }))
 
 function count(changes: readonly RecordChange<unknown>[]) {
   const of = (disposition: string) => changes.filter((change) => change.disposition === disposition).length
