@@ -140,7 +140,7 @@ test('a new plan opens where nothing else is in front, and counts what is writte
     { calls: [read('chapter', 'Ebb')], pauseMs: 100 },
     { calls: [edit('chapter', 'Ebb', 'seven years.', 'seven years. It rings.')], pauseMs: 100 },
   )
-  await log(page).getByRole('button', { name: 'Writing by plan: chapter 1 of 1' }).waitFor()
+  await log(page).getByRole('button', { name: 'Writing by plan: 1 of 1' }).waitFor()
   await dock(page).getByRole('heading', { name: 'Writing plan for chapter 1' }).waitFor()
   await dock(page).getByText('The line rings.').waitFor()
   await dock(page).getByText('written: 1 of 1').waitFor()

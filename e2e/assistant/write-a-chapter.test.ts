@@ -116,6 +116,8 @@ test('notes on a chapter that the assistant left unfinished are gone on with, or
   )
   const left = page.getByRole('region', { name: 'Story record updates left unfinished' })
   await left.getByText('The story record of Storm').waitFor()
+  // The author has pointed at nothing, and the model must not think so.
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).not.toContain('The author means')
   await left.getByRole('button', { name: 'Continue' }).click()
   const composer = page.getByRole('textbox', { name: 'Message to the assistant' })
   await expect.poll(() => composer.innerText()).toContain('Finish updating the story record')

@@ -29,11 +29,13 @@ export function MessageEditor({ sessionId, message, text, references, onClose }:
   })
   const images = message.parts.flatMap((part) => (part.type === 'image' ? part.assistantImage : []))
   const sending = useAction(async () => {
-    const parts = upgradePastedReferences(draft, references)
+    // Enter begins a new line here, and many press it last.
+    const content = draft.trim()
+    const parts = upgradePastedReferences(content, references)
     await registry.start({
       sessionId,
       replaceMessageId: message.id,
-      content: draft,
+      content,
       language: lang,
       model: await models.whenKnown(),
       references: extractComposerReferences(parts),

@@ -37,7 +37,7 @@ export const dock = {
   'ai.assistant.plan.ended': 'The plan has ended with {written} of {total} chapters written',
   'ai.assistant.plan.writing': 'being written',
   'ai.assistant.plan.openCard': 'Open the writing plan',
-  'ai.assistant.activity.plannedWriting': 'Writing by plan: chapter {current} of {total}',
+  'ai.assistant.activity.plannedWriting': 'Writing by plan: {current} of {total}',
   'ai.assistant.artifact.deliverables': 'Written',
   'ai.assistant.artifact.counted': '{kind}: {count}',
   'ai.assistant.artifact.projectTitle': 'Novel',

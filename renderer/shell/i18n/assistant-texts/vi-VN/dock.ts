@@ -37,7 +37,7 @@ export const dock = {
   'ai.assistant.plan.ended': 'Kế hoạch đã kết thúc, số chương đã viết: {written} / {total}',
   'ai.assistant.plan.writing': 'đang viết',
   'ai.assistant.plan.openCard': 'Mở kế hoạch viết',
-  'ai.assistant.activity.plannedWriting': 'Đang viết theo kế hoạch: chương thứ {current} / {total}',
+  'ai.assistant.activity.plannedWriting': 'Đang viết theo kế hoạch: {current} / {total}',
   'ai.assistant.artifact.deliverables': 'Đã viết',
   'ai.assistant.artifact.counted': '{kind}: {count}',
   'ai.assistant.artifact.projectTitle': 'Tác phẩm',

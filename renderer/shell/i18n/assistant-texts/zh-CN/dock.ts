@@ -35,7 +35,7 @@ export const dock = {
   'ai.assistant.plan.ended': '计划已结束，写了 {written} / {total} 章',
   'ai.assistant.plan.writing': '正在写',
   'ai.assistant.plan.openCard': '打开写作计划',
-  'ai.assistant.activity.plannedWriting': '按计划写作：第 {current} 章，共 {total} 章',
+  'ai.assistant.activity.plannedWriting': '按计划写作：{current}/{total}',
   'ai.assistant.artifact.deliverables': '写下的内容',
   'ai.assistant.artifact.counted': '{kind}：{count}',
   'ai.assistant.artifact.projectTitle': '作品',
