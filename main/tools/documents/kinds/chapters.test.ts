@@ -153,6 +153,8 @@ test('a change that was saved just before the program died says so, and can be t
   onTestFinished(() => setPushTargets(() => []))
   await say([read(rain)], [edit(rain, 'waited', 'left')])
   expect(await talk.settled()).toBe('interrupted')
+  // Taking the change back is announced as well, and the program dies only once.
+  setPushTargets(() => [])
   const { items } = projectAssistantJournal(talk.runId, await talk.events())
   const call = items.findLast((item) => item.kind === 'tool')!
   expect(call).toMatchObject({ toolName: 'edit_document', state: 'completed' })
