@@ -182,6 +182,7 @@ test('changes of one answer are written one after the other, each once', async (
 test.each([
   { case: 'blank lines between all paragraphs', written: '\nA\n\nB\n\n\nC\n', text: 'A\nB\n\nC' },
   { case: 'some blank lines', written: 'A\nB\n\nC', text: 'A\nB\n\nC' },
+  { case: 'a long paragraph before a scene', written: 'Aaaaaa\n\nB\nC', text: 'Aaaaaa\n\nB\nC' },
   { case: 'blank lines, as the chapter has them', written: 'A\n\nB', whole: 'x\n\ny', text: 'A\n\nB' },
   {
     case: 'a passage over the end of a scene',

@@ -9,7 +9,8 @@ export const importNovel = {
   'import.dialog.titleLabel': 'Title',
   'import.dialog.titlePlaceholder': 'A working title will do',
   'import.dialog.languageHint': 'Decides how chapters are found.',
-  'import.dialog.docxHint': 'Paragraphs in the style “Heading 1” become chapter titles.',
+  'import.dialog.docxHint':
+    'Paragraphs in the style “Heading 1” become chapter titles. Without any, lines like “Chapter 12” do.',
   'import.dialog.patternLabel': 'Your own heading pattern',
   'import.dialog.patternPlaceholder': '^Day \\d+',
   'import.dialog.patternHint': 'Only if yours aren’t like “Chapter 12”.',

@@ -9,7 +9,8 @@ export const importNovel = {
   'import.dialog.titleLabel': 'タイトル',
   'import.dialog.titlePlaceholder': '仮のタイトルでもかまいません',
   'import.dialog.languageHint': '章の見つけ方が決まります。',
-  'import.dialog.docxHint': 'スタイル「見出し 1」の段落が章のタイトルになります。',
+  'import.dialog.docxHint':
+    'スタイル「見出し 1」の段落が章のタイトルになります。なければ、「第十二章」のような行がタイトルになります。',
   'import.dialog.patternLabel': '見出しの形式（正規表現）',
   'import.dialog.patternPlaceholder': '^第.+夜',
   'import.dialog.patternHint': '「第十二章」のような見出しなら空欄のままにします。',

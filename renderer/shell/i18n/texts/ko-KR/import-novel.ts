@@ -9,7 +9,8 @@ export const importNovel = {
   'import.dialog.titleLabel': '제목',
   'import.dialog.titlePlaceholder': '임시 제목도 괜찮습니다',
   'import.dialog.languageHint': '회차를 찾는 방식이 정해집니다.',
-  'import.dialog.docxHint': '‘제목 1’ 스타일의 문단이 회차 제목이 됩니다.',
+  'import.dialog.docxHint':
+    '‘제목 1’ 스타일의 단락이 회차 제목이 됩니다. 없으면 ‘제12화’ 같은 줄이 제목이 됩니다.',
   'import.dialog.patternLabel': '제목 형식 (정규식)',
   'import.dialog.patternPlaceholder': '^\\d+일째',
   'import.dialog.patternHint': '‘제12화’ 같은 제목이면 비워 두세요.',

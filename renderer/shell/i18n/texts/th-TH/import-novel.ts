@@ -8,7 +8,7 @@ export const importNovel = {
   'import.dialog.titleLabel': 'ชื่อนิยาย',
   'import.dialog.titlePlaceholder': 'ใช้ชื่อชั่วคราวก่อนก็ได้',
   'import.dialog.languageHint': 'ใช้กำหนดวิธีหาตอน',
-  'import.dialog.docxHint': 'ย่อหน้าสไตล์ “หัวเรื่อง 1” จะเป็นชื่อตอน',
+  'import.dialog.docxHint': 'ย่อหน้าสไตล์ “หัวเรื่อง 1” จะเป็นชื่อตอน ถ้าไม่มี บรรทัดอย่าง “ตอนที่ 12” จะเป็นชื่อตอนแทน',
   'import.dialog.patternLabel': 'รูปแบบหัวเรื่องของคุณ',
   'import.dialog.patternPlaceholder': '^วันที่ \\d+',
   'import.dialog.patternHint': 'ใส่เมื่อหัวเรื่องไม่เหมือน “ตอนที่ 12” เท่านั้น',

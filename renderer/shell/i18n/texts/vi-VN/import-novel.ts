@@ -9,7 +9,8 @@ export const importNovel = {
   'import.dialog.titleLabel': 'Tên tác phẩm',
   'import.dialog.titlePlaceholder': 'Tên tạm cũng được',
   'import.dialog.languageHint': 'Quyết định cách tìm chương.',
-  'import.dialog.docxHint': 'Đoạn có kiểu “Heading 1” trở thành tên chương.',
+  'import.dialog.docxHint':
+    'Đoạn có kiểu “Heading 1” trở thành tên chương. Nếu không có, dòng như “Chương 12” sẽ là tên chương.',
   'import.dialog.patternLabel': 'Mẫu tiêu đề riêng',
   'import.dialog.patternPlaceholder': '^Ngày \\d+',
   'import.dialog.patternHint': 'Chỉ cần khi tiêu đề không giống “Chương 12”.',

@@ -6,7 +6,8 @@ export const importNovel = {
   'import.dialog.titleLabel': '书名',
   'import.dialog.titlePlaceholder': '先随便取一个也行',
   'import.dialog.languageHint': '按它来找章节。',
-  'import.dialog.docxHint': '「标题 1」样式的段落会成为章节标题。',
+  'import.dialog.docxHint':
+    '「标题 1」样式的段落会成为章节标题；没有这样的段落时，就看「第十二章」这样的行。',
   'import.dialog.patternLabel': '自定义标题格式',
   'import.dialog.patternPlaceholder': '^第.+夜',
   'import.dialog.patternHint': '标题不像「第十二章」时才需要填。',
