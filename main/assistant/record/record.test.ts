@@ -174,6 +174,23 @@ test('what an ended run has left is read once, unless something was taken back',
   expect(heard()).toEqual(['Wind.', 'Snow.'])
 })
 
+test('what stays beside a summary made in mid-answer is still there for the next message', async () => {
+  const rain = await submit('s', 'Rain.')
+  await database.writeTransaction((db) => closeRunRows(db, rain, { terminalKind: 'completed' }))
+  const wind = await submit('s', 'Wind.')
+  const heard = () =>
+    database.read((db) => createTranscriptReader('s')(db).parts.map(({ payload }) => payload.text))
+  await database.writeTransaction((db) => {
+    const retainedPartIds = loadTranscriptSnapshot(db, 's').parts.map(({ id }) => id)
+    const summary = { summary: 'It rains.', sourceHash: '', executionFacts: [], retainedPartIds }
+    insertCompactionCheckpoint(db, { sessionId: 's', coversThroughOrdinal: 2, ...summary })
+  })
+  expect(heard()).toEqual(['Rain.', 'Wind.'])
+  await database.writeTransaction((db) => closeRunRows(db, wind, { terminalKind: 'completed' }))
+  await submit('s', 'Snow.')
+  expect(heard()).toEqual(['Rain.', 'Wind.', 'Snow.'])
+})
+
 test('a long past is read in pieces, and nothing of it is missing', async () => {
   const ids: string[] = []
   for (let turn = 0; turn < 230; turn++) {

@@ -165,7 +165,9 @@ function keepForNextRun(
 ): void {
   const live = new Set(runs.flatMap(({ id, status }) => (isTerminalRunStatus(status) ? [] : id)))
   const firstLive = settled.findIndex(({ runId }) => runId !== null && live.has(runId))
-  const parts = firstLive < 0 ? settled : settled.slice(0, firstLive)
+  // What stayed beside a summary is only ever read as a whole.
+  const isWhole = firstLive < 0 || settled[firstLive]!.ordinal > (checkpoint?.coversThroughOrdinal ?? 0)
+  const parts = isWhole ? settled.slice(0, firstLive < 0 ? undefined : firstLive) : []
   ended.delete(sessionId)
   ended.set(sessionId, { checkpointId: checkpoint?.id, parts })
   for (const oldest of [...ended.keys()].slice(0, -KEPT_CONVERSATIONS)) ended.delete(oldest)
