@@ -2,12 +2,23 @@
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** What a text says that may be damaged, or no JSON at all: then undefined, which no JSON can say. */
+export function parsedJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
 /** The members of a stored object. A text that is damaged, or holds something else, has none. */
 export function parsedRecord(json: string | null): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(json ?? '{}')
-    return isRecord(value) ? value : {}
-  } catch {
-    return {}
-  }
+  const value = parsedJson(json ?? '{}')
+  return isRecord(value) ? value : {}
+}
+
+/** The entries of a stored list, likewise. */
+export function parsedList(json: string | null): unknown[] {
+  const value = parsedJson(json ?? '[]')
+  return Array.isArray(value) ? value : []
 }

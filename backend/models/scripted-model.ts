@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { parsedJson } from '../../shared/json.ts'
 import { BROKEN_OFF, type HttpAnswer } from '../http.ts'
 import { chatEvents, wholeChatAnswer } from './chat.ts'
 import { itemsRefusalOf, responsesEvents, responsesMessages, wholeResponse } from './responses.ts'
@@ -42,7 +43,7 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
       if (path === 'models') return json(200, { object: 'list', data: [{ id: 'scripted', object: 'model' }] })
       const isResponses = path === 'responses'
       if (!isResponses && path !== 'chat/completions') return refuse(404, `Unknown address ${path}`)
-      const body = parsed(text)
+      const body = parsedJson(text) as ModelRequest | undefined
       if (!body) return refuse(400, 'The body is not JSON.')
 
       const title = TITLE.test(text) ? (script.titles?.shift() ?? NO_TITLE) : undefined
@@ -103,14 +104,6 @@ function json(status: number, body: unknown, headers: Record<string, string> = {
     status,
     headers: { 'content-type': 'application/json', ...headers },
     body: text.replaceAll('$key', key),
-  }
-}
-
-function parsed(text: string): ModelRequest | undefined {
-  try {
-    return JSON.parse(text) as ModelRequest
-  } catch {
-    return undefined
   }
 }
 

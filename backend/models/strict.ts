@@ -1,3 +1,4 @@
+import { parsedJson } from '../../shared/json.ts'
 import type { ChatMessage } from './script.ts'
 
 const ROLES = ['system', 'developer', 'user', 'assistant', 'tool']
@@ -41,10 +42,6 @@ export function refusalOf(messages: unknown): string | undefined {
 }
 
 function isObjectText(text: string): boolean {
-  try {
-    const value: unknown = JSON.parse(text)
-    return typeof value === 'object' && value !== null
-  } catch {
-    return false
-  }
+  const value = parsedJson(text)
+  return typeof value === 'object' && value !== null
 }

@@ -1,3 +1,4 @@
+import { parsedJson } from '../json.ts'
 import { asObject } from './tool-input/repair.ts'
 
 /** Questions that the assistant asks its author, as the run stores them and the pages show them. */
@@ -52,7 +53,7 @@ export function normalizeOptions(value: unknown): AskOption[] {
 
 /** Answers come as a list or as its text; one without a question belongs to the question at its place. */
 export function normalizeAskAnswers(value: unknown, questions: readonly AskQuestion[]): AskAnswer[] {
-  return listOf(typeof value === 'string' ? parsed(value) : value).flatMap((given, index) => {
+  return listOf(typeof value === 'string' ? parsedJson(value) : value).flatMap((given, index) => {
     const fields = asObject(given)
     const answers = listOf(fields?.answers).filter((answer): answer is string => trimmed(answer) !== '')
     const named = fields?.question
@@ -63,11 +64,3 @@ export function normalizeAskAnswers(value: unknown, questions: readonly AskQuest
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}

@@ -1,3 +1,5 @@
+import { parsedRecord } from '../json.ts'
+
 /** The only shape in which the failure of a request leaves the main process. */
 export interface SerializedIpcError {
   code: string
@@ -32,12 +34,6 @@ export function serializeIpcError(record: SerializedIpcError): string {
 export function readIpcError(message: string): SerializedIpcError | undefined {
   const start = message.indexOf(IPC_ERROR_PREFIX)
   if (start < 0) return undefined
-  try {
-    const record = JSON.parse(
-      message.slice(start + IPC_ERROR_PREFIX.length),
-    ) as Partial<SerializedIpcError> | null
-    return record?.code && record.message ? (record as SerializedIpcError) : undefined
-  } catch {
-    return undefined
-  }
+  const record: Partial<SerializedIpcError> = parsedRecord(message.slice(start + IPC_ERROR_PREFIX.length))
+  return record.code && record.message ? (record as SerializedIpcError) : undefined
 }

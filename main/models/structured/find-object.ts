@@ -1,5 +1,6 @@
 import { jsonrepair } from 'jsonrepair'
 import type { z } from 'zod'
+import { parsedJson } from '../../../shared/json.ts'
 
 /** Prose may be full of braces. What a model was asked for begins at one of the first. */
 const BEGINNINGS = 50
@@ -36,7 +37,7 @@ function parsedObjectAt(text: string, beginning: number): unknown {
       else if (character === '"') isInString = false
     } else if (character === '"') isInString = true
     else if (character === '{') depth++
-    else if (character === '}' && --depth === 0) return parsed(text.slice(beginning, at + 1))
+    else if (character === '}' && --depth === 0) return parsedJson(text.slice(beginning, at + 1))
   }
   return undefined
 }
@@ -74,15 +75,7 @@ function withEscapedQuotes(json: string): string {
 
 function repaired(text: string): unknown {
   try {
-    return parsed(jsonrepair(text))
-  } catch {
-    return undefined
-  }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
+    return parsedJson(jsonrepair(text))
   } catch {
     return undefined
   }

@@ -1,5 +1,5 @@
 import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
-import { isRecord } from '../../../shared/json.ts'
+import { isRecord, parsedJson } from '../../../shared/json.ts'
 import { isOverflow } from './overflow.ts'
 
 /** What a server said when it refused a request, or broke an answer off with an error. */
@@ -29,8 +29,8 @@ export function refusalOf({ status, headers }: Response, body: string): Provider
 export function parseOpenAiCompatErrorBody(
   text: string,
 ): Pick<ProviderRefusal, 'type' | 'code' | 'message' | 'retryAfterMs'> | undefined {
-  const body = parsedObject(text)
-  if (!body) return undefined
+  const body = parsedJson(text)
+  if (!isRecord(body)) return undefined
   const error = isRecord(body.error) ? body.error : body
   const { code, retry_after_ms: wait } = error
   return {
@@ -161,12 +161,3 @@ const statusWithin = (code: string | undefined) =>
   /^\d{3}$/.test(code?.trim() ?? '') ? Number(code) : undefined
 const normalized = (signal: string | undefined) => signal?.trim().toLowerCase() ?? ''
 const textOrNothing = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
-function parsedObject(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : undefined
-  } catch {
-    return undefined
-  }
-}

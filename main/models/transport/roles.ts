@@ -1,3 +1,5 @@
+import { parsedJson } from '../../../shared/json.ts'
+
 /** A message as it goes over the line. */
 export interface ChatRecord {
   role: string
@@ -55,7 +57,7 @@ export function spelledOut(messages: readonly ChatRecord[]): ChatRecord[] {
       if (!calls?.length) return message
       for (const call of calls) names.set(call.id, call.function.name)
       const spelled = calls.map(({ function: { name, arguments: args } }) =>
-        JSON.stringify({ tool_call: { name, arguments: parsed(args) } }),
+        JSON.stringify({ tool_call: { name, arguments: parsedJson(args) ?? args } }),
       )
       return { ...said, content: [textOf(message), ...spelled].filter(Boolean).join('\n') }
     }),
@@ -88,11 +90,3 @@ const textOf = (message: ChatRecord): string =>
   partsOf(message)
     .map(({ text }) => text ?? '')
     .join('')
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return json
-  }
-}

@@ -1,4 +1,5 @@
 import type { SerializedNode } from '../../../shared/document/index.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 
 /** A piece of a chapter as every format can show it. Only the space between two scenes is a paragraph without text. */
 export type ExportBlock =
@@ -24,12 +25,8 @@ export function blocksFromLexicalContent(content: string | null | undefined): Ex
 }
 
 function childrenOfRoot(content: string | null | undefined): SerializedNode[] {
-  try {
-    const parsed = JSON.parse(content ?? '') as { root?: SerializedNode } | null
-    return Array.isArray(parsed?.root?.children) ? parsed.root.children : []
-  } catch {
-    return []
-  }
+  const { root } = parsedRecord(content ?? null) as { root?: SerializedNode }
+  return Array.isArray(root?.children) ? root.children : []
 }
 
 function blocksOf(node: SerializedNode): ExportBlock[] {

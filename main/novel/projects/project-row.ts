@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/json.ts'
+import { isRecord, parsedRecord } from '../../../shared/json.ts'
 import {
   type BannedLexiconConfig,
   CUSTOM_GENRE,
@@ -69,11 +69,7 @@ export function toSubmissionPlatform(value: string | null | undefined): Submissi
 
 function bannedLexiconConfigFromRow(text: string | null): BannedLexiconConfig | null {
   if (!text) return null
-  try {
-    const { mode, overrides } = JSON.parse(text) as Partial<BannedLexiconConfig>
-    const isKnownMode = mode === 'platform_default' || mode === 'custom'
-    return isKnownMode && isRecord(overrides) ? { mode, overrides } : null
-  } catch {
-    return null
-  }
+  const { mode, overrides } = parsedRecord(text) as Partial<BannedLexiconConfig>
+  const isKnownMode = mode === 'platform_default' || mode === 'custom'
+  return isKnownMode && isRecord(overrides) ? { mode, overrides } : null
 }

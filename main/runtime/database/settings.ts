@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3'
+import { parsedJson } from '../../../shared/json.ts'
 import { type Env, systemEnv } from '../env.ts'
 import { statement } from './statement.ts'
 
@@ -36,12 +37,8 @@ export const SETTING_KEYS = {
 
 /** Undefined when nothing was stored, or nothing that can be read. */
 export function readSetting(connection: Database, key: string): unknown {
-  const row = statement(connection, 'SELECT value_json FROM user_settings WHERE key = ?').get(key)
-  try {
-    return row && JSON.parse((row as { value_json: string }).value_json)
-  } catch {
-    return undefined
-  }
+  const json = statement(connection, 'SELECT value_json FROM user_settings WHERE key = ?').pluck().get(key)
+  return json === undefined ? undefined : parsedJson(json as string)
 }
 
 export function writeSetting(connection: Database, key: string, value: unknown, env: Env = systemEnv): void {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { isRecord, parsedList, parsedRecord } from '../../../shared/json.ts'
 import type { MemoryEvidenceRef } from '../../../shared/story/index.ts'
 import { isLiveProject } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
@@ -135,22 +136,13 @@ function readAnswerSource(connection: Connection, sessionId: string, partId: str
   ).get(sessionId, partId) as PartRow | undefined
   const { kind, answer, memoryAuthorRevision } = recordOf(row?.interaction)
   if (!row || kind !== 'ask' || typeof answer !== 'string') throw unavailable()
-  const statements = listOf(answer).flatMap(toStatement)
+  const statements = parsedList(answer).flatMap(toStatement)
   if (statements.length === 0) throw new MemoryEvidenceError('memory_evidence_insufficient')
   return {
     text: answer,
     statements,
     ordinal: row.ordinal,
     authorMemoryRevision: revisionOf(memoryAuthorRevision),
-  }
-}
-
-function listOf(json: string): unknown[] {
-  try {
-    const value: unknown = JSON.parse(json)
-    return Array.isArray(value) ? value : []
-  } catch {
-    return []
   }
 }
 
@@ -209,14 +201,6 @@ const revisionOf = (value: unknown): number | undefined =>
 
 /** The fields of a record, given as such or in JSON; whatever else it is has none. */
 function recordOf(value: unknown): Record<string, unknown> {
-  const given = typeof value === 'string' ? parsed(value) : value
-  return typeof given === 'object' && given !== null ? (given as Record<string, unknown>) : {}
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return null
-  }
+  if (typeof value === 'string') return parsedRecord(value)
+  return isRecord(value) ? value : {}
 }

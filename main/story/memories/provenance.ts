@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { parsedJson } from '../../../shared/json.ts'
 import type { MemoryEvidenceRef, MemoryProvenance } from '../../../shared/story/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from './author-revision.ts'
@@ -171,10 +172,5 @@ const storedEvidence = z
   .max(MAX_EVIDENCE)
 
 /** Null for what an older version or a damaged file has left there. */
-function parseEvidence(json: string): StoredEvidence[] | null {
-  try {
-    return storedEvidence.parse(JSON.parse(json))
-  } catch {
-    return null
-  }
-}
+const parseEvidence = (json: string): StoredEvidence[] | null =>
+  storedEvidence.safeParse(parsedJson(json)).data ?? null

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { parsedList } from '../../../shared/json.ts'
 import type { StoryEra, TimelineRequests } from '../../../shared/story/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { recordEntityUpdate } from '../../sync/outbox/index.ts'
@@ -14,14 +15,7 @@ const storedEra = z.object({
 
 /** Whatever cannot be read is no era. */
 export function parseEras(json: string | null): StoryEra[] {
-  let parsed: unknown
-  try {
-    parsed = JSON.parse(json || '[]')
-  } catch {
-    return []
-  }
-  if (!Array.isArray(parsed)) return []
-  return parsed
+  return parsedList(json)
     .flatMap((entry) => storedEra.safeParse(entry).data ?? [])
     .map(({ id, name, order }, index) => ({ id, name, order: order ?? index }))
     .sort((one, other) => one.order - other.order)

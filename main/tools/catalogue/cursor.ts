@@ -1,4 +1,4 @@
-import { asObject } from '../../../shared/assistant/tool-input/index.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
 
 /** Where the next page of a list begins. It holds only for the question that it was an answer to. */
@@ -11,18 +11,13 @@ export function decodeCursor(
 ): Record<string, unknown> | undefined {
   if (!cursor) return undefined
   const place = placeIn(cursor)
-  if (place?.fingerprint !== fingerprintOf(question))
+  if (place.fingerprint !== fingerprintOf(question))
     throw new DocumentError('INVALID_CURSOR', 'List filters changed. Restart without cursor.')
   return place
 }
 
-function placeIn(cursor: string): Record<string, unknown> | null {
-  try {
-    return asObject(JSON.parse(Buffer.from(cursor, 'base64url').toString()))
-  } catch {
-    // Made up by a model.
-    return null
-  }
-}
+/** None in one that a model has made up. */
+const placeIn = (cursor: string): Record<string, unknown> =>
+  parsedRecord(Buffer.from(cursor, 'base64url').toString())
 
 const fingerprintOf = (question: unknown): string => digestOf(question).slice(0, 20)

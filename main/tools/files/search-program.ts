@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import { z } from 'zod'
+import { parsedJson } from '../../../shared/json.ts'
 
 export interface SearchInput {
   query: string
@@ -83,7 +84,7 @@ export async function searchTexts(
       if (unfinished > MAX_LINE_BYTES) stop('too_much')
     })
     for await (const line of createInterface({ input: program.stdout })) {
-      const { data: event } = foundEvent.safeParse(parsed(line))
+      const { data: event } = foundEvent.safeParse(parsedJson(line))
       if (!event || stopped) continue
       const { path, lines, line_number, submatches } = event.data
       const excerpt = excerptOf(lines.text, submatches[0]?.start ?? 0)
@@ -109,12 +110,4 @@ function excerptOf(line: string, hitByte: number): string {
   const hit = Buffer.from(text).toString('utf8', 0, hitByte).length
   const start = Math.max(0, Math.min(hit - EXCERPT_CHARS / 3, text.length - EXCERPT_CHARS))
   return text.slice(start, start + EXCERPT_CHARS)
-}
-
-function parsed(line: string): unknown {
-  try {
-    return JSON.parse(line)
-  } catch {
-    return undefined
-  }
 }

@@ -1,4 +1,5 @@
 import { jsonrepair } from 'jsonrepair'
+import { isRecord, parsedJson } from '../../json.ts'
 
 /**
  * Arguments of a tool come as text from a model: nearly right, or cut off. What looks cut off is never repaired: half a
@@ -19,22 +20,21 @@ interface ParsedToolArgs {
 export function parseToolArgsJson(raw: unknown): ParsedToolArgs {
   const text = trimmed(raw)
   if (!text) return { value: {}, repaired: false }
-  const strict = parsed(text)
-  if (strict) return { value: asObject(strict.value), repaired: false }
+  const strict = parsedJson(text)
+  if (strict !== undefined) return { value: asObject(strict), repaired: false }
   const mended = repaired(text)
-  return mended ? { value: asObject(mended.value), repaired: true } : { value: null, repaired: false }
+  return { value: mended === null ? null : asObject(parsedJson(mended)), repaired: mended !== null }
 }
 
 /** Text that parses, or null when no repair helps. */
 export function repairToolArgsJson(raw: unknown): string | null {
   const text = trimmed(raw)
-  if (!text || parsed(text)) return text
-  return repaired(text)?.text ?? null
+  return !text || isJson(text) ? text : repaired(text)
 }
 
 export function toolArgsLookTruncated(raw: unknown): boolean {
   const text = trimmed(raw)
-  return text !== '' && !text.endsWith('}') && !parsed(text)
+  return text !== '' && !text.endsWith('}') && !isJson(text)
 }
 
 /** What is stored of the arguments: always text that parses, since every later request sends it again. */
@@ -51,27 +51,17 @@ export const truncatedToolArgsMarker = (raw: unknown): TruncatedToolArgs => ({
 export const isTruncatedToolArgsMarker = (value: unknown): value is TruncatedToolArgs =>
   asObject(value)?.__truncatedToolArgs === true
 
-export const asObject = (value: unknown): Record<string, unknown> | null =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-    ? (value as Record<string, unknown>)
-    : null
+export const asObject = (value: unknown): Record<string, unknown> | null => (isRecord(value) ? value : null)
 
 const trimmed = (raw: unknown): string => (typeof raw === 'string' ? raw.trim() : '')
 
-function parsed(text: string): { value: unknown } | undefined {
-  try {
-    return { value: JSON.parse(text) }
-  } catch {
-    return undefined
-  }
-}
+const isJson = (text: string): boolean => parsedJson(text) !== undefined
 
-function repaired(text: string): { text: string; value: unknown } | undefined {
+function repaired(text: string): string | null {
   try {
     const mended = jsonrepair(text)
-    const result = parsed(mended)
-    return result && { text: mended, ...result }
+    return isJson(mended) ? mended : null
   } catch {
-    return undefined
+    return null
   }
 }

@@ -1,3 +1,4 @@
+import { parsedList } from '../../json.ts'
 import type { AskAnswer, AskQuestion } from '../ask.ts'
 import type { AssistantRunEvent, RunUsage, TerminalRunStatus } from '../records.ts'
 import { isRunErrorCode, type RunErrorCode } from '../run-errors.ts'
@@ -120,7 +121,11 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
         state: 'completed',
         endedAt: createdAt,
         ...(interaction?.kind === 'ask' && {
-          interaction: { ...interaction, status: 'answered', answers: answersOf(textOf(payload.answer)) },
+          interaction: {
+            ...interaction,
+            status: 'answered',
+            answers: parsedList(textOf(payload.answer)) as AskAnswer[],
+          },
         }),
       }))
     case 'subagent_spawned':
@@ -347,12 +352,3 @@ const jsonOf = (value: unknown): string => (typeof value === 'string' ? value : 
 
 const holdsError = (result: unknown): boolean =>
   typeof result === 'object' && result !== null && 'error' in result && Boolean(result.error)
-
-function answersOf(answer: string): AskAnswer[] {
-  try {
-    const parsed: unknown = JSON.parse(answer)
-    return Array.isArray(parsed) ? (parsed as AskAnswer[]) : []
-  } catch {
-    return []
-  }
-}

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/json.ts'
+import { isRecord, parsedJson } from '../../../../shared/json.ts'
 import { sha256 } from '../body/bytes.ts'
 import { isApplicable } from '../body/states.ts'
 
@@ -43,8 +43,8 @@ export function decodeRecord(bytes: Buffer, name: string): DecodedRecord {
   if (version !== RECORD_VERSION) return { reason: `unknown-version-${version}` }
   const metadataEnd = HEADER_BYTES + bytes.readUInt32BE(8)
   if (metadataEnd > bytes.length) return { reason: 'truncated-meta' }
-  const metadata = parseMetadata(bytes.toString('utf8', HEADER_BYTES, metadataEnd))
-  if (!metadata) return { reason: 'meta-parse' }
+  const metadata = parsedJson(bytes.toString('utf8', HEADER_BYTES, metadataEnd))
+  if (!isRecord(metadata)) return { reason: 'meta-parse' }
   const updateBytes = new Uint8Array(bytes.subarray(metadataEnd))
   if (updateBytes.length !== metadata.byteLength) return { reason: 'byte-length-mismatch' }
   if (sha256(updateBytes) !== metadata.checksum) return { reason: 'checksum-mismatch' }
@@ -57,12 +57,3 @@ export function decodeRecord(bytes: Buffer, name: string): DecodedRecord {
 }
 
 const isId = (value: unknown): value is string => typeof value === 'string' && value !== ''
-
-function parseMetadata(text: string): Partial<Record<string, unknown>> | undefined {
-  try {
-    const parsed: unknown = JSON.parse(text)
-    return isRecord(parsed) ? parsed : undefined
-  } catch {
-    return undefined
-  }
-}
