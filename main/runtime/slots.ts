@@ -184,7 +184,10 @@ export type Subsystem = Partial<Slots>
 /** Several subjects may take these steps, one after another in the order of the subjects. */
 const SHARED: ReadonlySet<string> = new Set([...HANDLER_REGISTRARS, 'onSuspend', 'onResume'])
 
-/** Puts the subjects together; a slot that is no shared one filled twice, or one that does not exist, is a fault of the program. */
+/**
+ * Puts the subjects together. A slot that does not exist is a fault of the program, and so is one filled twice that
+ * is not shared.
+ */
 export function fillSlots(subsystems: readonly Subsystem[]): Slots {
   const steps = new Map<string, ((...input: never[]) => unknown)[]>()
   for (const subsystem of subsystems) {

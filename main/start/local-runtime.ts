@@ -156,8 +156,9 @@ async function reconcileInterruptedRunsAtStartup(database: LocalDatabase, slots:
   }
 }
 
+const failedWith = (complaint: string) => (error: unknown) => warnErrorMetadata(complaint, error)
+
 function queueRepairs(database: LocalDatabase, slots: Slots): void {
-  const failedWith = (complaint: string) => (error: unknown) => warnErrorMetadata(complaint, error)
   repairStoryProjections(database, (db, id) => novelPorts.rebuildStoryProjections(db, id)).catch(
     failedWith('[story-ledger] Projection repair failed at startup'),
   )
@@ -170,28 +171,25 @@ function queueRepairs(database: LocalDatabase, slots: Slots): void {
   database.enqueueWrite(noteNovels).catch(failedWith('[local-data] The novels could not be noted'))
   database
     .enqueueWrite((db) => slots.pruneResolvedConflicts(db, THIRTY_DAYS_MS, systemEnv.now()))
-    .catch(() => {})
+    .catch(failedWith('[sync] Settled conflicts stay until the next start'))
 }
 
 function startBackgroundWork(database: LocalDatabase, paths: LocalDataPaths, slots: Slots): void {
-  const ignored = () => {}
-  slots.sweepStaleStagedMedia(paths).catch(ignored)
   slots
-    .collectAssistantImages(database, paths)
-    .catch((error: unknown) => warnErrorMetadata('[assistant-images] Collection deferred', error))
+    .sweepStaleStagedMedia(paths)
+    .catch(failedWith('[media] Pictures that were never sent stay until the next start'))
+  slots.collectAssistantImages(database, paths).catch(failedWith('[assistant-images] Collection deferred'))
   slots
     .removeStrayAttachments(database, paths)
-    .catch((error: unknown) =>
-      warnErrorMetadata('[attachments] Stray files stay until the next start', error),
-    )
-  removeUnfinishedExports(database).catch((error: unknown) =>
-    warnErrorMetadata('[export] Unfinished files stay until the next start', error),
-  )
-  slots.pruneProviderDiagnostics(paths).catch(ignored)
+    .catch(failedWith('[attachments] Stray files stay until the next start'))
+  removeUnfinishedExports(database).catch(failedWith('[export] Unfinished files stay until the next start'))
+  slots
+    .pruneProviderDiagnostics(paths)
+    .catch(failedWith('[models] Old diagnostics stay until the next start'))
   slots.replayChapterSpool(database, paths).then(({ replayed, corrupt, failed }) => {
     if (replayed + corrupt === 0) return
     logMetadata(
       `[chapter-durability] startup replay: ${replayed} recovered, ${corrupt} isolated, ${failed} deferred.`,
     )
-  }, ignored)
+  }, failedWith('[chapter-durability] What was typed last waits until its chapter opens'))
 }

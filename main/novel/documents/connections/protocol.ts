@@ -1,6 +1,6 @@
 import type { ChapterCommitAck, ChapterConnectHandshake } from '../../../../shared/document/index.ts'
 import type { Page } from '../../../ipc/index.ts'
-import { systemEnv } from '../../../runtime/index.ts'
+import { systemEnv, warnErrorMetadata } from '../../../runtime/index.ts'
 import type { ChapterDocumentService } from '../live/service.ts'
 import type { ChapterDurability } from '../spool/durability.ts'
 import { setChapterTombstoneHandler } from './cloud-slots.ts'
@@ -23,7 +23,11 @@ export async function handleConnect(
   spool?: ChapterDurability,
 ): Promise<ChapterConnectHandshake> {
   // What waits here may not be committable just now; that is no reason to keep the chapter closed.
-  await spool?.replayPendingUpdates({ chapterId }).catch(() => {})
+  await spool?.replayPendingUpdates({ chapterId }).catch((error: unknown) =>
+    warnErrorMetadata('[chapter-durability] a chapter opens without what waits for it', error, {
+      ids: { chapterId },
+    }),
+  )
   const connectionToken = systemEnv.uuid()
   const { windowId } = page
   await service.acquire(chapterId, { kind: 'connection', token: connectionToken, windowId })

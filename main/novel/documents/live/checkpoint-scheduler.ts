@@ -17,6 +17,7 @@ interface Pending extends CheckpointTags {
 export class ChapterCheckpointScheduler {
   readonly #chapters = new Map<string, Pending>()
   readonly #timers: Timers
+  /** Never fails: the next edit tries again. */
   readonly #flush: (chapterId: string, tags: CheckpointTags) => Promise<void>
 
   constructor(timers: Timers, flush: (chapterId: string, tags: CheckpointTags) => Promise<void>) {
@@ -34,8 +35,7 @@ export class ChapterCheckpointScheduler {
     const wait = pending.rowsSinceCheckpoint >= CHECKPOINT_ROW_THRESHOLD ? 0 : CHECKPOINT_DEBOUNCE_MS
     pending.timer = this.#timers.set(() => {
       pending.timer = undefined
-      // A failure is no loss: the journal has every update, and the next edit tries again.
-      this.#flush(chapterId, this.pendingTags(chapterId)).catch(() => {})
+      void this.#flush(chapterId, this.pendingTags(chapterId))
     }, wait)
   }
 

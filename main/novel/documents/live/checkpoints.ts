@@ -36,7 +36,7 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
     this.db = db
     this.#accounts = options.accounts
     this.#scheduler = new ChapterCheckpointScheduler(this.timers, (chapterId, tags) =>
-      this.flushCheckpoint(chapterId, { ...tags, accounting: true }),
+      this.flushCheckpoint(chapterId, { ...tags, accounting: true }).catch(noteLag(chapterId)),
     )
     this.#bounds = new ChapterJournalBounds(db, this.timers, (chapterId) =>
       this.checkpointWithLease(chapterId, { ...this.pendingCheckpointTags(chapterId), accounting: true }),
@@ -75,9 +75,7 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
   async #flushEach(chapterIds: readonly string[]): Promise<void> {
     for (const chapterId of chapterIds) {
       const options = { ...this.pendingCheckpointTags(chapterId), accounting: true }
-      await this.checkpointWithLease(chapterId, options).catch((error: unknown) =>
-        warnErrorMetadata('[chapter-documents] a text could not be stored', error, { ids: { chapterId } }),
-      )
+      await this.checkpointWithLease(chapterId, options).catch(noteLag(chapterId))
     }
   }
 
@@ -141,7 +139,8 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
   }
 
   protected override onBeforeEvict(chapterId: string): Promise<void> {
-    return this.checkpointOnQueue(chapterId, { ...this.pendingCheckpointTags(chapterId), accounting: true })
+    const options = { ...this.pendingCheckpointTags(chapterId), accounting: true }
+    return this.checkpointOnQueue(chapterId, options).catch(noteLag(chapterId))
   }
 
   protected override async onBeforeIdleEvict(chapterId: string): Promise<void> {
@@ -157,3 +156,7 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
     this.#bounds.forget(chapterId)
   }
 }
+
+/** No word is lost, but lists, searches and exports show an older text until a later checkpoint succeeds. */
+const noteLag = (chapterId: string) => (error: unknown) =>
+  warnErrorMetadata('[chapter-documents] a text could not be stored', error, { ids: { chapterId } })

@@ -1,4 +1,4 @@
-import type { LocalDatabase } from '../../../runtime/index.ts'
+import { type LocalDatabase, warnErrorMetadata } from '../../../runtime/index.ts'
 import { trimChapterJournalToBounds, type TrimOutcome } from '../journal/bounds.ts'
 import { hasUnfoldedJournal } from '../journal/journal.ts'
 import { JOURNAL_TRIM_IDLE_MS } from '../limits.ts'
@@ -50,7 +50,8 @@ export class ChapterJournalBounds {
       )
       if (outcome.withinBounds) chapter.armed = false
       return outcome
-    } catch {
+    } catch (error) {
+      warnErrorMetadata('[chapter-documents] a journal stays too long', error, { ids: { chapterId } })
       return undefined
     } finally {
       chapter.running = false

@@ -76,7 +76,7 @@ export abstract class ChapterDocumentResidency {
     this.env = options.env ?? systemEnv
   }
 
-  /** Stores what a document holds before it leaves memory. A failure costs nothing: the journal has it all. */
+  /** Stores what a document holds before it leaves memory. Never fails: whatever was not stored is in the journal. */
   protected abstract onBeforeEvict(chapterId: string): Promise<void>
   protected abstract onBeforeIdleEvict(chapterId: string): Promise<void>
   protected abstract onConnectionReleased(chapterId: string): void
@@ -284,7 +284,7 @@ export abstract class ChapterDocumentResidency {
     }
     const entry = unused()
     if (!entry) return
-    if (entry.dirty) await this.onBeforeEvict(chapterId).catch(() => {})
+    if (entry.dirty) await this.onBeforeEvict(chapterId)
     await this.onBeforeIdleEvict(chapterId)
     if (unused() !== entry) return
     this.discardChapter(chapterId)
