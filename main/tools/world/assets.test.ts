@@ -1,10 +1,18 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { callOf, resultOf } from '../../../backend/models/index.ts'
-import { createChapter, createProject } from '../../novel/index.ts'
+import {
+  createChapter,
+  createOutlineNode,
+  createProject,
+  listChapters,
+  listOutlineNodes,
+  updateOutlineNode,
+} from '../../novel/index.ts'
 import { type Connection, systemEnv } from '../../runtime/index.ts'
 import {
   applyAuthorAssetStateEdits,
   createAsset,
+  deleteAsset,
   getAsset,
   listAssets,
   readRelationsAtOrder,
@@ -112,6 +120,74 @@ test('deleting asks in every mode, and the card says what goes along in which no
   talk.answers = [DONE]
   await talk.decide(true)
   expect(names()).toEqual(['Mei'])
+})
+
+const relate = { sourceAssetId: mei, targetAssetId: wren, relationType: 'sister of' }
+const VOLUME = resultOf('list_outline_nodes.items.0.ref')
+
+test.each<{
+  what: string
+  call: { name: string; args: object }
+  meanwhile: (db: Connection) => unknown
+  refusal: string
+}>([
+  {
+    what: 'a bond with somebody who is called otherwise',
+    call: { name: 'manage_asset_relationship', args: { action: 'create', items: [relate] } },
+    meanwhile: (db: Connection) => updateAsset(db, { id: ids.Wren!, name: 'Old Wren' }),
+    refusal: 'Old Wren',
+  },
+  {
+    what: 'a chapter told through somebody who is gone',
+    call: {
+      name: 'manage_outline_nodes',
+      args: {
+        action: 'create',
+        kind: 'chapter',
+        parentId: VOLUME,
+        items: [{ title: 'Rain', povAssetId: wren }],
+      },
+    },
+    meanwhile: (db: Connection) => deleteAsset(db, ids.Wren!),
+    refusal: 'OBJECT_UNAVAILABLE',
+  },
+  {
+    what: 'a chapter in a volume that is called otherwise',
+    call: {
+      name: 'manage_outline_nodes',
+      args: { action: 'create', kind: 'chapter', parentId: VOLUME, items: [{ title: 'Rain' }] },
+    },
+    meanwhile: (db: Connection) =>
+      updateOutlineNode(db, listOutlineNodes(db, projectId)[0]!.id, { title: 'Flood' }),
+    refusal: 'Flood',
+  },
+  {
+    what: 'the end of somebody of whom more is known',
+    call: assets('delete', { ref: wren }),
+    meanwhile: (db: Connection) =>
+      applyAuthorAssetStateEdits(db, {
+        projectId,
+        assetId: ids.Wren!,
+        entries: [{ facet: 'place', value: 'on the quay' }],
+      }),
+    refusal: 'CONFLICT',
+  },
+])('nobody has approved $what by now', async ({ call, meanwhile, refusal }) => {
+  await edit((db) => createOutlineNode(db, { projectId, nodeType: 'volume', title: 'Ebb' }))
+  await talk.send('Go', LIST, callOf('list_outline_nodes', {}), { calls: [call] })
+  expect(await talk.settled()).toBe('waiting_user')
+  await edit(meanwhile)
+  const state = () =>
+    talk.database.read((db) => [
+      listChapters(db, projectId).length,
+      listAssets(db, { projectId }).length,
+      readRelationsAtOrder(db, projectId, 1).length,
+    ])
+  const before = state()
+  talk.answers = [DONE]
+  expect(await talk.decide(true)).toBe('completed')
+  expect(lastAnswer()).toContain(refusal)
+  expect(state()).toEqual(before)
 })
 
 test('what a novel has already is not made again, also by a model that repeats itself', async () => {

@@ -32,6 +32,11 @@ export interface WorldObject {
   revision: string
 }
 
+/** Something that stays as it is, and that a change speaks of. */
+export interface NamedObject extends Pick<WorldObject, 'kind' | 'id'> {
+  name: string
+}
+
 interface Current {
   revision: string | number
   /** What the model is shown when it has changed. */
@@ -118,6 +123,17 @@ export const findCurrent = (
     if (error instanceof DocumentError && error.code === 'DOCUMENT_NOT_FOUND') return undefined
     throw error
   }
+}
+
+/** Whether the author still calls it so. */
+export function isStillCalled(
+  connection: Connection,
+  scope: ToolScope,
+  projectId: string | null,
+  { name, ...object }: NamedObject,
+): boolean {
+  const now = findCurrent(connection, scope, projectId, object)?.view() as { name?: string; title?: string }
+  return (now?.name ?? now?.title) === name
 }
 
 /** Some of what a call would change is no longer what its model, or its author, has seen. */

@@ -16,7 +16,14 @@ import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ProposedChange, type ToolDefinition } from '../catalogue/tool.ts'
 import { canWriteDocument } from '../documents/families.ts'
 import { documentPath } from '../documents/paths.ts'
-import { ChangedObjectsError, findCurrent, refuseAsChanged, type WorldObject } from './objects.ts'
+import {
+  ChangedObjectsError,
+  findCurrent,
+  isStillCalled,
+  type NamedObject,
+  refuseAsChanged,
+  type WorldObject,
+} from './objects.ts'
 
 /** What a call means: worked out once, shown to the author, and written as it is. */
 export interface WorldIntent {
@@ -24,6 +31,8 @@ export interface WorldIntent {
   projectId: string | null
   /** What it changes, as it was when the author was asked. */
   basis: readonly WorldObject[]
+  /** What the card names beside that: the author has decided with these names before their eyes. */
+  named?: readonly NamedObject[]
   change: WorldChange
 }
 
@@ -163,15 +172,18 @@ function assertAsApproved(
   connection: Connection,
   scope: ToolScope,
   call: ToolInstance,
-  { projectId, basis }: WorldIntent,
+  { projectId, basis, named = [] }: WorldIntent,
 ): void {
   const raised = raisedBeside(connection, call)
-  const changed = basis.filter((object) => {
+  const isOutdated = (object: WorldObject) => {
     const now = String(findCurrent(connection, scope, projectId, object)?.revision)
     let { revision } = object
     for (const { id, from, to } of raised) if (id === object.id && from === revision) revision = to
     return revision !== now
-  })
+  }
+  const isCalledOtherwise = (object: NamedObject) =>
+    !raised.some(({ id }) => id === object.id) && !isStillCalled(connection, scope, projectId, object)
+  const changed = [...basis.filter(isOutdated), ...named.filter(isCalledOtherwise)]
   if (changed.some((object) => !findCurrent(connection, scope, projectId, object)))
     throw new DocumentError('OBJECT_UNAVAILABLE', 'Some of this has been deleted meanwhile. List it again.')
   if (changed.length) throw new ChangedObjectsError(projectId, changed)

@@ -16,10 +16,10 @@ const COUNTS: Record<Exclude<keyof OwnedRecords, 'effects' | 'promises'>, string
 export function recordsGoingWith(
   connection: Connection,
   projectId: string,
-  assetIds: readonly string[],
+  assets: readonly { id: string }[],
 ): ChangeNote[] {
   const novels = new Map<string, OwnedRecords>([[projectId, {}]])
-  for (const id of assetIds) {
+  for (const { id } of assets) {
     const shared = connection
       .prepare('SELECT project_id FROM project_assets WHERE asset_id = ? AND deleted_at IS NULL')
       .pluck()
@@ -37,5 +37,18 @@ export function recordsGoingWith(
     if (novel === projectId) return Object.keys(records).length > 0 ? [{ note: 'goesAlong', records }] : []
     const title = titleOf.get(novel) as string | undefined
     return title === undefined ? [] : [{ note: 'goesAlong', records, novel: title }]
+  })
+}
+
+/** Whether something goes now that its author was not told of when they were asked. */
+export function isMoreThan(told: readonly ChangeNote[], now: readonly ChangeNote[]): boolean {
+  const known = new Map(
+    told.flatMap((note) => (note.note === 'goesAlong' ? [[note.novel, note.records]] : [])),
+  )
+  return now.some((note) => {
+    if (note.note !== 'goesAlong') return false
+    const before = known.get(note.novel)
+    const names = Object.keys(note.records) as (keyof OwnedRecords)[]
+    return !before || names.some((name) => note.records[name]! > (before[name] ?? 0))
   })
 }

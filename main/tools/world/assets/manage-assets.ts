@@ -13,10 +13,10 @@ import type { Connection } from '../../../runtime/index.ts'
 import { createAsset, deleteAsset, getAsset, updateAsset } from '../../../story/index.ts'
 import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
 import { shownField } from '../fields.ts'
-import { resolveObjects, type WorldObject } from '../objects.ts'
+import { ChangedObjectsError, resolveObjects, type WorldObject } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
-import { recordsGoingWith } from './goes-along.ts'
+import { isMoreThan, recordsGoingWith } from './goes-along.ts'
 import { assertAssetBatchNames, assertUniqueUpdateNames, MAX_ASSETS_PER_TOOL_CALL } from './names.ts'
 import { hasSeenNotes, noteShownNotes } from './profile.ts'
 
@@ -104,11 +104,7 @@ export const manageAssets = (scope: ToolScope) =>
       const resolved = items.map((item, index) => ({ ...item, id: basis[index]!.id }))
       if (action === 'delete') {
         const things = known.map(({ name }) => ({ kind: type, name, fields: [] }))
-        const notes = recordsGoingWith(
-          connection,
-          projectId,
-          basis.map(({ id }) => id),
-        )
+        const notes = recordsGoingWith(connection, projectId, basis)
         const change = { action, things, notes: [...notes, { note: 'noWayBack' } as const] }
         return { ...intent, basis, items: resolved, change }
       }
@@ -131,6 +127,13 @@ export const manageAssets = (scope: ToolScope) =>
       if (action === 'create') assertAssetBatchNames(connection, projectId, items as { name: string }[])
       if (action === 'update')
         assertUniqueUpdateNames(connection, projectId, items as { id: string; name?: string }[])
+      const goesNow =
+        action === 'delete' ? recordsGoingWith(connection, projectId, items as { id: string }[]) : []
+      if (isMoreThan(change.notes ?? [], goesNow))
+        throw new ChangedObjectsError(
+          projectId,
+          items.map(({ id }) => ({ kind: 'asset', id: id! })),
+        )
       return items.map(({ id, ...item }, index) => {
         const { name } = change.things[index]!
         if (action === 'delete') {

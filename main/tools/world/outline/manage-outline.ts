@@ -25,7 +25,7 @@ import {
 } from '../../documents/kinds/outline/delete-outline.ts'
 import { outlinePath, readVolumeRow } from '../../documents/kinds/outline/outline-documents.ts'
 import { shownField } from '../fields.ts'
-import { resolveObjects } from '../objects.ts'
+import { type NamedObject, resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent, type WrittenObject } from '../write.ts'
 
@@ -115,10 +115,11 @@ export const manageOutlineNodes = (scope: ToolScope) =>
       const isComplete = !!completeNovelSetup && isBeingMade(connection, scope, projectId)
       const intent = { projectId, action, kind, isComplete }
       if (action === 'create') {
-        const volumeId = parentId ? resolveMention(connection, scope, parentId, 'volume') : undefined
-        const volume = volumeId && readVolumeRow(connection, projectId, volumeId).title
+        const volume = parentId ? findVolume(connection, scope, projectId, parentId) : undefined
+        const named = volume ? [volume] : []
         const resolved = items.map(({ povAssetId, ...item }) => {
           const viewpoint = povAssetId && findViewpoint(connection, scope, projectId, povAssetId)
+          if (viewpoint) named.push({ kind: 'asset', id: viewpoint.id, name: viewpoint.name })
           return { ...item, ...(viewpoint && { povAssetId: viewpoint.id, viewpoint: viewpoint.name }) }
         })
         const things = resolved.map((item) => ({
@@ -130,10 +131,11 @@ export const manageOutlineNodes = (scope: ToolScope) =>
           ],
         }))
         const notes: ChangeNote[] = [
-          ...(volume ? [{ note: 'within', volume } as const] : []),
+          ...(volume ? [{ note: 'within', volume: volume.name } as const] : []),
           ...(isComplete && getBrief(connection, scope.sessionId) ? [{ note: 'pitchIsKept' } as const] : []),
         ]
-        return { ...intent, basis: [], volumeId, items: resolved, change: { action, things, notes } }
+        const change = { action, things, notes }
+        return { ...intent, basis: [], named, volumeId: volume?.id, items: resolved, change }
       }
       const refs = items.map(({ ref }) => ref!)
       const basis = resolveObjects(connection, scope, projectId, kind, refs)
@@ -202,6 +204,11 @@ function withOneSummary(given: unknown): unknown {
 const isBeingMade = (connection: Connection, { sessionId }: ToolScope, projectId: string): boolean => {
   const command = getActiveAgentCommand(connection, sessionId)
   return command?.name === CREATE_NOVEL && command.projectId === projectId
+}
+
+function findVolume(connection: Connection, scope: ToolScope, projectId: string, ref: string): NamedObject {
+  const id = resolveMention(connection, scope, ref, 'volume')
+  return { kind: 'volume', id, name: readVolumeRow(connection, projectId, id).title }
 }
 
 function findViewpoint(connection: Connection, scope: ToolScope, projectId: string, ref: string) {

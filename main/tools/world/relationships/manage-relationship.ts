@@ -20,7 +20,7 @@ import {
 } from '../../../story/index.ts'
 import { readRelationshipAggregate, type RelationshipAggregate } from '../../story/relationship-aggregate.ts'
 import { shownField } from '../fields.ts'
-import { assertCurrent, resolveObjects, type WorldObject } from '../objects.ts'
+import { assertCurrent, type NamedObject, resolveObjects, type WorldObject } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 
@@ -104,6 +104,7 @@ export const manageAssetRelationship = (scope: ToolScope) =>
           projectId,
           action,
           basis: [],
+          named: endsNamedIn(targets),
           targets,
           change: { action, things: targets.map((target) => thingOf(target)), notes },
         }
@@ -122,11 +123,13 @@ export const manageAssetRelationship = (scope: ToolScope) =>
         : action === 'update'
           ? [{ note: 'holdsFromTheBeginning' }]
           : []
+      const targets = found.map(({ target }) => target)
       return {
         projectId,
         action,
         basis,
-        targets: found.map(({ target }) => target),
+        named: endsNamedIn(targets),
+        targets,
         change: { action: takesBack ? 'delete' : 'update', things, notes },
       }
     },
@@ -154,6 +157,11 @@ export const manageAssetRelationship = (scope: ToolScope) =>
 
 const nameOf = ({ source, target }: Pick<Target, 'source' | 'target'>): string =>
   `${source.name} → ${target.name}`
+
+const endsNamedIn = (targets: readonly Target[]): NamedObject[] =>
+  targets.flatMap(({ source, target }) =>
+    [source, target].map(({ id, name }) => ({ kind: 'asset', id, name }) as const),
+  )
 
 interface Stored {
   relationType: string
