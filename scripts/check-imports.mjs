@@ -44,6 +44,7 @@ const SUBJECTS = {
 
 /** Where the tests of other subjects start from; no program code may. */
 const TEST_SCENES = [
+  'main/assistant/record/author-says.ts',
   'main/ipc/ask-as-page.ts',
   'main/novel/documents/novel-on-disk.ts',
   'main/novel/manuscripts/archive-of.ts',

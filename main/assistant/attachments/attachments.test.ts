@@ -6,7 +6,8 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { createProject } from '../../novel/index.ts'
 import { runPlainTextJob } from '../../novel/manuscripts/index.ts'
 import { accountRuntime, configureDataProfile, LocalDatabase } from '../../runtime/index.ts'
-import { createAiAssistantSession, submitAuthoredTurn } from '../record/index.ts'
+import { authorSays } from '../record/author-says.ts'
+import { createAiAssistantSession } from '../record/index.ts'
 import { deleteSession } from '../turn/end-session.ts'
 import { deleteSessionAttachment, listSessionAttachments, saveSessionAttachment } from './attachments.ts'
 import { getSessionAttachmentDir, removeStrayAttachments } from './folder.ts'
@@ -47,12 +48,7 @@ test.each([
 test('files are listed by age, told to the model with the message that brings them, and go with their conversation', async () => {
   const [old] = await save('old.txt', 'Rain.').then((saved) => (saved.status === 'saved' ? saved.items : []))
   await utimes(join(getSessionAttachmentDir('s'), old!.path), 1, 1)
-  await database.writeTransaction((db) => {
-    const context = { model: null, language: 'en-US', enabledSkillNames: [], references: [] }
-    const turn = { sessionId: 's', userMessageId: 'm', content: 'Hi', origin: 'author' } as const
-    const model = { providerId: 'p', modelId: 'm', apiMode: 'chat_completions' } as const
-    submitAuthoredTurn(db, { ...turn, ...model, turnContext: { ...context, creationToolMode: 'blank' } })
-  })
+  await database.writeTransaction((db) => authorSays(db, 'Hi'))
   expect(buildSessionAttachmentsPromptContext(await list(), 'en-US')).toBe('')
   await new Promise((resolve) => setTimeout(resolve, 5))
   await save('new.txt', 'Sea.')

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { LocalDatabase } from '../../runtime/index.ts'
+import { authorSays } from '../record/author-says.ts'
 import {
   closeRunRows,
   createAiAssistantSession,
   mergeServerFields,
   recordToolInstance,
-  submitAuthoredTurn,
   type ToolInstance,
   readToolInstance,
   writeRunEvents,
@@ -31,19 +31,10 @@ const child: HandleScope = { ...scope, sessionId: 'child' }
 
 beforeEach(async () => {
   database = new LocalDatabase(':memory:')
-  const turnContext = {
-    model: null,
-    language: 'en-US',
-    enabledSkillNames: [],
-    references: [],
-    creationToolMode: 'blank' as const,
-  }
-  const turn = { providerId: 'p', modelId: 'm', apiMode: 'chat_completions', origin: 'author' } as const
   runId = await database.writeTransaction((db) => {
     createAiAssistantSession(db, { scopeType: 'global' }, 's')
     createAiAssistantSession(db, { scopeType: 'global' }, 'child', { parentSessionId: 's' })
-    return submitAuthoredTurn(db, { ...turn, sessionId: 's', userMessageId: 'm', content: 'Hi', turnContext })
-      .runId
+    return authorSays(db, 'Hi')
   })
 })
 afterEach(() => database.close())

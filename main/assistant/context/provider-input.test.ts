@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ToolEffectClass } from '../../../shared/assistant/index.ts'
 import { type Connection, LocalDatabase } from '../../runtime/index.ts'
+import { authorSays } from '../record/author-says.ts'
 import {
   allocateRunStepSequence,
   closeRunRows,
@@ -13,7 +14,6 @@ import {
   type RunEnd,
   settleToolInstance,
   setToolLifecycle,
-  submitAuthoredTurn,
   type TranscriptItem,
   writeRunEvents,
 } from '../record/index.ts'
@@ -26,13 +26,8 @@ beforeEach(() => {
 })
 afterEach(() => database.close())
 
-const ask = (messageId: string, content: string): Promise<string> =>
-  database.writeTransaction((db) => {
-    const turn = { sessionId: 's', userMessageId: messageId, content, origin: 'author' as const }
-    const asked = { model: null, language: 'en-US', enabledSkillNames: [], references: [] }
-    const turnContext = { ...asked, creationToolMode: 'blank' as const }
-    return submitAuthoredTurn(db, { ...turn, ...model, turnContext }).runId
-  })
+const ask = (userMessageId: string, content: string): Promise<string> =>
+  database.writeTransaction((db) => authorSays(db, content, { userMessageId }))
 
 /** One request of a run: what it said, and the calls it made. */
 const answer = (runId: string, text: string, ...calls: Record<string, string>[]): Promise<void> =>

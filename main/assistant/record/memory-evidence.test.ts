@@ -12,7 +12,7 @@ import {
   updateAsset,
   validateMemoryEvidence,
 } from '../../story/index.ts'
-import { submitAuthoredTurn } from './authored-turn.ts'
+import { authorSays } from './author-says.ts'
 import { closeForRun, type ContentOrigin } from './messages.ts'
 import { createAiAssistantSession } from './sessions/sessions.ts'
 
@@ -32,22 +32,7 @@ beforeEach(() => {
 function say(content: string, origin: ContentOrigin = 'author'): MemoryEvidenceRef {
   connection.prepare("UPDATE ai_assistant_runs SET status = 'completed'").run()
   const userMessageId = crypto.randomUUID()
-  runId = submitAuthoredTurn(connection, {
-    sessionId: 'session',
-    userMessageId,
-    content,
-    origin,
-    providerId: 'p',
-    modelId: 'm',
-    apiMode: 'chat_completions',
-    turnContext: {
-      model: null,
-      language: 'en-US',
-      enabledSkillNames: [],
-      references: [],
-      creationToolMode: 'blank',
-    },
-  }).runId
+  runId = authorSays(connection, content, { sessionId: 'session', userMessageId, origin })
   return { kind: 'user_message', referenceId: userMessageId, quote: content }
 }
 

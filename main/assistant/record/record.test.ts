@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import { LocalDatabase, resetAccountCaches } from '../../runtime/index.ts'
-import { submitAuthoredTurn } from './authored-turn.ts'
+import { authorSays } from './author-says.ts'
 import { closeRunRows, interruptNonTerminalRuns } from './closure.ts'
 import { listRunEvents, writeRunEvents } from './journal.ts'
 import { listMessages } from './messages.ts'
@@ -38,22 +38,7 @@ afterEach(() => {
 const submit = (sessionId: string, content = 'Hi', userMessageId: string = crypto.randomUUID()) =>
   database.writeTransaction((db) => {
     createAiAssistantSession(db, { scopeType: 'global' }, sessionId)
-    return submitAuthoredTurn(db, {
-      sessionId,
-      userMessageId,
-      content,
-      origin: 'author',
-      providerId: 'p',
-      modelId: 'm',
-      apiMode: 'chat_completions',
-      turnContext: {
-        model: null,
-        language: 'en-US',
-        enabledSkillNames: [],
-        references: [],
-        creationToolMode: 'blank',
-      },
-    }).runId
+    return authorSays(db, content, { sessionId, userMessageId })
   })
 const eventsOf = (runId: string) => database.read((db) => listRunEvents(db, runId))
 
