@@ -1,12 +1,10 @@
 // What the tests and the benchmarks need to look at built pages: a real browser, and a place to load them from.
 
-import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import { delimiter, extname, join, normalize } from 'node:path'
+import { extname, join, normalize } from 'node:path'
 import { chromium } from 'playwright-core'
-
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+import { installedBrowsers } from './setup.mjs'
 
 const TYPES = {
   '.html': 'text/html; charset=utf-8',
@@ -18,10 +16,9 @@ const TYPES = {
 }
 
 export async function launchBrowser() {
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  const installed = folders.flatMap((folder) => NAMES.map((name) => join(folder, name))).find(existsSync)
+  const [installed] = installedBrowsers()
   const executablePath = process.env.LARKSPINDLE_BROWSER ?? installed
-  if (!executablePath) throw new Error(`No browser found: put one of ${NAMES.join(', ')} on the PATH`)
+  if (!executablePath) throw new Error('No browser found: put Chromium on the PATH')
   return await chromium.launch({ executablePath, args: ['--no-sandbox'] })
 }
 

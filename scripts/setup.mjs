@@ -96,7 +96,7 @@ function installPackages() {
 
 /** Where the home folder takes nothing, npm keeps elsewhere what it fetches. */
 function environmentOfNpm() {
-  if (mayWriteIn(homedir())) return process.env
+  if (isAllowed(homedir(), constants.W_OK)) return process.env
   const folder = join(tmpdir(), 'larkspindle-npm')
   return { npm_config_cache: folder, npm_config_devdir: join(folder, 'headers'), ...process.env }
 }
@@ -167,24 +167,20 @@ function canLoad(addon) {
   }
 }
 
-function mayWriteIn(folder) {
+function isAllowed(path, access) {
   try {
-    accessSync(folder, constants.W_OK)
+    accessSync(path, access)
     return true
   } catch {
     return false
   }
 }
 
-const BROWSERS = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome-stable',
-  'google-chrome',
-  'microsoft-edge-stable',
-  'microsoft-edge',
-  'brave-browser',
-]
+/** Paths of installed browsers, the one that the program would take first. */
+export const installedBrowsers = () =>
+  JSON.parse(readFileSync(join(root, 'desktop/browser/names-on-path.json'), 'utf8')).flatMap(
+    (name) => findOnPath(name) ?? [],
+  )
 
 /**
  * Everything that the system lacks, at once and before anything else is done. On other systems the desktop host
@@ -194,7 +190,7 @@ function installSystemPackages() {
   if (process.platform !== 'linux') return
   const hasAddon = canLoad(builtAddon) || canLoad(keptAddon())
   const missing = hasAddon ? [] : ['python3', 'make', 'g++'].filter((program) => !findOnPath(program))
-  if (!process.env.LARKSPINDLE_BROWSER && !BROWSERS.some(findOnPath)) missing.push('chromium')
+  if (!process.env.LARKSPINDLE_BROWSER && !installedBrowsers().length) missing.push('chromium')
   if (!missing.length) return
   const names = missing.join(', ')
   if (!findOnPath('apt-get'))
@@ -232,14 +228,8 @@ export function run(program, args, options = {}) {
 }
 
 function findOnPath(program) {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, program), constants.X_OK)
-      return true
-    } catch {
-      return false
-    }
-  })
+  const places = (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, program))
+  return places.find((place) => isAllowed(place, constants.X_OK))
 }
 
 function say(line) {

@@ -1,15 +1,7 @@
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import NAMES_ON_PATH from './names-on-path.json' with { type: 'json' }
 
-const ON_PATH = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome-stable',
-  'google-chrome',
-  'microsoft-edge-stable',
-  'microsoft-edge',
-  'brave-browser',
-]
 const MAC_APPLICATIONS = ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser']
 const WINDOWS_PROGRAMS = [
   'Google\\Chrome\\Application\\chrome.exe',
@@ -43,7 +35,7 @@ function usualPlaces(environment: NodeJS.ProcessEnv): string[] {
     return roots.flatMap((root) => (root ? WINDOWS_PROGRAMS.map((program) => join(root, program)) : []))
   }
   const folders = (environment.PATH ?? '').split(delimiter).filter(Boolean)
-  return ON_PATH.flatMap((name) => folders.map((folder) => join(folder, name)))
+  return NAMES_ON_PATH.flatMap((name) => folders.map((folder) => join(folder, name)))
 }
 
 function isProgram(path: string): boolean {
