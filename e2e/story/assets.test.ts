@@ -264,6 +264,26 @@ test('a save keeps what another window has recorded since the form opened', asyn
   await details('Wren').getByText('estranged from').first().waitFor()
 })
 
+test('a text that was saved elsewhere while the author rewrote it is shown before it is replaced', async () => {
+  const elsewhere = (coreSetting: string, ...tags: string[]) =>
+    program.ask(
+      async (api, given) => {
+        const wren = (await api.listAssets({})).find(({ name }) => name === 'Wren')!
+        await api.updateAsset({ id: wren.id, ...given, tags: [...wren.tags, ...given.tags] })
+      },
+      { coreSetting, tags },
+    )
+  await button('Edit Wren').click()
+  await field('Core setting').fill('She carries letters, and reads them.')
+  await elsewhere('She has burnt a letter.', 'arsonist')
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await dialog().getByText('She has burnt a letter.').waitFor()
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await dialog().waitFor({ state: 'detached' })
+  await details('Wren').getByText('She carries letters, and reads them.').waitFor()
+  await details('Wren').getByText('arsonist').waitFor()
+})
+
 test('what is written in a form goes to whom the form shows, however late the answers come', async () => {
   process.kill(program.mainPid, 'SIGSTOP')
   await button('Edit Hobb').click()
@@ -351,4 +371,17 @@ test('a form whose asset somebody else has deleted says so, and makes it once mo
   await dialog().getByRole('button', { name: 'Create again' }).click()
   await details('Hobb').getByText('He counts the ships.').waitFor()
   await details('Hobb').getByText('sleepless').first().waitFor()
+})
+
+test('a relationship with somebody who was deleted meanwhile says why it is not saved', async () => {
+  await details('Hobb').getByRole('button', { name: 'New relationship' }).click()
+  await choose('To whom', 'Turnkey')
+  await dialog().getByRole('combobox', { name: 'Relationship', exact: true }).fill('owes money to')
+  await program.ask(async (api) => {
+    const turnkey = (await api.listAssets({})).find(({ name }) => name === 'Turnkey')!
+    await api.deleteAsset({ id: turnkey.id })
+  })
+  await dialog().getByRole('button', { name: 'Create' }).click()
+  await dialog().getByText('was deleted elsewhere').waitFor()
+  await dialog().getByRole('button', { name: 'Cancel' }).click()
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import type { ClaimStance, KnowledgeEntry } from '../../../../shared/story/index.ts'
+import type { AssetDetail, ClaimStance, KnowledgeEntry } from '../../../../shared/story/index.ts'
 import { type AssetForm, changeKind, changeNovel, createAssetForm, type KnowledgeRow } from './asset-form.ts'
+import { catchUp } from './catch-up.ts'
 import { restoreForm } from './kept-forms.ts'
 import { changedFields, diffKnowledgeRows } from './save-asset.ts'
 
@@ -34,6 +35,34 @@ test.each<[string, (form: AssetForm) => AssetForm, ReturnType<typeof changedFiel
   ],
 ])('a save sends only what was changed: %s', (_, change, sent) => {
   expect(changedFields(opened, change(opened))).toEqual(sent)
+})
+
+test('a form catches up with what others have saved, and names the texts that would be lost', () => {
+  const before = { ...opened, coreSetting: 'A courier.', supplementarySettings: 'Left-handed.' }
+  const mine: AssetForm = {
+    ...before,
+    tags: ['keeper'],
+    coreSetting: 'A courier. She limps.',
+    supplementarySettings: 'Left-handed. Fears water.',
+    typedDetail: { type: 'character', detail: { taboos: 'Opens a letter. Lies.' } },
+  }
+  const stored = {
+    ...before,
+    name: 'Wrenna',
+    tags: ['courier', 'spy'],
+    coreSetting: 'A spy.',
+    supplementarySettings: 'Left-handed. ',
+  } as unknown as AssetDetail
+  const now = catchUp(before, mine, stored)
+  expect(now.unseen).toEqual({ coreSetting: 'A spy.' })
+  expect(changedFields(now.opened, now.form)).toEqual({
+    tags: ['spy', 'keeper'],
+    coreSetting: mine.coreSetting,
+    supplementarySettings: mine.supplementarySettings,
+    typedDetail: mine.typedDetail,
+  })
+  // Whoever has seen them may replace them.
+  expect(catchUp(now.opened, now.form, stored).unseen).toEqual({})
 })
 
 test('knowledge that somebody else has deleted is written anew only where the author has changed it', () => {

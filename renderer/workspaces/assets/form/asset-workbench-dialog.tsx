@@ -18,6 +18,7 @@ import { AiCreationFooter, AiCreationPanel } from '../drafts/ai-creation-panel.t
 import { useAssetDrafts } from '../drafts/use-asset-drafts.ts'
 import type { Novels } from '../library/use-novels.ts'
 import { type AssetForm, createAssetForm, formFromRecord, isComplete } from './asset-form.ts'
+import type { LongTexts } from './catch-up.ts'
 import { AssetFormContinuityFields } from './fields/continuity-fields.tsx'
 import { AssetFormCoreFields } from './fields/core-fields.tsx'
 import { AssetFormIdentityFields } from './fields/identity-fields.tsx'
@@ -58,14 +59,25 @@ export function CreateAssetWorkbenchDialog({
   const record = 'record' in subject ? subject.record : undefined
   const target = 'type' in subject ? newAssetTarget(subject.type, project?.id) : subject.record.asset.id
   const [kept, setKept] = useState(() => readKeptForm(target))
-  const [opened] = useState<AssetForm>(() =>
+  const [opened, setOpened] = useState<AssetForm>(() =>
     'record' in subject
       ? formFromRecord(subject.record.asset, subject.record)
       : createAssetForm(subject.type, project?.id ?? null),
   )
   const [form, setForm] = useState(() => (kept ? restoreForm(opened, kept) : opened))
   const cover = useStagedImage('asset-cover')
-  const saving = useSavingAsset({ id: record?.asset.id, opened, openProjectId: project?.id, onSaved })
+  const [unseen, setUnseen] = useState<LongTexts>()
+  const saving = useSavingAsset({
+    id: record?.asset.id,
+    opened,
+    openProjectId: project?.id,
+    onUnseen: (now) => {
+      setOpened(now.opened)
+      setForm(now.form)
+      setUnseen(now.unseen)
+    },
+    onSaved,
+  })
   const language =
     project?.language ?? novels?.open.find(({ id }) => id === form.linkedProjectId)?.language ?? getLanguage()
   const [isDrafting, setDrafting] = useState(false)
@@ -133,9 +145,9 @@ export function CreateAssetWorkbenchDialog({
           )
         ) : (
           <div className="flex items-center justify-end gap-2">
-            {(saving.error || saving.isGone) && (
+            {(saving.error || saving.isGone || unseen) && (
               <StatusMessage tone="error" className="me-auto">
-                {saving.error ?? t('assets.workbench.isGone')}
+                {saving.error ?? t(saving.isGone ? 'assets.workbench.isGone' : 'assets.workbench.unseen')}
               </StatusMessage>
             )}
             <Button variant="ghost" label={t('common.cancel')} isDisabled={isPending} onClick={leave} />
@@ -216,7 +228,7 @@ export function CreateAssetWorkbenchDialog({
             canChangeKind={record !== undefined}
             tagSuggestions={tagSuggestions}
           />
-          <AssetFormCoreFields {...fields} hasSupplement={record !== undefined} />
+          <AssetFormCoreFields {...fields} unseen={unseen} hasSupplement={record !== undefined} />
         </div>
         <div className="flex min-w-0 flex-col gap-6 border-(--color-border) @min-[820px]:border-s @min-[820px]:ps-6">
           <AssetFormContinuityFields

@@ -3,6 +3,7 @@ import type { AssetDetail } from '../../../../shared/story/index.ts'
 import { quillVane, useAction, useAppStore } from '../../../shell/index.ts'
 import { readAssetRecord } from '../detail/use-asset-record.ts'
 import { type AssetForm, withoutStored } from './asset-form.ts'
+import { type CaughtUp, catchUp } from './catch-up.ts'
 import { createAssetFromForm, updateAssetFromForm } from './save-asset.ts'
 
 interface SavedAsset {
@@ -11,6 +12,8 @@ interface SavedAsset {
   /** What its form held at first. */
   opened: AssetForm
   openProjectId: string | undefined
+  /** Called instead of a save when the author has rewritten texts whose latest words they have not seen. */
+  onUnseen: (now: CaughtUp) => void
   /** Called with the asset as it is stored, also when something of it could not be saved. */
   onSaved: (asset: AssetDetail, isInNovel: boolean) => void
 }
@@ -19,7 +22,7 @@ interface SavedAsset {
  * Saves what the form holds. An asset that was made before something failed is taken over by the next attempt; one that
  * somebody has deleted meanwhile is made once more, if the author wants that.
  */
-export function useSavingAsset({ id: storedId, opened, openProjectId, onSaved }: SavedAsset) {
+export function useSavingAsset({ id: storedId, opened, openProjectId, onUnseen, onSaved }: SavedAsset) {
   const [isGone, setGone] = useState(false)
   const made = useRef<{ id: string; form: AssetForm }>(undefined)
   const savedCover = useRef<string>(undefined)
@@ -33,10 +36,21 @@ export function useSavingAsset({ id: storedId, opened, openProjectId, onSaved }:
 
   const saving = useAction(
     async (form: AssetForm, coverToken?: string) => {
-      const known = made.current ?? (storedId && !isGone ? { id: storedId, form: opened } : undefined)
+      const known = made.current?.id ?? (isGone ? undefined : storedId)
       try {
-        const id = known?.id ?? (await create(form))
-        await updateAssetFromForm(id, made.current?.form ?? opened, made.current ? withoutStored(form) : form)
+        const id = known ?? (await create(form))
+        if (made.current) {
+          await updateAssetFromForm(id, made.current.form, withoutStored(form))
+        } else {
+          const stored = await quillVane.getAsset({ id })
+          if (!stored) return noteGone()
+          const now = catchUp(opened, form, stored)
+          if (Object.keys(now.unseen).length > 0) {
+            onUnseen(now)
+            return false
+          }
+          await updateAssetFromForm(id, now.opened, now.form)
+        }
         // Without its picture the rest is saved, and the author hears of it.
         const hasCover = !coverToken || (await cover.run(id, coverToken))
         const { asset } = await readAssetRecord(id, openProjectId)
@@ -44,7 +58,7 @@ export function useSavingAsset({ id: storedId, opened, openProjectId, onSaved }:
         onSaved(asset, !openProjectId || form.linkedProjectId === openProjectId)
         return hasCover
       } catch (error) {
-        const asset = known && (await quillVane.getAsset({ id: known.id }).catch(() => undefined))
+        const asset = known && (await quillVane.getAsset({ id: known }).catch(() => undefined))
         if (asset === null) return noteGone()
         throw error
       }

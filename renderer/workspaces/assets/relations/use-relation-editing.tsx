@@ -39,19 +39,26 @@ export function useRelationEditing(
   const endsAt =
     (form?.verb === 'record' && chapters.find(({ id }) => id === form.anchorChapterId)) || frontier
 
-  const writing = useAction(async (perform: (projectId: string) => Promise<unknown>) => {
+  const action = useAction(async (perform: (projectId: string) => Promise<unknown>) => {
     await perform(project!.id)
     return true
   }, 'assets.form.relationFailed')
+  /** Somebody has deleted what the author was writing about. */
+  const [isGone, setGone] = useState(false)
+  const writing = {
+    isPending: action.isPending,
+    error: action.error && isGone ? t('assets.form.relationGone') : action.error,
+  }
 
   const close = () => {
     setForm(undefined)
     setQuestion(undefined)
-    writing.clearError()
+    action.clearError()
   }
   const write = async (perform: (projectId: string) => Promise<unknown>) => {
-    if (!(await writing.run(perform))) return
-    close()
+    setGone(false)
+    if (await action.run(perform)) close()
+    else setGone(form !== undefined && (await hasBeenDeleted(form, edge)))
     await refresh()
   }
   const open = (wanted: RelationForm, edited?: RelationSummary) => {
@@ -175,6 +182,20 @@ export function useRelationEditing(
       </>
     ),
   }
+}
+
+/** The relation, or somebody in it. */
+async function hasBeenDeleted(
+  { sourceAssetId, targetAssetId }: RelationForm,
+  edge: RelationSummary | undefined,
+): Promise<boolean> {
+  const read = (id: string) => quillVane.getAsset({ id }).catch(() => undefined)
+  const [source, target] = await Promise.all([read(sourceAssetId), read(targetAssetId)])
+  return (
+    source === null ||
+    target === null ||
+    (edge !== undefined && !source?.relations.some(({ id }) => id === edge.id))
+  )
 }
 
 /** One of them may have left the novel, and its name is still that of the relation. */

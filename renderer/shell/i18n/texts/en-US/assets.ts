@@ -123,6 +123,9 @@ export const assets = {
   'assets.workbench.isGone':
     'This asset was deleted while you were writing. What you wrote is still there: create it again, or copy it.',
   'assets.workbench.createAgain': 'Create again',
+  'assets.workbench.unseen':
+    'The same text was saved elsewhere while you were writing. It stands below yours: take from it what you need, then save again.',
+  'assets.workbench.unseenText': 'Saved elsewhere meanwhile: {text}',
   'assets.workbench.coverLabel': 'Picture',
   'assets.workbench.nameLabel': 'Name',
   'assets.workbench.namePlaceholder': 'As the chapters call it',
@@ -201,6 +204,8 @@ export const assets = {
   'assets.form.relationVerbChangeHint':
     'It changes from the chosen chapter on. Before that it stays as it was.',
   'assets.form.relationFailed': 'The relationship was not saved. Try again.',
+  'assets.form.relationGone':
+    'Somebody in this relationship, or the relationship itself, was deleted elsewhere.',
   'assets.form.terminateRelation': 'End',
   'assets.form.terminateRelationHint': 'It no longer holds in the story',
   'assets.form.terminateRelationConfirm': 'End the relationship “{name}”?',

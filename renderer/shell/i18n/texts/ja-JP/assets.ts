@@ -125,6 +125,9 @@ export const assets = {
   'assets.workbench.isGone':
     'この資料は入力中に削除されました。入力した内容は残っています。作成し直すか、コピーしてください。',
   'assets.workbench.createAgain': '作成し直す',
+  'assets.workbench.unseen':
+    '入力中に、同じ項目が別の場所で保存されました。その内容は入力欄の下にあります。必要な部分を取り入れてから、もう一度保存してください。',
+  'assets.workbench.unseenText': '別の場所で保存された内容：{text}',
   'assets.workbench.coverLabel': '画像',
   'assets.workbench.nameLabel': '名前',
   'assets.workbench.namePlaceholder': '本文での呼び方',
@@ -200,6 +203,7 @@ export const assets = {
   'assets.form.relationVerbReviseHint': '記録を修正します。物語の中では何も起きていません。',
   'assets.form.relationVerbChangeHint': '選んだ章から変わります。それより前はそのままです。',
   'assets.form.relationFailed': '関係を保存できませんでした。もう一度お試しください。',
+  'assets.form.relationGone': 'この関係、またはその一方が、別の場所で削除されました。',
   'assets.form.terminateRelation': '終わらせる',
   'assets.form.terminateRelationHint': '物語の中で終わった',
   'assets.form.terminateRelationConfirm': '関係「{name}」を終わらせますか？',

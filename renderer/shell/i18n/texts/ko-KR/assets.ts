@@ -126,6 +126,9 @@ export const assets = {
   'assets.workbench.isGone':
     '입력하는 동안 이 자료가 삭제되었습니다. 입력한 내용은 남아 있습니다. 다시 생성하거나 복사하세요.',
   'assets.workbench.createAgain': '다시 생성',
+  'assets.workbench.unseen':
+    '입력하는 동안 같은 항목이 다른 곳에서 저장되었습니다. 그 내용은 입력란 아래에 있습니다. 필요한 부분을 옮긴 뒤 다시 저장하세요.',
+  'assets.workbench.unseenText': '그동안 다른 곳에서 저장된 내용: {text}',
   'assets.workbench.coverLabel': '이미지',
   'assets.workbench.nameLabel': '이름',
   'assets.workbench.namePlaceholder': '본문에서 부르는 이름',
@@ -202,6 +205,7 @@ export const assets = {
   'assets.form.relationVerbReviseHint': '기록을 바로잡습니다. 이야기 속에서 바뀐 것은 아닙니다.',
   'assets.form.relationVerbChangeHint': '선택한 회차부터 바뀝니다. 그 전의 관계는 그대로입니다.',
   'assets.form.relationFailed': '관계를 저장하지 못했습니다. 다시 시도하세요.',
+  'assets.form.relationGone': '이 관계 또는 관계의 한쪽이 다른 곳에서 삭제되었습니다.',
   'assets.form.terminateRelation': '끝내기',
   'assets.form.terminateRelationHint': '이야기 속에서 더는 아님',
   'assets.form.terminateRelationConfirm': '‘{name}’ 관계를 끝낼까요?',

@@ -121,6 +121,9 @@ export const assets = {
   'assets.workbench.startOver': 'ทิ้งสิ่งที่เขียน',
   'assets.workbench.isGone': 'ข้อมูลเรื่องรายการนี้ถูกลบระหว่างที่คุณเขียน สิ่งที่เขียนไว้ยังอยู่ โปรดสร้างอีกครั้งหรือคัดลอกไว้',
   'assets.workbench.createAgain': 'สร้างอีกครั้ง',
+  'assets.workbench.unseen':
+    'ระหว่างที่คุณเขียน ข้อความเดียวกันถูกบันทึกจากที่อื่น ข้อความนั้นอยู่ใต้ช่องที่คุณเขียน โปรดนำส่วนที่ต้องการมาใช้แล้วบันทึกอีกครั้ง',
+  'assets.workbench.unseenText': 'ข้อความที่บันทึกจากที่อื่น: {text}',
   'assets.workbench.coverLabel': 'รูปภาพ',
   'assets.workbench.nameLabel': 'ชื่อ',
   'assets.workbench.namePlaceholder': 'ตามที่เรียกในเนื้อหา',
@@ -196,6 +199,7 @@ export const assets = {
   'assets.form.relationVerbReviseHint': 'แก้ไขบันทึก ในเรื่องไม่ได้มีอะไรเกิดขึ้น',
   'assets.form.relationVerbChangeHint': 'เปลี่ยนตั้งแต่ตอนที่เลือก ก่อนหน้านั้นยังเหมือนเดิม',
   'assets.form.relationFailed': 'บันทึกความสัมพันธ์ไม่สำเร็จ โปรดลองอีกครั้ง',
+  'assets.form.relationGone': 'ความสัมพันธ์นี้หรือฝ่ายใดฝ่ายหนึ่งถูกลบจากที่อื่นแล้ว',
   'assets.form.terminateRelation': 'สิ้นสุด',
   'assets.form.terminateRelationHint': 'ในเรื่องไม่เป็นเช่นนั้นแล้ว',
   'assets.form.terminateRelationConfirm': 'ให้ความสัมพันธ์ “{name}” สิ้นสุดหรือไม่',

@@ -123,6 +123,9 @@ export const assets = {
   'assets.workbench.isGone':
     'Tư liệu này đã bị xóa trong lúc bạn nhập. Nội dung đã nhập vẫn còn, hãy tạo lại hoặc sao chép.',
   'assets.workbench.createAgain': 'Tạo lại',
+  'assets.workbench.unseen':
+    'Trong lúc bạn nhập, mục này đã được lưu ở nơi khác. Nội dung đó nằm bên dưới ô nhập: hãy lấy phần bạn cần rồi lưu lại.',
+  'assets.workbench.unseenText': 'Nội dung đã lưu ở nơi khác: {text}',
   'assets.workbench.coverLabel': 'Ảnh',
   'assets.workbench.nameLabel': 'Tên',
   'assets.workbench.namePlaceholder': 'Như cách gọi trong truyện',
@@ -200,6 +203,7 @@ export const assets = {
   'assets.form.relationVerbReviseHint': 'Sửa ghi chép. Trong truyện không có gì xảy ra.',
   'assets.form.relationVerbChangeHint': 'Thay đổi từ chương đã chọn. Trước đó vẫn như cũ.',
   'assets.form.relationFailed': 'Chưa lưu được quan hệ. Vui lòng thử lại.',
+  'assets.form.relationGone': 'Quan hệ này hoặc một bên của quan hệ đã bị xóa ở nơi khác.',
   'assets.form.terminateRelation': 'Kết thúc',
   'assets.form.terminateRelationHint': 'Trong truyện không còn nữa',
   'assets.form.terminateRelationConfirm': 'Kết thúc quan hệ “{name}”?',

@@ -119,6 +119,9 @@ export const assets = {
   'assets.workbench.startOver': '放弃这些内容',
   'assets.workbench.isGone': '填写期间，这个资产已被删除。填写的内容还在，可以重新创建，也可以复制。',
   'assets.workbench.createAgain': '重新创建',
+  'assets.workbench.unseen':
+    '填写期间，别处保存了同一段内容，就列在你的内容下方。取用需要的部分，然后再次保存。',
+  'assets.workbench.unseenText': '这期间别处保存的内容：{text}',
   'assets.workbench.coverLabel': '图片',
   'assets.workbench.nameLabel': '名称',
   'assets.workbench.namePlaceholder': '正文里怎么称呼',
@@ -194,6 +197,7 @@ export const assets = {
   'assets.form.relationVerbReviseHint': '修正原来的记录，不算故事里的变化。',
   'assets.form.relationVerbChangeHint': '从选定的章节起变化，之前的关系仍然成立。',
   'assets.form.relationFailed': '未能保存关系，请重试。',
+  'assets.form.relationGone': '这段关系，或其中一方，已在别处被删除。',
   'assets.form.terminateRelation': '结束关系',
   'assets.form.terminateRelationHint': '故事里不再如此',
   'assets.form.terminateRelationConfirm': '要结束关系「{name}」吗？',

@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react'
 import {
   ASSET_IMPORTANCES,
   type AssetType,
@@ -15,20 +16,40 @@ import {
   useTranslation,
 } from '../../../../shell/index.ts'
 import type { AssetForm } from '../asset-form.ts'
+import type { LongTexts } from '../catch-up.ts'
 
 interface AssetFormCoreFieldsProps {
   form: AssetForm
   onChange: (form: AssetForm) => void
+  /** What others have saved of these texts while the author was writing them. */
+  unseen: LongTexts | undefined
   /** A new asset has nothing to supplement yet. */
   hasSupplement: boolean
   isDisabled: boolean
 }
 
+type StatusOf = (field: keyof LongTexts) => ComponentProps<typeof Textarea>['status']
+
 /** What the author alone decides about the asset, and what the assistant reads of it first. */
-export function AssetFormCoreFields({ form, onChange, hasSupplement, isDisabled }: AssetFormCoreFieldsProps) {
+export function AssetFormCoreFields({
+  form,
+  onChange,
+  unseen,
+  hasSupplement,
+  isDisabled,
+}: AssetFormCoreFieldsProps) {
   const { t } = useTranslation()
   const { type, coreSetting, supplementarySettings, importance, typedDetail, linkedProjectId } = form
   const changeDetail = (detail: AssetTypedDetail) => onChange({ ...form, typedDetail: detail })
+  const statusOf = (field: keyof LongTexts) => {
+    const text = unseen?.[field]
+    return text === undefined
+      ? undefined
+      : {
+          type: 'warning' as const,
+          message: <span className="whitespace-pre-line">{t('assets.workbench.unseenText', { text })}</span>,
+        }
+  }
   return (
     <>
       <Textarea
@@ -38,6 +59,7 @@ export function AssetFormCoreFields({ form, onChange, hasSupplement, isDisabled 
         width="100%"
         rows={type === 'event' ? 5 : 10}
         value={coreSetting}
+        status={statusOf('coreSetting')}
         isDisabled={isDisabled}
         onChange={(text) => onChange({ ...form, coreSetting: text })}
       />
@@ -45,12 +67,18 @@ export function AssetFormCoreFields({ form, onChange, hasSupplement, isDisabled 
         <AssetStoryDetailFields
           projectId={linkedProjectId}
           detail={typedDetail.detail}
+          statusOf={statusOf}
           isDisabled={isDisabled}
           onChange={(detail) => changeDetail({ type: 'event', detail })}
         />
       )}
       <div className="flex items-start gap-4">
-        <AssetEntityDetailFields value={typedDetail} isDisabled={isDisabled} onChange={changeDetail} />
+        <AssetEntityDetailFields
+          value={typedDetail}
+          statusOf={statusOf}
+          isDisabled={isDisabled}
+          onChange={changeDetail}
+        />
         <Selector
           label={t('assets.table.importance')}
           labelTooltip={t('assets.workbench.importanceConsequence')}
@@ -77,6 +105,7 @@ export function AssetFormCoreFields({ form, onChange, hasSupplement, isDisabled 
           width="100%"
           autoSize
           value={supplementarySettings}
+          status={statusOf('supplementarySettings')}
           isDisabled={isDisabled}
           onChange={(text) => onChange({ ...form, supplementarySettings: text })}
         />
@@ -86,7 +115,7 @@ export function AssetFormCoreFields({ form, onChange, hasSupplement, isDisabled 
 }
 
 /** The one text that only assets of these kinds have. */
-const ENTITY_DETAILS: Partial<Record<AssetType, { field: string; labelKey: MessageKey }>> = {
+const ENTITY_DETAILS: Partial<Record<AssetType, { field: keyof LongTexts; labelKey: MessageKey }>> = {
   character: { field: 'taboos', labelKey: 'assets.form.taboosLabel' },
   location: { field: 'travelNotes', labelKey: 'assets.form.travelNotesLabel' },
   item: { field: 'limitations', labelKey: 'assets.form.limitationsLabel' },
@@ -95,11 +124,12 @@ const ENTITY_DETAILS: Partial<Record<AssetType, { field: string; labelKey: Messa
 
 interface AssetEntityDetailFieldsProps {
   value: AssetTypedDetail
+  statusOf: StatusOf
   isDisabled: boolean
   onChange: (detail: AssetTypedDetail) => void
 }
 
-function AssetEntityDetailFields({ value, isDisabled, onChange }: AssetEntityDetailFieldsProps) {
+function AssetEntityDetailFields({ value, statusOf, isDisabled, onChange }: AssetEntityDetailFieldsProps) {
   const { t } = useTranslation()
   const { type } = value
   const detail = ENTITY_DETAILS[type]
@@ -113,6 +143,7 @@ function AssetEntityDetailFields({ value, isDisabled, onChange }: AssetEntityDet
       width="100%"
       rows={2}
       value={text ?? ''}
+      status={statusOf(field)}
       isDisabled={isDisabled}
       onChange={(written) => onChange({ type, detail: { [field]: written || null } } as AssetTypedDetail)}
       className="min-w-0 grow"
@@ -123,12 +154,19 @@ function AssetEntityDetailFields({ value, isDisabled, onChange }: AssetEntityDet
 interface AssetStoryDetailFieldsProps {
   projectId: string | null
   detail: EventDetail
+  statusOf: StatusOf
   isDisabled: boolean
   onChange: (detail: EventDetail) => void
 }
 
 /** What happened, what was really behind it, and when. */
-function AssetStoryDetailFields({ projectId, detail, isDisabled, onChange }: AssetStoryDetailFieldsProps) {
+function AssetStoryDetailFields({
+  projectId,
+  detail,
+  statusOf,
+  isDisabled,
+  onChange,
+}: AssetStoryDetailFieldsProps) {
   const { t } = useTranslation()
   const { value: eras = [], error } = useRead(
     `eras:${projectId ?? ''}`,
@@ -142,6 +180,7 @@ function AssetStoryDetailFields({ projectId, detail, isDisabled, onChange }: Ass
         width="100%"
         rows={2}
         value={detail.summary}
+        status={statusOf('summary')}
         isDisabled={isDisabled}
         onChange={(summary) => onChange({ ...detail, summary })}
       />
@@ -151,6 +190,7 @@ function AssetStoryDetailFields({ projectId, detail, isDisabled, onChange }: Ass
         width="100%"
         rows={4}
         value={detail.canonicalDetail ?? ''}
+        status={statusOf('canonicalDetail')}
         isDisabled={isDisabled}
         onChange={(text) => onChange({ ...detail, canonicalDetail: text || null })}
       />

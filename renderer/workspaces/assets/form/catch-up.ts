@@ -1,0 +1,79 @@
+import type { AssetDetail, AssetTypedDetail, AssetTypedDetailPatch } from '../../../../shared/story/index.ts'
+import type { AssetForm } from './asset-form.ts'
+import { changedFields } from './save-asset.ts'
+
+// While a form is open, the assistant and other windows write, too. Before it is saved, the form catches up with them.
+
+/** Too long for one of two versions to go unseen. */
+const LONG_TEXTS = [
+  'coreSetting',
+  'supplementarySettings',
+  'taboos',
+  'travelNotes',
+  'limitations',
+  'exceptions',
+  'summary',
+  'canonicalDetail',
+] as const
+export type LongTexts = Partial<Record<(typeof LONG_TEXTS)[number], string>>
+
+export interface CaughtUp {
+  /** What the form would hold, had it been opened now. */
+  opened: AssetForm
+  /** That, with what the author has changed. */
+  form: AssetForm
+  /** What is stored now of texts that the author has rewritten without having seen it. */
+  unseen: LongTexts
+}
+
+export function catchUp(opened: AssetForm, form: AssetForm, asset: AssetDetail): CaughtUp {
+  const { name, type, coreSetting, supplementarySettings, importance } = asset
+  const stored = { name, type, coreSetting, supplementarySettings, importance }
+  const mine = changedFields(opened, form)
+  const left = Object.fromEntries(Object.entries(stored).filter(([field]) => !(field in mine)))
+  const caughtUp = {
+    ...form,
+    ...left,
+    tags: joinTags(opened.tags, form.tags, asset.tags),
+    typedDetail: mine.type ? form.typedDetail : joinDetail(asset.typedDetail, mine.typedDetail),
+  }
+  return {
+    opened: { ...opened, ...stored, tags: asset.tags, typedDetail: asset.typedDetail },
+    form: caughtUp,
+    unseen: findUnseen(longTextsOf(opened), longTextsOf(form), longTextsOf(asset)),
+  }
+}
+
+const joinTags = (opened: readonly string[], mine: readonly string[], stored: readonly string[]) => [
+  ...stored.filter((tag) => mine.includes(tag) || !opened.includes(tag)),
+  ...mine.filter((tag) => !opened.includes(tag) && !stored.includes(tag)),
+]
+
+/** Of another kind than the form's, the asset has no place for what the author has changed. */
+const joinDetail = (stored: AssetTypedDetail, mine: AssetTypedDetailPatch | undefined): AssetTypedDetail =>
+  mine?.type === stored.type
+    ? ({ ...stored, detail: { ...stored.detail, ...mine.detail } } as AssetTypedDetail)
+    : stored
+
+type Described = Pick<AssetForm, 'coreSetting' | 'supplementarySettings' | 'typedDetail'>
+
+function longTextsOf({ coreSetting, supplementarySettings, typedDetail }: Described) {
+  const texts: Partial<Record<string, string | number | null>> = {
+    coreSetting,
+    supplementarySettings,
+    ...typedDetail.detail,
+  }
+  return (field: string) => String(texts[field] ?? '').trim()
+}
+
+type TextOf = ReturnType<typeof longTextsOf>
+
+const findUnseen = (opened: TextOf, mine: TextOf, stored: TextOf): LongTexts =>
+  Object.fromEntries(
+    LONG_TEXTS.filter(
+      (field) =>
+        stored(field) !== opened(field) &&
+        mine(field) !== opened(field) &&
+        !mine(field).includes(stored(field)),
+    ).map((field) => [field, stored(field)]),
+  )
