@@ -53,8 +53,8 @@ export type ChangeNote =
   /** In which novel; absent: in this one. */
   | { note: 'goesAlong'; records: OwnedRecords; novel?: string }
   | { note: 'chaptersGo'; titles: string[] }
-  | { note: 'plansEnd'; conversations: string[] }
-  | { note: 'proposalsGo'; names: string[] }
+  | { note: 'stillPlanned'; conversations: string[] }
+  | { note: 'proposalsRest'; names: string[] }
   | { note: 'within'; volume: string }
   | { note: 'noWayBack' | 'comesBack' | 'holdsFromTheBeginning' | 'pitchIsKept' | 'everyNovel' }
   | { note: 'secondNovel'; first: string }

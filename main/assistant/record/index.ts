@@ -20,7 +20,7 @@ export {
   type ChapterPlan,
   clearActivePlanSet,
   getActivePlanSet,
-  markPlanChapterWritten,
+  markPlannedChapter,
   setActivePlanSet,
 } from './plans.ts'
 export { connectRecordPorts } from './ports.ts'

@@ -59,16 +59,17 @@ const store = (connection: Connection, sessionId: string, plan: string | null) =
     .prepare('UPDATE ai_assistant_sessions SET active_plan_json = ? WHERE id = ?')
     .run(plan, sessionId)
 
-/** In the transaction that writes the chapter. Answers whether the plan says something new by it. */
-export function markPlanChapterWritten(
+/** Answers the plan when it says something new by it. */
+export function markPlannedChapter(
   connection: Connection,
   sessionId: string,
   chapterId: string,
+  status: ChapterPlan['status'],
 ): ActivePlanSet | null {
   const plan = getActivePlanSet(connection, sessionId)
   const planned = plan?.chapters.find((chapter) => chapter.chapterId === chapterId)
-  if (!plan || planned?.status !== 'pending') return null
-  planned.status = 'written'
+  if (!plan || !planned || planned.status === status) return null
+  planned.status = status
   setActivePlanSet(connection, sessionId, plan)
   return plan
 }

@@ -1,4 +1,9 @@
-import { DocumentError, type HandleScope, resolveMention } from '../../assistant/calls/index.ts'
+import {
+  DocumentError,
+  findMentioned,
+  type HandleScope,
+  resolveMention,
+} from '../../assistant/calls/index.ts'
 import type { ActivePlanSet, ChapterPlan } from '../../assistant/record/index.ts'
 import { type Connection, systemEnv } from '../../runtime/index.ts'
 import { findProjectAsset } from '../../story/index.ts'
@@ -39,6 +44,7 @@ export function composePlan(
   const planned = before
     ? before.chapters.map((chapter) => ({ ...chapter, ...given.get(chapter.chapterId) }))
     : [...given].map(([chapterId, plan]) => ({ ...EMPTY_PLAN, beats: [], ...plan, chapterId }))
+  if (before) refuseWhatIsGone(connection, scope, planned)
   return withProgressOf(active, {
     batchId: systemEnv.uuid(),
     masterArc:
@@ -59,6 +65,24 @@ export function composePlan(
       selectedDirection === undefined ? (before?.selectedDirection ?? '') : (selectedDirection ?? ''),
     chapters: planned,
   })
+}
+
+/** A patch carries the rest of its plan along, and nobody should approve anew what was deleted since. */
+function refuseWhatIsGone(
+  connection: Connection,
+  scope: HandleScope & { projectId: string },
+  planned: readonly ChapterPlan[],
+): void {
+  const { projectId } = scope
+  for (const { chapterId, requiredAssetIds, advancesPlotlineIds } of planned) {
+    const field = findMentioned(connection, scope, 'chapter', chapterId) ?? 'chapters'
+    if (!findPlannedChapter(connection, projectId, chapterId))
+      refuseReference(field, 'This chapter was deleted. Replace the plan by one without it.')
+    if (!requiredAssetIds.every((id) => findProjectAsset(connection, projectId, id)))
+      refuseReference(field, 'An asset that this chapter requires was deleted. Send its requiredAssets anew.')
+    if (advancesPlotlineIds.some((id) => findPlotlineName(connection, projectId, id) === undefined))
+      refuseReference(field, 'A plotline of this chapter was deleted. Send its advancesPlotlines anew.')
+  }
 }
 
 /** A plan for the same chapters goes on where the one before it was. */

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { resultOf } from '../../../backend/models/index.ts'
+import { asObject } from '../../../shared/assistant/tool-input/index.ts'
 import { mentionObject } from '../../assistant/calls/index.ts'
 import { setPushTargets } from '../../ipc/index.ts'
 import {
@@ -8,6 +10,7 @@ import {
   updateChapter,
 } from '../../novel/index.ts'
 import { createAsset } from '../../story/index.ts'
+import { answerReviews } from '../reviews/requests.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 import { answerPlans } from './requests.ts'
 
@@ -27,6 +30,7 @@ beforeEach(async () => {
   setPushTargets(() => [{ push } as never])
   talk = await ScriptedConversation.start(async (database) => {
     answerPlans(() => database)
+    answerReviews(() => database)
     const projectId = await database.writeTransaction((db) => {
       const { id } = createProject(db, { title: 'Tides' })
       chapterIds = ['Ebb', 'Flood', 'Storm'].map((title) => createChapter(db, { projectId: id, title }).id)
@@ -137,6 +141,23 @@ test('of two plans in one answer the second is proposed again, now that there is
   expect((await activePlan())?.chapters).toMatchObject([{ beats: ['Mei leaves'] }])
 })
 
+test('a chapter goes, but not from the plan, which then has to be made without it', async () => {
+  await talk.call([look(1)], [manage('replace', planFor([1, 'Mei leaves'], [2, 'She returns']))])
+  const flood = { ref: resultOf('list_chapters.items.1.ref') }
+  const remove = { action: 'delete', kind: 'chapter', items: [flood] }
+  await talk.call([{ name: 'list_chapters', args: {} }], [{ name: 'manage_outline_nodes', args: remove }])
+  const { notes } = (await talk.proposal()).change!
+  expect(notes).toContainEqual({ note: 'stillPlanned', conversations: [expect.any(String)] })
+  talk.answers = [{ text: ['Done.'] }]
+  await talk.decide(true)
+  expect((await activePlan())?.chapters.map(({ title }) => title)).toEqual([null, 'Storm'])
+  const patch = manage('patch', planFor([2, 'She writes']))
+  const [refused] = await talk.call([patch])
+  expect(refused).toMatchObject({ code: 'INVALID_REFERENCE', issues: [{ field: chapters[1] }] })
+  const [, saved] = await talk.call([look(2)], [manage('replace', planFor([2, 'She writes']))])
+  expect(saved).toMatchObject({ saved: true, chapterCount: 1 })
+})
+
 test('a chapter that is written stays so while the plan keeps its chapters, and a plan can be made anew', async () => {
   const flood = { kind: 'chapter', name: 'Flood' }
   const plan = planFor([1, 'Mei leaves'], [2, 'She returns'])
@@ -157,6 +178,11 @@ test('a chapter that is written stays so while the plan keeps its chapters, and 
     ],
   })
   expect(announced).toHaveLength(3)
+
+  const results = (await talk.events()).map(({ payload }) => payload.result)
+  const { toolInstanceId } = results.find((result) => asObject(result)?.kind === 'chapter') as never
+  await talk.ask('aiAssistantUndoToolWrite', { ...talk.run, toolInstanceId })
+  expect((await activePlan())?.chapters.map(({ status }) => status)).toEqual(['pending', 'pending'])
 
   await setMode('auto')
   await talk.call([manage('clear')])

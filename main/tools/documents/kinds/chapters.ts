@@ -6,7 +6,7 @@ import {
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import { type ActivePlanSet, markPlanChapterWritten } from '../../../assistant/record/index.ts'
+import { type ActivePlanSet, getActivePlanSet, markPlannedChapter } from '../../../assistant/record/index.ts'
 import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import {
   type ChapterProse,
@@ -78,11 +78,16 @@ export const chapterProse: DocumentFamily = {
         change.commit((connection) => {
           const { id: revisionId } = snapshotChapterRevision(connection, chapterId, source)
           commit(connection)
-          planAfter = markPlanChapterWritten(connection, scope.sessionId, chapterId)
+          planAfter = markPlannedChapter(connection, scope.sessionId, chapterId, 'written')
           const { plainText, wordCount } = written
           return {
             revision: documentOf(path, { text: proseOf(plainText) }).revision,
-            details: { chapterId, revisionId, contentHash: hashChapterContent(plainText) },
+            details: {
+              chapterId,
+              revisionId,
+              contentHash: hashChapterContent(plainText),
+              planBatchId: planAfter?.batchId,
+            },
             length: { wordCount, targetWordCount: plannedWords(connection, chapterId) },
           }
         }),
@@ -107,12 +112,25 @@ export const chapterProse: DocumentFamily = {
       throw error
     }
   },
-  async undo({ database }, _path, { details }) {
-    const { revisionId, contentHash } = details as { revisionId: string; contentHash: string }
+  async undo({ database, sessionId }, path, { details }) {
+    const { revisionId, contentHash, planBatchId } = details as {
+      revisionId: string
+      contentHash: string
+      planBatchId?: string
+    }
     await restoreChapterRevision(database, requireChapterDocumentService(), {
       revisionId,
       contentHash,
     }).catch(refuseRevisionRestore)
+    if (planBatchId) {
+      // It was this text that the plan counted as written.
+      const plan = await database.writeTransaction((connection) =>
+        getActivePlanSet(connection, sessionId)?.batchId === planBatchId
+          ? markPlannedChapter(connection, sessionId, chapterIdOf(path), 'pending')
+          : null,
+      )
+      if (plan) announcePlan(sessionId, plan)
+    }
     broadcastToAllWindows('syncMetadataApplied')
   },
   artifact: ({ path, locator }) => {

@@ -271,8 +271,8 @@ function deletionOf(
     things: [{ kind, name: target.title, fields: [] }],
     notes: [
       ...(titles.length ? [{ note: 'chaptersGo', titles } as const] : []),
-      ...(names.plansOf.length ? [{ note: 'plansEnd', conversations: names.plansOf } as const] : []),
-      ...(names.proposals.length ? [{ note: 'proposalsGo', names: names.proposals } as const] : []),
+      ...(names.plansOf.length ? [{ note: 'stillPlanned', conversations: names.plansOf } as const] : []),
+      ...(names.proposals.length ? [{ note: 'proposalsRest', names: names.proposals } as const] : []),
       { note: 'comesBack' },
     ],
   }

@@ -34,10 +34,10 @@ function textOf(t: Translate, note: ChangeNote): string {
     }
     case 'chaptersGo':
       return t('ai.assistant.change.chaptersGo', { titles: list(note.titles) })
-    case 'plansEnd':
-      return t('ai.assistant.change.plansEnd', { titles: list(note.conversations) })
-    case 'proposalsGo':
-      return t('ai.assistant.change.proposalsGo', { titles: list(note.names) })
+    case 'stillPlanned':
+      return t('ai.assistant.change.stillPlanned', { titles: list(note.conversations) })
+    case 'proposalsRest':
+      return t('ai.assistant.change.proposalsRest', { titles: list(note.names) })
     case 'within':
       return t('ai.assistant.change.within', { title: note.volume })
     case 'secondNovel':
