@@ -6,7 +6,7 @@ import type { Subsystem } from '../runtime/index.ts'
 import { createAssistantTools, registerTools } from './catalogue/registry.ts'
 import { answerPlans } from './plans/requests.ts'
 import { answerReviews } from './reviews/requests.ts'
-import { answerDrafts } from './story/requests.ts'
+import { answerDrafts } from './story/settlement/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
 export { defineTool, type ToolExecutionContext } from './catalogue/tool.ts'

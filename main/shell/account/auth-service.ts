@@ -16,10 +16,10 @@ import {
 } from '../backend/index.ts'
 import { Identity, isRefreshRejected } from './identity.ts'
 import { PROACTIVE_REFRESH_SKEW_MS } from './limits.ts'
-import { type EvictionReason, type ResetRevocation, SessionLifecycle } from './session-lifecycle.ts'
-import type { SessionEvent, SessionSnapshot } from './session-lifecycle.ts'
-import { type AuthSession, expiresAtMs } from './session.ts'
-import { TokenFile } from './token-file.ts'
+import { type EvictionReason, type ResetRevocation, SessionLifecycle } from './session/session-lifecycle.ts'
+import type { SessionEvent, SessionSnapshot } from './session/session-lifecycle.ts'
+import { type AuthSession, expiresAtMs } from './session/session.ts'
+import { TokenFile } from './session/token-file.ts'
 
 interface AuthServiceOptions {
   secrets: Pick<Secrets, 'encrypt' | 'decrypt'>

@@ -3,7 +3,7 @@ import { type IdentityService, type Session } from '../../../proto/index.ts'
 import type { AccountSummary, LinkedIdentity, SignInProvider } from '../../../shared/account/requests.ts'
 import { plainifyProto } from '../backend/index.ts'
 import { IDENTITY_CALL_MS } from './limits.ts'
-import { type AuthSession, sessionFromProto } from './session.ts'
+import { type AuthSession, sessionFromProto } from './session/session.ts'
 
 /** Where the author answers in the browser, and the value that the answer will carry. */
 export interface BrowserStart {

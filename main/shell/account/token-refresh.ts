@@ -1,7 +1,7 @@
-import { type Env, systemEnv } from '../../runtime/index.ts'
+import { type Env, systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
 import type { AuthService } from './auth-service.ts'
 import { CHECK_INTERVAL_MS, REFRESH_LEAD_MS } from './limits.ts'
-import { expiresAtMs } from './session.ts'
+import { expiresAtMs } from './session/session.ts'
 
 type Auth = Pick<
   AuthService,
@@ -55,8 +55,8 @@ export class TokenRefreshScheduler {
       const end = expiresAtMs(expiresAt)
       const isDue = refreshToken !== null && end > 0 && this.#env.now() >= end - this.#leadMs
       if (isDue) await this.#auth.refreshAccessToken()
-    } catch {
-      // Tried again at the next check.
+    } catch (error) {
+      warnErrorMetadata('[auth] The access token is renewed at the next check', error)
     } finally {
       this.#isChecking = false
     }

@@ -8,7 +8,7 @@ export {
   type PreparedCover,
   prepareImportedCoverToR2,
   removeOwnedMedia,
-} from './covers.ts'
+} from './covers/covers.ts'
 export { registerAssistantImageHandlers } from './handlers.ts'
 export { ALLOWED_IMAGE_EXTENSIONS } from './media-paths.ts'
 export { answerMediaRequest } from './media-scheme.ts'
@@ -16,12 +16,12 @@ export {
   AccountMediaSessionManager,
   createAccountMediaClient,
   setActiveAccountMediaSessionManager,
-} from './media-session.ts'
-export { getLocalR2CachePath, parseR2PointerKey } from './object-cache.ts'
+} from './covers/media-session.ts'
+export { getLocalR2CachePath, parseR2PointerKey } from './covers/object-cache.ts'
 export {
   discardStagedImage,
   stagedFileSize,
   stageUploadedImage,
   sweepStaleStagedMedia,
-} from './staged-images.ts'
-export { isThumbnailFilename } from './thumbnails.ts'
+} from './covers/staged-images.ts'
+export { isThumbnailFilename } from './covers/thumbnails.ts'

@@ -3,15 +3,15 @@ import { extname } from 'node:path'
 import type { PageAnswer } from '../../../desktop/index.ts'
 import { accountRuntime, type LocalDataPaths, localDataPaths } from '../../runtime/index.ts'
 import { assistantImages } from './assistant-images.ts'
+import { decodeObjectKey, fillR2Cache, getLocalR2CachePath } from './covers/object-cache.ts'
+import { resolveThumbnailServePath } from './covers/thumbnails.ts'
 import {
   getLocalAssetImagePath,
   getLocalMediaFilePath,
   getLocalStagedFilePath,
   imageTypeOf,
 } from './media-paths.ts'
-import { decodeObjectKey, fillR2Cache, getLocalR2CachePath } from './object-cache.ts'
 import { answerProfilePicture } from './profile-picture.ts'
-import { resolveThumbnailServePath } from './thumbnails.ts'
 
 const refusal = (status: number, text: string): PageAnswer => ({
   status,

@@ -1,5 +1,5 @@
 import type { ToolScope } from '../../assistant/index.ts'
-import { chapterStory, settlementDraft } from '../story/story-document.ts'
+import { chapterStory, settlementDraft } from '../story/settlement/story-document.ts'
 import type { DocumentFamily } from './family.ts'
 import { formatResources } from './formats.ts'
 import { chapterProse } from './kinds/chapters.ts'

@@ -1,9 +1,9 @@
 import type { ToolFactories } from '../catalogue/tool.ts'
 import { listAssetsTool } from './list-assets.ts'
 import { listChaptersTool } from './list-chapters.ts'
-import { prepareChapterSync } from './prepare.ts'
-import { stageChapterStoryChange } from './stage.ts'
-import { syncChapterStory } from './submit.ts'
+import { prepareChapterSync } from './settlement/prepare.ts'
+import { stageChapterStoryChange } from './settlement/stage.ts'
+import { syncChapterStory } from './settlement/submit.ts'
 
 export const storyTools: ToolFactories = {
   list_assets: listAssetsTool,

@@ -7,8 +7,11 @@ import {
   configureDataProfile,
   selectAccountDataPaths,
 } from '../../../../main/runtime/index.ts'
+import {
+  deriveThumbnailPath,
+  scheduleThumbnailForOriginal,
+} from '../../../../main/shell/media/covers/thumbnails.ts'
 import { answerMediaRequest } from '../../../../main/shell/media/media-scheme.ts'
-import { deriveThumbnailPath, scheduleThumbnailForOriginal } from '../../../../main/shell/media/thumbnails.ts'
 import { MEDIA_SCHEME, mediaUrl, thumbnailUrl } from '../../../../shared/media/index.ts'
 
 const COUNT = 100

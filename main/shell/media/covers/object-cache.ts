@@ -5,16 +5,16 @@ import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
-import { MEDIA_SCHEME, R2_HOST } from '../../../shared/media/index.ts'
+import { MEDIA_SCHEME, R2_HOST } from '../../../../shared/media/index.ts'
 import {
   accountRuntime,
   flushFolder,
   type LocalDataPaths,
   localDataPaths,
   systemEnv,
-} from '../../runtime/index.ts'
-import { MAX_R2_CACHE_BYTES, R2_FETCH_TIMEOUT_MS } from './limits.ts'
-import { assertPathInside } from './media-paths.ts'
+} from '../../../runtime/index.ts'
+import { MAX_R2_CACHE_BYTES, R2_FETCH_TIMEOUT_MS } from '../limits.ts'
+import { assertPathInside } from '../media-paths.ts'
 import { requestOwnedImageDownloadUrl } from './media-session.ts'
 
 /** Names an object of the store. Files are named by its digest, so this only refuses what nobody wrote. */

@@ -1,8 +1,8 @@
-import type { HandleScope } from '../../assistant/calls/index.ts'
-import type { Connection } from '../../runtime/index.ts'
-import { type ChapterStoryPreparation, listEarlierEvents, listPlotlines } from '../../story/index.ts'
-import { withoutEmpty } from '../catalogue/without-empty.ts'
-import { storyContextHandles } from './references.ts'
+import type { HandleScope } from '../../../assistant/calls/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
+import { type ChapterStoryPreparation, listEarlierEvents, listPlotlines } from '../../../story/index.ts'
+import { withoutEmpty } from '../../catalogue/without-empty.ts'
+import { storyContextHandles } from '../references.ts'
 
 const MAX_PLOTLINES = 20
 const MAX_EARLIER_EVENTS = 20

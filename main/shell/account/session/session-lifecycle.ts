@@ -1,4 +1,4 @@
-import { type Env, systemEnv } from '../../runtime/index.ts'
+import { type Env, systemEnv, warnErrorMetadata } from '../../../runtime/index.ts'
 import { type AuthSession, fromStoredTokens, type StoredSessionTokens, toStoredTokens } from './session.ts'
 import type { TokenLoadResult } from './token-file.ts'
 
@@ -226,8 +226,11 @@ export class SessionLifecycle {
       for (const listener of this.#listeners) {
         try {
           listener(event)
-        } catch {
+        } catch (error) {
           // The others still have to hear of it.
+          warnErrorMetadata('[auth] A change of the session was not taken in', error, {
+            ids: { event: event.kind },
+          })
         }
       }
     }

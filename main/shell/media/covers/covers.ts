@@ -1,8 +1,13 @@
 import { readFile, rm } from 'node:fs/promises'
-import { MEDIA_SCHEME, mediaUrl, objectUrl, R2_HOST } from '../../../shared/media/index.ts'
-import { type LocalDataPaths, localDataPaths, systemEnv, writeDurableFile } from '../../runtime/index.ts'
-import { sha256 } from './assistant-images.ts'
-import { getLocalAssetImagePath, getLocalMediaFilePath, imageTypeOf, isSafeMediaFile } from './media-paths.ts'
+import { MEDIA_SCHEME, mediaUrl, objectUrl, R2_HOST } from '../../../../shared/media/index.ts'
+import { type LocalDataPaths, localDataPaths, systemEnv, writeDurableFile } from '../../../runtime/index.ts'
+import { sha256 } from '../assistant-images.ts'
+import {
+  getLocalAssetImagePath,
+  getLocalMediaFilePath,
+  imageTypeOf,
+  isSafeMediaFile,
+} from '../media-paths.ts'
 import { getLocalR2CachePath, parseR2PointerKey } from './object-cache.ts'
 import { findStagedFile } from './staged-images.ts'
 import { scheduleThumbnailForOriginal, unlinkSiblingThumbnail } from './thumbnails.ts'

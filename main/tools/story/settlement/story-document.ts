@@ -3,19 +3,19 @@ import {
   DocumentError,
   enqueueToolObservation,
   resolveAgentProjectId,
-} from '../../assistant/calls/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
-import type { Connection } from '../../runtime/index.ts'
-import { prepareChapterStorySync } from '../../story/index.ts'
-import type { DocumentFamily } from '../documents/family.ts'
-import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../documents/locators.ts'
-import { parseDocumentPath } from '../documents/paths.ts'
-import { serializeDocumentYaml } from '../yaml/parse.ts'
+} from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
+import { prepareChapterStorySync } from '../../../story/index.ts'
+import type { DocumentFamily } from '../../documents/family.ts'
+import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../../documents/locators.ts'
+import { parseDocumentPath } from '../../documents/paths.ts'
+import { serializeDocumentYaml } from '../../yaml/parse.ts'
+import { storyContextHandles } from '../references.ts'
 import { changesetFormat } from './changeset-format.ts'
 import { readStaged } from './changeset-text.ts'
 import { draftPath, listOpenDrafts, storyPath } from './drafts.ts'
 import { describePreparation } from './preparation-view.ts'
-import { storyContextHandles } from './references.ts'
 
 const STORY = 'chapter-story'
 const DRAFT = 'chapter-sync'

@@ -4,9 +4,9 @@ import {
   type HandleScope,
   mentionObject,
   resolveMention,
-} from '../../assistant/calls/index.ts'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
-import { documentPath, parseDocumentPath } from '../documents/paths.ts'
+} from '../../../assistant/calls/index.ts'
+import { type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
+import { documentPath, parseDocumentPath } from '../../documents/paths.ts'
 
 /**
  * A settlement that is being prepared. It belongs to one conversation, changes nothing of the author's, and is bound to what

@@ -1,5 +1,10 @@
-import type { ToolScope } from '../../assistant/index.ts'
-import type { ChapterSettlement, ChapterStory, RecordChange, SettlementWarning } from '../../story/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import type {
+  ChapterSettlement,
+  ChapterStory,
+  RecordChange,
+  SettlementWarning,
+} from '../../../story/index.ts'
 
 // A settlement in the author's words: what they decide on, and what they can read afterwards.
 

@@ -1,9 +1,9 @@
 import { constants } from 'node:fs'
 import { access, readFile, rm } from 'node:fs/promises'
-import { parseThumbnailVariant } from '../../../shared/media/index.ts'
-import { warnErrorMetadata, writeDurableFile } from '../../runtime/index.ts'
-import { MAX_COVER_PIXELS, THUMBNAIL_SIDE } from './limits.ts'
-import { renderPicture } from './picture-thread.ts'
+import { parseThumbnailVariant } from '../../../../shared/media/index.ts'
+import { warnErrorMetadata, writeDurableFile } from '../../../runtime/index.ts'
+import { MAX_COVER_PIXELS, THUMBNAIL_SIDE } from '../limits.ts'
+import { renderPicture } from '../picture-thread.ts'
 
 const SUFFIX = '.thumbnail.webp'
 

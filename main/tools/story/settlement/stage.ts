@@ -1,9 +1,9 @@
-import type { ToolScope } from '../../assistant/index.ts'
-import { defineTool } from '../catalogue/tool.ts'
-import { serializeDocumentYaml } from '../yaml/parse.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import { defineTool } from '../../catalogue/tool.ts'
+import { serializeDocumentYaml } from '../../yaml/parse.ts'
+import { resolveStoryChangeHandles } from '../references.ts'
 import { readStaged, stageChanges, stagedChanges, undecidedItems } from './changeset-text.ts'
 import { draftPath, readDraft, saveDraft } from './drafts.ts'
-import { resolveStoryChangeHandles } from './references.ts'
 
 export const stageChapterStoryChange = (scope: ToolScope) =>
   scope.scopeType === 'global'

@@ -1,14 +1,14 @@
 import { z } from 'zod'
-import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
+import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
 import {
   CHANGESET_SECTIONS,
   type ChapterStoryPreparation,
   prepareChapterStorySync,
-} from '../../story/index.ts'
-import { defineTool } from '../catalogue/tool.ts'
-import { formatLocators } from '../documents/formats.ts'
-import { unreadChapter } from '../documents/kinds/chapters.ts'
+} from '../../../story/index.ts'
+import { defineTool } from '../../catalogue/tool.ts'
+import { formatLocators } from '../../documents/formats.ts'
+import { unreadChapter } from '../../documents/kinds/chapters.ts'
 import { formatNotes } from './changeset-format.ts'
 import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS, chapterSyncSkeleton } from './changeset-text.ts'
 import { createDraft, draftPath } from './drafts.ts'

@@ -1,13 +1,13 @@
 import { open, readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import type { Secrets } from '../../../desktop/index.ts'
+import type { Secrets } from '../../../../desktop/index.ts'
 import {
   flushFolder,
   isMissing,
   logErrorMetadata,
   warnMetadata,
   writeDurableFile,
-} from '../../runtime/index.ts'
+} from '../../../runtime/index.ts'
 import { isStoredSessionTokens, type StoredSessionTokens } from './session.ts'
 
 export type TokenLoadResult =

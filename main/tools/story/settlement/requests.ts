@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { answer } from '../../ipc/index.ts'
-import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
+import { answer } from '../../../ipc/index.ts'
+import { accessTo, type DatabaseAccessor } from '../../../runtime/index.ts'
 import { discardDraft, listOpenDrafts } from './drafts.ts'
 
 const id = z.string().min(1).max(128)

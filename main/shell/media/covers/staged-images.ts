@@ -1,22 +1,22 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import { type ImagePurpose, mediaUrl, type StagedImage } from '../../../shared/media/index.ts'
-import { AppIpcError } from '../../ipc/index.ts'
+import { type ImagePurpose, mediaUrl, type StagedImage } from '../../../../shared/media/index.ts'
+import { AppIpcError } from '../../../ipc/index.ts'
 import {
   type Env,
   type LocalDataPaths,
   localDataPaths,
   systemEnv,
   writeDurableFile,
-} from '../../runtime/index.ts'
-import { MAX_COVER_PIXELS, MAX_IMAGE_BYTES, STAGED_IMAGE_MS } from './limits.ts'
+} from '../../../runtime/index.ts'
+import { MAX_COVER_PIXELS, MAX_IMAGE_BYTES, STAGED_IMAGE_MS } from '../limits.ts'
 import {
   assertPathInside,
   assertSafeStagedToken,
   getLocalStagedFilePath,
   imageTypeOf,
-} from './media-paths.ts'
-import { readPictureFacts } from './picture-thread.ts'
+} from '../media-paths.ts'
+import { readPictureFacts } from '../picture-thread.ts'
 
 const refusal = (message: string) => new AppIpcError('VALIDATION_FAILED', message)
 const unsupported = () => refusal('Unsupported image format.')

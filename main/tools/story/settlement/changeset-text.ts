@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { toolInputIssues } from '../../../shared/assistant/tool-input/index.ts'
-import { DocumentError } from '../../assistant/calls/index.ts'
+import { toolInputIssues } from '../../../../shared/assistant/tool-input/index.ts'
+import { DocumentError } from '../../../assistant/calls/index.ts'
 import {
   CHANGESET_ITEMS,
   CHANGESET_SECTIONS,
@@ -8,8 +8,8 @@ import {
   type ChapterStoryChangeset,
   chapterStoryChangeset,
   type ChapterStoryPreparation,
-} from '../../story/index.ts'
-import { parseDocumentYaml, serializeDocumentYaml } from '../yaml/parse.ts'
+} from '../../../story/index.ts'
+import { parseDocumentYaml, serializeDocumentYaml } from '../../yaml/parse.ts'
 
 /** For the text of a draft, and for what a chapter had when it was begun. */
 export const CHAPTER_SYNC_DOCUMENT_MAX_CHARS = 200_000

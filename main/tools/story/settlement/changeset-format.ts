@@ -1,8 +1,8 @@
-import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
-import { chapterStoryChangeset } from '../../story/index.ts'
-import type { DocumentFormat } from '../documents/family.ts'
-import { serializeDocumentYaml } from '../yaml/parse.ts'
+import { toolInputSchema } from '../../../../shared/assistant/tool-input/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
+import { chapterStoryChangeset } from '../../../story/index.ts'
+import type { DocumentFormat } from '../../documents/family.ts'
+import { serializeDocumentYaml } from '../../yaml/parse.ts'
 import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS } from './changeset-text.ts'
 
 // What a model is told of a settlement's records. The short hint and the examples come with every preparation, the rest when

@@ -1,22 +1,22 @@
 import { z } from 'zod'
-import { asObject, parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
+import { asObject, parseToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
 import {
   digestOf,
   DocumentError,
   frozenToolIntent,
   resolveAgentProjectId,
   storedToolIntent,
-} from '../../assistant/calls/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
+} from '../../../assistant/calls/index.ts'
+import type { ToolScope } from '../../../assistant/index.ts'
 import {
   getActivePlanSet,
   getAgentSettings,
   listOpenToolInstances,
   type ToolInstance,
-} from '../../assistant/record/index.ts'
-import { broadcastToAllWindows } from '../../ipc/index.ts'
-import { getBodyRevision } from '../../novel/index.ts'
-import type { Connection } from '../../runtime/index.ts'
+} from '../../../assistant/record/index.ts'
+import { broadcastToAllWindows } from '../../../ipc/index.ts'
+import { getBodyRevision } from '../../../novel/index.ts'
+import type { Connection } from '../../../runtime/index.ts'
 import {
   applyChapterStorySync,
   ChapterStorySyncError,
@@ -24,14 +24,14 @@ import {
   readPlotlinePromise,
   resolveChapterStorySync,
   withSuggestions,
-} from '../../story/index.ts'
-import { assertEntityWriteTarget } from '../catalogue/chosen.ts'
-import { defineTool, type ToolExecutionContext } from '../catalogue/tool.ts'
+} from '../../../story/index.ts'
+import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
+import { defineTool, type ToolExecutionContext } from '../../catalogue/tool.ts'
+import { namesFor, readNamedObjects } from '../references.ts'
 import { checkChangeset, readStaged } from './changeset-text.ts'
 import { commitDraft, draftPath, readDraft, storyPath } from './drafts.ts'
 import { storeLatestProse } from './latest-prose.ts'
 import { revisionOfPreparation } from './prepare.ts'
-import { namesFor, readNamedObjects } from './references.ts'
 import { describeWarning, settlementLines } from './settlement-lines.ts'
 
 /** What the author decides on. */

@@ -1,5 +1,5 @@
-import { requireChapterDocumentService } from '../../novel/index.ts'
-import { applicationPorts } from '../../shell/index.ts'
+import { requireChapterDocumentService } from '../../../novel/index.ts'
+import { applicationPorts } from '../../../shell/index.ts'
 
 /** Brings a chapter's row up to the last word that was typed in any window, and answers its revision. */
 export async function storeLatestProse(chapterId: string): Promise<number> {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { Session } from '../../../proto/index.ts'
-import type { AuthUser } from '../../../shared/account/requests.ts'
+import type { Session } from '../../../../proto/index.ts'
+import type { AuthUser } from '../../../../shared/account/requests.ts'
 
 export interface AuthSession {
   accessToken: string
