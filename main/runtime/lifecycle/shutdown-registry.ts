@@ -1,3 +1,5 @@
+import { warnErrorMetadata } from '../log/log.ts'
+
 type Stopper = { name: string; stop: () => void }
 
 /**
@@ -9,7 +11,7 @@ export class RuntimeShutdownRegistry {
   readonly #cycles = new Set<Stopper>()
   readonly #sessions = new Set<Stopper>()
 
-  /** `name` is a stable label for diagnostics, never a path or an id. */
+  /** `name` is for the log: a fixed word, never a path or an id. */
   registerCycle(name: string, stop: () => void): () => void {
     return register(this.#cycles, { name, stop })
   }
@@ -40,11 +42,11 @@ function register(stoppers: Set<Stopper>, stopper: Stopper): () => void {
 function stopAll(stoppers: Set<Stopper>): void {
   const all = [...stoppers]
   stoppers.clear()
-  for (const { stop } of all) {
+  for (const { name, stop } of all) {
     try {
       stop()
-    } catch {
-      // It is being abandoned either way.
+    } catch (error) {
+      warnErrorMetadata('[runtime-lifecycle] background work could not be stopped', error, { ids: { name } })
     }
   }
 }
