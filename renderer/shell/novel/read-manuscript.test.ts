@@ -62,12 +62,34 @@ test('few foreign letters are read in the language of the author', async () => {
   expect(encoding).toBe('EUC-KR')
 })
 
+test('a text that was cut off or damaged keeps all that is left of it', async () => {
+  const unicode = new TextEncoder().encode('潮水退了。她数到十二。'.repeat(9))
+  const cut = await read('a.txt', unicode.subarray(0, -1))
+  expect(cut).toEqual({
+    source: { format: 'txt', text: `${'潮水退了。她数到十二。'.repeat(9).slice(0, -1)}\ufffd` },
+    lostCharacters: 1,
+  })
+  const line = bytes(
+    'sKLS+MbFtcSz6czrCrCi0vjGxcH0z8LBvda7vKahorDruNfPzNPjus3Su7PpzOvDu7zEtcTQxaGjvKa56cWutvnH78PDo6wK',
+  )
+  const old = new Uint8Array(line.length * 600)
+  for (let at = 0; at < old.length; at += line.length) old.set(line, at)
+  old[17] = 0xff
+  const { source, encoding, lostCharacters } = await read('a.txt', old.subarray(0, -2), 'zh-CN')
+  expect([encoding, lostCharacters]).toEqual(['GB18030', 3])
+  expect('text' in source && source.text.split('\n').at(-2)).toBe('阿银婆的抽屉')
+})
+
 test.each([
   ['unknown_format', 'novel.doc', 'x'],
   ['unknown_format', 'novel', 'x'],
   ['misnamed', 'novel.txt', 'PK\u0003\u0004'],
   ['misnamed', 'novel.md', '%PDF-1.7'],
+  ['misnamed', 'novel.md', '\ufeff<!DOCTYPE html>'],
+  ['misnamed', 'novel.txt', '{\\rtf1\\ansi Rain.}'],
+  ['misnamed', 'novel.txt', bytes('0M8R4KGxGuEAAAAA')],
   ['misnamed', 'novel.docx', 'Rain.'],
+  ['misnamed', 'novel.docx', `PK\u0003\u0004${'\n'.repeat(26)}mimetypeapplication/epub+zip`],
   ['damaged', 'novel.txt', 'a\0\0\0\0b'],
   ['too_large', 'novel.docx', new Uint8Array(10_000_001)],
   ['too_large', 'novel.txt', new Uint8Array(40_000_001)],

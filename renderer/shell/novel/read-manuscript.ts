@@ -28,6 +28,8 @@ export interface ReadManuscript {
   source: ManuscriptSource
   /** What the text was read in, as people write it. Absent where there was nothing to guess. */
   encoding?: string
+  /** So many damaged characters show as "\ufffd". */
+  lostCharacters?: number
 }
 
 /** Reads the file that an author has picked; `language` is what its text is most likely written in. */
@@ -38,20 +40,27 @@ export async function readManuscript(file: File, language: ProjectLanguage): Pro
   if (file.size > maxBytes) refuse('too_large')
   // Fails when the file has been changed or moved since it was picked. Whoever picks it again gets it as it is now.
   const bytes = new Uint8Array(await file.arrayBuffer())
-  const isArchive = startsWith(bytes, 'PK\u0003\u0004')
-  if (isDocx) return isArchive ? { source: { format, bytes } } : refuse('misnamed')
-  if (isArchive || startsWith(bytes, '%PDF-')) refuse('misnamed')
-  const { text, encoding } = (await decodeAnyText(bytes, language)) ?? refuse('damaged')
+  const head = String.fromCharCode(...bytes.subarray(0, 100))
+  const isArchive = head.startsWith(ARCHIVE)
+  if (isDocx) {
+    // Books and documents of other programs are archives, too, and name their type first.
+    const isOther = !isArchive || head.startsWith('mimetype', 30)
+    return isOther ? refuse('misnamed') : { source: { format, bytes } }
+  }
+  if (isArchive || head.startsWith(OLD_WORD_DOCUMENT) || MARKED_UP.test(head)) refuse('misnamed')
+  const { text, encoding, lost } = (await decodeAnyText(bytes, language)) ?? refuse('damaged')
   return {
     source: { format: format === 'md' ? 'md' : 'txt', text },
     ...(encoding !== 'utf-8' && { encoding: displayName(encoding) }),
+    ...(lost > 0 && { lostCharacters: lost }),
   }
 }
+
+const ARCHIVE = 'PK\u0003\u0004'
+const OLD_WORD_DOCUMENT = '\u00d0\u00cf\u0011\u00e0'
+const MARKED_UP = /^(?:\xef\xbb\xbf)?\s*(?:%PDF-|%!PS|\{\\rtf|<!doctype html|<html|<\?xml)/i
 
 const displayName = (encoding: string) =>
   /^(?:windows|shift|big5|macintosh)/.test(encoding)
     ? encoding.replace(/^./, (letter) => letter.toUpperCase()).replace('_jis', '_JIS')
     : encoding.toUpperCase()
-
-const startsWith = (bytes: Uint8Array, mark: string) =>
-  Array.from(mark, (character) => character.charCodeAt(0)).every((byte, at) => bytes[at] === byte)

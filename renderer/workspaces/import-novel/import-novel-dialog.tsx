@@ -136,6 +136,11 @@ function FileChoice({ novel, isDisabled }: { novel: Import; isDisabled: boolean 
           {t('import.dialog.encoding', { encoding: manuscript.encoding })}
         </Text>
       )}
+      {manuscript?.lostCharacters && (
+        <StatusMessage tone="warning" className="mt-1.5">
+          {t('import.dialog.lostCharacters', { count: manuscript.lostCharacters })}
+        </StatusMessage>
+      )}
     </div>
   )
 }

@@ -91,3 +91,12 @@ test('a file that is no manuscript takes the chapters of the last one away, and 
   expect(screen.queryByText('找到 3 章')).toBeNull()
   expect(commitButton().disabled).toBe(true)
 })
+
+test('an author who changes the language hears again why a file could not be read', async () => {
+  pick('潮间带.docx')
+  await screen.findByText(/文件的内容和它的扩展名不符/)
+  fireEvent.click(screen.getByRole('combobox'))
+  fireEvent.click(await screen.findByRole('option', { name: '日本語' }))
+  await waitFor(() => expect(screen.queryByText(/文件的内容和它的扩展名不符/)).toBeNull())
+  await screen.findByText(/文件的内容和它的扩展名不符/)
+})

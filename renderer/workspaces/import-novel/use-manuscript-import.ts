@@ -161,8 +161,8 @@ export function useManuscriptImport(onImported: (projectId: string) => void) {
     changeLanguage: (chosen: ProjectLanguage) => {
       if (chosen === language) return
       setLanguage(chosen)
-      // What was guessed for one language may be rubbish in another.
-      if (file && manuscript?.encoding) void read(file, chosen)
+      // What was guessed for one language may be rubbish in another, and what was none may be a text.
+      if (file && (!manuscript || manuscript.encoding)) void read(file, chosen)
       else dropPreview()
     },
     patternSource,

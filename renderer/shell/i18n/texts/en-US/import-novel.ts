@@ -6,6 +6,7 @@ export const importNovel = {
   'import.dialog.changeFile': 'Change',
   'import.dialog.encoding':
     'Read as {encoding}. If letters look wrong in the chapters, save the file as UTF-8 first.',
+  'import.dialog.lostCharacters': 'Characters that can’t be read: {count}. Each shows as “�” in the text.',
   'import.dialog.titleLabel': 'Title',
   'import.dialog.titlePlaceholder': 'A working title will do',
   'import.dialog.languageHint': 'Decides how chapters are found.',
@@ -21,7 +22,7 @@ export const importNovel = {
   'import.dialog.untitledChapter': 'Chapter {index} needs a title.',
   'import.dialog.cancel': 'Cancel',
   'import.dialog.commit': 'Import',
-  'import.dialog.readFailed': 'Unable to read this file. Please try again.',
+  'import.dialog.readFailed': 'Unable to read this file. It may have been changed or moved. Choose it again.',
   'import.dialog.unknownFormat':
     'Only TXT, Markdown and DOCX files can be imported. Save the manuscript as one of them first.',
   'import.dialog.misnamed':

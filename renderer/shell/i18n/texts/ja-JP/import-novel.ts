@@ -6,6 +6,7 @@ export const importNovel = {
   'import.dialog.changeFile': '変更',
   'import.dialog.encoding':
     '{encoding}として読み込みました。章の文字が正しくないときは、先にファイルをUTF-8で保存してください。',
+  'import.dialog.lostCharacters': '読み取れない文字が{count}個あり、本文では「�」と表示されます。',
   'import.dialog.titleLabel': 'タイトル',
   'import.dialog.titlePlaceholder': '仮のタイトルでもかまいません',
   'import.dialog.languageHint': '章の見つけ方が決まります。',
@@ -21,7 +22,8 @@ export const importNovel = {
   'import.dialog.untitledChapter': '第{index}章のタイトルを入力してください。',
   'import.dialog.cancel': 'キャンセル',
   'import.dialog.commit': '読み込む',
-  'import.dialog.readFailed': 'このファイルを読み込めませんでした。しばらくしてからもう一度お試しください。',
+  'import.dialog.readFailed':
+    'このファイルを読み込めませんでした。変更または移動された可能性があります。もう一度選んでください。',
   'import.dialog.unknownFormat':
     '読み込めるのはTXT、Markdown、DOCXのファイルだけです。先に原稿をそのどれかで保存してください。',
   'import.dialog.misnamed':

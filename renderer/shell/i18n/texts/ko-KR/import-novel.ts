@@ -6,6 +6,7 @@ export const importNovel = {
   'import.dialog.changeFile': '변경',
   'import.dialog.encoding':
     '{encoding}(으)로 읽었습니다. 회차의 글자가 깨져 보이면 파일을 먼저 UTF-8로 저장하세요.',
+  'import.dialog.lostCharacters': '읽을 수 없는 글자가 {count}개 있으며, 본문에 “�”로 표시됩니다.',
   'import.dialog.titleLabel': '제목',
   'import.dialog.titlePlaceholder': '임시 제목도 괜찮습니다',
   'import.dialog.languageHint': '회차를 찾는 방식이 정해집니다.',
@@ -21,7 +22,7 @@ export const importNovel = {
   'import.dialog.untitledChapter': '{index}화의 제목을 입력하세요.',
   'import.dialog.cancel': '취소',
   'import.dialog.commit': '가져오기',
-  'import.dialog.readFailed': '이 파일을 읽을 수 없습니다. 잠시 후 다시 시도하세요.',
+  'import.dialog.readFailed': '이 파일을 읽을 수 없습니다. 변경되었거나 옮겨졌을 수 있으니 다시 선택하세요.',
   'import.dialog.unknownFormat':
     'TXT, Markdown, DOCX 파일만 가져올 수 있습니다. 원고를 먼저 그중 하나로 저장하세요.',
   'import.dialog.misnamed':

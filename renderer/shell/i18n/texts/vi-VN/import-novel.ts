@@ -6,6 +6,7 @@ export const importNovel = {
   'import.dialog.changeFile': 'Đổi',
   'import.dialog.encoding':
     'Đã đọc theo {encoding}. Nếu chữ trong các chương bị sai, vui lòng lưu tệp thành UTF-8 trước.',
+  'import.dialog.lostCharacters': 'Có {count} ký tự không đọc được, hiện trong văn bản là “�”.',
   'import.dialog.titleLabel': 'Tên tác phẩm',
   'import.dialog.titlePlaceholder': 'Tên tạm cũng được',
   'import.dialog.languageHint': 'Quyết định cách tìm chương.',
@@ -21,7 +22,8 @@ export const importNovel = {
   'import.dialog.untitledChapter': 'Vui lòng nhập tên chương {index}.',
   'import.dialog.cancel': 'Hủy',
   'import.dialog.commit': 'Nhập',
-  'import.dialog.readFailed': 'Không thể đọc tệp này. Vui lòng thử lại sau.',
+  'import.dialog.readFailed':
+    'Không thể đọc tệp này. Có thể tệp đã được sửa hoặc di chuyển. Vui lòng chọn lại.',
   'import.dialog.unknownFormat':
     'Chỉ có thể nhập tệp TXT, Markdown và DOCX. Vui lòng lưu bản thảo thành một trong các loại đó trước.',
   'import.dialog.misnamed':

@@ -3,6 +3,7 @@ export const importNovel = {
   'import.dialog.pickFile': '选择 TXT、Markdown 或 DOCX 文件',
   'import.dialog.changeFile': '更换',
   'import.dialog.encoding': '按 {encoding} 读取。如果下面的文字不对，请先把文件存成 UTF-8。',
+  'import.dialog.lostCharacters': '有 {count} 个字符已损坏，在正文里显示为“�”。',
   'import.dialog.titleLabel': '书名',
   'import.dialog.titlePlaceholder': '先随便取一个也行',
   'import.dialog.languageHint': '按它来找章节。',
@@ -18,7 +19,7 @@ export const importNovel = {
   'import.dialog.untitledChapter': '第 {index} 章还没有标题。',
   'import.dialog.cancel': '取消',
   'import.dialog.commit': '导入',
-  'import.dialog.readFailed': '无法读取这个文件，请稍后重试。',
+  'import.dialog.readFailed': '无法读取这个文件，它可能已被修改或移动。请重新选择。',
   'import.dialog.unknownFormat': '只能导入 TXT、Markdown 和 DOCX 文件。请先把书稿另存为其中一种。',
   'import.dialog.misnamed': '文件的内容和它的扩展名不符。请用写它的程序打开，再另存为 TXT 或 DOCX。',
   'import.dialog.tooLarge':
