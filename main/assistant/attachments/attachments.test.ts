@@ -50,8 +50,10 @@ test('files are listed by age, told to the model with the message that brings th
   await utimes(join(getSessionAttachmentDir('s'), old!.path), 1, 1)
   await database.writeTransaction((db) => authorSays(db, 'Hi'))
   expect(buildSessionAttachmentsPromptContext(await list(), 'en-US')).toBe('')
-  await new Promise((resolve) => setTimeout(resolve, 5))
   await save('new.txt', 'Sea.')
+  const added = (await list()).find(({ name }) => name === 'new.txt')!
+  const soon = new Date(Date.now() + 1000)
+  await utimes(join(getSessionAttachmentDir('s'), added.path), soon, soon)
   const files = await list()
   expect(files).toMatchObject([
     { name: 'old.txt', size: 5, isNew: false },

@@ -5,14 +5,8 @@ export { checkoutMessage, requireCheckoutMessage } from './checkout.ts'
 export { closeRunRows, interruptNonTerminalRuns, type RunEnd } from './closure.ts'
 export { answerAsk, askAgain, decideApproval, type PendingDecision, requestDecisions } from './decisions.ts'
 export { type AppendRunEvent, listRunEvents, RunEndedError, writeRunEvents } from './journal.ts'
-export {
-  hasPictures,
-  keepSpokenTexts,
-  listMessages,
-  listRecentMessages,
-  recordStepItems,
-  recordStepReasoning,
-} from './messages.ts'
+export { hasPictures, keepSpokenTexts, recordStepItems, recordStepReasoning } from './messages.ts'
+export { listMessages, listRecentMessages } from './shown-messages.ts'
 export * from './pitch/index.ts'
 export { createRunPieces } from './pieces.ts'
 export {

@@ -1,10 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import { LocalDatabase, resetAccountCaches } from '../../runtime/index.ts'
 import { authorSays } from './author-says.ts'
 import { closeRunRows, interruptNonTerminalRuns } from './closure.ts'
 import { listRunEvents, writeRunEvents } from './journal.ts'
-import { listMessages } from './messages.ts'
 import { createRunPieces } from './pieces.ts'
 import { connectRecordPorts } from './ports.ts'
 import { findRun, markSessionSeen } from './runs/runs.ts'
@@ -15,6 +14,7 @@ import {
   listAiAssistantSessions,
   setAiAssistantSessionPinned,
 } from './sessions/sessions.ts'
+import { listMessages } from './shown-messages.ts'
 import {
   createTranscriptReader,
   insertCompactionCheckpoint,
@@ -66,11 +66,15 @@ test('what waits is stored after a moment, and a failed write loses nothing', as
   const runId = await submit('s')
   const pieces = createRunPieces(database, runId)
   await pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'one ' })
-  const forbid =
-    'CREATE TRIGGER full BEFORE INSERT ON ai_assistant_run_events BEGIN SELECT RAISE(ABORT, "full"); END'
-  database.read((db) => db.exec(forbid.replaceAll('"', "'")))
+  const refuse = vi.fn(() => {
+    throw new Error('full')
+  })
+  database.read((db) => {
+    db.function('refuse', refuse)
+    db.exec('CREATE TEMP TRIGGER full BEFORE INSERT ON ai_assistant_run_events BEGIN SELECT refuse(); END')
+  })
   await pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'two ' })
-  await new Promise((resolve) => setTimeout(resolve, 150))
+  await expect.poll(() => refuse.mock.calls.length).toBe(1)
   await expect(pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'three' })).rejects.toThrow()
   database.read((db) => db.exec('DROP TRIGGER full'))
   await pieces.push({ kind: 'reasoning', stepSequence: 1, delta: 'three' })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AssistantRunEvent } from '../records.ts'
 import type { RunEventType } from '../run-events.ts'
-import { applyRunEvent, emptyTurn, projectAssistantJournal } from './project.ts'
+import { applyRunEvent, emptyTurn, projectAssistantJournal } from './turn.ts'
 
 type Told = [eventType: RunEventType, payload?: Record<string, unknown>]
 
