@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { setActivePlanSet } from '../../assistant/record/index.ts'
+import { setPushTargets } from '../../ipc/index.ts'
 import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
 import {
   applyAuthorAssetStateEdits,
@@ -154,9 +155,14 @@ test('an event with two people is settled once, after its author has read who th
     talk.ask('aiAssistantGetChapterToolPreview', { ...talk.run, toolInstanceId: interactionId })
   expect(await review()).toMatchObject({ status: 'ready', ...change, canUndo: false })
   expect(told(0).events).toEqual([])
+  const pushed: string[] = []
+  setPushTargets(() => [{ push: (channel) => pushed.push(channel) }])
+  onTestFinished(() => setPushTargets(() => []))
   expect(await decide(true, submit(), { calls: [call('list_chapters', { toOrder: 2 })] }, DONE)).toBe(
     'completed',
   )
+  // Windows that follow no conversation show how far a chapter is recorded, too.
+  expect(pushed).toContain('syncMetadataApplied')
   const [first, again, chapters] = heard(talk.server.requests.at(-1)!.messages).slice(-3)
   expect(first).toMatchObject({ saved: true, changes: { events: { created: 1 } } })
   expect(again).toEqual(first)
@@ -275,6 +281,21 @@ test('a planned chapter is noted down unasked, unless that takes something back'
   expect(await talk.settled()).toBe('waiting_user')
   expect(await decide(true, DONE)).toBe('completed')
   expect(told(0).events).toEqual([])
+})
+
+test('who plans a chapter anew hears what is still recorded of its earlier text', async () => {
+  await automatic()
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })), DONE)
+  await talk.settled()
+  await authorWrites(0, 'Mei burned it.')
+  const look = then((_last, all) => [call('read_scene_state', { chapter: refOf(all.at(-2)!, 1) })])
+  const plan = then((_last, all) => {
+    const chapters = [{ chapter: refOf(all.at(-3)!, 1), beats: ['It rains'] }]
+    return [call('manage_chapter_plans', { action: 'replace', chapters })]
+  })
+  await talk.send('Plan', LOOK, look, plan, DONE)
+  await talk.settled()
+  expect(last()).toMatchObject({ saved: true, danglingLedger: [{ title: 'Rain', reason: 'drifted' }] })
 })
 
 test('three chapters are settled in all groups, and the author is asked before their correction is touched', async () => {

@@ -88,11 +88,13 @@ test('changes of one answer to one character are all written, and one that is ou
   const changes = [
     assets('update', { ref: mei, importance: 5 }),
     assets('update', { ref: mei, name: 'Mei Lin' }),
+    { name: 'manage_asset_relationship', args: { action: 'create', items: [relate] } },
   ]
   const batch = assets('update', { ref: wren, name: 'Old Wren' }, { ref: mei, tags: ['ferry'] })
   await talk.send('Go', LIST, { calls: changes }, DONE)
   expect(await talk.settled()).toBe('completed')
   expect(asset('Mei')).toMatchObject({ name: 'Mei Lin', importance: 5 })
+  expect(talk.database.read((db) => readRelationsAtOrder(db, projectId, 1))).toHaveLength(1)
 
   await edit((db) => updateAsset(db, { id: ids.Mei!, importance: 1 }))
   await talk.send('Go', { calls: [batch] }, DONE)

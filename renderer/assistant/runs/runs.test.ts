@@ -180,6 +180,18 @@ test('a run that went on for another and was stopped before its first word is th
   expect(shown()).toMatchObject({ runId: 'next', status: 'cancelled' })
 })
 
+test('what a run has said that went on for another stays when the author says something else', async () => {
+  main.begin('first', { id: 'm', text: 'Hi' })
+  main.end('first', 'cancelled')
+  await registry.ensureSession('s')
+  await registry.continueRun('s', 'first')
+  main.messages.push({ id: 'a', role: 'assistant', parts: [], runId: 'next', createdAt: 1 })
+  main.end('next', 'completed')
+  await settled()
+  await registry.start({ sessionId: 's', content: 'Go on' })
+  expect(shown().messages.map(({ runId }) => runId)).toEqual(['first', 'next', 'run-3'])
+})
+
 test('what is pushed while the journal can not be read waits for it', async () => {
   main.begin('r', { id: 'm', text: 'Hi' })
   main.tell('r', 'tool_call_started', { toolCallId: 'c', toolName: 'read_plan' }, true)

@@ -69,8 +69,9 @@ export function createSessionRuntime(
     follower?.leave()
     follower = undefined
     publish()
-    // What a stopped turn has saved or left open is known only to the record.
-    if (turn.end.status !== 'completed') void read().catch(() => {})
+    // Only the record knows what a stopped turn has saved or left open, and where one stands that went on for another.
+    const hasMessage = snapshot.messages.some(({ runId }) => runId === turn.runId)
+    if (turn.end.status !== 'completed' || !hasMessage) void read().catch(() => {})
   }
 
   function follow(runId: string): void {
