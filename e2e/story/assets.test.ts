@@ -277,7 +277,7 @@ test('a text that was saved elsewhere while the author rewrote it is shown befor
   await field('Core setting').fill('She carries letters, and reads them.')
   await elsewhere('She has burnt a letter.', 'arsonist')
   await dialog().getByRole('button', { name: 'Save' }).click()
-  await dialog().getByText('She has burnt a letter.').waitFor()
+  await dialog().getByText('She has burnt a letter.').first().waitFor()
   await dialog().getByRole('button', { name: 'Save' }).click()
   await dialog().waitFor({ state: 'detached' })
   await details('Wren').getByText('She carries letters, and reads them.').waitFor()
