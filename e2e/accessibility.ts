@@ -4,8 +4,12 @@ import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-/** A column of menus has a name for those who read by ear, and needs none above it. */
-const ACCEPTED = { rules: { 'empty-table-header': { enabled: false } } }
+const OPTIONS = {
+  // A column of menus has a name for those who read by ear, and needs none above it.
+  rules: { 'empty-table-header': { enabled: false } },
+  // Describing every element in which nothing is wrong takes longer than the check.
+  resultTypes: ['violations'],
+}
 
 /** What hinders people who read by ear, by keyboard or with little sight, one line per fault. */
 export async function accessibilityFaultsOf(page: Page, within = 'html'): Promise<string[]> {
@@ -19,7 +23,7 @@ export async function accessibilityFaultsOf(page: Page, within = 'html'): Promis
     await Promise.allSettled(ending.map(({ finished }) => finished))
   })
   const { violations, passes }: AxeResults = await page.evaluate(
-    `axe.run(${JSON.stringify(within)}, ${JSON.stringify(ACCEPTED)})`,
+    `axe.run(${JSON.stringify(within)}, ${JSON.stringify(OPTIONS)})`,
   )
   if (!passes.length) throw new Error('The page holds nothing that could be checked')
   return violations.flatMap(({ id, nodes }) =>

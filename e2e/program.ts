@@ -86,6 +86,11 @@ export class Computer {
     return status
   }
 
+  /** What `startAgain` does with a link, without the set-up and the local backend that `npm start` brings along. */
+  async followLink(link: string): Promise<void> {
+    await once(this.#spawn(['--headless', link], {}, 'dist/main/index.js'), 'exit')
+  }
+
   async dispose(): Promise<void> {
     for (const program of this.#programs) {
       if (program.exitCode === null && program.signalCode === null) {
@@ -164,7 +169,7 @@ export class Program {
     const link = await signInInBrowser(address, name)
     // The new account gets a page of its own, and only that one is worth asking.
     await this.page.evaluate('window.isOfEarlierAccount = true')
-    await this.#computer.startAgain(link)
+    await this.#computer.followLink(link)
     await this.page.waitForFunction((expected) => {
       const page = window as unknown as { quillVane: Api; isOfEarlierAccount?: true }
       return (

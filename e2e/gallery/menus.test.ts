@@ -353,20 +353,16 @@ describe('selectors', () => {
 
 test.each(['light', 'dark'] as const)('an open list shuts nobody out (%s)', async (scheme) => {
   const { page } = gallery
-  for (const [section, trigger] of [
-    ['menus', 'Chapter'],
-    ['menus', 'Model: careful'],
-    ['selectors', 'Point of view'],
-    ['selectors', 'Volume'],
-    ['selectors', 'Empty'],
-    ['selectors', 'By name'],
+  for (const [section, role, triggers] of [
+    ['menus', 'button', ['Chapter', 'Model: careful']],
+    ['selectors', 'combobox', ['Point of view', 'Volume', 'Empty', 'By name']],
   ] as const) {
     await gallery.show({ section, scheme })
-    await page
-      .locator('button')
-      .and(named(section === 'menus' ? 'button' : 'combobox', trigger))
-      .click()
-    expect(await gallery.accessibilityFaults(), trigger).toEqual([])
+    for (const trigger of triggers) {
+      await page.locator('button').and(named(role, trigger)).click()
+      expect(await gallery.accessibilityFaults(), trigger).toEqual([])
+      await press('Escape')
+    }
   }
 })
 
