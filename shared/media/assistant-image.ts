@@ -1,3 +1,4 @@
+import { isRecord } from '../json.ts'
 import { mediaUrl } from './addresses.ts'
 
 /** The largest picture that may be attached to a message, as the author picked it. */
@@ -47,8 +48,8 @@ export function parseAssistantImages(value: unknown): AssistantImageReference[] 
 }
 
 function parseAssistantImage(entry: unknown): AssistantImageReference | undefined {
-  if (typeof entry !== 'object' || entry === null) return undefined
-  const { id, name, mimeType, width, height, byteLength } = entry as Record<string, unknown>
+  if (!isRecord(entry)) return undefined
+  const { id, name, mimeType, width, height, byteLength } = entry
   if (!isAssistantImageId(id) || mimeType !== 'image/webp') return undefined
   if (typeof name !== 'string' || name.length > MAX_IMAGE_NAME_LENGTH) return undefined
   if (!isCountUpTo(width, MAX_ASSISTANT_IMAGE_SIDE) || !isCountUpTo(height, MAX_ASSISTANT_IMAGE_SIDE)) {

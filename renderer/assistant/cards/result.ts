@@ -1,13 +1,11 @@
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
-import { parsedRecord } from '../../../shared/json.ts'
+import { isRecord, parsedRecord } from '../../../shared/json.ts'
 
 /** Arguments or a result as a card reads them. Whatever was cut in the middle has no members. */
 export const recordOf = (json: string | null): Record<string, unknown> => parsedRecord(json)
 
 export const recordsOf = (value: unknown): Record<string, unknown>[] =>
-  Array.isArray(value)
-    ? value.filter((entry): entry is Record<string, unknown> => typeof entry === 'object' && entry !== null)
-    : []
+  Array.isArray(value) ? value.filter(isRecord) : []
 
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'string' && value.trim() ? value : undefined

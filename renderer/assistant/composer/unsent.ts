@@ -1,4 +1,5 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 import { accountStorage } from '../../shell/index.ts'
 import {
   type ComposerPart,
@@ -120,7 +121,7 @@ export function onReturned(sessionId: string, putBack: (returned: ComposerPart[]
 function unsentOf(sessionId: string): Unsent {
   const unsent = known.get(sessionId)
   if (unsent) return unsent
-  const stored = JSON.parse(accountStorage.getItem(unsentTextKey(sessionId)) ?? '{}') as Partial<Unsent>
+  const stored = parsedRecord(accountStorage.getItem(unsentTextKey(sessionId))) as Partial<Unsent>
   const { written, onItsWay, messageId } = stored
   return { written: readSegments(written) ?? [], onItsWay: readSegments(onItsWay) ?? [], messageId }
 }

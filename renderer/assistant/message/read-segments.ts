@@ -1,4 +1,5 @@
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
+import { isRecord } from '../../../shared/json.ts'
 import type { ComposerPart } from './parts.ts'
 
 /** The parts as they were stored; undefined for anything else, also when a single one of them is unknown. */
@@ -16,6 +17,3 @@ function readSegment(value: unknown): ComposerPart | undefined {
     return { kind, ref: ref as AiAgentTaskReference }
   return undefined
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null

@@ -1,3 +1,4 @@
+import { isRecord, parsedList } from '../../../shared/json.ts'
 import { captureAccountStorage } from '../../shell/index.ts'
 
 /** What an author had written in a chapter that was deleted before all of it could be saved. */
@@ -10,14 +11,8 @@ interface KeptText {
 const KEY = 'quillVane_unsavedChapterTexts'
 
 /** The newest last. */
-export function readKeptTexts(storage = captureAccountStorage()): KeptText[] {
-  try {
-    const stored: unknown = JSON.parse(storage.getItem(KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.filter(isKeptText) : []
-  } catch {
-    return []
-  }
-}
+export const readKeptTexts = (storage = captureAccountStorage()): KeptText[] =>
+  parsedList(storage.getItem(KEY)).filter(isKeptText)
 
 export function keepText(chapterId: string, text: string, storage = captureAccountStorage()): void {
   const others = readKeptTexts(storage).filter((kept) => kept.chapterId !== chapterId)
@@ -39,11 +34,7 @@ export function dropKeptText(chapterId: string, storage = captureAccountStorage(
 }
 
 const isKeptText = (value: unknown): value is KeptText =>
-  typeof value === 'object' &&
-  value !== null &&
-  'chapterId' in value &&
+  isRecord(value) &&
   typeof value.chapterId === 'string' &&
-  'text' in value &&
   typeof value.text === 'string' &&
-  'keptAt' in value &&
   typeof value.keptAt === 'number'

@@ -1,3 +1,4 @@
+import { parsedRecord } from '../../../shared/json.ts'
 import { accountStorage } from '../account/account-storage.ts'
 
 // Whatever leads the author to a place in a chapter leaves a note. The editor takes it when it opens the chapter.
@@ -49,10 +50,6 @@ function takeItem(key: string): string | null {
 
 /** Without its words a mention is still shown by its place. */
 function readMentionText(note: string): string {
-  try {
-    const { mentionText } = JSON.parse(note) as { mentionText?: unknown }
-    return typeof mentionText === 'string' ? mentionText : ''
-  } catch {
-    return ''
-  }
+  const { mentionText } = parsedRecord(note)
+  return typeof mentionText === 'string' ? mentionText : ''
 }

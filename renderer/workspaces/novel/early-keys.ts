@@ -1,3 +1,4 @@
+import { parsedRecord } from '../../../shared/json.ts'
 import { accountStorage } from '../../shell/index.ts'
 
 /** Takes the keyboard while the text is on its way that the author means to write in. */
@@ -106,13 +107,7 @@ export function takeEarlyText(chapterId: string): string {
 }
 
 /** Each by its chapter. */
-function readWaiting(): Record<string, string> {
-  try {
-    return JSON.parse(accountStorage.getItem(KEY) ?? '{}') as Record<string, string>
-  } catch {
-    return {}
-  }
-}
+const readWaiting = () => parsedRecord(accountStorage.getItem(KEY)) as Record<string, string>
 
 function store(waiting: Record<string, string>): void {
   try {

@@ -1,5 +1,6 @@
 import type { AssistantInteraction } from '../../../../shared/assistant/turn/index.ts'
 import type { WorldChange } from '../../../../shared/assistant/world-changes.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 
 export type ApprovalInteraction = Extract<AssistantInteraction, { kind: 'approval' }>
 
@@ -14,11 +15,5 @@ export interface ApprovalTarget {
   change?: WorldChange
 }
 
-export function targetOf({ inputPreview }: ApprovalInteraction): ApprovalTarget {
-  try {
-    const { target } = JSON.parse(inputPreview) as { target?: ApprovalTarget }
-    return target ?? {}
-  } catch {
-    return {}
-  }
-}
+export const targetOf = ({ inputPreview }: ApprovalInteraction): ApprovalTarget =>
+  (parsedRecord(inputPreview).target as ApprovalTarget | undefined) ?? {}

@@ -1,3 +1,4 @@
+import { parsedList } from '../../../../shared/json.ts'
 import { accountStorage } from '../../../shell/index.ts'
 
 const KEY = 'quillVane_assistantUnsent:'
@@ -20,7 +21,5 @@ export function keepUnsent(sessionId: string, question: string, value: unknown):
   else accountStorage.removeItem(KEY + sessionId)
 }
 
-function entriesOf(sessionId: string): [string, unknown][] {
-  const stored = accountStorage.getItem(KEY + sessionId)
-  return stored ? (JSON.parse(stored) as [string, unknown][]) : []
-}
+const entriesOf = (sessionId: string) =>
+  parsedList(accountStorage.getItem(KEY + sessionId)) as [string, unknown][]

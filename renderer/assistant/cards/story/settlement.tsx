@@ -1,4 +1,5 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { isRecord } from '../../../../shared/json.ts'
 import { type MessageKey, useTranslation } from '../../../shell/index.ts'
 import { Titled } from '../documents/titled.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
@@ -17,10 +18,9 @@ const SECTIONS: readonly [name: string, labelKey: MessageKey][] = [
 export function SettlementPreparationRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const { title, recorded } = recordOf(item.resultPreview)
-  if (hasFailed(item) || typeof recorded !== 'object' || recorded === null)
-    return <GenericToolRenderer item={item} />
+  if (hasFailed(item) || !isRecord(recorded)) return <GenericToolRenderer item={item} />
   const counts = SECTIONS.map(([name, labelKey]) => {
-    const count = Number((recorded as Record<string, unknown>)[name]) || 0
+    const count = Number(recorded[name]) || 0
     return { labelKey, count }
   }).filter(({ count }) => count > 0)
   return (

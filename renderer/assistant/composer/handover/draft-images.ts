@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { parsedList } from '../../../../shared/json.ts'
 import {
   type AssistantImageReference,
   MAX_IMAGE_IMPORT_BYTES,
@@ -27,7 +28,7 @@ export const useDraftImages = create<Readonly<Record<string, readonly DraftImage
 export function draftImagesOf(sessionId: string): readonly DraftImage[] {
   const known = useDraftImages.getState()[sessionId]
   if (known) return known
-  const stored: unknown = JSON.parse(accountStorage.getItem(unsentImagesKey(sessionId)) ?? '[]')
+  const stored = parsedList(accountStorage.getItem(unsentImagesKey(sessionId)))
   const images = parseAssistantImages(stored).map((image) => ({ key: image.id, name: image.name, image }))
   useDraftImages.setState({ [sessionId]: images })
   return images

@@ -1,3 +1,4 @@
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { AssetType } from '../../../../shared/story/index.ts'
 import { accountStorage } from '../../../shell/index.ts'
 import type { AssetForm, KnowledgeRow, StateRow } from './asset-form.ts'
@@ -18,14 +19,7 @@ interface KeptForm {
 
 const KEY = 'quillVane_unsavedAssetForms'
 
-function readAll(): Record<FormTarget, KeptForm> {
-  try {
-    const stored: unknown = JSON.parse(accountStorage.getItem(KEY) ?? '{}')
-    return typeof stored === 'object' && stored !== null ? (stored as Record<FormTarget, KeptForm>) : {}
-  } catch {
-    return {}
-  }
-}
+const readAll = () => parsedRecord(accountStorage.getItem(KEY)) as Record<FormTarget, KeptForm>
 
 function storeAll(forms: Record<FormTarget, KeptForm>): void {
   try {

@@ -1,3 +1,4 @@
+import { parsedRecord } from '../../../../shared/json.ts'
 import { type ExportFormat, EXPORT_FORMATS, EXPORT_PRESET_IDS } from '../../../../shared/novel/index.ts'
 import type { ExportPresetId } from '../../../../shared/novel/index.ts'
 import { accountStorage } from '../../../shell/index.ts'
@@ -44,19 +45,14 @@ export function exportPreferencesStore(projectId: string) {
   const key = `export-preferences:${projectId}`
   return {
     read(): ExportSettings | undefined {
-      try {
-        const stored: unknown = JSON.parse(accountStorage.getItem(key) ?? 'null')
-        return areSettings(stored) ? stored : undefined
-      } catch {
-        return undefined
-      }
+      const stored: unknown = parsedRecord(accountStorage.getItem(key))
+      return areSettings(stored) ? stored : undefined
     },
     save: (settings: ExportSettings) => accountStorage.setItem(key, JSON.stringify(settings)),
   }
 }
 
 function areSettings(stored: unknown): stored is ExportSettings {
-  if (typeof stored !== 'object' || stored === null) return false
   const { format, exportPreset, author, ...switches } = stored as Record<keyof ExportSettings, unknown>
   return (
     EXPORT_FORMATS.some((known) => known === format) &&

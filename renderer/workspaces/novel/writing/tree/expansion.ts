@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { isRecord, parsedJson } from '../../../../../shared/json.ts'
 import { accountStorage } from '../../../../shell/index.ts'
 
 /** Which volumes the author has opened and closed, by `nodeIdOf`; undefined before they touched any. */
@@ -47,11 +48,7 @@ export function useVolumeExpansion(projectId: string) {
 }
 
 function readExpansion(key: string): Expansion {
-  try {
-    const stored: unknown = JSON.parse(accountStorage.getItem(key) ?? 'null')
-    if (typeof stored !== 'object' || stored === null) return undefined
-    return Object.fromEntries(Object.entries(stored).map(([id, isOpen]) => [id, isOpen === true]))
-  } catch {
-    return undefined
-  }
+  const stored = parsedJson(accountStorage.getItem(key) ?? '')
+  if (!isRecord(stored)) return undefined
+  return Object.fromEntries(Object.entries(stored).map(([id, isOpen]) => [id, isOpen === true]))
 }
