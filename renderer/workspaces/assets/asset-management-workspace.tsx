@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import type { AssetDetail, AssetMention } from '../../../shared/story/index.ts'
 import { Button } from '../../kit/index.ts'
@@ -6,7 +6,6 @@ import {
   cn,
   ErrorState,
   lateView,
-  LoadingState,
   requireSignedInAccount,
   StatusMessage,
   useAppStore,
@@ -25,8 +24,7 @@ import {
 } from './library/asset-browser-controls.tsx'
 import { AssetDeletion } from './library/asset-deletion.tsx'
 import type { ScopeFilter } from './library/asset-filter.ts'
-import { AssetTable } from './library/asset-table.tsx'
-import { GroupedAssetList } from './library/grouped-asset-list.tsx'
+import { AssetListing } from './library/asset-listing.tsx'
 import { useAssetBrowser } from './library/use-asset-browser.ts'
 import { useAssetLibrary } from './library/use-asset-library.ts'
 import { useLeavingNovel } from './library/use-leaving-novel.tsx'
@@ -35,10 +33,6 @@ import { useRelationEditing } from './relations/use-relation-editing.tsx'
 
 const AssetRelationshipGraphView = lateView(
   async () => (await import('./graph/asset-relationship-graph-view.tsx')).AssetRelationshipGraphView,
-)
-
-const AssetEventTimelineList = lateView(
-  async () => (await import('./timeline/asset-event-timeline-list.tsx')).AssetEventTimelineList,
 )
 
 interface AssetManagementWorkspaceProps {
@@ -82,14 +76,6 @@ export function AssetManagementWorkspace({
   const [viewMode, setViewMode] = useState(defaultViewMode)
   const isTimeline = project !== undefined && filter.kind === 'event' && viewMode === 'list'
   const [isEditorOpen, setEditorOpen] = useState(false)
-
-  const list = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    list.current?.scrollTo(0, 0)
-  }, [browser.page])
-  useLayoutEffect(() => {
-    if (activeId) list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
-  }, [activeId, browser.page])
 
   const search = useRef<HTMLInputElement>(null)
   useLibrarySearchRequest(project?.id, () => search.current?.focus())
@@ -176,53 +162,16 @@ export function AssetManagementWorkspace({
         )}
         {leaving.notice}
         {editing.error && <StatusMessage tone="error">{editing.error}</StatusMessage>}
-        <div ref={list} className="-me-(--scrollbar) min-h-0 grow overflow-y-auto [scrollbar-gutter:stable]">
-          {!assets && library.error === undefined && (
-            <div className="grid h-40 place-items-center transition-opacity delay-150 duration-0 starting:opacity-0">
-              <LoadingState>{t('common.loading')}</LoadingState>
-            </div>
-          )}
-          {assets && shown.length === 0 && !isTimeline && (
-            <p className="py-8 text-(--color-text-secondary)">
-              {t(assets.length === 0 ? 'assets.table.noAssets' : 'assets.table.noMatches')}
-            </p>
-          )}
-          {isTimeline && assets && (
-            <AssetEventTimelineList
-              projectId={project.id}
-              assets={shown}
-              library={assets}
-              selectedIds={selectedIds}
-              onSelectionChange={browser.setSelectedIds}
-              activeAssetId={activeId}
-              onRowClick={browser.toggle}
-              onEdit={editing.edit}
-              onArranged={library.refresh}
-              onEditorOpenChange={setEditorOpen}
-            />
-          )}
-          {shown.length > 0 &&
-            !isTimeline &&
-            (viewMode === 'table' ? (
-              <AssetTable
-                assets={rows}
-                selectedIds={selectedIds}
-                onSelectionChange={browser.setSelectedIds}
-                activeAssetId={activeId}
-                onRowClick={browser.toggle}
-                onEdit={editing.edit}
-              />
-            ) : (
-              <GroupedAssetList
-                assets={rows}
-                totalCounts={browser.counts}
-                activeAssetId={activeId}
-                onActivate={browser.toggle}
-                onEdit={editing.edit}
-                onDelete={(id) => askDeletion([id])}
-              />
-            ))}
-        </div>
+        <AssetListing
+          project={project}
+          library={library}
+          browser={browser}
+          rows={rows}
+          shape={isTimeline ? 'timeline' : viewMode}
+          onEdit={editing.edit}
+          onDelete={(id) => askDeletion([id])}
+          onEditorOpenChange={setEditorOpen}
+        />
         {shown.length > 0 && (
           <AssetBatchBar
             selectedCount={selectedIds.size}
