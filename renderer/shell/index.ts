@@ -75,6 +75,7 @@ export {
   type UnreadableManuscript,
   UnreadableManuscriptError,
 } from './novel/read-manuscript.ts'
+export { TextAroundName } from './novel/text-around-name.tsx'
 export { useClock } from './novel/use-clock.ts'
 export {
   PROSE_PARAGRAPH,

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import {
+  Delayed,
   lateView,
   loadHomeSnapshot,
   LoadingState,
@@ -64,9 +65,10 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   }
   if (load.status === 'loading') {
     return (
-      // Most novels are open before anybody could read this.
-      <div className="grid h-full place-items-center transition-opacity delay-150 duration-0 starting:opacity-0">
-        <LoadingState>{openingLabel}</LoadingState>
+      <div className="grid h-full place-items-center">
+        <Delayed>
+          <LoadingState>{openingLabel}</LoadingState>
+        </Delayed>
       </div>
     )
   }

@@ -1,4 +1,4 @@
-import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { type MessageKey, TextAroundName, useTranslation } from '../../../shell/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { type CalledDocument, documentNameOf } from './called-document.ts'
 
@@ -8,20 +8,15 @@ interface TitledProps {
   document: CalledDocument
 }
 
-/** A sentence about one of the author's texts. The title stands in the manuscript's face, as all their words do. */
+/** A sentence about one of the author's texts. */
 export function Titled({ textKey, document }: TitledProps) {
   const { t } = useTranslation()
   const lang = useNovelLanguage()
   const { title } = document
   if (title === undefined) return t(textKey, { title: documentNameOf(document, t) })
-  const [before, after] = t(textKey).split('{title}')
   return (
-    <>
-      {before}
-      <span lang={lang} className="manuscript">
-        {title}
-      </span>
-      {after}
-    </>
+    <TextAroundName text={t(textKey)} lang={lang}>
+      {title}
+    </TextAroundName>
   )
 }

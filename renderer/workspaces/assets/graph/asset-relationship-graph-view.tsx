@@ -1,12 +1,10 @@
-import { ArrowRight, ChevronRight, Pencil } from 'lucide-react'
 import { type CSSProperties, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
+import type { AssetSummary } from '../../../../shared/story/index.ts'
 import {
   Button,
   Dialog,
   DialogHeader,
-  Icon,
   Layout,
   LayoutContent,
   SegmentedControl,
@@ -18,17 +16,17 @@ import {
   NOVEL_CHANGES,
   PaneResizeHandle,
   quillVane,
-  relationEnds,
-  relationLabel,
   StatusMessage,
+  TextAroundName,
   usePanelResize,
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
 import { useRelationEditing } from '../relations/use-relation-editing.tsx'
 import { AssetGraphDetailPanel } from './asset-graph-detail-panel.tsx'
-import { type EdgeGroup, groupEdges, nextRelation } from './edge-groups.ts'
+import { groupEdges } from './edge-groups.ts'
 import { RelationshipFlow } from './relationship-flow.tsx'
+import { SelectedRelation } from './selected-relation.tsx'
 
 interface AssetRelationshipGraphViewProps {
   /** Whose relations are in the middle at first. */
@@ -93,7 +91,6 @@ export function AssetRelationshipGraphView({
     onCommit: setRailWidth,
   })
 
-  const [beforeName, afterName] = t('assets.graph.title').split('{name}')
   return (
     <Dialog
       isOpen
@@ -106,13 +103,9 @@ export function AssetRelationshipGraphView({
           <DialogHeader
             hasDivider
             title={
-              <>
-                {beforeName}
-                <span lang={project?.language} className="manuscript">
-                  {center?.name ?? asset.name}
-                </span>
-                {afterName}
-              </>
+              <TextAroundName text={t('assets.graph.title')} lang={project?.language}>
+                {center?.name ?? asset.name}
+              </TextAroundName>
             }
             endContentEdgeCompensation="all"
             endContent={
@@ -224,59 +217,5 @@ export function AssetRelationshipGraphView({
       />
       {relations.dialog}
     </Dialog>
-  )
-}
-
-interface SelectedRelationProps {
-  relation: RelationSummary
-  group: EdgeGroup
-  onSelect: (relationId: string) => void
-  onEdit: ((relation: RelationSummary) => void) | undefined
-}
-
-/** What the chosen line says, and which way: the line itself has no arrowhead. */
-function SelectedRelation({ relation, group, onSelect, onEdit }: SelectedRelationProps) {
-  const { t } = useTranslation()
-  const count = group.relationIds.length
-  const [subject, object] = relationEnds(
-    relation.relationType,
-    relation.sourceAssetName,
-    relation.targetAssetName,
-  )
-  return (
-    <div className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 border-t border-(--color-border) py-2 ps-6 pe-3">
-      <p className="flex min-w-0 items-center gap-2">
-        <span className="manuscript truncate font-semibold">{subject}</span>
-        <span className="truncate text-(--color-text-secondary)">{relationLabel(relation, t)}</span>
-        <Icon icon={ArrowRight} />
-        <span className="manuscript truncate font-semibold">{object}</span>
-      </p>
-      <p className="min-w-0 flex-1 truncate text-(--color-text-secondary)" title={relation.description}>
-        {relation.description}
-      </p>
-      {count > 1 && (
-        <>
-          <span className="text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
-            {t('assets.graph.position', { index: group.relationIds.indexOf(relation.id) + 1, count })}
-          </span>
-          <Button
-            variant="ghost"
-            size="sm"
-            isIconOnly
-            icon={ChevronRight}
-            label={t('assets.graph.next')}
-            onClick={() => onSelect(nextRelation(group, relation.id))}
-          />
-        </>
-      )}
-      {onEdit && (
-        <Button
-          size="sm"
-          icon={Pencil}
-          label={t('assets.form.editRelation')}
-          onClick={() => onEdit(relation)}
-        />
-      )}
-    </div>
   )
 }

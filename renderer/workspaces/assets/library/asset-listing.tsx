@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import { lateView, LoadingState, useTranslation } from '../../../shell/index.ts'
+import { Delayed, lateView, LoadingState, useTranslation } from '../../../shell/index.ts'
 import type { ViewMode } from './asset-browser-controls.tsx'
 import { type AssetRow, AssetTable } from './asset-table.tsx'
 import { GroupedAssetList } from './grouped-asset-list.tsx'
@@ -50,8 +50,10 @@ export function AssetListing({
   return (
     <div ref={list} className="-me-(--scrollbar) min-h-0 grow overflow-y-auto [scrollbar-gutter:stable]">
       {!assets && error === undefined && (
-        <div className="grid h-40 place-items-center transition-opacity delay-150 duration-0 starting:opacity-0">
-          <LoadingState>{t('common.loading')}</LoadingState>
+        <div className="grid h-40 place-items-center">
+          <Delayed>
+            <LoadingState>{t('common.loading')}</LoadingState>
+          </Delayed>
         </div>
       )}
       {assets && shown.length === 0 && shape !== 'timeline' && (

@@ -6,6 +6,7 @@ import {
   settleEditors,
   StatusMessage,
   TaskDialog,
+  TextAroundName,
   useAction,
   useAppStore,
   useRead,
@@ -76,7 +77,6 @@ export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) 
     setOutcome(undefined)
     setOutcome(await exporting.run())
   }
-  const [beforeTitle, afterTitle] = t('novel.export.dialogTitle').split('{title}')
   return (
     <TaskDialog
       isOpen
@@ -84,13 +84,9 @@ export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) 
       purpose={isExporting ? 'required' : 'form'}
       aria-busy={isExporting}
       title={
-        <>
-          {beforeTitle}
-          <span lang={language} className="manuscript">
-            {title}
-          </span>
-          {afterTitle}
-        </>
+        <TextAroundName text={t('novel.export.dialogTitle')} lang={language}>
+          {title}
+        </TextAroundName>
       }
       closeLabel={isExporting ? undefined : t('common.close')}
       onOpenChange={() => {
