@@ -170,6 +170,22 @@ test('a run that another window began is followed, and what was never pushed is 
   expect(texts('other')).toEqual(['One two'])
 })
 
+test('where another window was faster, its message and answer take the place of the one that was refused', async () => {
+  await registry.ensureSession('s')
+  let refuse = () => {}
+  main.creating = new Promise((_resolve, reject) => (refuse = () => reject(new Error('busy'))))
+  const sent = registry.start({ sessionId: 's', content: 'From here' })
+  await settled()
+  main.begin('other', { id: 'm', text: 'From there' })
+  main.say('other', 'One')
+  main.announce()
+  await settled()
+  refuse()
+  await expect(sent).rejects.toThrow('busy')
+  await settled()
+  expect([shown().messages.map(({ id }) => id), texts('other')]).toEqual([['m'], ['One']])
+})
+
 test('a run that went on for another and was stopped before its first word is the latest', async () => {
   main.begin('first', { id: 'm', text: 'Hi' })
   main.end('first', 'completed')

@@ -121,7 +121,11 @@ export function createSessionRuntime(
     return all
   }
 
-  const isIdle = () => !follower && sending.size === 0 && snapshot.reading === 'ready'
+  /** Another window, or a tool, may have begun it. */
+  function readUnknownRun(): void {
+    const isIdle = !follower && sending.size === 0 && snapshot.reading === 'ready'
+    if (summary && isIdle && summary.runId !== snapshot.runId) void read().catch(() => {})
+  }
 
   return {
     get snapshot() {
@@ -149,7 +153,7 @@ export function createSessionRuntime(
     applySummary(next) {
       summary = next
       if (next.runId === follower?.runId) void follower.catchUp(next.lastEventSequence).catch(() => {})
-      else if (isIdle() && next.runId !== snapshot.runId) void read().catch(() => {})
+      else readUnknownRun()
       publish()
     },
     addMessage(message) {
@@ -168,6 +172,7 @@ export function createSessionRuntime(
     removeMessage(messageId) {
       sending.delete(messageId)
       publish({ messages: snapshot.messages.filter(({ id }) => id !== messageId) })
+      readUnknownRun()
     },
     replaceFrom(messageId, message) {
       // The stored messages may have been read anew meanwhile.
