@@ -141,6 +141,20 @@ test('of two plans in one answer the second is proposed again, now that there is
   expect((await activePlan())?.chapters).toMatchObject([{ beats: ['Mei leaves'] }])
 })
 
+test('a plan says which chapter is meant, and ends with the message that it was made for', async () => {
+  await talk.database.writeTransaction((db) => updateChapter(db, { id: chapterIds[1]!, title: 'Mei' }))
+  const write = { name: 'replace_document', args: { kind: 'chapter', name: 'Mei', content: 'It rained.' } }
+  expect((await talk.call([write]))[0]).toMatchObject({ code: 'AUTHOR_SELECTION_REQUIRED' })
+  const planned = await talk.call([look(1)], [manage('replace', planFor([1, 'It rains']))], [write])
+  expect(planned.at(-1)).toMatchObject({ saved: true })
+
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  talk.replaceMessageId = messages.findLast(({ role }) => role === 'user')!.id
+  await talk.send('Rather not', { text: ['Fine.'] })
+  await talk.settled()
+  expect(await activePlan()).toBeNull()
+})
+
 test('a chapter goes, but not from the plan, which then has to be made without it', async () => {
   await talk.call([look(1)], [manage('replace', planFor([1, 'Mei leaves'], [2, 'She returns']))])
   const flood = { ref: resultOf('list_chapters.items.1.ref') }

@@ -14,6 +14,7 @@ import {
 } from '../../story/index.ts'
 import { answerReviews } from '../reviews/requests.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
+import { listOpenDrafts } from './settlement/drafts.ts'
 
 let talk: ScriptedConversation
 let projectId: string
@@ -281,6 +282,18 @@ test('a planned chapter is noted down unasked, unless that takes something back'
   expect(await talk.settled()).toBe('waiting_user')
   expect(await decide(true, DONE)).toBe('completed')
   expect(told(0).events).toEqual([])
+})
+
+test('nothing that was begun for a chapter is left over once it is settled', async () => {
+  await automatic()
+  const begin = then((_last, all) => [call('prepare_chapter_sync', { chapter: refOf(all.at(-2)!, 1) })])
+  await talk.send('Begin', LOOK, begin, DONE)
+  await talk.settled()
+  const open = () => talk.database.read((db) => listOpenDrafts(db, talk.sessionId))
+  expect(open()).toMatchObject([{ title: 'Rain' }])
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })), DONE)
+  await talk.settled()
+  expect(open()).toEqual([])
 })
 
 test('who plans a chapter anew hears what is still recorded of its earlier text', async () => {
