@@ -135,6 +135,26 @@ test('a mention leads to its own place, though an earlier paragraph has the same
   await button('Assets').click()
 })
 
+test('the open notes of a chapter name who is in it as they are called by now', async () => {
+  await button('Writing').click()
+  await button('Chapter notes').click()
+  const rename = (from: string, to: string) =>
+    program.ask(
+      async (api, { from, to }) => {
+        const { id } = (await api.listAssets({})).find(({ name }) => name === from)!
+        await api.updateAsset({ id, name: to })
+        window.dispatchEvent(new Event('focus'))
+      },
+      { from, to },
+    )
+  await button('Hobb').waitFor()
+  await rename('Hobb', 'Old Hobb')
+  await button('Old Hobb').waitFor()
+  await rename('Old Hobb', 'Hobb')
+  await program.page.keyboard.press('Escape')
+  await button('Assets').click()
+})
+
 /** A press on the chosen row closes it again. */
 async function show(name: string): Promise<void> {
   if ((await details(name).count()) === 0) await button(name).first().click()
@@ -264,6 +284,25 @@ test('a save keeps what another window has recorded since the form opened', asyn
   await details('Wren').getByText('estranged from').first().waitFor()
 })
 
+test('whoever corrects the name of a relationship keeps what another window says of it', async () => {
+  await details('Wren').getByText('estranged from').first().click()
+  await details('Wren').getByRole('button', { name: 'Edit the relationship' }).click()
+  await dialog().getByRole('combobox', { name: 'Relationship', exact: true }).fill('hiding from')
+  const relations = () =>
+    program.ask(async (api) => {
+      const wren = (await api.listAssets({})).find(({ name }) => name === 'Wren')!
+      return (await api.getAsset({ id: wren.id }))!.relations
+    })
+  const relationRef = (await relations())[0]!.id
+  await program.ask(async (api, ref) => {
+    const projectId = (await api.listProjects())[0]!.id
+    await api.reviseAssetRelation({ projectId, relationRef: ref, description: 'Since the storm.' })
+  }, relationRef)
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await details('Wren').getByText('hiding from').first().waitFor()
+  expect(await relations()).toMatchObject([{ relationType: 'hiding from', description: 'Since the storm.' }])
+})
+
 test('a text that was saved elsewhere while the author rewrote it is shown before it is replaced', async () => {
   const elsewhere = (coreSetting: string, ...tags: string[]) =>
     program.ask(
@@ -384,4 +423,20 @@ test('a relationship with somebody who was deleted meanwhile says why it is not 
   await dialog().getByRole('button', { name: 'Create' }).click()
   await dialog().getByText('was deleted elsewhere').waitFor()
   await dialog().getByRole('button', { name: 'Cancel' }).click()
+})
+
+test('whoever leaves the novel is still in the library of all novels', async () => {
+  await button('Edit Hobb').click()
+  await dialog()
+    .getByRole('checkbox', { name: /^Belongs to/ })
+    .click()
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await dialog().waitFor({ state: 'detached' })
+  const names = () =>
+    program.ask(async (api) => {
+      const { id: projectId } = (await api.listProjects()).find(({ title }) => title.startsWith('Letters'))!
+      const [ofNovel, all] = await Promise.all([api.listAssets({ projectId }), api.listAssets({})])
+      return [ofNovel, all].map((assets) => assets.some(({ name }) => name === 'Hobb'))
+    })
+  expect(await names()).toEqual([false, true])
 })

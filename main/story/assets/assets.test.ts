@@ -187,6 +187,8 @@ test('with an asset goes all that only speaks of it', () => {
   expect(listAssets(connection, { projectId })).toMatchObject([{ id: 'Bo', relationCount: 0 }])
   expect(readCharacterClaimsAtOrder(connection, projectId, 9)).toMatchObject([{ characterAssetId: 'Bo' }])
   expect(rows('SELECT asset_id FROM asset_state_current')).toEqual(['Bo'])
+  // No read shows them, but the cloud would keep them.
+  expect(rows('SELECT character_asset_id FROM claim_stance_changes WHERE deleted_at IS NULL')).toEqual(['Bo'])
   expect(rows('SELECT count(*) FROM asset_relation_current')).toEqual([0])
   expect(rows('SELECT count(*) FROM asset_mentions WHERE deleted_at IS NULL')).toEqual([0])
 })

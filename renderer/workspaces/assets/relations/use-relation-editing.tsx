@@ -93,14 +93,19 @@ export function useRelationEditing(
     void write(async (projectId) => {
       if (edge && verb === 'revise') {
         const { id: relationRef, sourceChapterId } = edge
+        // Another window may have corrected the rest.
         await quillVane.reviseAssetRelation({
           projectId,
           relationRef,
           sourceChapterId,
-          relationType,
-          description,
+          ...(relationType !== edge.relationType && { relationType }),
+          ...(description !== (edge.description || null) && { description }),
         })
-        return explain(projectId, edge, (now) => now?.relationType === relationType)
+        return explain(
+          projectId,
+          edge,
+          (now) => now?.sourceChapterId === sourceChapterId || now?.relationType === relationType,
+        )
       }
       await quillVane.recordAssetRelationChange({
         projectId,

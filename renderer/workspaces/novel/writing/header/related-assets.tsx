@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import type { AssetMatchCandidate } from '../../../../../shared/story/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
 import {
+  NOVEL_CHANGES,
   quillVane,
   settleEditors,
   StatusMessage,
@@ -22,11 +23,15 @@ interface RelatedAssetsProps {
 export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsProps) {
   const { t } = useTranslation()
   const openArtifact = useOpenProjectArtifact()
-  const { value, error, refresh } = useRead(`related assets:${chapterId}`, async () => {
-    await settleEditors()
-    const snapshot = await quillVane.getWritingWorkspaceSnapshot({ projectId, chapterId })
-    return { linked: snapshot.relatedAssets, candidates: snapshot.candidateRelatedAssets }
-  })
+  const { value, error, refresh } = useRead(
+    `related assets:${chapterId}`,
+    async () => {
+      await settleEditors()
+      const snapshot = await quillVane.getWritingWorkspaceSnapshot({ projectId, chapterId })
+      return { linked: snapshot.relatedAssets, candidates: snapshot.candidateRelatedAssets }
+    },
+    { refetchOn: NOVEL_CHANGES },
+  )
   const linking = useAction(async ({ asset, ...match }: AssetMatchCandidate) => {
     await quillVane.createAssetMention({
       projectId,
