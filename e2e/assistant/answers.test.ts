@@ -5,7 +5,8 @@ import type { ChatMessage } from '../../backend/models/script.ts'
 import type { AssistantRunEvent, RunIdentity } from '../../shared/assistant/index.ts'
 import { Computer, type Program } from '../program.ts'
 
-const STORY = Array.from({ length: 400 }, (_, line) => `${line} 雨停了，`).join('')
+/** Nobody hears its end: however slow the machine is, the program leaves in mid-sentence. */
+const STORY = Array.from({ length: 20_000 }, (_, line) => `${line} 雨停了，`).join('')
 
 const textOf = ({ content }: ChatMessage): string => (typeof content === 'string' ? content : '')
 const ASKED = '每日字数目标在哪里设？'
