@@ -160,17 +160,13 @@ async function ask(
   budgetTokens: number,
 ): Promise<string> {
   let text = ''
-  const abortController = new AbortController()
-  const abort = () => abortController.abort(signal.reason)
-  signal.addEventListener('abort', abort, { once: true })
-  if (signal.aborted) abort()
   try {
     await streamNovelText({
       credential,
       systemPrompts: [system],
       messages: [{ role: 'user', content: record }],
       gatewayContext: { conversationId: sessionId, operationId: `summary:${crypto.randomUUID()}` },
-      abortController,
+      abortController: { signal },
       onDelta(delta) {
         text += delta
         // Whoever rambles is not waited for.
@@ -179,8 +175,6 @@ async function ask(
     })
   } catch (error) {
     if (!(error instanceof TooLong)) throw error
-  } finally {
-    signal.removeEventListener('abort', abort)
   }
   return text
 }

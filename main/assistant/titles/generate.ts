@@ -41,14 +41,12 @@ export async function generateSessionTitle(
     database.read((db) => resolveAsideCredential(db, run)),
   )
   const { reasoningEffort: _, ...parameters } = provider.parameters
-  const abortController = new AbortController()
-  signal.addEventListener('abort', () => abortController.abort(signal.reason), { once: true })
   const answer = await streamNovelText({
     credential: { ...credential, provider: { ...provider, parameters } },
     systemPrompts: [fillCopy(TITLE_PROMPT[language], { max: ASSISTANT_SESSION_TITLE_MAX_CODE_POINTS })],
     messages: [{ role: 'user', content: cutText(claim.authoredContent.trim(), SOURCE_CHARS) }],
     gatewayContext: { conversationId: sessionId, operationId: `title:${claim.claimId}` },
-    abortController,
+    abortController: { signal },
   })
   const title = cleanGeneratedTitle(answer)
   return title ? adopt(title) : null

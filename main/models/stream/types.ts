@@ -65,7 +65,7 @@ export interface NovelTextStreamInput {
   maxIterations?: number
   /** Ids that no new call may bear: the framework takes a call for answered when any earlier result bears its id. */
   usedCallIds?: () => Iterable<string>
-  abortController?: AbortController
+  abortController?: Pick<AbortController, 'signal'>
   /** Whose request this is; some services keep what belongs together on one machine. */
   gatewayContext?: RequestIdentity
   streamAdmission?: StreamAdmissionPolicy

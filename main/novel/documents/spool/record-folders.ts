@@ -124,10 +124,13 @@ function assertSafeId(id: string): void {
   }
 }
 
+/** Nothing of a folder that can't be read either: what waits there is found at a later start. */
 function list(folder: string): string[] {
   try {
     return readdirSync(folder)
-  } catch {
+  } catch (error) {
+    if (!isMissing(error))
+      warnErrorMetadata('[chapter-durability] a folder with saved updates could not be read', error)
     return []
   }
 }
