@@ -1,7 +1,6 @@
 // Holds what a page loads before the shelf can be drawn and what the main process loads before its first window, and
-// that what is imported with import() really waits. An
-// import through a folder's door brings that whole folder along when `sideEffects` in package.json lists it, so one
-// small function may cost hundreds of kilobytes.
+// that what is imported with import() really waits. An import through a folder's door brings that whole folder along
+// when `sideEffects` in package.json lists it, so one small function may cost hundreds of kilobytes.
 
 import { readFileSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'

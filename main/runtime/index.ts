@@ -59,5 +59,6 @@ export type { PrepareForExitResult, QuiesceReason, RuntimeLifecycle } from './li
 export { runtimeShutdownRegistry } from './lifecycle/shutdown-registry.ts'
 export { logErrorMetadata, logMetadata, warnErrorMetadata, warnMetadata } from './log/log.ts'
 export { createEmptyAccountDatabase } from './migrations/index.ts'
+export { pauseEvery } from './pause-every.ts'
 export { definePorts } from './ports.ts'
 export { type DatabaseAccessor, fillSlots, HANDLER_REGISTRARS, type Slots, type Subsystem } from './slots.ts'

@@ -44,12 +44,18 @@ const readSession = (connection: Connection, id: string) =>
      FROM ai_assistant_sessions WHERE id = ?`,
   ).get(id) as SessionRow | undefined
 
+/** The conversation of a scope; refused in these words when it has ended, or belongs elsewhere by now. */
+function requireOwnSession(connection: Connection, scope: HandleScope, refusal: string): SessionRow {
+  const session = readSession(connection, scope.sessionId)
+  const isScope = session?.scopeType === scope.scopeType && session.projectId === scope.projectId
+  if (!session || session.revokedAt !== null || !isScope) throw new DocumentError('SCOPE_DENIED', refusal)
+  return session
+}
+
 /** The conversation at the root, to which all handles belong. */
 export function handleScopeId(connection: Connection, scope: HandleScope): string {
-  let session = readSession(connection, scope.sessionId)
-  const isScope = session?.scopeType === scope.scopeType && session.projectId === scope.projectId
-  if (!session || session.revokedAt !== null || !isScope)
-    throw new DocumentError('SCOPE_DENIED', 'This reference is no longer available to this session.')
+  const refusal = 'This reference is no longer available to this session.'
+  let session: SessionRow | undefined = requireOwnSession(connection, scope, refusal)
   const seen = new Set([session.id])
   while (session.parentId !== null) {
     if (seen.has(session.parentId)) throw new DocumentError('SCOPE_DENIED', 'Invalid session tree.')
@@ -202,16 +208,7 @@ function numberOf(handle: string): number {
 
 /** The novel that a conversation may change: its own, or the one that it has made. */
 export function resolveAgentProjectId(connection: Connection, scope: HandleScope): string {
-  const session = connection
-    .prepare(
-      `SELECT scope_type AS scopeType, project_id AS projectId, parent_session_id AS parentId,
-         revoked_at AS revokedAt
-       FROM ai_assistant_sessions WHERE id = ?`,
-    )
-    .get(scope.sessionId) as SessionRow | undefined
-  const isScope = session?.scopeType === scope.scopeType && session.projectId === scope.projectId
-  if (!session || session.revokedAt !== null || !isScope)
-    throw new DocumentError('SCOPE_DENIED', 'This session cannot edit a novel.')
+  const session = requireOwnSession(connection, scope, 'This session cannot edit a novel.')
   if (scope.scopeType === 'global' && session.parentId !== null)
     throw new DocumentError('SCOPE_DENIED', 'Only the main agent can create a novel.')
   const projectId = session.projectId ?? findMadeProjectId(connection, scope.sessionId)

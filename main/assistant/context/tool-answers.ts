@@ -1,8 +1,7 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { toolRow } from '../../../shared/assistant/index.ts'
 import { estimateAssistantTokens, type ModelMessage } from '../../models/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
-import type { NarrativeLanguage } from '../../runtime/index.ts'
+import { type NarrativeLanguage, pauseEvery } from '../../runtime/index.ts'
 import { type NeutralToolCall, projectToolResult, type TranscriptItem } from '../record/index.ts'
 import type { ProjectionTarget } from './provider-input.ts'
 
@@ -38,13 +37,11 @@ const MS_AT_ONCE = 10
 
 /** Makes the answers of a long past in pieces, so that a request is then put together at once. */
 export async function prepareToolAnswers(items: readonly TranscriptItem[], form: AnswerForm): Promise<void> {
-  let began = performance.now()
+  const pause = pauseEvery(MS_AT_ONCE)
   for (const item of items) {
     if (item.kind !== 'tool_step') continue
     for (const call of item.calls) estimateAssistantTokens(toolAnswer(call, form))
-    if (performance.now() - began < MS_AT_ONCE) continue
-    await nextTurn()
-    began = performance.now()
+    await pause()
   }
 }
 

@@ -1,12 +1,12 @@
 import type { ChapterCommitAck } from '../../../../shared/document/index.ts'
-import { warnErrorMetadata } from '../../../runtime/index.ts'
+import { pauseEvery, warnErrorMetadata } from '../../../runtime/index.ts'
 import { isApplicable } from '../body/states.ts'
 import { permanentRefusalOf } from '../live/commit.ts'
 import { EarlierUpdateMissingError } from '../live/contract.ts'
 import { writeRecordFile } from './files.ts'
 import { type AsideFolder, RecordFolders, type RecordPlace } from './record-folders.ts'
 import { type ChapterSpoolRecord, encodeRecord } from './record.ts'
-import { inBatches, inWritingOrder, pauseEvery } from './replay-order.ts'
+import { inBatches, inWritingOrder } from './replay-order.ts'
 
 /** How long a replay may hold everything else up, in milliseconds. */
 const REPLAY_SLICE_MS = 12

@@ -1,6 +1,4 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import * as Y from 'yjs'
-import { systemEnv } from '../../../runtime/index.ts'
 import type { ChapterSpoolRecord } from './record.ts'
 
 const REPLAY_BATCH = 50
@@ -29,14 +27,4 @@ export function inBatches(updates: readonly ChapterSpoolRecord[]): ChapterSpoolR
     else batches.push([update])
   }
   return batches
-}
-
-/** Lets everything else have its turn whenever this many milliseconds have passed. */
-export function pauseEvery(sliceMs: number): () => Promise<void> {
-  let started = systemEnv.monotonic()
-  return async () => {
-    if (systemEnv.monotonic() - started < sliceMs) return
-    await nextTurn()
-    started = systemEnv.monotonic()
-  }
 }
