@@ -190,3 +190,13 @@ test('the author decides on a found plotline where it is shown, and on a charact
   )
   expect(lines.toSorted()).toEqual(['The letter', 'The mailbag'])
 })
+
+test('an asset library that is open in another window shows whom the assistant creates', async () => {
+  const other = await talk.program.openWindow()
+  await other.evaluate("location.hash = '#/assets'")
+  const row = (name: string) => other.getByRole('button', { name, exact: true }).first()
+  await row('Mei').waitFor()
+  await talk.send('A smith', { calls: [person('Brann', 'Shoes the horses of the ferry.')] })
+  await approve('Brann')
+  await row('Brann').waitFor()
+})
