@@ -37,6 +37,8 @@ export class ScriptedConversation {
   /** The message whose place the next one takes. */
   replaceMessageId?: string
   runId = ''
+  /** Of the author's screen. */
+  language = 'en-US'
   /** Who is asked. */
   model = { providerId: '', modelId: 'm' }
 
@@ -78,7 +80,7 @@ export class ScriptedConversation {
     this.answers = answers
     const { references, replaceMessageId } = this
     const message = { userMessageId: crypto.randomUUID(), content, references, replaceMessageId }
-    const turn = { ...message, model: this.model, language: 'en-US' }
+    const turn = { ...message, model: this.model, language: this.language }
     const { runId } = await this.ask('aiAssistantRunCreate', { sessionId: this.sessionId, ...turn })
     this.runId = runId
   }

@@ -146,6 +146,15 @@ const last = () => heard(talk.server.requests.at(-1)!.messages).at(-1)!
 
 const submit = () => then((_last, all) => [call('sync_chapter_story', { ref: all[2]!.ref })])
 
+test('what a chapter adds to the story is told in the language of the program', async () => {
+  talk.language = 'ja-JP'
+  await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })))
+  await talk.settled()
+  const { inputPreview } = (await card()) as { inputPreview: string }
+  const after = '出来事：The letter is found · Mei finds it. · Mei、Wren（その場で知る）'
+  expect(JSON.parse(inputPreview)).toMatchObject({ target: { preview: { after } } })
+})
+
 test('an event with two people is settled once, after its author has read who they are', async () => {
   await talk.send('Settle', ...settling(1, (_baseline, people) => ({ ops: [finding(people)] })))
   expect(await talk.settled()).toBe('waiting_user')

@@ -1,4 +1,4 @@
-import type { ToolScope } from '../../../assistant/index.ts'
+import type { Language } from '../../../../shared/text/index.ts'
 import type {
   ChapterSettlement,
   ChapterStory,
@@ -8,9 +8,31 @@ import type {
 
 // A settlement in the author's words: what they decide on, and what they can read afterwards.
 
-type Language = ToolScope['language']
+/** What stands around the names and texts of a record. */
+interface LineWords {
+  colon: string
+  comma: string
+  event: string
+  knew: string
+  noLonger: string
+  believes: string
+  suspects: string
+  rejects: string
+  unknown: string
+  learns: string
+  forgets: string
+  resolve: string
+  reopen: string
+  promise: string
+  due: (chapter: number) => string
+  pays: string
+  appearing: string
+  nobody: string
+  yours: string
+  removed: string
+}
 
-const WORDS = {
+const LINES: Record<Language, LineWords> = {
   'zh-CN': {
     colon: '：',
     comma: '、',
@@ -26,21 +48,12 @@ const WORDS = {
     resolve: '收束',
     reopen: '重启',
     promise: '承诺',
-    due: (chapter: number) => `（第 ${chapter} 章前）`,
+    due: (chapter) => `（第 ${chapter} 章前）`,
     pays: '兑现',
     appearing: '出场',
     nobody: '无',
     yours: '（你改过）',
     removed: '（你删过）',
-    dependents: (name: string, chapters: string) =>
-      `撤回的事件「${name}」在别的章节还有记录指向它：${chapters}。这些记录不会被连带删除，也不会阻断阅读；同步那些章节时它们会被标注出来，由那一章自己清理。`,
-    records: (chapter: number, count: number) => `第 ${chapter} 章 ${count} 条`,
-    reused: (requested: string, known: string) =>
-      `命题「${requested}」与本书已有的「${known}」是同一句，已合并到既有那条；下次直接引用它。`,
-    reopened: (promise: string) => `承诺「${promise}」重新回到未兑现：兑现它的那条效果已不再声明兑现。`,
-    dangling: (count: number) =>
-      `本章还有 ${count} 条记录指向已不存在的事件；下次 prepare 会逐条标注，在那次同步里对账清理即可。`,
-    missing: (count: number) => `${count} 个出场资产 id 在本作品里查不到，未建立关联。`,
   },
   'en-US': {
     colon: ': ',
@@ -57,12 +70,118 @@ const WORDS = {
     resolve: 'resolved',
     reopen: 'reopened',
     promise: 'promises',
-    due: (chapter: number) => ` (by chapter ${chapter})`,
+    due: (chapter) => ` (by chapter ${chapter})`,
     pays: 'pays off',
     appearing: 'Appearing',
     nobody: 'nobody',
     yours: ' (as you corrected it)',
     removed: ' (you had removed it)',
+  },
+  'ja-JP': {
+    colon: '：',
+    comma: '、',
+    event: '出来事',
+    knew: '（その場で知る）',
+    noLonger: 'もう成り立たない',
+    believes: '信じている',
+    suspects: 'もしやと思っている',
+    rejects: '嘘だと思っている',
+    unknown: 'もう知らない',
+    learns: '知る',
+    forgets: 'もう知らない',
+    resolve: '決着',
+    reopen: '再開',
+    promise: '約束',
+    due: (chapter) => `（第${chapter}章まで）`,
+    pays: '回収',
+    appearing: '登場',
+    nobody: 'なし',
+    yours: '（作者が修正）',
+    removed: '（作者が削除済み）',
+  },
+  'ko-KR': {
+    colon: ': ',
+    comma: ', ',
+    event: '사건',
+    knew: '(현장에서 앎)',
+    noLonger: '더는 아님',
+    believes: '믿음',
+    suspects: '짐작함',
+    rejects: '거짓이라 여김',
+    unknown: '더는 모름',
+    learns: '알게 됨',
+    forgets: '더는 모름',
+    resolve: '마무리됨',
+    reopen: '다시 시작됨',
+    promise: '약속',
+    due: (chapter) => `(${chapter}화까지)`,
+    pays: '회수',
+    appearing: '등장',
+    nobody: '없음',
+    yours: '(직접 고침)',
+    removed: '(직접 삭제했음)',
+  },
+  'vi-VN': {
+    colon: ': ',
+    comma: ', ',
+    event: 'Sự kiện',
+    knew: ' (chứng kiến)',
+    noLonger: 'không còn nữa',
+    believes: 'tin là thật',
+    suspects: 'ngờ là thật',
+    rejects: 'cho là giả',
+    unknown: 'không còn biết',
+    learns: 'biết được',
+    forgets: 'không còn biết',
+    resolve: 'đã khép lại',
+    reopen: 'mở lại',
+    promise: 'lời hứa',
+    due: (chapter) => ` (đến chương ${chapter})`,
+    pays: 'hồi đáp',
+    appearing: 'Xuất hiện',
+    nobody: 'không có ai',
+    yours: ' (bạn đã sửa)',
+    removed: ' (bạn đã xóa)',
+  },
+  'th-TH': {
+    colon: ': ',
+    comma: ', ',
+    event: 'เหตุการณ์',
+    knew: ' (อยู่ในเหตุการณ์)',
+    noLonger: 'ไม่เป็นเช่นนั้นแล้ว',
+    believes: 'เชื่อว่าจริง',
+    suspects: 'สงสัยว่าอาจจริง',
+    rejects: 'คิดว่าไม่จริง',
+    unknown: 'ไม่รู้อีกต่อไป',
+    learns: 'ได้รู้',
+    forgets: 'ไม่รู้อีกต่อไป',
+    resolve: 'คลี่คลายแล้ว',
+    reopen: 'กลับมาดำเนินต่อ',
+    promise: 'คำสัญญา',
+    due: (chapter) => ` (ภายในตอนที่ ${chapter})`,
+    pays: 'คลายปม',
+    appearing: 'ปรากฏตัว',
+    nobody: 'ไม่มี',
+    yours: ' (คุณแก้ไขไว้)',
+    removed: ' (คุณลบไปแล้ว)',
+  },
+}
+
+const WARNINGS = {
+  'zh-CN': {
+    comma: '、',
+    dependents: (name: string, chapters: string) =>
+      `撤回的事件「${name}」在别的章节还有记录指向它：${chapters}。这些记录不会被连带删除，也不会阻断阅读；同步那些章节时它们会被标注出来，由那一章自己清理。`,
+    records: (chapter: number, count: number) => `第 ${chapter} 章 ${count} 条`,
+    reused: (requested: string, known: string) =>
+      `命题「${requested}」与本书已有的「${known}」是同一句，已合并到既有那条；下次直接引用它。`,
+    reopened: (promise: string) => `承诺「${promise}」重新回到未兑现：兑现它的那条效果已不再声明兑现。`,
+    dangling: (count: number) =>
+      `本章还有 ${count} 条记录指向已不存在的事件；下次 prepare 会逐条标注，在那次同步里对账清理即可。`,
+    missing: (count: number) => `${count} 个出场资产 id 在本作品里查不到，未建立关联。`,
+  },
+  'en-US': {
+    comma: ', ',
     dependents: (name: string, chapters: string) =>
       `Other chapters still speak of the event "${name}", which was taken back: ${chapters}. Settling them again clears it up.`,
     records: (chapter: number, count: number) => `chapter ${chapter} (${count})`,
@@ -71,6 +190,49 @@ const WORDS = {
     reopened: (promise: string) => `The promise "${promise}" is open again.`,
     dangling: (count: number) => `${count} records of this chapter speak of something that is gone.`,
     missing: (count: number) => `${count} of those who appear are no longer in the novel.`,
+  },
+  'ja-JP': {
+    comma: '、',
+    dependents: (name: string, chapters: string) =>
+      `取り消した出来事「${name}」が、ほかの章の記録にまだ残っています：${chapters}。その章の物語の記録を更新すると整理されます。`,
+    records: (chapter: number, count: number) => `第${chapter}章（${count}件）`,
+    reused: (requested: string, known: string) =>
+      `「${requested}」は、作品にすでにある「${known}」と同じ内容です。`,
+    reopened: (promise: string) => `約束「${promise}」は未回収に戻りました。`,
+    dangling: (count: number) => `この章の記録${count}件が、もうないものに触れています。`,
+    missing: (count: number) => `登場するもののうち${count}件は、もう作品にありません。`,
+  },
+  'ko-KR': {
+    comma: ', ',
+    dependents: (name: string, chapters: string) =>
+      `철회한 사건 ‘${name}’에 대한 기록이 다른 회차에 남아 있습니다: ${chapters}. 그 회차의 이야기 기록을 업데이트하면 정리됩니다.`,
+    records: (chapter: number, count: number) => `${chapter}화(${count}개)`,
+    reused: (requested: string, known: string) =>
+      `새 기록 ‘${requested}’: 작품에 이미 있는 ‘${known}’ 기록과 같은 내용입니다.`,
+    reopened: (promise: string) => `다시 미회수가 된 약속: ‘${promise}’`,
+    dangling: (count: number) => `이 회차의 기록 ${count}개가 이미 없는 것을 언급합니다.`,
+    missing: (count: number) => `등장하는 것 중 ${count}개는 이제 작품에 없습니다.`,
+  },
+  'vi-VN': {
+    comma: ', ',
+    dependents: (name: string, chapters: string) =>
+      `Các chương khác vẫn nhắc đến sự kiện “${name}” đã rút lại: ${chapters}. Cập nhật ghi chép truyện của các chương đó sẽ giải quyết việc này.`,
+    records: (chapter: number, count: number) => `chương ${chapter} (${count})`,
+    reused: (requested: string, known: string) =>
+      `“${requested}” trùng ý với “${known}” đã có trong tác phẩm.`,
+    reopened: (promise: string) => `Lời hứa “${promise}” trở lại trạng thái chưa hồi đáp.`,
+    dangling: (count: number) => `${count} ghi chép của chương nhắc đến thứ không còn nữa.`,
+    missing: (count: number) => `${count} mục xuất hiện trong chương không còn trong tác phẩm.`,
+  },
+  'th-TH': {
+    comma: ', ',
+    dependents: (name: string, chapters: string) =>
+      `ตอนอื่นยังกล่าวถึงเหตุการณ์ “${name}” ที่ถอนไปแล้ว: ${chapters} อัปเดตบันทึกเรื่องของตอนเหล่านั้นเพื่อจัดการให้เรียบร้อย`,
+    records: (chapter: number, count: number) => `ตอนที่ ${chapter} (${count})`,
+    reused: (requested: string, known: string) => `“${requested}” มีความหมายเดียวกับ “${known}” ที่มีอยู่แล้วในนิยาย`,
+    reopened: (promise: string) => `คำสัญญา “${promise}” กลับไปเป็นยังไม่คลาย`,
+    dangling: (count: number) => `บันทึก ${count} รายการของตอนกล่าวถึงสิ่งที่ไม่มีแล้ว`,
+    missing: (count: number) => `สิ่งที่ปรากฏในตอน ${count} รายการไม่มีในนิยายแล้ว`,
   },
 } as const
 
@@ -84,7 +246,7 @@ export function settlementLines(
   promiseText: (promiseId: string) => string,
   language: Language,
 ): { before: string; after: string } {
-  const words = WORDS[language]
+  const words = LINES[language]
   const { colon, comma } = words
   const before: string[] = []
   const after: string[] = []
@@ -179,7 +341,7 @@ export function describeWarning(
   warning: SettlementWarning,
   language: Language,
 ): { kind: string; message: string } {
-  const words = WORDS[language]
+  const words = WARNINGS[language]
   const { kind } = warning
   switch (kind) {
     case 'retracted_event_dependents': {

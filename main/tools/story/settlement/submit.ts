@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asObject, parseToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
+import { nearestLanguage } from '../../../../shared/text/index.ts'
 import {
   digestOf,
   DocumentError,
@@ -124,7 +125,7 @@ const isPlanned = (connection: Connection, { sessionId }: ToolScope, chapterId: 
 
 const linesOf = (
   connection: Connection,
-  { language, projectId }: ToolScope,
+  { interfaceLanguage, projectId }: ToolScope,
   chapter: ReturnType<typeof judge>['chapter'],
   settlement: ReturnType<typeof judge>['settlement'],
 ) =>
@@ -132,7 +133,7 @@ const linesOf = (
     settlement,
     chapter,
     (id) => readPlotlinePromise(connection, projectId!, id)?.description ?? '',
-    language,
+    nearestLanguage(interfaceLanguage),
   )
 
 /**
@@ -231,7 +232,7 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
     const details = {
       projectId,
       ...receipt,
-      warnings: warnings.map((warning) => describeWarning(warning, scope.language)),
+      warnings: warnings.map((warning) => describeWarning(warning, nearestLanguage(scope.interfaceLanguage))),
       preview: prepared.preview,
     }
     const { changes } = details
