@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { UserMemory } from '../../../../shared/story/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
+  cn,
   ConfirmDialog,
   ErrorState,
   quillVane,
@@ -10,6 +11,7 @@ import {
   TaskDialog,
   Textarea,
   useAction,
+  useLeaving,
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -28,9 +30,16 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
   const { value: memories, error, refresh } = useRead('user-memories', () => quillVane.listUserMemories())
   /** The one that is being written, by its id. */
   const [written, setWritten] = useState<string>()
+  /** It says something that is not saved. */
+  const [hasWritten, setHasWritten] = useState(false)
+  const { leave, question } = useLeaving(hasWritten, onClose)
   const [deleted, setDeleted] = useState<UserMemory>()
-  const changed = () => {
+  const stopWriting = () => {
     setWritten(undefined)
+    setHasWritten(false)
+  }
+  const changed = () => {
+    stopWriting()
     setDeleted(undefined)
     onMemoriesChanged()
     void refresh()
@@ -39,13 +48,15 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
     await quillVane.deleteUserMemory(id)
     changed()
   }, 'settings.aiMemory.deleteFailed')
-  const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
+  // One at a time: another one would take the place of what is being written.
+  const className = cn(written !== undefined && 'invisible')
+  const button = { variant: 'ghost', size: 'sm', isIconOnly: true, className } as const
 
   return (
     <TaskDialog
       isOpen
       size="md"
-      onOpenChange={onClose}
+      onOpenChange={leave}
       closeLabel={t('common.close')}
       title={t('settings.aiMemory.manageTitle')}
       description={t('settings.aiMemory.manageDescription')}
@@ -53,7 +64,7 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
       <div className="flex flex-col gap-3">
         {error !== undefined && !memories && (
           <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-            {t('common.loadFailed')}
+            {t('settings.aiMemory.summaryUnavailable')}
           </ErrorState>
         )}
         {memories?.length === 0 && written === undefined && (
@@ -63,7 +74,12 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
           {memories?.map((memory) => (
             <li key={memory.id} className="py-3 first:pt-0">
               {written === memory.id ? (
-                <MemoryEditor memory={memory} onSaved={changed} onCancel={() => setWritten(undefined)} />
+                <MemoryEditor
+                  memory={memory}
+                  onWrite={setHasWritten}
+                  onSaved={changed}
+                  onCancel={stopWriting}
+                />
               ) : (
                 <div className="flex items-start gap-2">
                   <div className="min-w-0 grow">
@@ -88,10 +104,10 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
           ))}
         </ul>
         {written === NEW ? (
-          <MemoryEditor onSaved={changed} onCancel={() => setWritten(undefined)} />
+          <MemoryEditor onWrite={setHasWritten} onSaved={changed} onCancel={stopWriting} />
         ) : (
           <Button
-            className="self-start"
+            className={cn('self-start', className)}
             variant="secondary"
             icon={Plus}
             label={t('settings.aiMemory.add')}
@@ -99,6 +115,7 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
           />
         )}
       </div>
+      {question}
       {deleted && (
         <ConfirmDialog
           open
@@ -122,11 +139,13 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
 interface MemoryEditorProps {
   /** Without one, another is written. */
   memory?: UserMemory
+  /** Hears whether anything would be lost. */
+  onWrite: (hasWritten: boolean) => void
   onSaved: () => void
   onCancel: () => void
 }
 
-function MemoryEditor({ memory, onSaved, onCancel }: MemoryEditorProps) {
+function MemoryEditor({ memory, onWrite, onSaved, onCancel }: MemoryEditorProps) {
   const { t } = useTranslation()
   const [text, setText] = useState(memory?.content ?? '')
   const content = text.trim()
@@ -147,7 +166,10 @@ function MemoryEditor({ memory, onSaved, onCancel }: MemoryEditorProps) {
         width="100%"
         placeholder={t('settings.aiMemory.placeholder')}
         value={text}
-        onChange={setText}
+        onChange={(typed) => {
+          setText(typed)
+          onWrite(typed.trim() !== (memory?.content ?? ''))
+        }}
       />
       {saving.error && <StatusMessage tone="error">{saving.error}</StatusMessage>}
       <div className="flex justify-end gap-2">

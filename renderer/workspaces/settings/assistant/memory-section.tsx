@@ -51,11 +51,13 @@ export function UserMemorySettings() {
           </span>
         }
         control={
-          <Button
-            variant="secondary"
-            label={t('settings.aiMemory.manage')}
-            onClick={() => setManaging(true)}
-          />
+          <div>
+            <Button
+              variant="secondary"
+              label={t('settings.aiMemory.manage')}
+              onClick={() => setManaging(true)}
+            />
+          </div>
         }
       />
       {isManaging && (
