@@ -52,7 +52,7 @@ export function ConnectionTest({ test, result, isOfSavedSettings }: ConnectionTe
           <span className={result.ok ? 'text-(--color-text-success)' : 'text-(--color-text-error)'}>
             {result.ok ? t('settings.models.test.connected') : describe(result, t)}
           </span>
-          <span className="ms-2 text-xs text-(--color-text-secondary)">
+          <span className="ms-2 text-sm text-(--color-text-secondary)">
             {formatTestTime(result.testedAt, lang)}
             {isOfSavedSettings && ` · ${t('settings.models.test.savedSettings')}`}
           </span>

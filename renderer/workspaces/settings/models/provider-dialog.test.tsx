@@ -63,9 +63,9 @@ test('a stored provider is tested as it is saved, and says so once the dialog sh
   press('Test connection')
   await screen.findAllByText('The server doesn’t accept this API Key.')
   expect(api.testModelProviderConnection).toHaveBeenCalledWith({ id: 'home' })
-  expect(screen.queryByText(/as it is saved/)).toBeNull()
+  expect(screen.queryByText(/with the saved settings/)).toBeNull()
 
   fill('Address', 'https://example.com/v1')
-  expect(screen.getByText(/as it is saved/)).toBeTruthy()
+  expect(screen.getByText(/with the saved settings/)).toBeTruthy()
   expect(screen.getByText(/belongs to the earlier address/)).toBeTruthy()
 })

@@ -146,7 +146,7 @@ export function ProviderFields({ form, provider, faultyField, onChange }: Provid
         />
         <CheckboxInput
           label={t('settings.models.supportVisual')}
-          className="self-end pb-1"
+          className="self-end pb-1.5"
           value={form.supportVisual}
           onChange={(supportVisual) => onChange({ supportVisual })}
         />

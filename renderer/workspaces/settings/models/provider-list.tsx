@@ -39,7 +39,12 @@ export function ModelProviderSettings() {
         </p>
       )}
       {providers.length > 0 && (
-        <List hasDividers density="balanced" aria-label={t('settings.models.textModels')}>
+        <List
+          hasDividers
+          density="balanced"
+          className="border-b-0"
+          aria-label={t('settings.models.textModels')}
+        >
           {providers.map((provider) => (
             <ProviderListItem key={provider.id} provider={provider} onEdit={setEdited} />
           ))}
@@ -82,7 +87,7 @@ function ProviderListItem({ provider, onEdit }: ProviderListItemProps) {
             </span>
           </Tooltip>
         ) : (
-          <span className="flex items-center gap-2 text-xs text-(--color-text-secondary)">
+          <span className="flex items-center gap-2 text-sm text-(--color-text-secondary)">
             {t('settings.models.apiKeyNotSaved')}
             <Icon icon={KeyRound} />
           </span>

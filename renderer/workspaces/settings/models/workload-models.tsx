@@ -49,7 +49,8 @@ function ProfileRow({ state, profiles }: ProfileRowProps) {
     <SettingsRow
       label={t(`settings.models.workload.${profile}`)}
       description={t(`settings.models.workload.${profile}Desc`)}
-      className="items-start"
+      // The label stands beside the field, not beside the note under it.
+      className="items-start [&>:first-child]:pt-1.5"
       control={
         <div className="w-55">
           {serving && (
@@ -59,7 +60,7 @@ function ProfileRow({ state, profiles }: ProfileRowProps) {
               button={{
                 variant: 'ghost',
                 className:
-                  'w-full justify-start border border-(--color-border-emphasized) px-2.5 font-normal *:last:ms-auto',
+                  'w-full justify-start border border-(--color-border-emphasized) px-2.5 font-normal text-(--color-text-primary) *:last:ms-auto',
               }}
               options={controls.modelMenuOptions}
               selectedId={serving.providerId}
