@@ -71,6 +71,15 @@ function countChapters(edits: readonly ImportChapterEdit[]): (number | undefined
   return edits.map(({ mergeWithPrevious }) => (mergeWithPrevious ? undefined : ++order))
 }
 
+const words = new Intl.Segmenter(undefined, { granularity: 'word' })
+
+/** How a chapter begins, up to a word that is whole. */
+function beginningOf({ bodyPreview, charCount }: ImportPreviewChapter): string {
+  if (charCount <= bodyPreview.length) return bodyPreview
+  const end = words.segment(bodyPreview).containing(bodyPreview.length - 1)?.index
+  return `${bodyPreview.slice(0, end).trimEnd()}…`
+}
+
 interface FoundChapterProps {
   index: number
   order: number | undefined
@@ -126,7 +135,7 @@ const FoundChapter = memo(function FoundChapter({
         )}
       </div>
       <p className="manuscript col-start-2 col-end-4 mt-0.5 line-clamp-2 text-[13px] leading-5 text-(--color-text-secondary)">
-        {chapter.bodyPreview}
+        {beginningOf(chapter)}
       </p>
     </div>
   )
