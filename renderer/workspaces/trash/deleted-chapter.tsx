@@ -78,6 +78,11 @@ export function DeletedChapter({ copy, trash, isBusy, onRestore, onPurge, onClos
             {t('trash.recoveryLoadFailed')}
           </ErrorState>
         )}
+        {preview?.plainText.trim() === '' && (
+          <p lang={lang} className="text-(--color-text-secondary)">
+            {t('editor.chapter.empty')}
+          </p>
+        )}
         {preview?.plainText.split(/\n+/).map((paragraph, index) => (
           <p key={index} className={cn(PROSE_PARAGRAPH, 'not-first:mt-[0.6em]')}>
             {paragraph}

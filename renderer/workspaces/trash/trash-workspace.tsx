@@ -56,7 +56,12 @@ export function TrashWorkspace() {
   }
   return (
     <div className="@container h-full">
-      <div className={cn('grid h-full', open && '@min-[860px]:grid-cols-[minmax(0,1fr)_max(400px,42%)]')}>
+      <div
+        className={cn(
+          'grid h-full grid-cols-[minmax(0,1fr)]',
+          open && '@min-[860px]:grid-cols-[minmax(0,1fr)_max(400px,42%)]',
+        )}
+      >
         <section
           aria-labelledby="trash-title"
           className={cn(

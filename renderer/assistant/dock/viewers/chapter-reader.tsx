@@ -64,9 +64,9 @@ export function ChapterReader({ artifact, sessionId, onClose }: ChapterReaderPro
       }
     >
       <ArtifactContent read={read} goneKey="ai.assistant.dock.chapterDeleted">
-        {({ chapter: { wordCount, updatedAt, outlineSummary, plainText } }) => (
+        {({ chapter: { wordCount, outlineSummary, plainText }, writtenAt }) => (
           <>
-            <ArtifactFacts facts={[lengthOf(wordCount, language), formatFriendlyDate(updatedAt, t, now)]} />
+            <ArtifactFacts facts={[lengthOf(wordCount, language), formatFriendlyDate(writtenAt, t, now)]} />
             {outlineSummary.trim() && (
               <Disclosure label={t('ai.assistant.dock.outline')} className="mt-3">
                 <p lang={language} className="mt-1 ps-5 wrap-anywhere whitespace-pre-line">
@@ -89,17 +89,27 @@ export function ChapterReader({ artifact, sessionId, onClose }: ChapterReaderPro
   )
 }
 
-async function readChapter(
-  id: string,
-): Promise<{ chapter: ChapterDetail; novel: ProjectRecord | null } | null> {
+interface ReadChapter {
+  chapter: ChapterDetail
+  novel: ProjectRecord | null
+  writtenAt: number
+}
+
+async function readChapter(id: string): Promise<ReadChapter | null> {
   const chapter = await quillVane.getChapter({ id })
-  return chapter && { chapter, novel: await quillVane.getProject({ id: chapter.projectId }) }
+  if (!chapter) return null
+  const [novel, status] = await Promise.all([
+    quillVane.getProject({ id: chapter.projectId }),
+    quillVane.getChapterSyncStatus({ chapterId: id }),
+  ])
+  // The record itself only changes with its title and its notes.
+  return { chapter, novel, writtenAt: Math.max(chapter.updatedAt, status.lastLocalSaveAt ?? 0) }
 }
 
 function Prose({ text, language }: { text: string; language: string | undefined }) {
   const { t } = useTranslation()
   const paragraphs = text.split(/\n+/).filter((paragraph) => paragraph.trim())
-  if (!paragraphs.length) return <p className="mt-5">{t('ai.assistant.dock.chapterEmpty')}</p>
+  if (!paragraphs.length) return <p className="mt-5">{t('editor.chapter.empty')}</p>
   return (
     <div lang={language} className="manuscript mt-5 text-[16px] leading-[1.75] select-text">
       {paragraphs.map((paragraph, index) => (

@@ -14,7 +14,6 @@ export const dock = {
   'ai.assistant.dock.outline': 'Chapter outline',
   'ai.assistant.dock.changes': 'Changes: {count}',
   'ai.assistant.dock.textOnly': 'Text only',
-  'ai.assistant.dock.chapterEmpty': 'This chapter has no text yet.',
   'ai.assistant.dock.chapterDeleted': 'This chapter was deleted. You can restore it from the trash.',
   'ai.assistant.artifact.open': 'Open beside',
   'ai.assistant.artifact.close': 'Close',

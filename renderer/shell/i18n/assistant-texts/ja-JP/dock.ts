@@ -14,7 +14,6 @@ export const dock = {
   'ai.assistant.dock.outline': '章のアウトライン',
   'ai.assistant.dock.changes': '変更：{count}',
   'ai.assistant.dock.textOnly': '本文のみ',
-  'ai.assistant.dock.chapterEmpty': 'この章にはまだ本文がありません。',
   'ai.assistant.dock.chapterDeleted': 'この章は削除されました。ゴミ箱から元に戻せます。',
   'ai.assistant.artifact.open': '横に開く',
   'ai.assistant.artifact.close': '閉じる',

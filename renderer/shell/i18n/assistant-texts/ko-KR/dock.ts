@@ -14,7 +14,6 @@ export const dock = {
   'ai.assistant.dock.outline': '회차 개요',
   'ai.assistant.dock.changes': '변경: {count}',
   'ai.assistant.dock.textOnly': '본문만 보기',
-  'ai.assistant.dock.chapterEmpty': '이 회차에는 아직 본문이 없습니다.',
   'ai.assistant.dock.chapterDeleted': '이 회차는 삭제되었습니다. 휴지통에서 되돌릴 수 있습니다.',
   'ai.assistant.artifact.open': '옆에 펼치기',
   'ai.assistant.artifact.close': '닫기',

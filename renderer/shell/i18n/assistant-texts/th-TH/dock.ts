@@ -14,7 +14,6 @@ export const dock = {
   'ai.assistant.dock.outline': 'โครงเรื่องของตอน',
   'ai.assistant.dock.changes': 'การเปลี่ยนแปลง: {count}',
   'ai.assistant.dock.textOnly': 'ดูเฉพาะเนื้อหา',
-  'ai.assistant.dock.chapterEmpty': 'ยังไม่มีเนื้อหาในตอน',
   'ai.assistant.dock.chapterDeleted': 'ตอนถูกลบแล้ว กู้คืนได้จากถังขยะ',
   'ai.assistant.artifact.open': 'เปิดไว้ข้าง ๆ',
   'ai.assistant.artifact.close': 'ปิด',

@@ -14,7 +14,6 @@ export const dock = {
   'ai.assistant.dock.outline': 'Dàn ý chương',
   'ai.assistant.dock.changes': 'Thay đổi: {count}',
   'ai.assistant.dock.textOnly': 'Chỉ xem chính văn',
-  'ai.assistant.dock.chapterEmpty': 'Chương này chưa có chính văn.',
   'ai.assistant.dock.chapterDeleted': 'Chương này đã bị xóa. Có thể khôi phục từ thùng rác.',
   'ai.assistant.artifact.open': 'Mở bên cạnh',
   'ai.assistant.artifact.close': 'Đóng',

@@ -12,7 +12,6 @@ export const dock = {
   'ai.assistant.dock.outline': '章节大纲',
   'ai.assistant.dock.changes': '改动：{count}',
   'ai.assistant.dock.textOnly': '只看正文',
-  'ai.assistant.dock.chapterEmpty': '这一章还没有正文。',
   'ai.assistant.dock.chapterDeleted': '这一章已被删除，可以在回收站里找回。',
   'ai.assistant.artifact.open': '在旁边翻开',
   'ai.assistant.artifact.close': '关闭',

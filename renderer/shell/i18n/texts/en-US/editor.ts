@@ -6,6 +6,7 @@ export const editor = {
   'editor.openAgain': 'Open again',
   'editor.chapter.deletedRemotely':
     'This chapter was deleted elsewhere. Its text is no longer saved here, but you can still copy it.',
+  'editor.chapter.empty': 'This chapter has no text yet.',
   'editor.chapter.deleteConfirm': 'Delete the chapter “{title}”?',
   'editor.chapter.deleteNote': 'It stays in the trash for 30 days.',
   'editor.chapter.deleteFailed': 'Unable to delete the chapter. Please try again.',

@@ -6,6 +6,7 @@ export const editor = {
   'editor.openAgain': '開き直す',
   'editor.chapter.deletedRemotely':
     'この章は別の場所で削除されました。ここの文章はもう保存されませんが、コピーはできます。',
+  'editor.chapter.empty': 'この章にはまだ本文がありません。',
   'editor.chapter.deleteConfirm': '章「{title}」を削除しますか？',
   'editor.chapter.deleteNote': '30日間ゴミ箱に残ります。',
   'editor.chapter.deleteFailed': '章を削除できませんでした。しばらくしてからもう一度お試しください。',

@@ -6,6 +6,7 @@ export const editor = {
   'editor.openAgain': '다시 열기',
   'editor.chapter.deletedRemotely':
     '이 회차는 다른 곳에서 삭제되었습니다. 여기 있는 글은 더 이상 저장되지 않지만 복사할 수는 있습니다.',
+  'editor.chapter.empty': '이 회차에는 아직 본문이 없습니다.',
   'editor.chapter.deleteConfirm': '‘{title}’ 회차를 삭제할까요?',
   'editor.chapter.deleteNote': '30일 동안 휴지통에 남습니다.',
   'editor.chapter.deleteFailed': '회차를 삭제할 수 없습니다. 잠시 후 다시 시도하세요.',

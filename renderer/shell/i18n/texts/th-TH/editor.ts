@@ -5,6 +5,7 @@ export const editor = {
   'editor.openFailed': 'ไม่สามารถเปิดตอนที่เลือกได้',
   'editor.openAgain': 'เปิดอีกครั้ง',
   'editor.chapter.deletedRemotely': 'ตอนที่เปิดอยู่ถูกลบจากที่อื่นแล้ว ข้อความที่นี่จะไม่บันทึกอีก แต่ยังคัดลอกได้',
+  'editor.chapter.empty': 'ยังไม่มีเนื้อหาในตอน',
   'editor.chapter.deleteConfirm': 'ลบตอน “{title}” หรือไม่',
   'editor.chapter.deleteNote': 'ตอนจะอยู่ในถังขยะ 30 วัน',
   'editor.chapter.deleteFailed': 'ไม่สามารถลบตอนได้ โปรดลองอีกครั้งในภายหลัง',

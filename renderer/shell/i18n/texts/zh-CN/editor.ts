@@ -3,6 +3,7 @@ export const editor = {
   'editor.openFailed': '无法打开这一章。',
   'editor.openAgain': '重新打开',
   'editor.chapter.deletedRemotely': '这一章已在别处删除。这里的文字不再保存，但仍可复制。',
+  'editor.chapter.empty': '这一章还没有正文。',
   'editor.chapter.deleteConfirm': '要删除《{title}》吗？',
   'editor.chapter.deleteNote': '它会在回收站里保留 30 天。',
   'editor.chapter.deleteFailed': '无法删除章节，请稍后重试。',
