@@ -65,7 +65,7 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
         icon="chevronLeft"
         label={t('notifications.back')}
         onClick={onClose}
-        className="self-start @min-[760px]:hidden"
+        className="-ms-2 self-start @min-[760px]:hidden"
       />
       <header className="flex flex-col gap-1">
         <Heading

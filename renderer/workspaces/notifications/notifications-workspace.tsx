@@ -35,8 +35,8 @@ export function NotificationsWorkspace() {
     <section
       aria-labelledby="notifications-title"
       className={cn(
-        '@container mx-auto flex w-full flex-col gap-6 pt-11 pb-16',
-        selectedId ? 'max-w-260 px-8' : 'max-w-205 px-6',
+        '@container mx-auto flex w-full flex-col gap-6 px-6 pt-11 pb-16',
+        selectedId ? 'max-w-260' : 'max-w-205',
       )}
     >
       <header className="flex flex-wrap items-center gap-2">
@@ -56,6 +56,7 @@ export function NotificationsWorkspace() {
             <Button
               variant="ghost"
               label={t('notifications.clearAll')}
+              className="-me-3"
               clickAction={async () => {
                 if (await mutate('clear')) goToPage(1)
               }}

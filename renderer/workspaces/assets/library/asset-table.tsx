@@ -76,7 +76,9 @@ export function AssetTable({
               }
             />
           </TableHeaderCell>
-          <TableHeaderCell className="w-[30%] min-w-32">{t('assets.table.name')}</TableHeaderCell>
+          <TableHeaderCell className="w-[30%] min-w-32 @max-[700px]:w-auto">
+            {t('assets.table.name')}
+          </TableHeaderCell>
           <TableHeaderCell className="w-26">{t('assets.workbench.typeLabel')}</TableHeaderCell>
           <TableHeaderCell className="w-26 @max-[560px]:hidden">
             {t('assets.table.importance')}
