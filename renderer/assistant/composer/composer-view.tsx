@@ -53,7 +53,7 @@ export function ComposerView({
       <div role="status" className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
         {notice}
       </div>
-      <div className="-mx-1 mt-1 -mb-1 flex items-center gap-0.5">
+      <div className="-mx-1 mt-2 -mb-1 flex items-center gap-0.5">
         {controls}
         <span className="grow" />
         {gauge}

@@ -1,11 +1,11 @@
 import {
   BookOpen,
   BookOpenCheck,
-  Box,
   FileText,
   LibraryBig,
   type LucideIcon,
   MessageSquareQuote,
+  Shapes,
 } from 'lucide-react'
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
 import { Icon } from '../../kit/index.ts'
@@ -13,7 +13,7 @@ import { Icon } from '../../kit/index.ts'
 const ICONS: Partial<Record<AiAgentTaskReference['type'], LucideIcon>> = {
   chapter: BookOpen,
   latest_written_chapter: BookOpen,
-  asset: Box,
+  asset: Shapes,
   deconstruction: BookOpenCheck,
   project: LibraryBig,
   reference_project: LibraryBig,
@@ -31,7 +31,7 @@ export function ReferenceChip({ reference }: { reference: AiAgentTaskReference }
       tabIndex={0}
       aria-label={reference.label}
       data-tag-ref={JSON.stringify(reference)}
-      className="mx-px inline-flex max-w-full items-center gap-[3px] rounded-(--radius-inner) bg-(--color-accent-muted) px-[5px] align-bottom text-[13px] leading-[20px] text-(--color-text-accent) focus-visible:outline-2 focus-visible:outline-(--color-accent)"
+      className="mx-px mb-px inline-flex max-w-full items-center gap-[3px] rounded-(--radius-inner) bg-(--color-accent-muted) px-[5px] align-bottom text-[13px] leading-[20px] text-(--color-text-accent) focus-visible:outline-2 focus-visible:outline-(--color-accent)"
     >
       <Icon icon={referenceIcon(reference)} size="xsm" />
       <span className="truncate">{reference.label}</span>

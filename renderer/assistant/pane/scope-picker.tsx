@@ -13,16 +13,19 @@ const GLOBAL = '__global__'
 /** Says what the conversation is about, and leads to those about something else. */
 export function AiAssistantScopePicker({ scope, onChange }: AiAssistantScopePickerProps) {
   const { t } = useTranslation()
-  const { value: projects = [] } = useRead('projects', () => quillVane.listProjects())
+  const { value: projects } = useRead('projects', () => quillVane.listProjects())
+  // A novel that is not there, or not yet, has no title to show.
+  const isKnown = scope.scopeType === 'project' && projects?.some(({ id }) => id === scope.projectId)
   return (
     <Selector
       variant="ghost"
       label={t('ai.assistant.scopePicker')}
       isLabelHidden
-      value={scope.scopeType === 'project' ? scope.projectId : GLOBAL}
+      placeholder={projects && t('ai.assistant.scopePicker')}
+      value={scope.scopeType === 'global' ? GLOBAL : isKnown ? scope.projectId : null}
       options={[
         { value: GLOBAL, label: t('ai.assistant.scopeGlobal'), icon: Globe },
-        ...projects.map((project) => ({
+        ...(projects ?? []).map((project) => ({
           value: project.id,
           label: (
             <span lang={project.language} className="manuscript text-(--color-text-primary)">

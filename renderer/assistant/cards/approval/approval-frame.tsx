@@ -45,8 +45,8 @@ export function ApprovalFrame({
       isWaiting
       label={`${t('ai.assistant.activity.waitingApproval')}: ${name ?? t(toolLabelKey(item.toolName))}`}
     >
-      <div className="flex items-start gap-2 font-medium">
-        <Icon icon={toolIcon(item.toolName)} size="sm" className="mt-0.5 shrink-0" />
+      <div className="flex items-start gap-2 font-medium [&_.manuscript]:font-semibold">
+        <Icon icon={toolIcon(item.toolName)} color="secondary" className="mt-0.5 shrink-0" />
         <span className="min-w-0 wrap-anywhere">{title}</span>
       </div>
       {change}

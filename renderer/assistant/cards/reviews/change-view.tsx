@@ -16,7 +16,7 @@ export function ChangeView({ itemId, review: { before, after, language } }: Chan
       lang={language}
       place={readingPlaceOf(itemId)}
       onPlaceChange={(change) => keepReadingPlace(itemId, change)}
-      className="max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2"
+      className="max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4"
     />
   )
 }

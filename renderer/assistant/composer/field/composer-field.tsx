@@ -133,7 +133,7 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
                 {placeholder}
               </p>
             }
-            className="max-h-[180px] min-h-10 overflow-y-auto leading-[22px] wrap-anywhere whitespace-pre-wrap outline-none select-text"
+            className="max-h-[180px] min-h-9 overflow-y-auto leading-[22px] wrap-anywhere whitespace-pre-wrap outline-none select-text"
             {...picker.fieldProps}
           />
         }

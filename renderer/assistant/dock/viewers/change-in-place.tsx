@@ -90,7 +90,10 @@ function ChangedText({ before, after, language, undo, children }: ChangedTextPro
       {isTextOnly || !rows ? (
         children
       ) : (
-        <div lang={language} className="manuscript mt-5 text-[16px] leading-[1.75] select-text">
+        <div
+          lang={language}
+          className="manuscript mt-5 text-[16px] leading-[1.75] select-text [&_ins]:font-semibold [&_ins]:underline-offset-4"
+        >
           {rows.map((row) => (
             <ProseParagraph
               key={row.id}
