@@ -24,7 +24,7 @@ export const conversationLength = {
   'ai.assistant.message.editLabel': 'Edited message',
   'ai.assistant.message.editHint':
     'Starts again from here. Answers that go: {count}. Changes in the novel stay.',
-  'ai.assistant.message.editCompactHint': 'This command belongs into a new message.',
+  'ai.assistant.message.editCompactHint': 'This command belongs in a new message.',
   'ai.assistant.message.editFailed': 'Unable to send the edited message. Please try again.',
   'ai.assistant.session.rename': 'Rename',
   'ai.assistant.session.renameTitle': 'Name this conversation',

@@ -52,7 +52,7 @@ export const models = {
   'settings.models.testConnection': 'Test connection',
   'settings.models.testConnectionFailed': 'The test could not be run. Please try again.',
   'settings.models.test.connected': 'Connected',
-  'settings.models.test.savedSettings': 'tested as it is saved',
+  'settings.models.test.savedSettings': 'tested with the saved settings',
   'settings.models.test.keyRequired': 'The API Key is missing.',
   'settings.models.test.keyStoreLocked':
     'The system’s key store is locked, so the API Key can’t be read. Unlock it and try again.',

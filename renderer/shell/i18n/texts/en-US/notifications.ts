@@ -29,7 +29,7 @@ export const notifications = {
   'notifications.kind.update': 'Software Update',
   'notifications.kind.release-notes': 'Release notes',
   'notifications.subject.chapter': 'Chapter',
-  'notifications.subject.session': 'Session',
+  'notifications.subject.session': 'Conversation',
   'notifications.subject.batch': 'Novel',
   'notifications.subject.update': 'New version',
   'notifications.subject.release-notes': 'New version',
