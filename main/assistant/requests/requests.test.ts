@@ -95,11 +95,14 @@ test('the model knows what was said before, and a message sent twice is asked on
   expect(live).toEqual(expect.arrayContaining(journal))
 })
 
+/** It is never heard to its end, however slow the machine is. */
+const ENDLESS = { text: Array.from({ length: 20_000 }, (_, i) => `${i} `), pauseMs: 5 }
+
 test.each([
   ['stopped by its author', 'cancelled', () => askAsPage('aiAssistantRunStop', { sessionId: 's' })],
   ['ended by the program', 'interrupted', async () => assistantSubsystem.cancelAssistantTasks!()],
 ])('%s in mid-sentence, an answer keeps its words', async (_how, status, end) => {
-  answers = [{ text: Array.from({ length: 100 }, (_, i) => `${i} `), pauseMs: 5, staysOpen: true }]
+  answers = [ENDLESS]
   await send('Count')
   await expect.poll(said).toBeTruthy()
   await end()
@@ -113,7 +116,7 @@ test.each([
 })
 
 test('deleted in mid-sentence, a conversation is gone, and its answer with it', async () => {
-  answers = [{ text: Array.from({ length: 100 }, () => 'on '), pauseMs: 5, staysOpen: true }]
+  answers = [ENDLESS]
   await send('Count')
   await expect.poll(said).toBeTruthy()
   expect(await askAsPage('aiAssistantDeleteSession', { sessionId: 's' })).toEqual({ drained: true })
@@ -240,15 +243,14 @@ test('a picture reaches a model that sees, also with every later question, and n
 })
 
 test('a message that is taken back stops its answer, and goes with all that followed', async () => {
-  const slow = { text: Array.from({ length: 100 }, () => 'on '), pauseMs: 5, staysOpen: true } as const
-  answers = [{ text: ['One.'] }, { text: ['Two.'] }, slow]
+  answers = [{ text: ['One.'] }, { text: ['Two.'] }, ENDLESS]
   for (const [index, id] of ['first', 'second', 'third'].entries()) {
     await send(`Question ${index + 1}`, id)
     if (id !== 'third') await until('completed')
   }
   await expect
     .poll(said)
-    .toMatchObject({ event: { payload: { text: expect.stringMatching(/^on /) as string } } })
+    .toMatchObject({ event: { payload: { text: expect.stringMatching(/^0 /) as string } } })
   answers = [{ text: ['Anew.'] }]
   const replace = (replaceMessageId: string, userMessageId: string) =>
     askAsPage('aiAssistantRunCreate', {
