@@ -89,6 +89,9 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
     }
   }, 'ai.assistant.composer.sendFailed')
 
+  const stop = useAction(() => registry.stop(sessionId), 'common.actionFailed')
+  const failure = send.error ?? stop.error
+
   const isEmpty = !hasContent && handover.images.length === 0
   const refusal =
     refusalOf(isAnswering || send.isPending || isLookedFor, isAsking) ??
@@ -114,9 +117,9 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)] pb-4',
       )}
     >
-      {send.error && (
+      {failure && (
         <StatusMessage tone="error" className="pb-2">
-          {send.error}
+          {failure}
         </StatusMessage>
       )}
       {prefill.isPending && (
@@ -175,7 +178,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         isDraggedOver={handover.isDraggedOver}
         {...handover.dropTarget}
         onSubmit={submit}
-        onStop={() => void registry.stop(sessionId).catch(() => {})}
+        onStop={() => void stop.run()}
       />
     </div>
   )

@@ -9,7 +9,7 @@ import type { Handover } from './use-handover.ts'
 /** What the author has handed over since the last message; what came before that is a press away. */
 export function HandoverStrip({ sessionId, handover }: { sessionId: string; handover: Handover }) {
   const { t } = useTranslation()
-  const { files, showsOlder, drafts, images, isOverLimit, deleteFile, removeImage } = handover
+  const { files, showsOlder, drafts, images, isOverLimit, deleteFile, deleteError, removeImage } = handover
   const shown = showsOlder ? files : files.filter(({ isNew }) => isNew)
   const refused = drafts.flatMap(({ refusalKey, ...file }) => (refusalKey ? { ...file, refusalKey } : []))
   const reading = drafts.filter(({ refusalKey }) => !refusalKey)
@@ -27,7 +27,7 @@ export function HandoverStrip({ sessionId, handover }: { sessionId: string; hand
               endContent={
                 <span className="text-(--color-text-secondary) tabular-nums">{formatBytes(size)}</span>
               }
-              onRemove={() => void deleteFile(path).catch(() => {})}
+              onRemove={() => deleteFile(path)}
             />
           ))}
           {reading.map(({ key, name }) => (
@@ -35,6 +35,7 @@ export function HandoverStrip({ sessionId, handover }: { sessionId: string; hand
           ))}
         </div>
       )}
+      {deleteError && <StatusMessage tone="error">{deleteError}</StatusMessage>}
       <AssistantImageGallery
         images={images}
         onRemove={removeImage}

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react'
 import type { AssistantImageReference } from '../../../../shared/media/index.ts'
-import { type MessageKey, quillVane, useRead } from '../../../shell/index.ts'
+import { type MessageKey, quillVane, useAction, useRead } from '../../../shell/index.ts'
 import { dismissRefusedFiles, type DraftFile, saveFiles, useDraftFiles } from './draft-files.ts'
 import {
   addDraftImages,
@@ -22,8 +22,13 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
     quillVane.attachments.list({ sessionId }),
   )
 
+  const deletion = useAction(async (filename: string) => {
+    await quillVane.attachments.delete({ sessionId, filename })
+    await refresh()
+  }, 'common.actionFailed')
   const dismissRefusals = () => {
     setOverLimit(false)
+    deletion.clearError()
     dismissRefusedFiles(sessionId)
   }
   const add = (chosen: readonly File[]) => {
@@ -60,11 +65,12 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
       dismissRefusals()
       removeDraftImages(sessionId, [key])
     },
-    deleteFile: async (filename: string) => {
+    deleteFile: (filename: string) => {
       dismissRefusals()
-      await quillVane.attachments.delete({ sessionId, filename })
-      await refresh()
+      void deletion.run(filename)
     },
+    /** Why a file is still there that the author has removed. */
+    deleteError: deletion.error,
     /** For the element on which files may be dropped. */
     dropTarget: {
       onDragOver(event: DragEvent) {
