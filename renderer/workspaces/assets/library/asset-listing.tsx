@@ -65,7 +65,7 @@ export function AssetListing({
         <AssetEventTimelineList
           {...row}
           {...selection}
-          projectId={project.id}
+          project={project}
           assets={shown}
           library={assets}
           onRowClick={browser.toggle}

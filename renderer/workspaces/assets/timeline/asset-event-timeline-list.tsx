@@ -1,5 +1,6 @@
 import { CalendarDays } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, Icon, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
 import { cn, ErrorState, LoadingState, StatusMessage, useTranslation } from '../../../shell/index.ts'
@@ -9,7 +10,7 @@ import { EventRow, type EventRowActions } from './event-row.tsx'
 import { type OrderBy, useTimeline } from './use-timeline.ts'
 
 interface AssetEventTimelineListProps {
-  projectId: string
+  project: ProjectRecord
   /** The events that the library shows. */
   assets: readonly AssetSummary[]
   /** All assets of the novel; another list says that something has changed. */
@@ -27,7 +28,7 @@ interface AssetEventTimelineListProps {
 
 /** The events of a novel as they happened, or as its chapters tell them. */
 export function AssetEventTimelineList({
-  projectId,
+  project: { id: projectId, language },
   assets,
   library,
   selectedIds,
@@ -180,6 +181,7 @@ export function AssetEventTimelineList({
                   <EventRow
                     key={event.id}
                     event={event}
+                    language={language}
                     hasLine={!isChronology || era !== undefined || !eras.value?.length}
                     isSelected={selectedIds.has(event.id)}
                     isActive={event.id === activeAssetId}

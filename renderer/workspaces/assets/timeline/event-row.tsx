@@ -3,9 +3,12 @@ import { type DragEvent, type KeyboardEvent, memo, type RefObject } from 'react'
 import type { TimelineEvent } from '../../../../shared/story/index.ts'
 import { Button, CheckboxInput, Icon } from '../../../kit/index.ts'
 import { assetImportanceKeys, cn, useTranslation } from '../../../shell/index.ts'
+import { AssetNameButton } from '../library/asset-name-button.tsx'
 
 interface EventRowProps {
   event: TimelineEvent
+  /** Of its novel. */
+  language: string
   /** Whether a line ties it to its neighbours; events of no era follow nobody. */
   hasLine: boolean
   isSelected: boolean
@@ -36,6 +39,7 @@ const STEPS: Partial<Record<string, 1 | -1>> = { ArrowUp: -1, ArrowDown: 1 }
 
 export const EventRow = memo(function EventRow({
   event,
+  language,
   hasLine,
   isSelected,
   isActive,
@@ -134,13 +138,7 @@ export const EventRow = memo(function EventRow({
         />
       </span>
       <span className="min-w-0 py-1">
-        <button
-          type="button"
-          onClick={() => actions.current.open(event)}
-          className="manuscript block max-w-full truncate text-start font-semibold outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-(--color-accent)"
-        >
-          {name}
-        </button>
+        <AssetNameButton name={name} language={language} onOpen={() => actions.current.open(event)} />
         <span className="line-clamp-2 text-(--color-text-secondary)">{summary}</span>
       </span>
       <span className="ps-3 pe-2 text-(length:--text-supporting-size) whitespace-nowrap text-(--color-text-secondary) tabular-nums @max-[600px]/timeline:hidden">
