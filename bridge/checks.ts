@@ -1,4 +1,5 @@
 import { isRecord } from '../shared/json.ts'
+
 /**
  * Checks for what the main process pushes. A check answers the value as a page may see it, or `REJECTED`;
  * one bad field rejects the whole message, and a field that no check names is never passed on.
