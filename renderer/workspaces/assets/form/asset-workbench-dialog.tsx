@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react'
-import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { type FormEvent, useId, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetDetail, AssetSummary, AssetType } from '../../../../shared/story/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
@@ -17,13 +17,14 @@ import type { AssetRecord } from '../detail/use-asset-record.ts'
 import { AiCreationFooter, AiCreationPanel } from '../drafts/ai-creation-panel.tsx'
 import { useAssetDrafts } from '../drafts/use-asset-drafts.ts'
 import type { Novels } from '../library/use-novels.ts'
-import { type AssetForm, createAssetForm, formFromRecord, isComplete } from './asset-form.ts'
+import { createAssetForm, formFromRecord, isComplete } from './asset-form.ts'
 import type { LongTexts } from './catch-up.ts'
 import { AssetFormContinuityFields } from './fields/continuity-fields.tsx'
 import { AssetFormCoreFields } from './fields/core-fields.tsx'
 import { AssetFormIdentityFields } from './fields/identity-fields.tsx'
 import { NovelChoice } from './fields/novel-choice.tsx'
-import { dropKeptForm, keepForm, newAssetTarget, readKeptForm, restoreForm } from './kept-forms.ts'
+import { newAssetTarget } from './kept-forms.ts'
+import { useKeptForm } from './use-kept-form.ts'
 import { useSavingAsset } from './use-saving-asset.ts'
 
 type ReadRecord = AssetRecord & { asset: AssetDetail }
@@ -42,8 +43,6 @@ export interface CreateAssetWorkbenchDialogProps {
   onClose: () => void
 }
 
-const KEEP_AFTER_MS = 500
-
 /** The form in which the author makes or changes one asset. */
 export function CreateAssetWorkbenchDialog({
   subject,
@@ -58,13 +57,12 @@ export function CreateAssetWorkbenchDialog({
   const formId = useId()
   const record = 'record' in subject ? subject.record : undefined
   const target = 'type' in subject ? newAssetTarget(subject.type, project?.id) : subject.record.asset.id
-  const [kept, setKept] = useState(() => readKeptForm(target))
-  const [opened, setOpened] = useState<AssetForm>(() =>
+  const kept = useKeptForm(target, () =>
     'record' in subject
       ? formFromRecord(subject.record.asset, subject.record)
       : createAssetForm(subject.type, project?.id ?? null),
   )
-  const [form, setForm] = useState(() => (kept ? restoreForm(opened, kept) : opened))
+  const { opened, form } = kept
   const cover = useStagedImage('asset-cover')
   const [unseen, setUnseen] = useState<LongTexts>()
   const saving = useSavingAsset({
@@ -72,8 +70,7 @@ export function CreateAssetWorkbenchDialog({
     opened,
     openProjectId: project?.id,
     onUnseen: (now) => {
-      setOpened(now.opened)
-      setForm(now.form)
+      kept.reopen(now)
       setUnseen(now.unseen)
     },
     onSaved,
@@ -89,15 +86,8 @@ export function CreateAssetWorkbenchDialog({
   })
   const isPending = saving.isPending || drafts.isCreating
 
-  const isEnded = useRef(false)
-  useEffect(() => {
-    if (form === opened) return undefined
-    const timer = setTimeout(() => !isEnded.current && keepForm(target, opened, form), KEEP_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [target, opened, form])
   const end = () => {
-    isEnded.current = true
-    dropKeptForm(target)
+    kept.end()
     onClose()
   }
   const hasFilledIn = JSON.stringify(form) !== JSON.stringify(opened) || cover.staged !== null
@@ -119,7 +109,7 @@ export function CreateAssetWorkbenchDialog({
   }
 
   const tagSuggestions = assets.flatMap(({ tags }) => tags)
-  const fields = { form, onChange: setForm, isDisabled: isPending }
+  const fields = { form, onChange: kept.setForm, isDisabled: isPending }
   return (
     <TaskDialog
       isOpen
@@ -194,7 +184,7 @@ export function CreateAssetWorkbenchDialog({
           />
         </AiCreationPanel>
       )}
-      {kept && !isDrafting && (
+      {kept.keptAt !== undefined && !isDrafting && (
         <StatusMessage
           className="mb-4"
           action={
@@ -202,11 +192,7 @@ export function CreateAssetWorkbenchDialog({
               variant="ghost"
               size="sm"
               label={t('assets.workbench.startOver')}
-              onClick={() => {
-                setKept(undefined)
-                setForm(opened)
-                dropKeptForm(target)
-              }}
+              onClick={kept.startOver}
             />
           }
         >

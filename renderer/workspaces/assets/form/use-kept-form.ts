@@ -1,0 +1,41 @@
+import { useEffect, useRef, useState } from 'react'
+import type { AssetForm } from './asset-form.ts'
+import type { CaughtUp } from './catch-up.ts'
+import { dropKeptForm, keepForm, readKeptForm, restoreForm } from './kept-forms.ts'
+
+const KEEP_AFTER_MS = 500
+
+/** What the author writes in the form of `target`. It outlives the program until the form has an end. */
+export function useKeptForm(target: string, open: () => AssetForm) {
+  const [kept, setKept] = useState(() => readKeptForm(target))
+  const [opened, setOpened] = useState(open)
+  const [form, setForm] = useState(() => (kept ? restoreForm(opened, kept) : opened))
+  const isEnded = useRef(false)
+  useEffect(() => {
+    if (form === opened) return undefined
+    const timer = setTimeout(() => !isEnded.current && keepForm(target, opened, form), KEEP_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [target, opened, form])
+  return {
+    opened,
+    form,
+    setForm,
+    /** When the words were kept with which the form has opened. */
+    keptAt: kept?.keptAt,
+    /** Goes on from what others have stored meanwhile. */
+    reopen(now: CaughtUp) {
+      setOpened(now.opened)
+      setForm(now.form)
+    },
+    startOver: () => {
+      setKept(undefined)
+      setForm(opened)
+      dropKeptForm(target)
+    },
+    /** It is saved, or its author has given it up. */
+    end() {
+      isEnded.current = true
+      dropKeptForm(target)
+    },
+  }
+}
