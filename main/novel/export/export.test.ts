@@ -14,6 +14,7 @@ import { createProject } from '../projects/index.ts'
 import { runExportJob } from './export-job.ts'
 import { flushLaggingChapterProjections } from './export-novel.ts'
 import { sanitizeFileName } from './file-name.ts'
+import { formatNovelAsEpub } from './formats/electronic-book.ts'
 
 let folder: string
 let database: LocalDatabase
@@ -204,6 +205,16 @@ test('an EPUB is read back as the same chapters, and its type stands where reade
     ['One & <two>', ['Rain & "wind".', 'Night', 'milk', 'eggs', 'brown']],
     ['Three', ['Sea.']],
   ])
+})
+
+test('an electronic book of two thousand chapters takes no half gigabyte to pack', async () => {
+  const chapters = Array.from({ length: 2000 }, (_, at) => {
+    return { id: `${at}`, title: `${at}`, blocks: [], number: at, authorNote: '' }
+  })
+  const before = process.resourceUsage().maxRSS
+  await formatNovelAsEpub({ title: 'Tides', author: '', language: 'en-US', description: '', chapters })
+  const kilobytes = process.resourceUsage().maxRSS - before
+  expect(kilobytes).toBeLessThan(250_000)
 })
 
 test('the end of a scene stands in every format', async () => {

@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { ZipFile } from 'yazl'
 import type { ExportOptions } from '../../../../shared/novel/index.ts'
@@ -28,7 +29,13 @@ export async function formatNovelAsEpub(
   add('OEBPS/toc.ncx', tocNcx(document, bookId))
   add('OEBPS/style.css', styleCss())
   for (const [at, chapter] of document.chapters.entries()) {
-    add(`OEBPS/${chapterFileName(at)}`, chapterXhtml(chapter, document.language, includeChapterTitles))
+    // One after the other: thousands that are packed at once take gigabytes.
+    archive.addReadStreamLazy(`OEBPS/${chapterFileName(at)}`, { forceDosTimestamp: true }, (pack) =>
+      pack(
+        null,
+        Readable.from([Buffer.from(chapterXhtml(chapter, document.language, includeChapterTitles))]),
+      ),
+    )
   }
   archive.end()
   return buffer(archive.outputStream)
