@@ -11,6 +11,7 @@ const bridge = vi.hoisted(() => ({
   restoreChapterRecovery: vi.fn(async (_wanted: object) => ({ chapterId: 'new', warnings: [] as string[] })),
   restoreVolumeRecovery: vi.fn(async (_wanted: object) => ({ warnings: [] })),
   getHomeDashboardSnapshot: vi.fn(async () => ({})),
+  onMetadataApplied: () => () => {},
 }))
 vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
 
@@ -54,3 +55,30 @@ test.each([
     await waitFor(() => expect(bridge[member].mock.calls).toEqual([[wanted]]))
   },
 )
+
+test('what another window has taken out of the trash is gone when its author comes back to this one', async () => {
+  bridge.listChapterRecovery.mockResolvedValue([chapter])
+  render(<TrashWorkspace />)
+  await screen.findByText('The lamp')
+  bridge.listChapterRecovery.mockResolvedValue([])
+  fireEvent.focus(window)
+  await waitFor(() => expect(screen.queryByText('The lamp')).toBeNull())
+})
+
+test('whoever brings back the last chapter of a page sees the page before it', async () => {
+  const copies = Array.from({ length: 21 }, (_, at) => ({ ...chapter, id: `${at}`, title: `Chapter ${at}` }))
+  bridge.listChapterRecovery.mockImplementation(async (...given: unknown[]) => {
+    const { offset } = given[0] as { offset: number }
+    return copies.slice(offset, offset + 21)
+  })
+  bridge.restoreChapterRecovery.mockImplementationOnce(async () => {
+    copies.pop()
+    return { chapterId: 'new', warnings: [] }
+  })
+  render(<TrashWorkspace />)
+  await press('下一页')
+  await screen.findByText('Chapter 20')
+  await press('恢复')
+  await screen.findByText('Chapter 0')
+  expect(screen.queryByText('Chapter 20')).toBeNull()
+})

@@ -1,21 +1,32 @@
 import { useState } from 'react'
 import type { ChapterRecoveryItem, RecoveryRefusalReason } from '../../../shared/novel/index.ts'
-import { loadHomeSnapshot, quillVane, useRead } from '../../shell/index.ts'
+import { loadHomeSnapshot, NOVEL_CHANGES, quillVane, useRead } from '../../shell/index.ts'
 
 export const PAGE_LENGTH = 20
 /** More volumes than anyone deletes in a month. */
 const MAX_VOLUMES = 100
+/** What another window has deleted for good can't come back, whatever this one still shows. */
+const KEPT_FRESH = { refetchOn: NOVEL_CHANGES }
 
 /** Everything that can still come back, and the novels that it may come back to. */
 export function useTrash() {
   const [page, setPage] = useState(0)
-  const novels = useRead('trash:novels', () => quillVane.listDeletedProjects())
-  const chapters = useRead(`trash:chapters:${page}`, () =>
-    // One more than a page, to learn whether there is another.
-    quillVane.listChapterRecovery({ offset: page * PAGE_LENGTH, limit: PAGE_LENGTH + 1 }),
+  const novels = useRead('trash:novels', () => quillVane.listDeletedProjects(), KEPT_FRESH)
+  const chapters = useRead(
+    `trash:chapters:${page}`,
+    () =>
+      // One more than a page, to learn whether there is another.
+      quillVane.listChapterRecovery({ offset: page * PAGE_LENGTH, limit: PAGE_LENGTH + 1 }),
+    KEPT_FRESH,
   )
-  const volumes = useRead('trash:volumes', () => quillVane.listVolumeRecovery({ limit: MAX_VOLUMES }))
-  const shelf = useRead('trash:shelf', () => quillVane.listProjects())
+  // The last copy of the last page has come back.
+  if (page > 0 && chapters.value?.length === 0) setPage(page - 1)
+  const volumes = useRead(
+    'trash:volumes',
+    () => quillVane.listVolumeRecovery({ limit: MAX_VOLUMES }),
+    KEPT_FRESH,
+  )
+  const shelf = useRead('trash:shelf', () => quillVane.listProjects(), KEPT_FRESH)
   const reads = [novels, chapters, volumes, shelf]
   return {
     page,
