@@ -179,14 +179,20 @@ test('one turn that reads more than fits goes on: what it was asked stays, and e
     const read = { kind: 'project-rules', title: 'Writing rules', offset: page * 6000, limit: 6000 }
     return { calls: [{ name: 'read_document', args: read }] }
   })
-  expect(await say('Read all rules.', ...reads)).toBe('completed')
+  const question = { question: 'Which tide?', options: [{ label: 'Ebb' }, { label: 'Flood' }] }
+  const ask = { calls: [{ name: 'ask', args: { questions: [question] } }] }
+  expect(await say('Read all rules.', ask, ...reads)).toBe('waiting_user')
+  const { interactionId } = (await talk.cards())[0]!
+  const answers = [{ question: 'Which tide?', answers: ['The spring tide.'] }]
+  await talk.ask('aiAssistantAskRespond', { ...talk.run, interactionId, answers })
+  expect(await talk.settled()).toBe('completed')
   const { messages } = asked().at(-1)!
-  expect(textOf(messages)).toContain('Read all rules.')
+  for (const said of ['Read all rules.', 'The spring tide.']) expect(textOf(messages)).toContain(said)
   expect(messages.filter(({ role }) => role === 'tool').length).toBeLessThan(14)
   expect(textOf(messages)).toContain('"offset":78000')
   // The beginning has gone from before its eyes: it may not replace the whole.
-  const shown = 'SELECT shown_until FROM agent_shown_texts'
-  expect(talk.database.read((db) => db.prepare(shown).pluck().all())).toEqual([0])
+  const shown = 'SELECT path FROM agent_shown_texts WHERE shown_until > 0'
+  expect(talk.database.read((db) => db.prepare(shown).pluck().all())).toEqual([])
 })
 
 test('wherever a summary ends, calls and their results stay together', async () => {
