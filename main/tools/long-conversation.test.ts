@@ -151,6 +151,16 @@ test('a summary that can not be used is corrected, and in the end the words of t
   expect(textOf(asked().at(-1)!.messages)).toMatch(/## Decisions\n- Question \d+/)
 })
 
+test('a message that is too long for any answer holds up none of those that follow it', async () => {
+  const { say, asked, records } = await begin({ window: 32_000 })
+  await say('The keeper is called Odile.')
+  expect(await say('The keeper walks. '.repeat(9000))).toBe('error')
+  expect(records()).toHaveLength(0)
+  for (const question of ['And now?', 'And then?']) expect(await say(question)).toBe('completed')
+  expect(records()).toHaveLength(1)
+  expect(textOf(asked().at(-1)!.messages)).toMatch(/Summary of the earlier[^]+And now[?][^]+And then[?]/)
+})
+
 test('a summary of what has changed meanwhile is worth nothing', async () => {
   const { say, records } = await begin({
     window: 32_000,

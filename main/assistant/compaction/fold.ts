@@ -49,14 +49,20 @@ export function planFold(
   const current = found < 0 ? items.length : found
   const isQuestion = (item: TranscriptItem) => item.kind === 'text' && item.role === 'user'
   const lastExchange = items.findLastIndex((item, index) => index < current && isQuestion(item))
-  const first = items[0]?.kind === 'summary' ? MIN_FOLD_ENTRIES + 1 : MIN_FOLD_ENTRIES
+  const total = sizes.reduce((sum, size) => sum + size, 0)
+  const tokensOf = room?.tokensOf ?? ((estimate: number) => estimate)
+  const isTooMuch = (size: number) =>
+    room !== null && room.fixedTokens + room.reserveTokens + tokensOf(size) > room.windowTokens
+  // No summary helps a message that is too long by itself.
+  if (isTooMuch(sizes[current] ?? 0)) return null
+  const told = items[0]?.kind === 'summary' ? 1 : 0
+  const isEnough = (index: number) =>
+    index >= told + (index <= current && isTooMuch(total) ? 1 : MIN_FOLD_ENTRIES)
   const places = items.flatMap((item, index) => {
     const isStep = index > current + 1 && (item.kind === 'tool_step' ? !item.isOpen : item.kind === 'text')
     const isPlace = index <= current ? isQuestion(item) : isStep && item.ordinal < Number.MAX_SAFE_INTEGER
-    return index >= first && isPlace ? index : []
+    return isPlace && isEnough(index) ? index : []
   })
-  const total = sizes.reduce((sum, size) => sum + size, 0)
-  const tokensOf = room?.tokensOf ?? ((estimate: number) => estimate)
   let before = 0
   const sizeBefore = sizes.map((size) => (before += size) - size)
   const budgetAt = (place: number) =>

@@ -2,7 +2,7 @@
 export const AUTO_COMPACT_THRESHOLD = 0.8
 export const AUTO_COMPACT_TARGET = 0.6
 
-/** Fewer would hardly make room. */
+/** Fewer hardly make room; but where the rest doesn't fit, one of them can be the reason. */
 export const MIN_FOLD_ENTRIES = 4
 
 /** Answers that a summariser may try for one summary. */

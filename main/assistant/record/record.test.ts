@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantRunEvent } from '../../../shared/assistant/index.ts'
 import { LocalDatabase, resetAccountCaches } from '../../runtime/index.ts'
 import { authorSays } from './author-says.ts'
+import { checkoutMessage } from './checkout.ts'
 import { closeRunRows, interruptNonTerminalRuns } from './closure.ts'
 import { listRunEvents, writeRunEvents } from './journal.ts'
 import { createRunPieces } from './pieces.ts'
@@ -157,10 +158,13 @@ test('what an ended run has left is read once, unless something was taken back',
     expect(heard()).toEqual(['Rain.', 'Wind.', 'Snow.'].slice(0, index + 1))
     await database.writeTransaction((db) => closeRunRows(db, runId, { terminalKind: 'completed' }))
   }
+  await database.writeTransaction((db) => checkoutMessage(db, 's', 'Wind.'))
+  await submit('s', 'Hail.', 'Hail.')
+  expect(heard()).toEqual(['Rain.', 'Hail.'])
   await database.writeTransaction((db) =>
     db.prepare("DELETE FROM ai_assistant_message_parts WHERE message_id = 'Rain.'").run(),
   )
-  expect(heard()).toEqual(['Wind.', 'Snow.'])
+  expect(heard()).toEqual(['Hail.'])
 })
 
 test('what stays beside a summary made in mid-answer is still there for the next message', async () => {

@@ -16,17 +16,28 @@ import {
 } from '../record/index.ts'
 import { runAside } from './asides.ts'
 
-/**
- * How long the conversations were that could not be made short enough; `JUST_NOW` until the next request tells. To try
- * again with each request helps nobody.
- */
-const triedAt = new Map<string, number>()
+interface Attempt {
+  runId: string
+  windowTokens: number
+  /** How long the conversation was; `JUST_NOW` until the next request tells. */
+  tokens: number
+}
+
+/** Conversations that could not be made short enough. To try again with each request helps nobody. */
+const attempts = new Map<string, Attempt>()
 const JUST_NOW = 0
-registerAccountCache(() => triedAt.clear())
+registerAccountCache(() => attempts.clear())
 const GROWTH_BEFORE_ANOTHER_TRY = 1.1
 
 const isNearlyFull = ({ tokens, reserveTokens, windowTokens }: RequestSize): boolean =>
   tokens + reserveTokens >= AUTO_COMPACT_THRESHOLD * windowTokens
+
+function isWorthAnotherTry(tried: Attempt, runId: string, size: RequestSize): boolean {
+  if (size.windowTokens < tried.windowTokens) return true
+  // What the author has said since can part a message that is too long by itself from the rest.
+  if (runId !== tried.runId && size.tokens + size.reserveTokens > size.windowTokens) return true
+  return tried.tokens !== JUST_NOW && size.tokens >= tried.tokens * GROWTH_BEFORE_ANOTHER_TRY
+}
 
 /** Sums up the older part of a run's conversation before a request that would come close to what its model can read. */
 export async function compactBeforeRequest(
@@ -37,12 +48,15 @@ export async function compactBeforeRequest(
   signal: AbortSignal,
 ): Promise<boolean> {
   if (!isNearlyFull(size)) {
-    triedAt.delete(sessionId)
+    attempts.delete(sessionId)
     return false
   }
-  const tried = triedAt.get(sessionId)
-  if (tried === JUST_NOW) triedAt.set(sessionId, size.tokens)
-  if (tried === JUST_NOW || size.tokens < (tried ?? 0) * GROWTH_BEFORE_ANOTHER_TRY) return false
+  const { tokens, windowTokens } = size
+  const tried = attempts.get(sessionId)
+  if (tried && !isWorthAnotherTry(tried, runId, size)) {
+    if (tried.tokens === JUST_NOW) attempts.set(sessionId, { ...tried, tokens })
+    return false
+  }
   await announce(database, runId, 'started')
   try {
     const input = {
@@ -53,7 +67,7 @@ export async function compactBeforeRequest(
       isWanted: (db: Parameters<typeof findRun>[0]) => findRun(db, runId)?.status === 'running',
     }
     const hasCompacted = await compactHistory(database, input, signal)
-    triedAt.set(sessionId, hasCompacted ? JUST_NOW : size.tokens)
+    attempts.set(sessionId, { runId, windowTokens, tokens: hasCompacted ? JUST_NOW : tokens })
     if (hasCompacted) announceSession(database, sessionId)
     return hasCompacted
   } finally {
