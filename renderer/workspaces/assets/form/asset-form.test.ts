@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AssetDetail, ClaimStance, KnowledgeEntry } from '../../../../shared/story/index.ts'
 import { type AssetForm, changeKind, changeNovel, createAssetForm, type KnowledgeRow } from './asset-form.ts'
-import { catchUp } from './catch-up.ts'
+import { catchUp, restoreCaughtUp } from './catch-up.ts'
 import { restoreForm } from './kept-forms.ts'
 import { changedFields, diffKnowledgeRows } from './save-asset.ts'
 
@@ -63,6 +63,12 @@ test('a form catches up with what others have saved, and names the texts that wo
   })
   // Whoever has seen them may replace them.
   expect(catchUp(now.opened, now.form, stored).unseen).toEqual({})
+
+  // The same holds for what was kept when the program ended, and is found again later.
+  const kept = { keptAt: 0, changes: { coreSetting: mine.coreSetting, tags: mine.tags }, before }
+  const restored = restoreCaughtUp(now.opened, kept, stored)
+  expect(restored.unseen).toEqual({ coreSetting: 'A spy.' })
+  expect(restored.form).toMatchObject({ name: 'Wrenna', tags: ['spy', 'keeper'] })
 })
 
 test('knowledge that somebody else has deleted is written anew only where the author has changed it', () => {

@@ -18,7 +18,6 @@ import { AiCreationFooter, AiCreationPanel } from '../drafts/ai-creation-panel.t
 import { useAssetDrafts } from '../drafts/use-asset-drafts.ts'
 import type { Novels } from '../library/use-novels.ts'
 import { createAssetForm, formFromRecord, isComplete } from './asset-form.ts'
-import type { LongTexts } from './catch-up.ts'
 import { AssetFormContinuityFields } from './fields/continuity-fields.tsx'
 import { AssetFormCoreFields } from './fields/core-fields.tsx'
 import { AssetFormIdentityFields } from './fields/identity-fields.tsx'
@@ -57,22 +56,19 @@ export function CreateAssetWorkbenchDialog({
   const formId = useId()
   const record = 'record' in subject ? subject.record : undefined
   const target = 'type' in subject ? newAssetTarget(subject.type, project?.id) : subject.record.asset.id
-  const kept = useKeptForm(target, () =>
+  const kept = useKeptForm(target, record?.asset, () =>
     'record' in subject
       ? formFromRecord(subject.record.asset, subject.record)
       : createAssetForm(subject.type, project?.id ?? null),
   )
-  const { opened, form } = kept
+  const { opened, form, unseen } = kept
+  const hasUnseen = Object.keys(unseen).length > 0
   const cover = useStagedImage('asset-cover')
-  const [unseen, setUnseen] = useState<LongTexts>()
   const saving = useSavingAsset({
     id: record?.asset.id,
     opened,
     openProjectId: project?.id,
-    onUnseen: (now) => {
-      kept.reopen(now)
-      setUnseen(now.unseen)
-    },
+    onUnseen: (now) => kept.reopen(now),
     onSaved,
   })
   const language =
@@ -135,7 +131,7 @@ export function CreateAssetWorkbenchDialog({
           )
         ) : (
           <div className="flex items-center justify-end gap-2">
-            {(saving.error || saving.isGone || unseen) && (
+            {(saving.error || saving.isGone || hasUnseen) && (
               <StatusMessage tone="error" className="me-auto">
                 {saving.error ?? t(saving.isGone ? 'assets.workbench.isGone' : 'assets.workbench.unseen')}
               </StatusMessage>

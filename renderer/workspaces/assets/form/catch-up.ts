@@ -1,5 +1,6 @@
 import type { AssetDetail, AssetTypedDetail, AssetTypedDetailPatch } from '../../../../shared/story/index.ts'
 import type { AssetForm } from './asset-form.ts'
+import { type KeptForm, restoreForm } from './kept-forms.ts'
 import { changedFields } from './save-asset.ts'
 
 // While a form is open, the assistant and other windows write, too. Before it is saved, the form catches up with them.
@@ -42,6 +43,16 @@ export function catchUp(opened: AssetForm, form: AssetForm, asset: AssetDetail):
     form: caughtUp,
     unseen: findUnseen(longTextsOf(opened), longTextsOf(form), longTextsOf(asset)),
   }
+}
+
+/** A form that was kept catches up with what others have saved since, too. */
+export function restoreCaughtUp(
+  opened: AssetForm,
+  kept: KeptForm,
+  asset: AssetDetail | undefined,
+): Pick<CaughtUp, 'form' | 'unseen'> {
+  const form = restoreForm(opened, kept)
+  return asset ? catchUp({ ...opened, ...kept.before }, form, asset) : { form, unseen: {} }
 }
 
 const joinTags = (opened: readonly string[], mine: readonly string[], stored: readonly string[]) => [

@@ -11,10 +11,12 @@ type FormTarget = string
 export const newAssetTarget = (type: AssetType, projectId: string | undefined): FormTarget =>
   `new ${type} ${projectId ?? ''}`
 
-interface KeptForm {
+export interface KeptForm {
   keptAt: number
   /** Only the fields that the author has changed. */
   changes: Partial<AssetForm>
+  /** What they were before. */
+  before?: Partial<AssetForm>
 }
 
 const KEY = 'quillVane_unsavedAssetForms'
@@ -37,8 +39,9 @@ export function keepForm(target: FormTarget, opened: AssetForm, form: AssetForm)
       ([field, value]) => JSON.stringify(value) !== JSON.stringify(opened[field as keyof AssetForm]),
     ),
   )
+  const before = Object.fromEntries(Object.entries(opened).filter(([field]) => field in changes))
   if (Object.keys(changes).length === 0) dropKeptForm(target)
-  else storeAll({ ...readAll(), [target]: { keptAt: Date.now(), changes } })
+  else storeAll({ ...readAll(), [target]: { keptAt: Date.now(), changes, before } })
 }
 
 export function dropKeptForm(target: FormTarget): void {

@@ -1,15 +1,18 @@
 import { useEffect, useRef, useState } from 'react'
+import type { AssetDetail } from '../../../../shared/story/index.ts'
 import type { AssetForm } from './asset-form.ts'
-import type { CaughtUp } from './catch-up.ts'
-import { dropKeptForm, keepForm, readKeptForm, restoreForm } from './kept-forms.ts'
+import { type CaughtUp, restoreCaughtUp } from './catch-up.ts'
+import { dropKeptForm, keepForm, readKeptForm } from './kept-forms.ts'
 
 const KEEP_AFTER_MS = 500
 
 /** What the author writes in the form of `target`. It outlives the program until the form has an end. */
-export function useKeptForm(target: string, open: () => AssetForm) {
+export function useKeptForm(target: string, asset: AssetDetail | undefined, open: () => AssetForm) {
   const [kept, setKept] = useState(() => readKeptForm(target))
   const [opened, setOpened] = useState(open)
-  const [form, setForm] = useState(() => (kept ? restoreForm(opened, kept) : opened))
+  const [begun] = useState(() => (kept ? restoreCaughtUp(opened, kept, asset) : { form: opened, unseen: {} }))
+  const [form, setForm] = useState(begun.form)
+  const [unseen, setUnseen] = useState(begun.unseen)
   const isEnded = useRef(false)
   useEffect(() => {
     if (form === opened) return undefined
@@ -20,16 +23,20 @@ export function useKeptForm(target: string, open: () => AssetForm) {
     opened,
     form,
     setForm,
+    /** What others have saved of texts that the author has rewritten, too. */
+    unseen,
     /** When the words were kept with which the form has opened. */
     keptAt: kept?.keptAt,
     /** Goes on from what others have stored meanwhile. */
     reopen(now: CaughtUp) {
       setOpened(now.opened)
       setForm(now.form)
+      setUnseen(now.unseen)
     },
     startOver: () => {
       setKept(undefined)
       setForm(opened)
+      setUnseen({})
       dropKeptForm(target)
     },
     /** It is saved, or its author has given it up. */

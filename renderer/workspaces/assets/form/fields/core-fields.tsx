@@ -22,7 +22,7 @@ interface AssetFormCoreFieldsProps {
   form: AssetForm
   onChange: (form: AssetForm) => void
   /** What others have saved of these texts while the author was writing them. */
-  unseen: LongTexts | undefined
+  unseen: LongTexts
   /** A new asset has nothing to supplement yet. */
   hasSupplement: boolean
   isDisabled: boolean
@@ -42,7 +42,7 @@ export function AssetFormCoreFields({
   const { type, coreSetting, supplementarySettings, importance, typedDetail, linkedProjectId } = form
   const changeDetail = (detail: AssetTypedDetail) => onChange({ ...form, typedDetail: detail })
   const statusOf = (field: keyof LongTexts) => {
-    const text = unseen?.[field]
+    const text = unseen[field]
     return text === undefined
       ? undefined
       : {
