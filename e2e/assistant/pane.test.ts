@@ -65,6 +65,19 @@ test('an answer beside the novel is whole, after reloads and in a second window'
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
 })
 
+test('the pane is as wide as its author makes it, and gives way in a small window', async () => {
+  const { page } = program
+  const widthOf = async (name: string) => (await page.locator(name).boundingBox())!.width
+  await page.getByRole('separator', { name: 'AI assistant width' }).focus()
+  for (let step = 0; step < 3; step++) await page.keyboard.press('ArrowLeft')
+  await page.reload()
+  await composer(page).waitFor()
+  await expect.poll(() => widthOf('aside')).toBeCloseTo(460, -1)
+  await page.setViewportSize({ width: 880, height: 720 })
+  await expect.poll(() => widthOf('main')).toBe(560)
+  await page.setViewportSize({ width: 1440, height: 860 })
+})
+
 test('after a crash every word that was shown is there once, and the end says why', async () => {
   const { page } = program
   await ask(page, 'Another one')

@@ -208,7 +208,6 @@ export const layout = stylex.defineConsts({
   navigationWidth: 'var(--navigation-width)',
   navigationHeaderHeight: 'var(--navigation-header-height)',
   writingNavWidth: 'var(--writing-nav-width)',
-  assistantRailWidth: 'var(--assistant-rail-width)',
   borderWidth: 'var(--border-width)',
   easeStandard: 'var(--ease-standard)',
   inputFocus: 'var(--input-focus)',

@@ -102,7 +102,6 @@ export const tokenDefaults = {
   '--navigation-width': '220px',
   '--navigation-header-height': '36px',
   '--writing-nav-width': '260px',
-  '--assistant-rail-width': '400px',
   '--border-width': '1px',
 
   // Corners
