@@ -22,6 +22,8 @@ beforeAll(async () => {
     return { projectId, ebb, flood }
   })
   await writeChapter(talk.program, novel.ebb, 'The line has been dead for five years.')
+  // What the assistant changes stands far down.
+  await writeChapter(talk.program, novel.ebb, 'The tide comes and goes. '.repeat(300))
   await writeChapter(talk.program, novel.flood, 'The keeper waits.')
   await talk.openBeside('Tides')
 })
@@ -69,7 +71,10 @@ test('beside the conversation chapters stay right, whatever happens to them in a
   // The first answer has changed this one: it stands open with the change in its place.
   await log(page).getByRole('button', { name: 'Open beside: Ebb' }).click()
   await dock(page).getByText('Changes: 1').waitFor()
-  expect(await dock(page).locator('del').textContent()).toBe('five')
+  const change = dock(page).locator('del')
+  expect(await change.textContent()).toBe('five')
+  const { y } = (await change.boundingBox())!
+  expect(y > 0 && y < (await page.evaluate(() => window.innerHeight))).toBe(true)
   await dock(page).getByRole('button', { name: 'All chapters' }).click()
   await dock(page).getByRole('button', { name: /Flood/ }).click()
   await dock(page).getByText('The keeper waits.').waitFor()

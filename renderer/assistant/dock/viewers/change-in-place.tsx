@@ -1,5 +1,5 @@
 import { Check, Undo2 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { Button, Icon } from '../../../kit/index.ts'
 import {
   NOVEL_CHANGES,
@@ -59,6 +59,12 @@ function ChangedText({ before, after, language, undo, children }: ChangedTextPro
   const { t } = useTranslation()
   const [isTextOnly, setTextOnly] = useState(false)
   const rows = useProseRows(before, after)
+  const text = useRef<HTMLDivElement>(null)
+  const isCompared = rows !== undefined
+  // A change far down the chapter would be out of sight.
+  useLayoutEffect(() => {
+    if (isCompared) text.current?.querySelector('[data-changed]')?.scrollIntoView({ block: 'nearest' })
+  }, [isCompared])
   return (
     <>
       <div className="mt-3 flex min-h-10 flex-wrap items-center gap-1.5 border-y border-(--color-border) text-(length:--text-supporting-size)">
@@ -91,6 +97,7 @@ function ChangedText({ before, after, language, undo, children }: ChangedTextPro
         children
       ) : (
         <div
+          ref={text}
           lang={language}
           className="manuscript mt-5 text-[16px] leading-[1.75] select-text [&_ins]:font-semibold [&_ins]:underline-offset-4"
         >
@@ -99,7 +106,7 @@ function ChangedText({ before, after, language, undo, children }: ChangedTextPro
               key={row.id}
               row={row}
               isFirstWrite={before.trim() === ''}
-              className="not-first:mt-[0.6em]"
+              className="scroll-my-24 not-first:mt-[0.6em]"
             />
           ))}
         </div>
