@@ -1,4 +1,5 @@
 import { ArrowDownToLine, BookOpen } from 'lucide-react'
+import { Children, type ReactNode } from 'react'
 import type { DisplayedNotification } from '../../../shared/notifications/requests.ts'
 import { Icon, ListItem, Spinner, Text, VisuallyHidden } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
@@ -48,11 +49,12 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
       }
       description={
         <>
-          {facts.filter(Boolean).join(' · ')}
-          {' · '}
-          <time dateTime={new Date(occurredAt).toISOString()} className="whitespace-nowrap">
-            {formatNotificationTime(occurredAt, lang)}
-          </time>
+          <DottedLine>
+            {facts}
+            <time dateTime={new Date(occurredAt).toISOString()}>
+              {formatNotificationTime(occurredAt, lang)}
+            </time>
+          </DottedLine>
           {isUnread && <VisuallyHidden>{` · ${t('notifications.unread')}`}</VisuallyHidden>}
           {attention === 'action' && (
             <span className="block text-(--color-text-warning)">{t('notifications.waiting')}</span>
@@ -68,6 +70,22 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
         )
       }
     />
+  )
+}
+
+/** With a dot between two that stand in one line. Before the first of a line it lies outside, where it is cut off. */
+function DottedLine({ children }: { children: ReactNode }) {
+  return (
+    <span className="block overflow-x-clip">
+      <span className="-ms-3 flex flex-wrap">
+        {Children.toArray(children).map((child, index) => (
+          <span key={index} className="relative ps-3">
+            {index > 0 && <span className="absolute start-0 w-3 text-center whitespace-pre"> · </span>}
+            {child}
+          </span>
+        ))}
+      </span>
+    </span>
   )
 }
 

@@ -111,6 +111,8 @@ export function SidebarLayout({
         data-app-main-scroll-container="true"
         className={cn(
           'relative col-start-2 row-span-2 row-start-1 min-w-0 overflow-y-auto bg-(--color-background-surface) outline-none',
+          // Its tabs are of different lengths, and what they have in common stays where it is.
+          'has-data-settings-page:[scrollbar-gutter:stable]',
           'transition-[margin]',
           MOTION,
           collapsed && !isPageAlone && 'mt-(--navigation-header-height)',
