@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log } from '../conversation.ts'
+import { writeChapter } from './written-chapter.ts'
 
 const RULES = 'No dreams.\nNo prologue.\nLetters are quoted in italics.'
 const READ = { calls: [{ name: 'read_document', args: { kind: 'project-rules' } }] }
@@ -143,12 +144,44 @@ test('a card says when its text has changed meanwhile, and has the change propos
   await button(page, 'Approve').waitFor()
   await authorWrites('No letters, no rain.')
   await page.evaluate(() => dispatchEvent(new Event('focus')))
-  await log(page).getByText('You have changed this text').waitFor()
+  await log(page).getByText('Something here has changed').waitFor()
   expect(await button(page, 'Approve').count()).toBe(0)
   talk.answers = [READ, { calls: [edit('letters', 'maps')] }]
   await button(page, 'Propose anew').click()
   await button(page, 'Approve').click()
   await expect.poll(rules).toBe('No maps, no rain.')
+})
+
+test('a card says that its chapter was deleted in another window, and can be let go', async () => {
+  const { page } = talk
+  const chapterId = await talk.program.ask(
+    async (api, id) => (await api.createChapter({ projectId: id, title: 'Ebb' })).id,
+    projectId,
+  )
+  await writeChapter(talk.program, chapterId, 'Nobody calls.')
+  const document = { kind: 'chapter', name: 'Ebb' }
+  await talk.send(
+    'Somebody does',
+    { calls: [{ name: 'read_document', args: document }] },
+    {
+      calls: [
+        {
+          name: 'edit_document',
+          args: { ...document, edits: [{ oldText: 'Nobody calls', newText: 'Wren calls' }] },
+        },
+      ],
+    },
+  )
+  await button(page, 'Approve').click({ trial: true })
+  const other = await talk.program.openWindow()
+  await other.evaluate(`quillVane.deleteChapter({ id: '${chapterId}' })`)
+  await other.close()
+  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await log(page).getByText('This chapter was deleted.').waitFor()
+  expect(await button(page, 'Approve').count()).toBe(0)
+  await button(page, 'Drop this change').click()
+  await log(page).getByText('Ebb left as before').waitFor()
+  await log(page).getByText('Fine.').last().waitFor()
 })
 
 test('what was answered and typed is there again after the pane was closed and the program killed', async () => {

@@ -27,6 +27,7 @@ export { useWorkspaceSnapshot, type WorkspaceSnapshot } from './chapters/use-wor
 export { useSaveBeforeClosing } from './closing/use-save-before-closing.ts'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
 export { NOVEL_CHANGES } from './data/novel-changes.ts'
+export { CHAPTER_CHANGES } from './chapters/chapter-changes.ts'
 export { useAction } from './data/use-action.ts'
 export { useIsPainted } from './data/use-is-painted.ts'
 export { loadHomeSnapshot, useHomeSnapshot } from './data/use-home-snapshot.ts'

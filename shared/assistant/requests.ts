@@ -74,7 +74,7 @@ export type RunDecisionOutcome =
   | { outcome: 'recorded_waiting'; pendingInteractions: number }
   | { outcome: 'run_terminal'; runStatus: TerminalRunStatus }
 
-/** A text of the author's before and after a call that writes it. */
+/** A text of the author's before and after a call that writes it, or why such a call has nothing to change any longer. */
 export type ToolReview =
   | {
       status: 'ready'
@@ -84,9 +84,16 @@ export type ToolReview =
       language?: string
       /** The text is still as the call has left it. */
       canUndo: boolean
+      /** Lines of a story record that its author had corrected, and that would now read otherwise. */
+      corrected?: string[]
+      /** Those that its author had removed, and that would come back. */
+      removed?: string[]
     }
-  /** The author has changed the text since the assistant proposed its change. */
+  /** Something that the call is about has changed since the assistant proposed it. */
   | { status: 'conflict' }
+  /** It was deleted, alone or with its novel. */
+  | { status: 'gone' | 'novelGone' }
+  /** There are no texts to compare. */
   | { status: 'unavailable' }
 
 /** An update of a chapter's story record that the assistant has begun and not submitted. */

@@ -53,27 +53,37 @@ export const preparePlan = (scope: ToolScope, input: PlanInput, call: ToolInstan
     })
   })
 
-/** Stores what was approved, unless the plan or anything that it names is another one now. */
-export function storePlan(
+/** Refuses when the plan, or anything that it names, is another one now. */
+export function assertAsPrepared(
   connection: Connection,
   scope: ToolScope,
   { expectedRevision, next, change }: PreparedPlan,
-): { plan: ActivePlanSet | null; changed: boolean } {
-  const { sessionId } = scope
-  const active = getActivePlanSet(connection, sessionId)
-  if (contentOf(active) === contentOf(next)) return { plan: active, changed: false }
-  if (planRevision(sessionId, active) !== expectedRevision)
+): void {
+  const projectId = resolveAgentProjectId(connection, scope)
+  if (planRevision(scope.sessionId, getActivePlanSet(connection, scope.sessionId)) !== expectedRevision)
     throw new DocumentError(
       'CONFLICT',
       'The approved plan changed. Read the plan and submit the intended changes again.',
     )
+  if (next && digestOf(nameWritingPlan(connection, projectId, next)) !== digestOf(change.after))
+    throw new DocumentError('CONFLICT', 'A chapter changed. List chapters again.')
+}
+
+/** Stores what was approved, unless the plan or anything that it names is another one now. */
+export function storePlan(
+  connection: Connection,
+  scope: ToolScope,
+  prepared: PreparedPlan,
+): { plan: ActivePlanSet | null; changed: boolean } {
+  const { sessionId } = scope
+  const { next } = prepared
+  const active = getActivePlanSet(connection, sessionId)
+  if (contentOf(active) === contentOf(next)) return { plan: active, changed: false }
+  assertAsPrepared(connection, scope, prepared)
   if (!next) {
     clearActivePlanSet(connection, sessionId)
     return { plan: null, changed: true }
   }
-  const named = nameWritingPlan(connection, resolveAgentProjectId(connection, scope), next)
-  if (digestOf(named) !== digestOf(change.after))
-    throw new DocumentError('CONFLICT', 'A chapter changed. List chapters again.')
   const plan = withProgressOf(active, next)
   setActivePlanSet(connection, sessionId, plan)
   return { plan, changed: true }

@@ -5,6 +5,7 @@ import {
   enqueueToolObservation,
   resolveAgentProjectId,
   resolveMention,
+  storedToolIntent,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { getActivePlanSet } from '../../assistant/record/index.ts'
@@ -13,7 +14,7 @@ import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 import { documentPath } from '../documents/paths.ts'
 import { announcePlan } from './announce.ts'
-import { preparePlan, refuseAsChanged, storePlan } from './change.ts'
+import { assertAsPrepared, type PreparedPlan, preparePlan, refuseAsChanged, storePlan } from './change.ts'
 import { planSubmissionFeedback } from './feedback.ts'
 import { planInput } from './input.ts'
 import { chapterPlanView, masterArcView, observePlan } from './model-view.ts'
@@ -99,6 +100,15 @@ const manageChapterPlans = (scope: ToolScope) =>
       if (changed) announcePlan(sessionId, plan)
       const ref = await enqueueToolObservation(scope, (connection) => observePlan(connection, scope, plan))
       return resultOf(stored, ref)
+    },
+    async review(_input, call) {
+      scope.database.read((connection) => {
+        const prepared = storedToolIntent<PreparedPlan>(connection, call)
+        if (call.lifecycleStatus === 'approval_required' && prepared)
+          assertAsPrepared(connection, scope, prepared)
+      })
+      // The card shows the plan by itself.
+      return { status: 'unavailable' }
     },
     artifacts: ({ batchId }) =>
       batchId === null ? [] : [{ kind: 'plan', id: scope.sessionId, projectId: scope.projectId!, title: '' }],

@@ -17,6 +17,16 @@ const id = z.string().min(1).max(128)
 const storedCall = z.object({ sessionId: id, runId: id, toolInstanceId: id })
 type StoredCall = z.infer<typeof storedCall>
 
+/** What the refusal of a call says about the thing that it is about. */
+const OUTDATED: Partial<Record<string, 'conflict' | 'gone' | 'novelGone'>> = {
+  CONFLICT: 'conflict',
+  BASE_REVISION_CONFLICT: 'conflict',
+  DOCUMENT_NOT_FOUND: 'gone',
+  OBJECT_UNAVAILABLE: 'gone',
+  chapter_not_found: 'gone',
+  PROJECT_UNAVAILABLE: 'novelGone',
+}
+
 /** What a card asks of the tool whose call it shows. */
 export function answerReviews(getDatabase: DatabaseAccessor): void {
   answer('aiAssistantGetChapterToolPreview', storedCall, async (which): Promise<ToolReview> => {
@@ -24,8 +34,9 @@ export function answerReviews(getDatabase: DatabaseAccessor): void {
     try {
       return (await tool?.review(call)) ?? { status: 'unavailable' }
     } catch (error) {
-      // What can't be done any longer can't be shown either.
-      if (documentFailure(error)) return { status: 'unavailable' }
+      // What can't be done any longer can't be shown either, but its author should know why.
+      const refused = documentFailure(error)
+      if (refused) return { status: OUTDATED[refused.code] ?? 'unavailable' }
       throw error
     }
   })

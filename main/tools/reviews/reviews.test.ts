@@ -1,6 +1,14 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { callOf, resultOf } from '../../../backend/models/index.ts'
 import { projectAssistantJournal, type ToolItem } from '../../../shared/assistant/turn/index.ts'
-import { createProject, getProjectInstructions, upsertProjectInstructions } from '../../novel/index.ts'
+import {
+  createProject,
+  deleteProject,
+  getProjectInstructions,
+  upsertProjectInstructions,
+} from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { createAsset, deleteAsset, updateAsset } from '../../story/index.ts'
 import { toolsSubsystem } from '../index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 
@@ -83,4 +91,28 @@ test('nothing is undone that the author has changed since, or that was never wri
   await authorWrites('Anything goes.')
   await expect(undo(written!)).rejects.toThrow('CONFLICT')
   expect(rules()).toBe('Anything goes.')
+})
+
+test.each<[string, string, (db: Connection, meiId: string) => unknown]>([
+  ['it is another one now', 'conflict', (db, id) => updateAsset(db, { id, name: 'Mei Lin' })],
+  ['it was deleted', 'gone', (db, id) => deleteAsset(db, id)],
+  ['the novel was deleted', 'novelGone', (db) => deleteProject(db, projectId)],
+])('whoever is asked about a character hears that %s', async (_case, status, change) => {
+  const { id } = await talk.database.writeTransaction((db) =>
+    createAsset(db, { projectId, type: 'character', name: 'Mei' }),
+  )
+  const items = [{ ref: resultOf('list_assets.items.0.ref'), detailText: 'Never reads letters.' }]
+  await talk.send(
+    'Go',
+    callOf('list_assets', { type: 'character' }),
+    callOf('manage_assets', { action: 'update', type: 'character', items }),
+  )
+  await talk.settled()
+  const { items: shown } = projectAssistantJournal(talk.runId, await talk.events())
+  const card = shown.find(
+    (item): item is ToolItem => item.kind === 'tool' && item.toolName === 'manage_assets',
+  )!
+  expect(await review(card)).toEqual({ status: 'unavailable' })
+  await talk.database.writeTransaction((db) => change(db, id))
+  expect(await review(card)).toEqual({ status })
 })

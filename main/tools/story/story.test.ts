@@ -400,7 +400,9 @@ test('three chapters are settled in all groups, and the author is asked before t
     ...settling(2, () => ({ keep, ops: [{ section: 'states', action: 'set', index: 0, change }] })),
   )
   expect(await talk.settled()).toBe('waiting_user')
-  expect(((await card()) as { inputPreview: string }).inputPreview).toContain('pier (as you corrected it)')
+  expect(((await card()) as { inputPreview: string }).inputPreview).toContain(
+    '"corrected":["Mei · Place: pier"]',
+  )
   expect(await decide(false, DONE)).toBe('completed')
   expect(told(1).states).toMatchObject([{ value: 'pier' }])
 })

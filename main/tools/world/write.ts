@@ -7,6 +7,7 @@ import {
   mutationIdentity,
   observeObject,
   readDomainOperationReceipt,
+  storedToolIntent,
   withDomainOperationReceipt,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
@@ -141,6 +142,20 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
       broadcastToAllWindows('syncMetadataApplied')
       return receipt
     },
+    async review(_input, call) {
+      try {
+        scope.database.read((connection) => {
+          const plan = storedToolIntent<Prepared<Intent>>(connection, call)
+          if (call.lifecycleStatus === 'approval_required' && plan && 'intent' in plan)
+            assertAsApproved(connection, scope, call, plan.intent)
+        })
+      } catch (error) {
+        if (error instanceof ChangedObjectsError) return { status: 'conflict' }
+        throw error
+      }
+      // The card shows the change by itself.
+      return { status: 'unavailable' }
+    },
     artifacts: ({ items, projectId }) => artifactsOf(items as Receipt['items'], projectId as string | null),
   })
 }
@@ -174,6 +189,8 @@ function assertAsApproved(
   call: ToolInstance,
   { projectId, basis, named = [] }: WorldIntent,
 ): void {
+  if (projectId && !findCurrent(connection, scope, projectId, { kind: 'project', id: projectId }))
+    throw new DocumentError('PROJECT_UNAVAILABLE', 'The novel was deleted.')
   const raised = raisedBeside(connection, call)
   const isOutdated = (object: WorldObject) => {
     const now = String(findCurrent(connection, scope, projectId, object)?.revision)

@@ -28,8 +28,6 @@ interface LineWords {
   pays: string
   appearing: string
   nobody: string
-  yours: string
-  removed: string
 }
 
 const LINES: Record<Language, LineWords> = {
@@ -52,8 +50,6 @@ const LINES: Record<Language, LineWords> = {
     pays: '兑现',
     appearing: '出场',
     nobody: '无',
-    yours: '（你改过）',
-    removed: '（你删过）',
   },
   'en-US': {
     colon: ': ',
@@ -74,8 +70,6 @@ const LINES: Record<Language, LineWords> = {
     pays: 'pays off',
     appearing: 'Appearing',
     nobody: 'nobody',
-    yours: ' (as you corrected it)',
-    removed: ' (you had removed it)',
   },
   'ja-JP': {
     colon: '：',
@@ -96,8 +90,6 @@ const LINES: Record<Language, LineWords> = {
     pays: '回収',
     appearing: '登場',
     nobody: 'なし',
-    yours: '（作者が修正）',
-    removed: '（作者が削除済み）',
   },
   'ko-KR': {
     colon: ': ',
@@ -118,8 +110,6 @@ const LINES: Record<Language, LineWords> = {
     pays: '회수',
     appearing: '등장',
     nobody: '없음',
-    yours: '(직접 고침)',
-    removed: '(직접 삭제했음)',
   },
   'vi-VN': {
     colon: ': ',
@@ -140,8 +130,6 @@ const LINES: Record<Language, LineWords> = {
     pays: 'hồi đáp',
     appearing: 'Xuất hiện',
     nobody: 'không có ai',
-    yours: ' (bạn đã sửa)',
-    removed: ' (bạn đã xóa)',
   },
   'th-TH': {
     colon: ': ',
@@ -162,8 +150,6 @@ const LINES: Record<Language, LineWords> = {
     pays: 'คลายปม',
     appearing: 'ปรากฏตัว',
     nobody: 'ไม่มี',
-    yours: ' (คุณแก้ไขไว้)',
-    removed: ' (คุณลบไปแล้ว)',
   },
 }
 
@@ -239,18 +225,29 @@ const WARNINGS = {
 const byRole = (one: { role: string }, other: { role: string }) =>
   Number(one.role === 'aware') - Number(other.role === 'aware')
 
+export interface SettlementLines {
+  before: string
+  after: string
+  /** Lines out of `before` that the author had written otherwise than the assistant. */
+  corrected: string[]
+  /** Lines out of `after` that the author had taken out. */
+  removed: string[]
+}
+
 /** One line for each record that changes, as it was and as it will be. */
 export function settlementLines(
   settlement: ChapterSettlement,
   chapter: ChapterStory,
   promiseText: (promiseId: string) => string,
   language: Language,
-): { before: string; after: string } {
+): SettlementLines {
   const words = LINES[language]
   const { colon, comma } = words
   const before: string[] = []
   const after: string[] = []
-  const removed = new Set(
+  const corrected: string[] = []
+  const removed: string[] = []
+  const removedByAuthor = new Set(
     chapter.removedByAuthor.map(({ section, key }) => JSON.stringify([section, ...key])),
   )
   const tell = <Fields extends object>(
@@ -266,9 +263,11 @@ export function settlementLines(
       const was = record && lineOf(record)
       const becomes = next && lineOf(next)
       if (was === becomes) continue
-      if (record) before.push(was + (record.changedByAuthor ? words.yours : ''))
-      const isBack = next && !record && removed.has(JSON.stringify([section, ...keyOf(next)]))
-      if (next) after.push(becomes + (isBack ? words.removed : ''))
+      if (was !== undefined) before.push(was)
+      if (was !== undefined && record?.changedByAuthor) corrected.push(was)
+      if (becomes !== undefined) after.push(becomes)
+      if (next && !record && removedByAuthor.has(JSON.stringify([section, ...keyOf(next)])))
+        removed.push(lineOf(next))
     }
   }
   const sentence = (...parts: (string | null | false | undefined)[]) => parts.filter(Boolean).join(' · ')
@@ -333,7 +332,7 @@ export function settlementLines(
       after.push(becomes)
     }
   }
-  return { before: before.join('\n'), after: after.join('\n') }
+  return { before: before.join('\n'), after: after.join('\n'), corrected, removed }
 }
 
 /** What the author should know of a settlement that has gone through. */

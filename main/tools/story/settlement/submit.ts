@@ -33,7 +33,7 @@ import { checkChangeset, readStaged } from './changeset-text.ts'
 import { commitDraft, draftPath, readDraft, storyPath } from './drafts.ts'
 import { storeLatestProse } from './latest-prose.ts'
 import { revisionOfPreparation } from './prepare.ts'
-import { describeWarning, settlementLines } from './settlement-lines.ts'
+import { describeWarning, type SettlementLines, settlementLines } from './settlement-lines.ts'
 
 /** What the author decides on. */
 interface PreparedSettlement {
@@ -41,7 +41,7 @@ interface PreparedSettlement {
   path: string
   basis: Basis
   asks: 'always' | 'never' | undefined
-  preview: { before: string; after: string }
+  preview: SettlementLines
 }
 
 /** Another one whenever something has changed that a settlement rests on. */
@@ -68,11 +68,13 @@ export const syncChapterStory = (scope: ToolScope) =>
           return { title, path, preview: { ...preview, ...whole }, asks }
         },
         run: (input, context) => submit(scope, input, context),
-        async review(_input, call) {
-          const prepared = scope.database.read((db) => storedToolIntent<PreparedSettlement | null>(db, call))
-          return prepared
-            ? { status: 'ready', ...prepared.preview, canUndo: false }
-            : { status: 'unavailable' }
+        async review(input, call) {
+          return scope.database.read((db) => {
+            const prepared = storedToolIntent<PreparedSettlement | null>(db, call)
+            if (!prepared) return { status: 'unavailable' }
+            if (call.lifecycleStatus === 'approval_required') assertAsPrepared(db, scope, input.ref, prepared)
+            return { status: 'ready', ...prepared.preview, canUndo: false }
+          })
         },
         artifacts: ({ details, title }) => {
           const { chapterId, projectId } = details as { chapterId: string; projectId: string }
@@ -117,6 +119,17 @@ const prepare = (
       }
     })
   })
+
+/** Refuses what could not be written any longer, whatever its author says. */
+function assertAsPrepared(
+  connection: Connection,
+  scope: ToolScope,
+  ref: string,
+  { basis }: PreparedSettlement,
+) {
+  const { chapterId } = readDraft(connection, scope, ref)
+  judge(connection, scope, ref, { bodyRevision: getBodyRevision(connection, chapterId), approved: basis })
+}
 
 /** Who has approved the plan of a chapter has approved that it is noted down, too. */
 const isPlanned = (connection: Connection, { sessionId }: ToolScope, chapterId: string): boolean =>

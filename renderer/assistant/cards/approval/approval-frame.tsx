@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect } from 'react'
-import { Icon } from '../../../kit/index.ts'
+import { Button, Icon } from '../../../kit/index.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { toolIcon, toolLabelKey } from '../registry.ts'
+import { outdated, useReview } from '../reviews/index.ts'
 import { ToolCard } from '../tool-card.tsx'
 import type { ApprovalCardProps } from './approval-card.tsx'
 import { ApprovalControls } from './approval-controls.tsx'
@@ -11,8 +12,6 @@ interface ApprovalFrameProps extends Omit<ApprovalCardProps, 'children'> {
   title: ReactNode
   /** The author sees what would change. */
   canApprove: boolean
-  /** In place of approval, where there is nothing left to approve. */
-  instead?: ReactNode
   change: ReactNode
   controls: ReactNode
 }
@@ -27,14 +26,15 @@ export function ApprovalFrame({
   onReady,
   onDecide,
   title,
-  canApprove,
-  instead,
+  canApprove: isShownWhole,
   change,
   controls,
 }: ApprovalFrameProps) {
   const { t } = useTranslation()
   const { interactionId } = interaction
   const { title: name, capability } = targetOf(interaction)
+  const lapsed = outdated(item, useReview(item).value)
+  const canApprove = isShownWhole && !lapsed
   useEffect(() => {
     onReady(interactionId, canApprove)
     return () => onReady(interactionId, false)
@@ -50,6 +50,7 @@ export function ApprovalFrame({
         <span className="min-w-0 wrap-anywhere">{title}</span>
       </div>
       {change}
+      {lapsed && <StatusMessage tone="warning">{t(lapsed.noticeKey)}</StatusMessage>}
       {hasFailed && <StatusMessage tone="error">{t('ai.assistant.approval.failed')}</StatusMessage>}
       <ApprovalControls
         interaction={interaction}
@@ -57,7 +58,17 @@ export function ApprovalFrame({
         canAlwaysAllow={capability !== undefined}
         isSending={isSending}
         onDecide={onDecide}
-        instead={instead}
+        instead={
+          lapsed && (
+            <Button
+              variant="primary"
+              size="sm"
+              label={t(lapsed.answerKey)}
+              isDisabled={isSending}
+              onClick={() => onDecide({ approved: false, reason: t(lapsed.reasonKey) })}
+            />
+          )
+        }
       >
         {controls}
       </ApprovalControls>

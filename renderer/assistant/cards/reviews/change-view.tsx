@@ -1,5 +1,5 @@
 import type { ToolReview } from '../../../../shared/assistant/index.ts'
-import { ProseDiff } from '../../../shell/index.ts'
+import { ProseDiff, useTranslation } from '../../../shell/index.ts'
 import { keepReadingPlace, readingPlaceOf } from '../reading-places.ts'
 
 interface ChangeViewProps {
@@ -7,16 +7,33 @@ interface ChangeViewProps {
   review: Extract<ToolReview, { status: 'ready' }>
 }
 
-/** What goes and what comes, in its place. */
-export function ChangeView({ itemId, review: { before, after, language } }: ChangeViewProps) {
+/** What goes and what comes, in its place, and what of that the author had decided otherwise before. */
+export function ChangeView({ itemId, review }: ChangeViewProps) {
+  const { t } = useTranslation()
+  const { before, after, language, corrected = [], removed = [] } = review
+  const notes = [
+    ...corrected.map((text) => t('ai.assistant.storyRecord.corrected', { text })),
+    ...removed.map((text) => t('ai.assistant.storyRecord.removed', { text })),
+  ]
   return (
-    <ProseDiff
-      before={before}
-      after={after}
-      lang={language}
-      place={readingPlaceOf(itemId)}
-      onPlaceChange={(change) => keepReadingPlace(itemId, change)}
-      className="max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4"
-    />
+    <>
+      <ProseDiff
+        before={before}
+        after={after}
+        lang={language}
+        place={readingPlaceOf(itemId)}
+        onPlaceChange={(change) => keepReadingPlace(itemId, change)}
+        className="max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4"
+      />
+      {notes.length > 0 && (
+        <ul className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+          {notes.map((note) => (
+            <li key={note} className="wrap-anywhere">
+              {note}
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
   )
 }

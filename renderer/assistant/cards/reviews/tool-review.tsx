@@ -8,7 +8,7 @@ import { useReview } from './use-review.ts'
 export function ChapterToolReview({ item }: { item: ToolItem }) {
   const read = useReview(item)
   const review = read.value
-  if (review?.status !== 'ready') return <MissingReview {...read} />
+  if (review?.status !== 'ready') return <MissingReview item={item} {...read} />
   return (
     <>
       <ChangeView itemId={item.id} review={review} />

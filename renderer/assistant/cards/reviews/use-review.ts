@@ -1,6 +1,6 @@
 import type { ToolReview } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { NOVEL_CHANGES, quillVane, type Read, useRead } from '../../../shell/index.ts'
+import { CHAPTER_CHANGES, quillVane, type Read, useRead } from '../../../shell/index.ts'
 import { useRunIdentity } from '../decisions/index.ts'
 
 /** What a call would change or has changed. It says so anew whenever the text may have become another one. */
@@ -13,6 +13,6 @@ export function useReview(item: ToolItem): Read<ToolReview> {
       toolInstanceId
         ? quillVane.getChapterToolPreview({ ...run, toolInstanceId })
         : { status: 'unavailable' },
-    { refetchOn: NOVEL_CHANGES },
+    { refetchOn: CHAPTER_CHANGES },
   )
 }
