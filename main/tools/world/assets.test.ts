@@ -233,8 +233,11 @@ test('a name that was given away while the card was open, or by another call of 
 
 test('a bond is made once, holds from the beginning, and its history can be set right', async () => {
   await automatic()
+  // Many models have to name every field, and say null where they mean nothing.
+  const fields = ['ref', 'sourceAssetId', 'targetAssetId', 'relationType', 'description']
+  const nothing = Object.fromEntries(fields.map((field) => [field, null]))
   const bond = (action: string, item: object) =>
-    callOf('manage_asset_relationship', { action, items: [item] })
+    callOf('manage_asset_relationship', { action, items: [{ ...nothing, ...item }] })
   const ends = { sourceAssetId: mei, targetAssetId: wren }
   const read = callOf('read_assets', { ids: [mei], includeRelationshipHistory: true })
   await talk.send(

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
-import { createProject } from '../../novel/index.ts'
-import { listAgentMemories, storySubsystem } from '../../story/index.ts'
+import { createChapter, createProject } from '../../novel/index.ts'
+import { createAgentMemory, listAgentMemories, storySubsystem } from '../../story/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 
 let talk: ScriptedConversation
@@ -60,4 +60,35 @@ test('a memory that its author has set right changes only by newer words of thei
   talk.answers = [DONE]
   await talk.decide(true)
   expect(kept()).toEqual([])
+})
+
+test('a memory that holds from a chapter on goes on to do so, unless the author wants it otherwise', async () => {
+  const later = await talk.database.writeTransaction((db) => {
+    const { id } = createChapter(db, { projectId, title: 'Rain' })
+    db.prepare("UPDATE chapters SET plain_text = 'It rains.', word_count = 2").run()
+    createAgentMemory(db, { projectId, content: 'Wren is the thief.', visibleFromChapterId: id }, null)
+    return id
+  })
+  const from = () =>
+    talk.database.read((db) => listAgentMemories(db, projectId).map((each) => each.visibleFromChapterId))
+  // Many models have to name every field, and say null where they mean nothing.
+  const update = (quote: string, visibleFromChapterId: string | null) => (messages: readonly object[]) => ({
+    calls: [
+      {
+        name: 'manage_memory',
+        args: { action: 'update', quotes: [quote], ref: refIn(messages), visibleFromChapterId },
+      },
+    ],
+  })
+  for (const [quote, anchor, expected] of [
+    ['Wren stole the letter.', null, later],
+    ['Everybody knows that Wren stole it.', '', null],
+  ] as const) {
+    await talk.send(quote, update(quote, anchor))
+    expect(await talk.settled()).toBe('waiting_user')
+    talk.answers = [DONE]
+    await talk.decide(true)
+    expect(kept()).toEqual([quote])
+    expect(from()).toEqual([expected])
+  }
 })

@@ -34,8 +34,13 @@ const input = z
     action: z.enum(['create', 'update', 'delete']),
     ref: handle.nullish(),
     quotes: z.array(z.string().min(1).max(2000)).min(1).max(4),
-    /** Null: it holds from the beginning. */
-    visibleFromChapterId: handle.nullish(),
+    visibleFromChapterId: z
+      .string()
+      .max(128)
+      .nullish()
+      .describe(
+        'The chapter from which it holds. Null keeps what is set; an empty text: from the beginning.',
+      ),
   })
   .superRefine(({ action, ref, visibleFromChapterId }, context) =>
     addIssues(context, [
@@ -97,15 +102,19 @@ export function manageMemory(scope: ToolScope) {
       if (action !== 'delete')
         told(() => assertStoredMemoryBudget(connection, { scope: level, projectId, content, exceptId: id }))
       const anchor = visibleFromChapterId && anchorOf(connection, scope, visibleFromChapterId)
+      const holdsAlways = projectId !== null && action === 'update' && visibleFromChapterId === ''
       const before = id && readMemoryRevision(connection, level, id)?.content
       const name = cutText(before || content, NAME_LENGTH)
       const after = action === 'delete' ? undefined : content
-      const notes: ChangeNote[] = projectId ? [] : [{ note: 'everyNovel' }]
+      const notes: ChangeNote[] = [
+        ...(projectId ? [] : [{ note: 'everyNovel' } as const]),
+        ...(holdsAlways ? [{ note: 'holdsFromTheBeginning' } as const] : []),
+      ]
       return {
         ...change,
         projectId,
         basis,
-        anchorId: anchor ? anchor.id : visibleFromChapterId,
+        anchorId: anchor ? anchor.id : holdsAlways ? null : undefined,
         change: {
           action,
           things: [

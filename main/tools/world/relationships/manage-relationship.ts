@@ -61,7 +61,7 @@ const input = z
                 'Endpoints cannot change; create a new relationship.',
               ],
               [
-                !takesBack && !relationType && description === undefined,
+                !takesBack && !relationType && !isGiven(description),
                 'relationType',
                 'Update needs a type or description.',
               ],
@@ -147,7 +147,7 @@ export const manageAssetRelationship = (scope: ToolScope) =>
           retractRelationRef(connection, projectId, relationRef)
           return { kind: 'relationship', id: relationRef, name, deleted: true }
         }
-        const patch = { relationType: relationType || undefined, description }
+        const patch = { relationType: relationType || undefined, description: description ?? undefined }
         if (changeId) reviseRelationChange(connection, projectId, changeId, patch)
         else reviseRelationByRef(connection, projectId, relationRef, patch)
         return { kind: changeId ? 'relationship-history' : 'relationship', id: relationRef, name }
@@ -175,12 +175,7 @@ function thingOf(target: Target, known?: Stored): WorldChange['things'][number] 
     name: nameOf(target),
     fields: [
       ...shownField('relation', relationType || undefined, known && { before: known.relationType }),
-      // Null takes it away.
-      ...shownField(
-        'description',
-        description === null ? '' : description,
-        known && { before: known.description },
-      ),
+      ...shownField('description', description, known && { before: known.description }),
     ],
   }
 }
