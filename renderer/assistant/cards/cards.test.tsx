@@ -8,6 +8,9 @@ const api = vi.hoisted(() => ({
   getChapterToolPreview: vi.fn(),
   respondToAiAssistantApproval: vi.fn(),
   respondToAiAssistantAsk: vi.fn(),
+  listPlotlineProposals: vi.fn(),
+  listPlotlines: vi.fn(),
+  attachPlotlineProposal: vi.fn(),
   onMetadataApplied: () => () => {},
 }))
 vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: api }))
@@ -114,6 +117,30 @@ test('a deletion is never among what is approved at once', async () => {
   await press('Approve all 2')
   const approved = api.respondToAiAssistantApproval.mock.calls.map(([{ interactionId }]) => interactionId)
   expect(approved).toEqual([wren!.id, mei!.id])
+})
+
+test('a found plotline can join what is there by now, and begins in no chapter that is gone', async () => {
+  const found = {
+    suggestedName: 'The mailbag',
+    entrySummary: 'Somebody opens it.',
+    sourceChapterTitle: 'Rain',
+  }
+  const proposals = [{ id: 'found', ...found, sourceChapterOrderIndex: 1 }]
+  api.listPlotlineProposals.mockResolvedValue(proposals)
+  api.listPlotlines.mockResolvedValueOnce([{ id: 'debt', name: 'The debt' }])
+  api.attachPlotlineProposal.mockRejectedValue(new Error('Gone'))
+  const result = { status: 'pending_author', projectId: 'novel', title: 'The mailbag', items: proposals }
+  await show(call('manage_plotlines', { resultPreview: JSON.stringify(result) }))
+  await press('Add to a plotline')
+  api.listPlotlines.mockResolvedValue([{ id: 'storm', name: 'The storm' }])
+  api.listPlotlineProposals.mockResolvedValue([{ ...proposals[0], sourceChapterOrderIndex: null }])
+  await press('The debt')
+  screen.getByText('Your decision was not saved. Try again.')
+  button('The storm')
+  expect(screen.queryByText('The debt')).toBeNull()
+  await press('Cancel')
+  expect(button('Make it a plotline')).toHaveProperty('disabled', true)
+  expect(button('Discard')).toHaveProperty('disabled', false)
 })
 
 test('only what may be allowed for good offers it', async () => {

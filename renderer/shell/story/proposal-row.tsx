@@ -9,7 +9,7 @@ interface ProposalRowProps {
   proposal: PlotlineProposal
   /** Those that it could be a part of. */
   plotlines: readonly (Plotline & { lifecycleStatus?: string })[]
-  /** Also when somebody else was quicker. */
+  /** Also when somebody else was quicker, or has deleted what it needs. */
   onDecided: () => unknown
 }
 
@@ -34,10 +34,10 @@ export function ProposalRow({ proposal, plotlines, onDecided }: ProposalRowProps
       const { status } = await decision()
       if (status === 'gone') setNotice('gone')
       else setPicking(false)
-      onDecided()
     } catch {
       setNotice('failed')
     } finally {
+      onDecided()
       setBusy(false)
     }
   }
@@ -47,6 +47,8 @@ export function ProposalRow({ proposal, plotlines, onDecided }: ProposalRowProps
       ? t('assets.plotlines.proposals.chapterGone')
       : [t('assets.detail.chapterN', { index: order }), sourceChapterTitle].filter(Boolean).join(' · ')
   const button = { size: 'sm', isDisabled: isBusy } as const
+  // A plotline begins in a chapter: without one, the proposal can only go.
+  const takesLine = { ...button, isDisabled: isBusy || order === null }
   return (
     <div className="flex flex-col gap-2">
       <p className="manuscript font-semibold wrap-anywhere">{suggestedName}</p>
@@ -89,13 +91,13 @@ export function ProposalRow({ proposal, plotlines, onDecided }: ProposalRowProps
       ) : (
         <div className="flex flex-wrap items-center gap-2">
           <Button
-            {...button}
+            {...takesLine}
             variant="primary"
             label={t('assets.plotlines.proposals.acceptAsNew')}
             onClick={() => void decide(() => quillVane.acceptPlotlineProposalAsNew({ proposalId }))}
           />
           <Button
-            {...button}
+            {...takesLine}
             variant="ghost"
             label={t('assets.plotlines.proposals.attach')}
             onClick={() => {
