@@ -261,6 +261,12 @@ test('the graph grows by steps around its centre, in the novel that asks', () =>
   expect(graph({ depth: 2, relationTypes: ['kin'] })).toMatchObject({ steps: { A: 0, C: 1 }, edges: 1 })
   expect(graph({ centerAssetId: 'E' })).toMatchObject({ steps: { E: 0 }, edges: 0 })
   expect(graph({ projectId: otherId })).toMatchObject({ steps: { A: 0 }, edges: 0 })
+  // In the second novel the same people stand to each other in another way.
+  for (const name of ['A', 'D', 'E']) update(name, { linkedProjectId: otherId })
+  relate('D', 'A', 'hunts', otherId)
+  relate('D', 'E', 'hides', otherId)
+  expect(graph({ projectId: otherId, depth: 2 })).toMatchObject({ steps: { A: 0, D: 1, E: 2 }, edges: 2 })
+  expect(graph({ projectId, depth: 2 })).toMatchObject(whole)
   update('A', { linkedProjectId: null })
   expect(graph({})).toMatchObject({ steps: { A: 0 } })
   expect(graph({ projectId, depth: 2 })).toMatchObject(whole)

@@ -54,6 +54,17 @@ export function sortAssets(
   return assets.toSorted((one, other) => direction * (valueOf(one) - valueOf(other)))
 }
 
+/** Whoever is called what the author looks for comes before those of whom only a text says it. */
+export function putNamesFirst(assets: readonly AssetSummary[], query: string): AssetSummary[] {
+  const wanted = query.trim().toLowerCase()
+  const distanceOf = ({ name }: AssetSummary) => {
+    const given = name.trim().toLowerCase()
+    if (given === wanted) return 0
+    return given.startsWith(wanted) ? 1 : 2
+  }
+  return assets.toSorted((one, other) => distanceOf(one) - distanceOf(other))
+}
+
 export function countByKind(assets: readonly AssetSummary[]): Partial<Record<AssetType, number>> {
   const counts: Partial<Record<AssetType, number>> = {}
   for (const { type } of assets) counts[type] = (counts[type] ?? 0) + 1

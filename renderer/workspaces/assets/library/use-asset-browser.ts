@@ -5,6 +5,7 @@ import {
   type AssetSort,
   countByKind,
   filterAssets,
+  putNamesFirst,
   type ScopeFilter,
   sortAssets,
 } from './asset-filter.ts'
@@ -19,7 +20,7 @@ const NO_FILTER: AssetFilter = { kind: 'all', scope: 'all', isMentioned: false }
  * and the one whose details are open. `highlighted` is brought forward whenever it is another object.
  */
 export function useAssetBrowser(
-  { assets, found, setQuery }: ReturnType<typeof useAssetLibrary>,
+  { assets, found, query, setQuery }: ReturnType<typeof useAssetLibrary>,
   defaultScope: ScopeFilter,
   highlighted: { assetId: string } | undefined,
 ) {
@@ -34,10 +35,10 @@ export function useAssetBrowser(
     () => filterAssets(assets ?? [], { ...filter, kind: 'all' }, found),
     [assets, filter, found],
   )
-  const shown = useMemo(
-    () => sortAssets(filterAssets(ofAnyKind, { ...NO_FILTER, kind: filter.kind }), sort, lang),
-    [ofAnyKind, filter.kind, sort, lang],
-  )
+  const shown = useMemo(() => {
+    const sorted = sortAssets(filterAssets(ofAnyKind, { ...NO_FILTER, kind: filter.kind }), sort, lang)
+    return found ? putNamesFirst(sorted, query) : sorted
+  }, [ofAnyKind, filter.kind, sort, lang, found, query])
   const counts = useMemo(() => countByKind(ofAnyKind), [ofAnyKind])
   const totalPages = Math.max(1, Math.ceil(shown.length / PAGE_SIZE))
   const page = Math.min(wantedPage, totalPages)
