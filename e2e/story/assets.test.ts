@@ -301,6 +301,20 @@ test('whoever corrects the name of a relationship keeps what another window says
   await dialog().getByRole('button', { name: 'Save' }).click()
   await details('Wren').getByText('hiding from').first().waitFor()
   expect(await relations()).toMatchObject([{ relationType: 'hiding from', description: 'Since the storm.' }])
+
+  // Of a text that both have rewritten, the author sees the other one before theirs replaces it.
+  await details('Wren').getByRole('button', { name: 'Edit the relationship' }).click()
+  await field('Description').fill('Since she read his letter.')
+  await program.ask(async (api, ref) => {
+    const projectId = (await api.listProjects())[0]!.id
+    await api.reviseAssetRelation({ projectId, relationRef: ref, description: 'Since the fire.' })
+  }, relationRef)
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await dialog().getByText('Since the fire.').first().waitFor()
+  expect(await relations()).toMatchObject([{ description: 'Since the fire.' }])
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await dialog().waitFor({ state: 'detached' })
+  expect(await relations()).toMatchObject([{ description: 'Since she read his letter.' }])
 })
 
 test('a text that was saved elsewhere while the author rewrote it is shown before it is replaced', async () => {
@@ -321,6 +335,27 @@ test('a text that was saved elsewhere while the author rewrote it is shown befor
   await dialog().waitFor({ state: 'detached' })
   await details('Wren').getByText('She carries letters, and reads them.').waitFor()
   await details('Wren').getByText('arsonist').waitFor()
+})
+
+test('a plotline that was deleted since it was chosen keeps nothing else from being saved', async () => {
+  const lines = await program.ask(async (api) => {
+    const projectId = (await api.listProjects())[0]!.id
+    const make = (name: string) => api.createPlotline({ projectId, name })
+    return [await make('The letter'), await make('The storm')]
+  })
+  await button('Edit Wren').click()
+  await choose('Plotlines', /The letter/)
+  await program.page.getByRole('option', { name: /The storm/ }).click()
+  await program.page.keyboard.press('Escape')
+  await field('Would never').fill('Burn a second one.')
+  await program.ask(
+    (api, { id, version }) => api.deletePlotline({ plotlineId: id, expectedVersion: version }),
+    lines[1]!,
+  )
+  await dialog().getByRole('button', { name: 'Save' }).click()
+  await dialog().waitFor({ state: 'detached' })
+  await details('Wren').getByText('Burn a second one.').waitFor()
+  await details('Wren').getByText('The letter').waitFor()
 })
 
 test('what is written in a form goes to whom the form shows, however late the answers come', async () => {
@@ -370,6 +405,20 @@ test('of a character in two novels, each shows its own facts', async () => {
   await details('Wren').getByText('The lamp is out.').first().waitFor()
   const shown = await details('Wren').innerText()
   for (const other of ['Desert camp', 'Sand sings.', 'hunts', 'Khan']) expect(shown).not.toContain(other)
+})
+
+test('a search shows whoever is called so before those of whom it is only told', async () => {
+  await program.ask(async (api) => {
+    const wren = (await api.listAssets({})).find(({ name }) => name === 'Wren')!
+    await api.updateAsset({ id: wren.id, tags: [...wren.tags, 'friend of the turnkey'] })
+    window.dispatchEvent(new Event('focus'))
+  })
+  const rows = program.page.getByRole('region', { name: /^Character/ }).getByRole('listitem')
+  await program.page.getByRole('searchbox').fill('turnkey')
+  await expect.poll(() => rows.count()).toBe(2)
+  // Wren was changed last.
+  expect(await rows.first().textContent()).toContain('Turnkey')
+  await program.page.getByRole('searchbox').fill('')
 })
 
 function isKept(text: string): boolean {

@@ -1,12 +1,26 @@
 import { TextArea, type TextAreaProps } from '../../kit/index.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
 
 interface TextareaProps extends TextAreaProps {
   variant?: 'default' | 'code'
   /** Grows with its text, from four lines to twelve. */
   autoSize?: boolean
+  /** What was saved of this text elsewhere while the author was writing it. */
+  unseen?: string
 }
 
 /** The text area of every page. What the two switches mean to the eye is the theme's to say. */
-export function Textarea({ variant = 'default', autoSize = false, ...props }: TextareaProps) {
-  return <TextArea {...props} data-text-variant={variant} data-auto-size={autoSize || undefined} />
+export function Textarea({ variant = 'default', autoSize = false, unseen, ...props }: TextareaProps) {
+  const { t } = useTranslation()
+  const news = unseen !== undefined && {
+    status: {
+      type: 'warning' as const,
+      message: <span className="whitespace-pre-line">{t('common.unseenText', { text: unseen })}</span>,
+    },
+  }
+  return <TextArea {...props} {...news} data-text-variant={variant} data-auto-size={autoSize || undefined} />
 }
+
+/** Whether a save would replace what others have saved since the author began, without the author having seen it. */
+export const hidesNews = (opened: string, mine: string, stored: string): boolean =>
+  stored !== opened && !mine.includes(stored)

@@ -133,7 +133,7 @@ export function CreateAssetWorkbenchDialog({
           <div className="flex items-center justify-end gap-2">
             {(saving.error || saving.isGone || hasUnseen) && (
               <StatusMessage tone="error" className="me-auto">
-                {saving.error ?? t(saving.isGone ? 'assets.workbench.isGone' : 'assets.workbench.unseen')}
+                {saving.error ?? t(saving.isGone ? 'assets.workbench.isGone' : 'common.unseen')}
               </StatusMessage>
             )}
             <Button variant="ghost" label={t('common.cancel')} isDisabled={isPending} onClick={leave} />

@@ -1,4 +1,5 @@
 import type { AssetDetail, AssetTypedDetail, AssetTypedDetailPatch } from '../../../../shared/story/index.ts'
+import { hidesNews } from '../../../shell/index.ts'
 import type { AssetForm } from './asset-form.ts'
 import { type KeptForm, restoreForm } from './kept-forms.ts'
 import { changedFields } from './save-asset.ts'
@@ -82,9 +83,6 @@ type TextOf = ReturnType<typeof longTextsOf>
 const findUnseen = (opened: TextOf, mine: TextOf, stored: TextOf): LongTexts =>
   Object.fromEntries(
     LONG_TEXTS.filter(
-      (field) =>
-        stored(field) !== opened(field) &&
-        mine(field) !== opened(field) &&
-        !mine(field).includes(stored(field)),
+      (field) => mine(field) !== opened(field) && hidesNews(opened(field), mine(field), stored(field)),
     ).map((field) => [field, stored(field)]),
   )

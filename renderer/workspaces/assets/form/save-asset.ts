@@ -57,12 +57,13 @@ export async function updateAssetFromForm(id: string, opened: AssetForm, form: A
 async function linkPlotlines(
   assetId: string,
   opened: Pick<AssetForm, 'linkedPlotlineIds'>,
-  { type, linkedPlotlineIds }: AssetForm,
+  { type, linkedPlotlineIds, linkedProjectId: projectId }: AssetForm,
 ): Promise<void> {
-  if (type === 'event') return
-  for (const plotlineId of linkedPlotlineIds) {
-    if (!opened.linkedPlotlineIds.includes(plotlineId))
-      await quillVane.linkPlotlineAsset({ plotlineId, assetId })
+  const wanted = linkedPlotlineIds.filter((id) => !opened.linkedPlotlineIds.includes(id))
+  if (type === 'event' || !projectId || wanted.length === 0) return
+  // Nobody can be in one that was deleted since it was chosen.
+  for (const { id: plotlineId } of await quillVane.listPlotlines({ projectId })) {
+    if (wanted.includes(plotlineId)) await quillVane.linkPlotlineAsset({ plotlineId, assetId })
   }
 }
 

@@ -23,6 +23,8 @@ interface RelationDialogProps {
   chapters: readonly ChapterSummary[]
   language: Language
   form: RelationForm
+  /** What was saved elsewhere of the description while the author was writing it. */
+  unseen: string | undefined
   onChange: (form: RelationForm) => void
   isPending: boolean
   error: string | undefined
@@ -41,6 +43,7 @@ export function RelationDialog({
   chapters,
   language,
   form,
+  unseen,
   onChange,
   isPending,
   error,
@@ -167,6 +170,7 @@ export function RelationDialog({
           rows={3}
           maxLength={LONGEST_DESCRIPTION}
           value={description}
+          unseen={unseen}
           isDisabled={isPending}
           onChange={(text) => onChange({ ...form, description: text })}
         />
@@ -181,7 +185,7 @@ export function RelationDialog({
             onChange={(chapterId) => onChange({ ...form, anchorChapterId: chapterId || null })}
           />
         )}
-        {error && <StatusMessage tone="error">{error}</StatusMessage>}
+        {(error || unseen) && <StatusMessage tone="error">{error ?? t('common.unseen')}</StatusMessage>}
       </form>
     </TaskDialog>
   )

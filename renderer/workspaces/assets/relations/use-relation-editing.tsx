@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetSummary, RelationSummary } from '../../../../shared/story/index.ts'
 import {
+  hidesNews,
   quillVane,
   relationLabel,
   requireSignedInAccount,
@@ -39,10 +40,13 @@ export function useRelationEditing(
   const endsAt =
     (form?.verb === 'record' && chapters.find(({ id }) => id === form.anchorChapterId)) || frontier
 
-  const action = useAction(async (perform: (projectId: string) => Promise<unknown>) => {
-    await perform(project!.id)
-    return true
-  }, 'assets.form.relationFailed')
+  /** What was saved elsewhere of the description that the author has rewritten. */
+  const [unseen, setUnseen] = useState<string>()
+  const action = useAction(
+    async (perform: (projectId: string) => Promise<'unseen' | void>) =>
+      (await perform(project!.id)) ?? 'written',
+    'assets.form.relationFailed',
+  )
   /** Somebody has deleted what the author was writing about. */
   const [isGone, setGone] = useState(false)
   const writing = {
@@ -55,31 +59,28 @@ export function useRelationEditing(
     setQuestion(undefined)
     action.clearError()
   }
-  const write = async (perform: (projectId: string) => Promise<unknown>) => {
+  const write = async (perform: (projectId: string) => Promise<'unseen' | void>) => {
     setGone(false)
-    if (await action.run(perform)) close()
-    else setGone(form !== undefined && (await hasBeenDeleted(form, edge)))
+    setUnseen(undefined)
+    const outcome = await action.run(perform)
+    if (outcome === 'written') close()
+    else if (!outcome) setGone(form !== undefined && (await hasBeenDeleted(form, edge)))
     await refresh()
   }
   const open = (wanted: RelationForm, edited?: RelationSummary) => {
     if (!requireSignedInAccount()) return
     setNotice(undefined)
+    setUnseen(undefined)
     setEdge(edited)
     setForm(wanted)
   }
   /** A later record decides how things stand; the author would look for their change in vain. */
   const explain = async (
     projectId: string,
-    { id, sourceAssetId }: RelationSummary,
+    relation: RelationSummary,
     isTold: (now?: RelationSummary) => boolean,
   ) => {
-    const graph = await quillVane.getAssetRelationshipGraph({
-      centerAssetId: sourceAssetId,
-      projectId,
-      depth: 1,
-    })
-    const now = graph.edges.find((current) => current.id === id)
-    if (!isTold(now)) setNotice(t('assets.form.laterRecord'))
+    if (!isTold(await readRelation(projectId, relation))) setNotice(t('assets.form.laterRecord'))
   }
 
   const save = () => {
@@ -91,6 +92,12 @@ export function useRelationEditing(
       edge && label === relationLabel(edge, t) ? edge.relationType : label || form.relationType
     const description = form.description.trim() || null
     void write(async (projectId) => {
+      const stored = edge && findUnseen(edge, form, await readRelation(projectId, edge))
+      if (edge && stored) {
+        setEdge({ ...edge, description: stored })
+        setUnseen(stored)
+        return 'unseen'
+      }
       if (edge && verb === 'revise') {
         const { id: relationRef, sourceChapterId } = edge
         // Another window may have corrected the rest.
@@ -131,7 +138,9 @@ export function useRelationEditing(
       await explain(projectId, ended, (now) => now === undefined)
     })
   const retract = ({ id: relationRef }: RelationSummary) =>
-    write((projectId) => quillVane.retractAssetRelation({ projectId, relationRef }))
+    write(async (projectId) => {
+      await quillVane.retractAssetRelation({ projectId, relationRef })
+    })
 
   return {
     notice,
@@ -166,6 +175,7 @@ export function useRelationEditing(
           chapters={chapters}
           language={project.language}
           form={form}
+          unseen={unseen}
           onChange={setForm}
           isPending={writing.isPending}
           error={question ? undefined : writing.error}
@@ -187,6 +197,29 @@ export function useRelationEditing(
       </>
     ),
   }
+}
+
+/** As it stands at the end of the book; undefined once it has ended. */
+async function readRelation(
+  projectId: string,
+  { id, sourceAssetId }: RelationSummary,
+): Promise<RelationSummary | undefined> {
+  const graph = await quillVane.getAssetRelationshipGraph({
+    centerAssetId: sourceAssetId,
+    projectId,
+    depth: 1,
+  })
+  return graph.edges.find((current) => current.id === id)
+}
+
+/** The description that a save would replace, if the author has not seen it. */
+function findUnseen(edge: RelationSummary, form: RelationForm, now?: RelationSummary): string | undefined {
+  const isCorrected = form.verb === 'revise'
+  const mine = form.description.trim()
+  if (now?.sourceChapterId !== (isCorrected ? edge.sourceChapterId : form.anchorChapterId)) return undefined
+  if (!hidesNews(edge.description, mine, now.description)) return undefined
+  // A correction leaves alone what the author has not touched.
+  return isCorrected && mine === edge.description ? undefined : now.description
 }
 
 /** The relation, or somebody in it. */

@@ -1,10 +1,22 @@
-import { fireEvent, render, screen } from '@testing-library/react'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { loadAssistantTexts } from '../../../shell/index.ts'
 import { UserMemoryManager } from './memory-manager.tsx'
 
-vi.mock('../../../shell/quill-vane.ts', () => ({ quillVane: { listUserMemories: async () => [] } }))
+let stored: { id: string; content: string; provenance: object }[] = []
+const remember = (id: string, content: string) => {
+  stored = [{ id, content, provenance: { actor: 'author', state: 'available', evidence: [] } }]
+}
+vi.mock('../../../shell/quill-vane.ts', () => ({
+  quillVane: {
+    listUserMemories: async () => stored,
+    updateUserMemory: async ({ id, content }: { id: string; content: string }) => remember(id, content),
+    createUserMemory: async ({ content }: { content: string }) => remember('made', content),
+    onMetadataApplied: () => () => {},
+  },
+}))
 beforeAll(loadAssistantTexts)
+afterEach(cleanup)
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 
@@ -23,4 +35,31 @@ test('closing the dialog does not lose a memory that is half written', async () 
   press('Close')
   press('Discard')
   expect(onClose).toHaveBeenCalledOnce()
+})
+
+test('a memory that was changed or deleted elsewhere loses neither that nor what the author writes', async () => {
+  remember('wish', 'No dreams.')
+  render(<UserMemoryManager onMemoriesChanged={() => {}} onClose={() => {}} />)
+  const write = async (text: string) => {
+    fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
+    fireEvent.change(screen.getByRole('textbox'), { target: { value: text } })
+  }
+  await write('No dreams, no prophecies.')
+  remember('wish', 'No dreams in the first chapter.')
+  fireEvent.focus(window)
+  press('Save')
+  await screen.findByText(/elsewhere meanwhile: No dreams in the first chapter/)
+  expect(stored).toMatchObject([{ content: 'No dreams in the first chapter.' }])
+  press('Save')
+  await screen.findByText('No dreams, no prophecies.', { selector: 'p' })
+
+  await write('No prophecies.')
+  stored = []
+  fireEvent.focus(window)
+  press('Save')
+  await screen.findByText(/This memory was deleted elsewhere/)
+  expect(stored).toEqual([])
+  press('Save')
+  await screen.findByText('No prophecies.', { selector: 'p' })
+  expect(stored).toMatchObject([{ id: 'made', content: 'No prophecies.' }])
 })

@@ -6,6 +6,8 @@ import {
   cn,
   ConfirmDialog,
   ErrorState,
+  hidesNews,
+  NOVEL_CHANGES,
   quillVane,
   StatusMessage,
   TaskDialog,
@@ -17,7 +19,7 @@ import {
 } from '../../../shell/index.ts'
 import { MemorySource } from './memory-source.tsx'
 
-const NEW = ''
+const NEW = 'new'
 
 interface UserMemoryManagerProps {
   onMemoriesChanged: () => void
@@ -27,9 +29,16 @@ interface UserMemoryManagerProps {
 /** The author's wishes for all novels: each can be added, changed and deleted. */
 export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryManagerProps) {
   const { t } = useTranslation()
-  const { value: memories, error, refresh } = useRead('user-memories', () => quillVane.listUserMemories())
-  /** The one that is being written, by its id. */
-  const [written, setWritten] = useState<string>()
+  const {
+    value: stored,
+    error,
+    refresh,
+  } = useRead('user-memories', () => quillVane.listUserMemories(), { refetchOn: NOVEL_CHANGES })
+  /** The one that is being written, as it was when that began. */
+  const [written, setWritten] = useState<UserMemory | typeof NEW>()
+  // Deleted elsewhere, it still holds what the author has typed.
+  const isLost = written && written !== NEW && stored?.every(({ id }) => id !== written.id)
+  const memories = isLost ? [...stored!, written] : stored
   /** It says something that is not saved. */
   const [hasWritten, setHasWritten] = useState(false)
   const { leave, question } = useLeaving(hasWritten, onClose)
@@ -73,9 +82,9 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
         <ul className="flex flex-col divide-y divide-(--color-border)">
           {memories?.map((memory) => (
             <li key={memory.id} className="py-3 first:pt-0">
-              {written === memory.id ? (
+              {written !== NEW && written?.id === memory.id ? (
                 <MemoryEditor
-                  memory={memory}
+                  memory={written}
                   onWrite={setHasWritten}
                   onSaved={changed}
                   onCancel={stopWriting}
@@ -90,7 +99,7 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
                     {...button}
                     icon={Pencil}
                     label={t('common.edit')}
-                    onClick={() => setWritten(memory.id)}
+                    onClick={() => setWritten(memory)}
                   />
                   <Button
                     {...button}
@@ -148,10 +157,18 @@ interface MemoryEditorProps {
 function MemoryEditor({ memory, onWrite, onSaved, onCancel }: MemoryEditorProps) {
   const { t } = useTranslation()
   const [text, setText] = useState(memory?.content ?? '')
+  /** What the author knows to be stored; null once they know that it was deleted. */
+  const [known, setKnown] = useState(memory?.content ?? null)
+  const hasNews = known !== (memory?.content ?? null)
   const content = text.trim()
   const saving = useAction(
     async () => {
-      if (memory) await quillVane.updateUserMemory({ id: memory.id, content })
+      const stored = memory && (await quillVane.listUserMemories()).find(({ id }) => id === memory.id)
+      if (known !== null && (!stored || hidesNews(known, content, stored.content))) {
+        setKnown(stored?.content ?? null)
+        return
+      }
+      if (stored) await quillVane.updateUserMemory({ id: stored.id, content })
       else await quillVane.createUserMemory({ content })
       onSaved()
     },
@@ -166,12 +183,17 @@ function MemoryEditor({ memory, onWrite, onSaved, onCancel }: MemoryEditorProps)
         width="100%"
         placeholder={t('settings.aiMemory.placeholder')}
         value={text}
+        unseen={(hasNews && known) || undefined}
         onChange={(typed) => {
           setText(typed)
           onWrite(typed.trim() !== (memory?.content ?? ''))
         }}
       />
-      {saving.error && <StatusMessage tone="error">{saving.error}</StatusMessage>}
+      {(saving.error || hasNews) && (
+        <StatusMessage tone="error">
+          {saving.error ?? t(known === null ? 'settings.aiMemory.isGone' : 'common.unseen')}
+        </StatusMessage>
+      )}
       <div className="flex justify-end gap-2">
         <Button size="sm" variant="ghost" label={t('common.cancel')} onClick={onCancel} />
         <Button

@@ -1,7 +1,13 @@
 import { useState } from 'react'
 import { CONTEXT_MEMORY_BUDGETS } from '../../../../shared/story/index.ts'
 import { Button, Switch } from '../../../kit/index.ts'
-import { quillVane, useAppPreferencesStore, useRead, useTranslation } from '../../../shell/index.ts'
+import {
+  NOVEL_CHANGES,
+  quillVane,
+  useAppPreferencesStore,
+  useRead,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 import { UserMemoryManager } from './memory-manager.tsx'
 import { sentences } from './sentences.ts'
@@ -14,7 +20,7 @@ export function UserMemorySettings() {
     value: summary,
     error,
     refresh,
-  } = useRead('user-memory-summary', () => quillVane.getUserMemorySummary())
+  } = useRead('user-memory-summary', () => quillVane.getUserMemorySummary(), { refetchOn: NOVEL_CHANGES })
   const [isManaging, setManaging] = useState(false)
   const isOn = preferences.globalMemoryEnabled
   const counted =

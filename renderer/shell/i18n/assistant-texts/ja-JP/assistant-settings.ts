@@ -21,6 +21,8 @@ export const assistantSettings = {
     'この記憶を保存できませんでした。長すぎるか、上限に達している可能性があります。',
   'settings.aiMemory.editFailed':
     '変更を保存できませんでした。長すぎるか、上限に達している可能性があります。',
+  'settings.aiMemory.isGone':
+    'この記憶は別の場所で削除されました。入力した内容を残すには、もう一度保存してください。',
   'settings.aiMemory.deleteFailed': 'この記憶を削除できませんでした。もう一度お試しください。',
   'settings.aiMemory.deleteQuestion': 'この記憶を削除しますか？',
   'settings.aiMemory.source.unknown': '出どころ不明',

@@ -17,6 +17,7 @@ export const assistantSettings = {
   'settings.aiMemory.placeholder': 'เช่น ไม่เขียนฉากฝัน',
   'settings.aiMemory.addFailed': 'บันทึกความจำนี้ไม่ได้ อาจยาวเกินไปหรือความจำเต็มแล้ว',
   'settings.aiMemory.editFailed': 'บันทึกการแก้ไขไม่ได้ อาจยาวเกินไปหรือความจำเต็มแล้ว',
+  'settings.aiMemory.isGone': 'ความจำนี้ถูกลบจากที่อื่นแล้ว หากต้องการเก็บสิ่งที่เขียนไว้ โปรดบันทึกอีกครั้ง',
   'settings.aiMemory.deleteFailed': 'ลบความจำนี้ไม่ได้ โปรดลองอีกครั้ง',
   'settings.aiMemory.deleteQuestion': 'ลบความจำนี้หรือไม่',
   'settings.aiMemory.source.unknown': 'ไม่ทราบที่มา',

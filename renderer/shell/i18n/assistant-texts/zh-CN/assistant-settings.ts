@@ -15,6 +15,7 @@ export const assistantSettings = {
   'settings.aiMemory.placeholder': '例如：不写梦境',
   'settings.aiMemory.addFailed': '无法保存这条记忆。内容可能太长，或者记忆已满。',
   'settings.aiMemory.editFailed': '无法保存修改。内容可能太长，或者记忆已满。',
+  'settings.aiMemory.isGone': '这条记忆已在别处删除。再次保存即可保留你写的内容。',
   'settings.aiMemory.deleteFailed': '无法删除这条记忆，请重试。',
   'settings.aiMemory.deleteQuestion': '删除这条记忆？',
   'settings.aiMemory.source.unknown': '来源不明',

@@ -123,9 +123,6 @@ export const assets = {
   'assets.workbench.isGone':
     'This asset was deleted while you were writing. What you wrote is still there: create it again, or copy it.',
   'assets.workbench.createAgain': 'Create again',
-  'assets.workbench.unseen':
-    'The same text was saved elsewhere while you were writing. It stands below yours: take from it what you need, then save again.',
-  'assets.workbench.unseenText': 'Saved elsewhere meanwhile: {text}',
   'assets.workbench.coverLabel': 'Picture',
   'assets.workbench.nameLabel': 'Name',
   'assets.workbench.namePlaceholder': 'As the chapters call it',

@@ -125,9 +125,6 @@ export const assets = {
   'assets.workbench.isGone':
     'この資料は入力中に削除されました。入力した内容は残っています。作成し直すか、コピーしてください。',
   'assets.workbench.createAgain': '作成し直す',
-  'assets.workbench.unseen':
-    '入力中に、同じ項目が別の場所で保存されました。その内容は入力欄の下にあります。必要な部分を取り入れてから、もう一度保存してください。',
-  'assets.workbench.unseenText': '別の場所で保存された内容：{text}',
   'assets.workbench.coverLabel': '画像',
   'assets.workbench.nameLabel': '名前',
   'assets.workbench.namePlaceholder': '本文での呼び方',

@@ -29,6 +29,9 @@ export const common = {
   'common.unsaved.question': '書いた内容を破棄しますか？',
   'common.unsaved.discard': '破棄',
   'common.unsaved.keep': '書き続ける',
+  'common.unseen':
+    '入力中に、同じ項目が別の場所で保存されました。その内容は入力欄の下にあります。必要な部分を取り入れてから、もう一度保存してください。',
+  'common.unseenText': '別の場所で保存された内容：{text}',
   'common.edit': '編集',
   'common.delete': '削除',
   'common.create': '作成',

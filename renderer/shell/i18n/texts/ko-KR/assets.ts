@@ -126,9 +126,6 @@ export const assets = {
   'assets.workbench.isGone':
     '입력하는 동안 이 자료가 삭제되었습니다. 입력한 내용은 남아 있습니다. 다시 생성하거나 복사하세요.',
   'assets.workbench.createAgain': '다시 생성',
-  'assets.workbench.unseen':
-    '입력하는 동안 같은 항목이 다른 곳에서 저장되었습니다. 그 내용은 입력란 아래에 있습니다. 필요한 부분을 옮긴 뒤 다시 저장하세요.',
-  'assets.workbench.unseenText': '그동안 다른 곳에서 저장된 내용: {text}',
   'assets.workbench.coverLabel': '이미지',
   'assets.workbench.nameLabel': '이름',
   'assets.workbench.namePlaceholder': '본문에서 부르는 이름',

@@ -121,9 +121,6 @@ export const assets = {
   'assets.workbench.startOver': 'ทิ้งสิ่งที่เขียน',
   'assets.workbench.isGone': 'ข้อมูลเรื่องรายการนี้ถูกลบระหว่างที่คุณเขียน สิ่งที่เขียนไว้ยังอยู่ โปรดสร้างอีกครั้งหรือคัดลอกไว้',
   'assets.workbench.createAgain': 'สร้างอีกครั้ง',
-  'assets.workbench.unseen':
-    'ระหว่างที่คุณเขียน ข้อความเดียวกันถูกบันทึกจากที่อื่น ข้อความนั้นอยู่ใต้ช่องที่คุณเขียน โปรดนำส่วนที่ต้องการมาใช้แล้วบันทึกอีกครั้ง',
-  'assets.workbench.unseenText': 'ข้อความที่บันทึกจากที่อื่น: {text}',
   'assets.workbench.coverLabel': 'รูปภาพ',
   'assets.workbench.nameLabel': 'ชื่อ',
   'assets.workbench.namePlaceholder': 'ตามที่เรียกในเนื้อหา',

@@ -29,6 +29,9 @@ export const common = {
   'common.unsaved.question': 'ต้องการทิ้งสิ่งที่เขียนไว้หรือไม่',
   'common.unsaved.discard': 'ทิ้ง',
   'common.unsaved.keep': 'เขียนต่อ',
+  'common.unseen':
+    'ระหว่างที่คุณเขียน ข้อความเดียวกันถูกบันทึกจากที่อื่น ข้อความนั้นอยู่ใต้ช่องที่คุณเขียน โปรดนำส่วนที่ต้องการมาใช้แล้วบันทึกอีกครั้ง',
+  'common.unseenText': 'ข้อความที่บันทึกจากที่อื่น: {text}',
   'common.edit': 'แก้ไข',
   'common.delete': 'ลบ',
   'common.create': 'สร้าง',

@@ -123,9 +123,6 @@ export const assets = {
   'assets.workbench.isGone':
     'Tư liệu này đã bị xóa trong lúc bạn nhập. Nội dung đã nhập vẫn còn, hãy tạo lại hoặc sao chép.',
   'assets.workbench.createAgain': 'Tạo lại',
-  'assets.workbench.unseen':
-    'Trong lúc bạn nhập, mục này đã được lưu ở nơi khác. Nội dung đó nằm bên dưới ô nhập: hãy lấy phần bạn cần rồi lưu lại.',
-  'assets.workbench.unseenText': 'Nội dung đã lưu ở nơi khác: {text}',
   'assets.workbench.coverLabel': 'Ảnh',
   'assets.workbench.nameLabel': 'Tên',
   'assets.workbench.namePlaceholder': 'Như cách gọi trong truyện',

@@ -119,9 +119,6 @@ export const assets = {
   'assets.workbench.startOver': '放弃这些内容',
   'assets.workbench.isGone': '填写期间，这个资产已被删除。填写的内容还在，可以重新创建，也可以复制。',
   'assets.workbench.createAgain': '重新创建',
-  'assets.workbench.unseen':
-    '填写期间，别处保存了同一段内容，就列在你的内容下方。取用需要的部分，然后再次保存。',
-  'assets.workbench.unseenText': '这期间别处保存的内容：{text}',
   'assets.workbench.coverLabel': '图片',
   'assets.workbench.nameLabel': '名称',
   'assets.workbench.namePlaceholder': '正文里怎么称呼',

@@ -4,6 +4,7 @@ import { MultiSelector } from '../../../../kit/index.ts'
 import {
   type Language,
   type MessageKey,
+  NOVEL_CHANGES,
   quillVane,
   StatusMessage,
   useRead,
@@ -138,8 +139,10 @@ function AssetPlotlineMultiSelect({
   onChange,
 }: AssetPlotlineMultiSelectProps) {
   const { t } = useTranslation()
-  const { value: plotlines, error } = useRead(`plotlines:${projectId}`, () =>
-    quillVane.listPlotlines({ projectId }),
+  const { value: plotlines, error } = useRead(
+    `plotlines:${projectId}`,
+    () => quillVane.listPlotlines({ projectId }),
+    { refetchOn: NOVEL_CHANGES },
   )
   return (
     <MultiSelector

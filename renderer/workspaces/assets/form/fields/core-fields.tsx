@@ -1,4 +1,3 @@
-import type { ComponentProps } from 'react'
 import {
   ASSET_IMPORTANCES,
   type AssetType,
@@ -28,8 +27,6 @@ interface AssetFormCoreFieldsProps {
   isDisabled: boolean
 }
 
-type StatusOf = (field: keyof LongTexts) => ComponentProps<typeof Textarea>['status']
-
 /** What the author alone decides about the asset, and what the assistant reads of it first. */
 export function AssetFormCoreFields({
   form,
@@ -41,15 +38,6 @@ export function AssetFormCoreFields({
   const { t } = useTranslation()
   const { type, coreSetting, supplementarySettings, importance, typedDetail, linkedProjectId } = form
   const changeDetail = (detail: AssetTypedDetail) => onChange({ ...form, typedDetail: detail })
-  const statusOf = (field: keyof LongTexts) => {
-    const text = unseen[field]
-    return text === undefined
-      ? undefined
-      : {
-          type: 'warning' as const,
-          message: <span className="whitespace-pre-line">{t('assets.workbench.unseenText', { text })}</span>,
-        }
-  }
   return (
     <>
       <Textarea
@@ -59,7 +47,7 @@ export function AssetFormCoreFields({
         width="100%"
         rows={type === 'event' ? 5 : 10}
         value={coreSetting}
-        status={statusOf('coreSetting')}
+        unseen={unseen.coreSetting}
         isDisabled={isDisabled}
         onChange={(text) => onChange({ ...form, coreSetting: text })}
       />
@@ -67,7 +55,7 @@ export function AssetFormCoreFields({
         <AssetStoryDetailFields
           projectId={linkedProjectId}
           detail={typedDetail.detail}
-          statusOf={statusOf}
+          unseen={unseen}
           isDisabled={isDisabled}
           onChange={(detail) => changeDetail({ type: 'event', detail })}
         />
@@ -75,7 +63,7 @@ export function AssetFormCoreFields({
       <div className="flex items-start gap-4">
         <AssetEntityDetailFields
           value={typedDetail}
-          statusOf={statusOf}
+          unseen={unseen}
           isDisabled={isDisabled}
           onChange={changeDetail}
         />
@@ -105,7 +93,7 @@ export function AssetFormCoreFields({
           width="100%"
           autoSize
           value={supplementarySettings}
-          status={statusOf('supplementarySettings')}
+          unseen={unseen.supplementarySettings}
           isDisabled={isDisabled}
           onChange={(text) => onChange({ ...form, supplementarySettings: text })}
         />
@@ -124,12 +112,12 @@ const ENTITY_DETAILS: Partial<Record<AssetType, { field: keyof LongTexts; labelK
 
 interface AssetEntityDetailFieldsProps {
   value: AssetTypedDetail
-  statusOf: StatusOf
+  unseen: LongTexts
   isDisabled: boolean
   onChange: (detail: AssetTypedDetail) => void
 }
 
-function AssetEntityDetailFields({ value, statusOf, isDisabled, onChange }: AssetEntityDetailFieldsProps) {
+function AssetEntityDetailFields({ value, unseen, isDisabled, onChange }: AssetEntityDetailFieldsProps) {
   const { t } = useTranslation()
   const { type } = value
   const detail = ENTITY_DETAILS[type]
@@ -143,7 +131,7 @@ function AssetEntityDetailFields({ value, statusOf, isDisabled, onChange }: Asse
       width="100%"
       rows={2}
       value={text ?? ''}
-      status={statusOf(field)}
+      unseen={unseen[field]}
       isDisabled={isDisabled}
       onChange={(written) => onChange({ type, detail: { [field]: written || null } } as AssetTypedDetail)}
       className="min-w-0 grow"
@@ -154,7 +142,7 @@ function AssetEntityDetailFields({ value, statusOf, isDisabled, onChange }: Asse
 interface AssetStoryDetailFieldsProps {
   projectId: string | null
   detail: EventDetail
-  statusOf: StatusOf
+  unseen: LongTexts
   isDisabled: boolean
   onChange: (detail: EventDetail) => void
 }
@@ -163,7 +151,7 @@ interface AssetStoryDetailFieldsProps {
 function AssetStoryDetailFields({
   projectId,
   detail,
-  statusOf,
+  unseen,
   isDisabled,
   onChange,
 }: AssetStoryDetailFieldsProps) {
@@ -180,7 +168,7 @@ function AssetStoryDetailFields({
         width="100%"
         rows={2}
         value={detail.summary}
-        status={statusOf('summary')}
+        unseen={unseen.summary}
         isDisabled={isDisabled}
         onChange={(summary) => onChange({ ...detail, summary })}
       />
@@ -190,7 +178,7 @@ function AssetStoryDetailFields({
         width="100%"
         rows={4}
         value={detail.canonicalDetail ?? ''}
-        status={statusOf('canonicalDetail')}
+        unseen={unseen.canonicalDetail}
         isDisabled={isDisabled}
         onChange={(text) => onChange({ ...detail, canonicalDetail: text || null })}
       />
