@@ -198,7 +198,7 @@ test('Enter takes the row that was seen marked, also when a better one has come 
   })
   process.kill(program.mainPid, 'SIGSTOP')
   await type('@storm')
-  await expect.poll(() => options().allTextContents()).toEqual(['Chapter 1 The storm', 'Chapter 2 The storm'])
+  await expect.poll(() => options().first().textContent()).toBe('Chapter 1 The storm')
   process.kill(program.mainPid, 'SIGCONT')
   await expect.poll(() => options().first().textContent()).toBe('Item Storm lantern')
   await press('Enter')

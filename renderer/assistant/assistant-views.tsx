@@ -1,5 +1,5 @@
 import { useLocation } from '@tanstack/react-router'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isTerminalRunStatus } from '../../shared/assistant/records.ts'
 import { lateView, loadAssistantTexts, quillVane, useCommandHandler } from '../shell/index.ts'
 import { useAiAssistantStore } from './assistant-store.ts'
@@ -37,7 +37,19 @@ export function useAssistantRail(): ReactNode {
     else openAssistant()
   })
   useEffect(followLiveRuns, [])
+  useWritingOn(isOpen)
   return isOpen && !isOnPage ? <AssistantRail /> : null
+}
+
+/** What had the keyboard goes with the pane. Beside a chapter the next words are meant for that. */
+function useWritingOn(isOpen: boolean): void {
+  const wasOpen = useRef(isOpen)
+  useLayoutEffect(() => {
+    const isClosed = wasOpen.current && !isOpen
+    wasOpen.current = isOpen
+    if (!isClosed || document.activeElement !== document.body) return
+    document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus()
+  }, [isOpen])
 }
 
 /** The conversations, as rows of the sidebar beside the assistant's page. */

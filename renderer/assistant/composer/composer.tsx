@@ -45,6 +45,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const [hasContent, setHasContent] = useState(() => hasWords(initialParts))
   const [wasRefused, setRefused] = useState(false)
   useEffect(() => onReturned(sessionId, (parts) => field.current?.putInFront(parts)), [sessionId])
+  useFirstFocus(field)
   useFocusRequest(field)
   const handover = useHandover(sessionId, persistDraft)
   const isLookedFor = useMessageLeftOnItsWay(sessionId, () => handover.onSent())
@@ -188,6 +189,13 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
 function refusalOf(isAnswering: boolean, isAsking: boolean): MessageKey | undefined {
   if (isAsking) return 'ai.assistant.composer.waitsForAnswer'
   return isAnswering ? 'ai.assistant.composer.stillAnswering' : undefined
+}
+
+/** Who opens a conversation writes in it, unless they write elsewhere by now: in the chapter that opens beside it. */
+function useFirstFocus(field: RefObject<ComposerFieldHandle | null>): void {
+  useEffect(() => {
+    if (!document.activeElement?.matches('input, textarea, [contenteditable=true]')) field.current?.focus()
+  }, [field])
 }
 
 function useFocusRequest(field: RefObject<ComposerFieldHandle | null>): void {

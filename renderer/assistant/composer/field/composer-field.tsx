@@ -3,7 +3,13 @@ import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext
 import { ContentEditable } from '@lexical/react/LexicalContentEditable'
 import { LexicalErrorBoundary } from '@lexical/react/LexicalErrorBoundary'
 import { PlainTextPlugin } from '@lexical/react/LexicalPlainTextPlugin'
-import { $getNearestNodeFromDOMNode, $getSelection, $insertNodes, CLEAR_HISTORY_COMMAND } from 'lexical'
+import {
+  $getNearestNodeFromDOMNode,
+  $getSelection,
+  $insertNodes,
+  $setSelection,
+  CLEAR_HISTORY_COMMAND,
+} from 'lexical'
 import { type MouseEvent, type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { Badge } from '../../../kit/index.ts'
@@ -22,7 +28,7 @@ export interface ComposerFieldHandle {
   change: (change: (parts: ComposerPart[]) => ComposerPart[]) => void
   /** Begins anew: what stood there can't be brought back by undoing. */
   clear: () => void
-  /** In front of what stands there, on a line of its own. The caret stays. */
+  /** In front of what stands there, on a line of its own. The caret stays, also in another field. */
   putInFront: (parts: readonly ComposerPart[]) => void
 }
 
@@ -39,7 +45,11 @@ export function ComposerField(props: ComposerFieldProps) {
   const [config] = useState(() => ({
     namespace: 'composer',
     nodes: [ReferenceChipNode, CommandNode],
-    editorState: () => $writeParts(props.initialParts),
+    editorState() {
+      $writeParts(props.initialParts)
+      // A caret in the field takes the keyboard, wherever the author writes.
+      $setSelection(null)
+    },
     theme: { paragraph: 'm-0 [font:inherit]' },
     onError(error: Error) {
       throw error
@@ -95,7 +105,12 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
         editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined)
       },
       putInFront(parts) {
-        editor.update(() => $putInFront(parts), { discrete: true })
+        const isWrittenIn = editor.getRootElement() === document.activeElement
+        const $write = () => {
+          $putInFront(parts)
+          if (!isWrittenIn) $setSelection(null)
+        }
+        editor.update($write, { discrete: true })
       },
     }),
     [editor],
