@@ -69,3 +69,17 @@ test('a stored provider is tested as it is saved, and says so once the dialog sh
   expect(screen.getByText(/with the saved settings/)).toBeTruthy()
   expect(screen.getByText(/belongs to the earlier address/)).toBeTruthy()
 })
+
+test('closing the dialog does not lose an address that is half entered', () => {
+  const onClose = vi.fn()
+  render(<ModelProviderFormDialog onClose={onClose} />)
+  fill('Address', 'http://127.0.0.1:8080/v1')
+  press('Cancel')
+  press('Keep writing')
+  expect(screen.getByLabelText<HTMLInputElement>('Address').value).toBe('http://127.0.0.1:8080/v1')
+  expect(onClose).not.toHaveBeenCalled()
+
+  press('Cancel')
+  press('Discard')
+  expect(onClose).toHaveBeenCalledOnce()
+})

@@ -8,6 +8,7 @@ import {
   StatusMessage,
   TaskDialog,
   useAction,
+  useLeaving,
   useTranslation,
 } from '../../../shell/index.ts'
 import { ConnectionTest } from './connection-test.tsx'
@@ -32,6 +33,8 @@ export function ModelProviderFormDialog({ provider, onClose }: ModelProviderForm
     provider ? formFromProvider(provider) : newProviderForm(t('settings.models.draftTextModel')),
   )
   const [form, setForm] = useState(initial)
+  const isChanged = JSON.stringify(form) !== JSON.stringify(initial)
+  const { leave, question } = useLeaving(isChanged, onClose)
   const [faultyField, setFaultyField] = useState<FaultyField>()
   const [result, setResult] = useState<ModelProviderConnectionTestResult>()
   const [isDeleting, setDeleting] = useState(false)
@@ -79,7 +82,7 @@ export function ModelProviderFormDialog({ provider, onClose }: ModelProviderForm
       title={t(provider ? 'settings.models.dialogTitle' : 'settings.models.addTextModel')}
       closeLabel={t('common.close')}
       onOpenChange={() => {
-        if (!isBusy) onClose()
+        if (!isBusy) leave()
       }}
       footer={
         <div className="flex items-center gap-2">
@@ -98,7 +101,7 @@ export function ModelProviderFormDialog({ provider, onClose }: ModelProviderForm
             variant="ghost"
             label={t('common.cancel')}
             isDisabled={isBusy}
-            onClick={onClose}
+            onClick={leave}
             className="ms-auto"
           />
           <Button
@@ -113,12 +116,9 @@ export function ModelProviderFormDialog({ provider, onClose }: ModelProviderForm
     >
       <form id={formId} className="flex flex-col gap-4" onSubmit={submit}>
         <ProviderFields form={form} provider={provider} faultyField={faultyField} onChange={change} />
-        <ConnectionTest
-          test={test}
-          result={result}
-          isOfSavedSettings={provider !== undefined && JSON.stringify(form) !== JSON.stringify(initial)}
-        />
+        <ConnectionTest test={test} result={result} isOfSavedSettings={provider !== undefined && isChanged} />
       </form>
+      {question}
       {provider && (
         <ConfirmDialog
           open={isDeleting}
