@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
 import { Computer, type Program } from '../program.ts'
+import { writeChapter } from './written-chapter.ts'
 
 let computer: Computer
 let program: Program
@@ -131,14 +132,17 @@ test('a server that takes less than its provider says answers all the same, and 
 test('a message that is edited while it is answered stops the answer, and the novel keeps what was written', async () => {
   takes = 32_000
   const { page } = program
-  const { projectId, sessionId } = await program.ask(async (api, url) => {
+  const { projectId, sessionId, chapterId } = await program.ask(async (api, url) => {
     const connection = { type: 'custom', baseUrl: url, apiKey: 'any', defaultModel: 'm' } as const
     await api.createModelProvider({ name: 'Latest', ...connection })
     const { id } = await api.createProject({ title: 'Tides', language: 'en-US' })
     const session = await api.createAiAssistantSession({ scopeType: 'project', projectId: id })
     await api.setAgentSettings({ sessionId: session.id, approvalMode: 'auto' })
-    return { projectId: id, sessionId: session.id }
+    await api.createChapter({ projectId: id, title: 'Ebb' })
+    const latest = await api.createChapter({ projectId: id, title: 'Ebb' })
+    return { projectId: id, sessionId: session.id, chapterId: latest.id }
   }, server.url)
+  await writeChapter(program, chapterId, 'It rains.')
   await page.goto(new URL(`#/ai-assistant?session=${sessionId}`, page.url()).href)
   const field = page.getByRole('textbox', { name: 'Message to the assistant' })
   const log = page.getByRole('log', { name: 'Conversation' })
@@ -159,7 +163,14 @@ test('a message that is edited while it is answered stops the answer, and the no
   )
   await log.getByText('It is').waitFor()
 
-  next = [{ text: ['Anew.'] }]
+  // Two chapters are called so. Like any other message, the edited one means the latest.
+  const chapter = { kind: 'chapter', name: 'Ebb', filter: { number: 2 } }
+  const edits = [{ oldText: 'rains', newText: 'snows' }]
+  next = [
+    { calls: [{ name: 'read_document', args: chapter }] },
+    { calls: [{ name: 'edit_document', args: { ...chapter, edits } }] },
+    { text: ['Anew.'] },
+  ]
   await log.getByText('Third').hover()
   await log.getByRole('button', { name: 'Edit this message' }).last().click()
   await log.getByText('Answers that go: 1').waitFor()
@@ -170,4 +181,6 @@ test('a message that is edited while it is answered stops the answer, and the no
   expect(await log.getByText(/It is|Third$/).count()).toBe(0)
   const kept = await program.ask((api, id) => api.getProjectInstructions(id), projectId)
   expect(kept?.content).toBe('No dreams.')
+  const latest = await program.ask((api, id) => api.getChapter({ id }), chapterId)
+  expect(latest?.plainText).toContain('It snows.')
 })

@@ -4,12 +4,7 @@ import { Button } from '../../kit/index.ts'
 import { cn, type MessageKey, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { SessionContextUsage } from '../context-usage/index.ts'
-import {
-  type ComposerPart,
-  extractComposerReferences,
-  hasWords,
-  serializeComposerParts,
-} from '../message/index.ts'
+import { type ComposerPart, hasWords, serializeComposerParts } from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
 import { ComposerModelMenu } from './composer-model-menu.tsx'
 import { ComposerView } from './composer-view.tsx'
@@ -17,7 +12,7 @@ import { ComposerField, type ComposerFieldHandle } from './field/composer-field.
 import { HandoverButtons } from './handover/handover-buttons.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
-import { latestWrittenChapter } from './references/options.ts'
+import { referencesOf } from './references/options.ts'
 import { beginSending, isOnItsWay, keepUnsent, onReturned, openUnsent, readUnsent, settle } from './unsent.ts'
 import { isCompactCommand, useCompactCommand } from './use-compact-command.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
@@ -66,16 +61,13 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
     let isSent = false
     try {
       await persistDraft()
-      const references = extractComposerReferences(parts)
-      if (references.length === 0 && scope.scopeType === 'project')
-        references.push(latestWrittenChapter(scope.projectId, t))
       await registry.start({
         sessionId,
         userMessageId,
         content: serializeComposerParts(parts),
         language: lang,
         model: await models.whenKnown(),
-        references,
+        references: referencesOf(parts, scope.scopeType === 'project' ? scope.projectId : undefined, t),
         images: handover.readyImages(),
         // Without anything to draw but its text, a message needs no second form.
         composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,

@@ -76,7 +76,7 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
               }
             >
               {entry.kind === 'user' ? (
-                <UserMessage sessionId={sessionId} message={entry.message} />
+                <UserMessage sessionId={sessionId} projectId={projectId} message={entry.message} />
               ) : (
                 <RunBlock
                   sessionId={sessionId}

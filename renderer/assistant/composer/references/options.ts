@@ -14,7 +14,12 @@ import {
   genreOptions,
   type Translate,
 } from '../../../shell/index.ts'
-import { latestWritten, referenceIcon } from '../../message/index.ts'
+import {
+  type ComposerPart,
+  extractComposerReferences,
+  latestWritten,
+  referenceIcon,
+} from '../../message/index.ts'
 
 /** Something that a message can point at. */
 export interface ReferenceOption {
@@ -120,8 +125,17 @@ function novelGroups(
   ]
 }
 
-/** What a message without a reference of its own means. */
-export function latestWrittenChapter(projectId: string, t: Translate): AiAgentTaskReference {
+/** What a message points at. One that points at nothing means the latest chapter of its novel. */
+export function referencesOf(
+  parts: readonly ComposerPart[],
+  projectId: string | undefined,
+  t: Translate,
+): AiAgentTaskReference[] {
+  const references = extractComposerReferences(parts)
+  return references.length > 0 || projectId === undefined ? references : [latestWrittenChapter(projectId, t)]
+}
+
+function latestWrittenChapter(projectId: string, t: Translate): AiAgentTaskReference {
   return {
     type: 'latest_written_chapter',
     projectId,

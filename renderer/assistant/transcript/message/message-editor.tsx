@@ -2,14 +2,16 @@ import { type KeyboardEvent, useState } from 'react'
 import type { AiAgentTaskReference, AssistantMessage } from '../../../../shared/assistant/index.ts'
 import { Button, isImeKeyEvent } from '../../../kit/index.ts'
 import { StatusMessage, Textarea, useAction, useTranslation } from '../../../shell/index.ts'
-import { isCompactCommand, useModelChoice } from '../../composer/index.ts'
-import { extractComposerReferences, upgradePastedReferences } from '../../message/index.ts'
+import { isCompactCommand, referencesOf, useModelChoice } from '../../composer/index.ts'
+import { upgradePastedReferences } from '../../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
 
 const MAX_LENGTH = 12_000
 
 interface MessageEditorProps {
   sessionId: string
+  /** The novel that the conversation is about. */
+  projectId: string | undefined
   message: AssistantMessage
   text: string
   /** What the message points at; what is still named stays so. */
@@ -18,7 +20,14 @@ interface MessageEditorProps {
 }
 
 /** Lets the author say something else in the place of a message, which takes back all that followed. */
-export function MessageEditor({ sessionId, message, text, references, onClose }: MessageEditorProps) {
+export function MessageEditor({
+  sessionId,
+  projectId,
+  message,
+  text,
+  references,
+  onClose,
+}: MessageEditorProps) {
   const { t, lang } = useTranslation()
   const registry = useAgentRunRegistry()
   const models = useModelChoice()
@@ -38,7 +47,7 @@ export function MessageEditor({ sessionId, message, text, references, onClose }:
       content,
       language: lang,
       model: await models.whenKnown(),
-      references: extractComposerReferences(parts),
+      references: referencesOf(parts, projectId, t),
       images,
       composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,
     })

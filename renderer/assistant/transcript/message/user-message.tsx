@@ -17,11 +17,12 @@ import { MessageEditor } from './message-editor.tsx'
 
 interface UserMessageProps {
   sessionId: string
+  projectId: string | undefined
   message: AssistantMessage
 }
 
 /** What the author has said, as typed. */
-export const UserMessage = memo(function UserMessage({ sessionId, message }: UserMessageProps) {
+export const UserMessage = memo(function UserMessage({ sessionId, projectId, message }: UserMessageProps) {
   const [isEdited, setEdited] = useState(false)
   const requestComposerFocus = useAiAssistantStore((store) => store.requestComposerFocus)
   const text = messageText(message)
@@ -52,6 +53,7 @@ export const UserMessage = memo(function UserMessage({ sessionId, message }: Use
       {isEdited && (
         <MessageEditor
           sessionId={sessionId}
+          projectId={projectId}
           message={message}
           text={text}
           references={extractComposerReferences(parts)}
