@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantInteraction, ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
+import { forgetUnsent } from '../unsent-storage.ts'
 import { ApprovalGroup, RunContext, ToolView } from './index.ts'
 
 const api = vi.hoisted(() => ({
@@ -84,6 +85,23 @@ test('a decision is sent once however often it is pressed, and again only after 
   await press('Approve')
   expect(api.respondToAiAssistantApproval).toHaveBeenCalledTimes(2)
   expect(button('Approve')).toHaveProperty('disabled', true)
+})
+
+test('whoever reads the whole text reads on when the change is decided', async () => {
+  const rest = Array.from({ length: 20 }, (_, index) => `\nRule ${index}.`).join('')
+  api.getChapterToolPreview.mockResolvedValue({
+    ...CHANGE,
+    before: CHANGE.before + rest,
+    after: CHANGE.after + rest,
+  })
+  const item = proposal()
+  await show(item)
+  await press('Whole text')
+  cleanup()
+  const interaction = { ...item.interaction, status: 'answered', approved: true } as AssistantInteraction
+  await show({ ...item, interaction, state: 'completed', resultPreview: '{"ok":true}' })
+  expect(screen.getByText('Rule 19.').hidden).toBe(false)
+  button('Changes only')
 })
 
 test('what can’t be shown can be rejected only, also where all are approved at once', async () => {
@@ -181,6 +199,22 @@ test.each([
   )
   screen.getByText('Your answer was not saved. Try again.')
   expect(screen.getByRole('textbox')).toHaveProperty('value', ' Neither ')
+})
+
+test('an answer that comes after the end of its run is there when the same is asked again', async () => {
+  api.respondToAiAssistantAsk.mockResolvedValue({ outcome: 'run_terminal', runStatus: 'cancelled' })
+  const written = () => (screen.getByRole('textbox') as HTMLTextAreaElement).value
+  await show(question('single'))
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Neither of them' } })
+  await press('Answer')
+  cleanup()
+  await show(question('single'))
+  expect(written()).toBe('Neither of them')
+  cleanup()
+  // Its conversation was deleted.
+  forgetUnsent(RUN.sessionId)
+  await show(question('single'))
+  expect(written()).toBe('')
 })
 
 test.each([

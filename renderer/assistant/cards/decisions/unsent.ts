@@ -1,7 +1,7 @@
 import { parsedList } from '../../../../shared/json.ts'
 import { accountStorage } from '../../../shell/index.ts'
+import { unsentAnswersKey } from '../../unsent-storage.ts'
 
-const KEY = 'quillVane_assistantUnsent:'
 /** What belongs to questions that were never answered goes when newer ones have come. */
 const MAX_KEPT = 20
 
@@ -17,9 +17,9 @@ export function readUnsent<Value>(sessionId: string, question: string): Value | 
 export function keepUnsent(sessionId: string, question: string, value: unknown): void {
   const others = entriesOf(sessionId).filter(([key]) => key !== question)
   const entries = value === undefined ? others : [...others, [question, value]].slice(-MAX_KEPT)
-  if (entries.length) accountStorage.setItem(KEY + sessionId, JSON.stringify(entries))
-  else accountStorage.removeItem(KEY + sessionId)
+  if (entries.length) accountStorage.setItem(unsentAnswersKey(sessionId), JSON.stringify(entries))
+  else accountStorage.removeItem(unsentAnswersKey(sessionId))
 }
 
 const entriesOf = (sessionId: string) =>
-  parsedList(accountStorage.getItem(KEY + sessionId)) as [string, unknown][]
+  parsedList(accountStorage.getItem(unsentAnswersKey(sessionId))) as [string, unknown][]

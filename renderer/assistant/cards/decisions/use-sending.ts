@@ -6,7 +6,7 @@ export interface Sending {
   /** From the author's click until the run's journal says what became of it. */
   isSending: (interactionId: string) => boolean
   hasFailed: (interactionId: string) => boolean
-  /** Asks once for each decision, however often the author clicks. Answers whether it has arrived. */
+  /** Asks once for each decision, however often the author clicks. Answers whether the question is settled by now. */
   send: (interactionId: string, request: () => Promise<RunDecisionOutcome>) => Promise<boolean>
 }
 
@@ -21,8 +21,9 @@ export function useSending(): Sending {
       setStates((known) => new Map(known).set(interactionId, state))
     mark('sending')
     try {
-      await request()
-      return true
+      const { outcome } = await request()
+      // The run has ended before. Whoever goes on may be asked the same, and then has their words still.
+      return outcome !== 'run_terminal'
     } catch (error) {
       // Another window was first; the card is about to show what was decided there.
       if (errorCodeOf(error) === 'CONFLICT') return true
