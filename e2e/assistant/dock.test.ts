@@ -45,6 +45,9 @@ test('with the pane closed its button says that somebody is asked, and who has s
   await log(page).getByRole('button', { name: 'Approve' }).click()
   await log(page).getByText('Fine.').waitFor()
   await bell(page, /^Notifications$/).waitFor()
+  // Beside the page on which chapters are written, it is read there.
+  await log(page).getByRole('button', { name: 'Open beside: Ebb' }).click()
+  await page.getByRole('textbox', { name: 'Chapter prose' }).getByText('seven years').waitFor()
 })
 
 test('what was written unasked is a link away, with the change and its undo', async () => {

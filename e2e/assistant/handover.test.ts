@@ -82,6 +82,13 @@ test('a photo and a text go with the message, and are there after a restart', as
   await open()
   const shown = log().getByRole('img', { name: 'beach.jpg' })
   await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(2048)
+
+  await log().getByRole('button', { name: 'Edit this message' }).press('Enter')
+  await log().getByRole('textbox', { name: 'Edited message' }).fill('Which beach?')
+  await program.page.keyboard.press('Control+Enter')
+  await expect.poll(() => JSON.stringify(server.requests.at(-1))).toContain('Which beach?')
+  expect(JSON.stringify(server.requests.at(-1))).toContain('data:image/')
+  await log().getByText('I see.').waitFor()
 })
 
 test('what the assistant can not read says so at once', async () => {

@@ -1,7 +1,8 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { loadAssistantTexts, loadLanguage } from '../../shell/index.ts'
+import { accountStorage, loadAssistantTexts, loadLanguage, selectAccountStorage } from '../../shell/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../runs/index.ts'
+import { unsentImagesKey } from '../unsent-storage.ts'
 import { Composer } from './composer.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
@@ -23,14 +24,15 @@ vi.mock('../../shell/quill-vane.ts', () => ({
 }))
 
 beforeEach(async () => {
+  selectAccountStorage('mei')
   localStorage.setItem('quillVane_language', 'en-US')
   await loadLanguage('en-US')
   await loadAssistantTexts()
 })
 afterEach(cleanup)
 
-function Strip() {
-  return <HandoverStrip sessionId="s" handover={useHandover('s', async () => {})} />
+function Strip({ sessionId = 's' }) {
+  return <HandoverStrip sessionId={sessionId} handover={useHandover(sessionId, async () => {})} />
 }
 
 test('a file that cannot be removed is still there, and its author hears of it', async () => {
@@ -39,6 +41,16 @@ test('a file that cannot be removed is still there, and its author hears of it',
   fireEvent.click(screen.getByRole('button', { name: /notes\.txt/ }))
   expect((await screen.findByRole('alert')).textContent).toBe('Unable to do this. Please try again.')
   expect(screen.getByText('notes.txt')).toBeTruthy()
+})
+
+test('a picture that is kept no longer goes, or the message could not be sent', async () => {
+  const size = { width: 9, height: 9, byteLength: 40 }
+  const map = { id: 'a'.repeat(64), name: 'map.png', mimeType: 'image/webp', ...size }
+  accountStorage.setItem(unsentImagesKey('t'), JSON.stringify([map]))
+  render(<Strip sessionId="t" />)
+  fireEvent.error(await screen.findByRole('img', { name: 'map.png' }))
+  expect(screen.queryByRole('img')).toBeNull()
+  expect(accountStorage.getItem(unsentImagesKey('t'))).toBeNull()
 })
 
 test('an answer that cannot be stopped goes on, and its author hears of it', async () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { DocumentError } from '../../../../assistant/calls/index.ts'
+import { DocumentError, documentFailure } from '../../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../../assistant/index.ts'
 import { createAiAssistantSession } from '../../../../assistant/record/index.ts'
 import { createChapter, createOutlineNode, createProject, updateChapter } from '../../../../novel/index.ts'
@@ -49,6 +49,11 @@ const chapter = () => outlinePath(projectId, 'chapter-outline', chapterId)
 const preview = (path: string, cascade: boolean) =>
   database.read((db) => previewOutlineDeletion(db, scope, path, cascade))
 const change = <Result>(task: (db: Connection) => Result) => database.writeTransaction(task)
+const refusalOf = (reviewed: ReturnType<typeof preview>) =>
+  change((db) => deleteOutlineWithReview(db, scope, reviewed)).then(
+    () => undefined,
+    (error: unknown) => documentFailure(error)?.message,
+  )
 const left = () =>
   database.read((db) =>
     db.prepare('SELECT title FROM chapters WHERE deleted_at IS NULL ORDER BY order_index').pluck().all(),
@@ -71,8 +76,21 @@ test('a volume goes with its chapters only as it was reviewed', async () => {
   const reviewed = preview(volume(), true)
   expect(reviewed.impact).toMatchObject({ target: { title: 'Ebb' }, chapterCount: 1 })
   await change((db) => db.prepare('UPDATE chapters SET author_note = ? WHERE id = ?').run('Wait!', chapterId))
-  await expect(change((db) => deleteOutlineWithReview(db, scope, reviewed))).rejects.toThrow()
+  expect(await refusalOf(reviewed)).toContain('impact changed')
   expect(left()).toEqual(['The Fire', 'Ash'])
+
+  // In a long chapter only the journal knows of what was written just now.
+  await change((db) => db.prepare('UPDATE chapters SET word_count = 30000 WHERE id = ?').run(chapterId))
+  const long = preview(volume(), true)
+  await change((db) =>
+    db
+      .prepare(
+        `INSERT INTO chapter_yjs_journal (id, chapter_id, local_seq, update_blob, update_hash, origin, created_at)
+         VALUES ('j', ?, 1, x'0000', 'h', 'local', 0)`,
+      )
+      .run(chapterId),
+  )
+  expect(await refusalOf(long)).toContain('impact changed')
 
   const again = preview(volume(), true)
   const deleted = await change((db) => deleteOutlineWithReview(db, scope, again))
