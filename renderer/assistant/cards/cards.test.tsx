@@ -237,6 +237,16 @@ test.each([
 })
 
 test.each([
+  ['{"status":"not_found","message":"/home/mei"}', 'It was not found.'],
+  ['{"status":"chapter_ambiguous","numbers":[1,3]}', 'Several things have this name.'],
+  ['{"status":"error","message":"/home/mei"}', 'It did not work.'],
+])('a file that answers %s says why it was not read', async (resultPreview, expected) => {
+  await show(call('read_file', { resultPreview }))
+  await act(async () => void fireEvent.click(screen.getByRole('button')))
+  screen.getByText(expected)
+})
+
+test.each([
   ['read_assets', {}, { items: [{ name: 'Mei' }, { name: 'Wren' }] }, /· Mei, Wren/],
   ['list_assets', { keyword: 'ferry' }, { items: [{ name: 'Mei' }] }, /· ferry/],
   ['list_plotlines', {}, { items: [{ name: 'The letter' }] }, /· The letter/],

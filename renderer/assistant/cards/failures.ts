@@ -12,7 +12,13 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
   passage: ['ANCHOR_NOT_FOUND', 'ANCHOR_AMBIGUOUS', 'OVERLAPPING_EDITS', 'QUOTE_NOT_FOUND'],
   contentChanged: ['CONFLICT', 'STALE_PAGE', 'REVISION_CONFLICT', 'BASE_REVISION_CONFLICT'],
   readRequired: ['READ_REQUIRED'],
-  ambiguousName: ['AMBIGUOUS_NAME', 'AUTHOR_SELECTION_REQUIRED', 'DUPLICATE_ASSET', 'DUPLICATE_RELATION'],
+  ambiguousName: [
+    'AMBIGUOUS_NAME',
+    'AUTHOR_SELECTION_REQUIRED',
+    'DUPLICATE_ASSET',
+    'DUPLICATE_RELATION',
+    'chapter_ambiguous',
+  ],
   renamed: ['DOCUMENT_RENAMED'],
   novelDeleted: ['PROJECT_UNAVAILABLE'],
   notFound: [
@@ -23,6 +29,8 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
     'NOT_FOUND',
     'GONE',
     'GUIDE_PAGE_NOT_FOUND',
+    'not_found',
+    'chapter_not_found',
   ],
   validation: ['VALIDATION_FAILED', 'DOCUMENT_TOO_LARGE', 'INVALID_RANGE', 'INVALID_WINDOW', 'INVALID_PATH'],
   scopeDenied: ['SCOPE_DENIED', 'READ_ONLY', 'PROJECT_REQUIRED'],
@@ -34,6 +42,7 @@ const REASONS = new Map(
 
 /** Why a call did not work, in the author's words. What the tool itself has said may hold paths and ids. */
 export function toolFailureKey({ resultPreview }: ToolItem): MessageKey {
-  const { code } = recordOf(resultPreview)
+  // Tools that read files say it with their status.
+  const { status, code = status } = recordOf(resultPreview)
   return `ai.assistant.toolFailure.${(typeof code === 'string' && REASONS.get(code)) || 'generic'}`
 }
