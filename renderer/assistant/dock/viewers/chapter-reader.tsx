@@ -98,12 +98,13 @@ interface ReadChapter {
 async function readChapter(id: string): Promise<ReadChapter | null> {
   const chapter = await quillVane.getChapter({ id })
   if (!chapter) return null
+  // The text can be read without them.
   const [novel, status] = await Promise.all([
-    quillVane.getProject({ id: chapter.projectId }),
-    quillVane.getChapterSyncStatus({ chapterId: id }),
+    quillVane.getProject({ id: chapter.projectId }).catch(() => null),
+    quillVane.getChapterSyncStatus({ chapterId: id }).catch(() => null),
   ])
   // The record itself only changes with its title and its notes.
-  return { chapter, novel, writtenAt: Math.max(chapter.updatedAt, status.lastLocalSaveAt ?? 0) }
+  return { chapter, novel, writtenAt: Math.max(chapter.updatedAt, status?.lastLocalSaveAt ?? 0) }
 }
 
 function Prose({ text, language }: { text: string; language: string | undefined }) {
