@@ -50,7 +50,10 @@ export interface ToolDefinition<Input = unknown> {
   /** What a committed write has touched. */
   artifacts?: (receipt: Record<string, unknown>, call: ToolInstance) => ToolArtifactRef[]
   run(input: Input, context: ToolExecutionContext): unknown
-  /** What a call would change, or has changed, for the author's eyes. */
+  /**
+   * What a call would change, or has changed, for the author's eyes. While it waits for them it refuses what could not be
+   * written any longer, and the card says why.
+   */
   review?: (input: Input, call: ToolInstance) => Promise<ToolReview>
   /** Puts back what a committed call has overwritten, unless somebody has changed it since. */
   undo?: (call: ToolInstance) => Promise<void>

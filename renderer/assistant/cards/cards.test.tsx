@@ -123,6 +123,19 @@ test('what can’t be shown can be rejected only, also where all are approved at
   })
 })
 
+test('what is left of several changes is approved at once when the text of one was deleted', async () => {
+  const [first, deleted, last] = [proposal(), proposal(), proposal()]
+  api.getChapterToolPreview.mockImplementation(async ({ toolInstanceId }) =>
+    toolInstanceId === deleted.id ? { status: 'gone' } : CHANGE,
+  )
+  await show(first, deleted, last)
+  await press('2. Writing rules')
+  expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
+  await press('Approve all 2')
+  const decided = api.respondToAiAssistantApproval.mock.calls.map(([{ interactionId }]) => interactionId)
+  expect(decided).toEqual([first.id, last.id])
+})
+
 test('a deletion is never among what is approved at once', async () => {
   const [wren, hobb, mei] = ['Wren', 'Hobb', 'Mei'].map((name) => {
     const change = {

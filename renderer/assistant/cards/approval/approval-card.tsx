@@ -8,6 +8,9 @@ import { InputApproval } from './input-approval.tsx'
 import { PlanApproval } from './plan-approval.tsx'
 import type { ApprovalInteraction } from './target.ts'
 
+/** `ready`: the author can see what would change. `outdated`: there is nothing left to approve. */
+export type Readiness = 'pending' | 'ready' | 'outdated'
+
 export interface ApprovalCardProps {
   item: ToolItem
   interaction: ApprovalInteraction
@@ -15,8 +18,7 @@ export interface ApprovalCardProps {
   isShown: boolean
   isSending: boolean
   hasFailed: boolean
-  /** The author can see what would change. */
-  onReady: (interactionId: string, isReady: boolean) => void
+  onReadiness: (interactionId: string, readiness: Readiness) => void
   onDecide: (decision: ApprovalDecision) => void
   /** At the end of the buttons. */
   children?: ReactNode

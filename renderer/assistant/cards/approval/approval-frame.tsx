@@ -23,7 +23,7 @@ export function ApprovalFrame({
   isShown,
   isSending,
   hasFailed,
-  onReady,
+  onReadiness,
   onDecide,
   title,
   canApprove: isShownWhole,
@@ -34,11 +34,11 @@ export function ApprovalFrame({
   const { interactionId } = interaction
   const { title: name, capability } = targetOf(interaction)
   const lapsed = outdated(item, useReview(item).value)
-  const canApprove = isShownWhole && !lapsed
+  const readiness = lapsed ? 'outdated' : isShownWhole ? 'ready' : 'pending'
   useEffect(() => {
-    onReady(interactionId, canApprove)
-    return () => onReady(interactionId, false)
-  }, [interactionId, canApprove, onReady])
+    onReadiness(interactionId, readiness)
+    return () => onReadiness(interactionId, 'pending')
+  }, [interactionId, readiness, onReadiness])
   if (!isShown) return null
   return (
     <ToolCard
@@ -54,7 +54,7 @@ export function ApprovalFrame({
       {hasFailed && <StatusMessage tone="error">{t('ai.assistant.approval.failed')}</StatusMessage>}
       <ApprovalControls
         interaction={interaction}
-        canApprove={canApprove}
+        canApprove={readiness === 'ready'}
         canAlwaysAllow={capability !== undefined}
         isSending={isSending}
         onDecide={onDecide}

@@ -5,7 +5,7 @@ import { quillVane, useTranslation } from '../../../shell/index.ts'
 import { keepUnsent, useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
 import { documentNameOf, documentOf } from '../documents/index.ts'
 import { toolLabelKey } from '../registry.ts'
-import { ApprovalCard } from './approval-card.tsx'
+import { ApprovalCard, type Readiness } from './approval-card.tsx'
 import { type ApprovalDecision, approving } from './approval-controls.tsx'
 import { type ApprovalInteraction, targetOf } from './target.ts'
 
@@ -19,15 +19,11 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
   const run = useRunIdentity()
   const [selected, setSelected] = useState<string>()
   const { isSending, hasFailed, send } = useSending()
-  const [ready, setReady] = useState<ReadonlySet<string>>(new Set())
-  const onReady = useCallback((interactionId: string, isReady: boolean) => {
-    setReady((known) => {
-      if (known.has(interactionId) === isReady) return known
-      const next = new Set(known)
-      if (isReady) next.add(interactionId)
-      else next.delete(interactionId)
-      return next
-    })
+  const [readiness, setReadiness] = useState<ReadonlyMap<string, Readiness>>(new Map())
+  const onReadiness = useCallback((interactionId: string, now: Readiness) => {
+    setReadiness((known) =>
+      known.get(interactionId) === now ? known : new Map(known).set(interactionId, now),
+    )
   }, [])
 
   const cards = items.flatMap((item) =>
@@ -51,9 +47,13 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
     return targetOf(interaction).title ?? t(toolLabelKey(item.toolName))
   }
 
-  const together = cards.filter(({ interaction }) => !isDecidedAlone(interaction))
+  const together = cards.filter(
+    ({ interaction }) =>
+      !isDecidedAlone(interaction) && readiness.get(interaction.interactionId) !== 'outdated',
+  )
   const canApproveAll = together.every(
-    ({ interaction: { interactionId } }) => ready.has(interactionId) && !isSending(interactionId),
+    ({ interaction: { interactionId } }) =>
+      readiness.get(interactionId) === 'ready' && !isSending(interactionId),
   )
   return (
     <div {...kept} className="flex flex-col gap-2">
@@ -86,7 +86,7 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
             isShown={item === active.item}
             isSending={isSending(interaction.interactionId)}
             hasFailed={hasFailed(interaction.interactionId)}
-            onReady={onReady}
+            onReadiness={onReadiness}
             onDecide={(decision) => void decide(interaction, decision)}
           >
             {together.length > 1 && (
