@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { createOutboundFetch } from '../../network/index.ts'
 import { accountServices, authService } from '../../shell/index.ts'
+import { lostConnection } from '../transport/line.ts'
 import type { RequestIdentity } from '../transport/opencode.ts'
 
 /** For requests that belong to no conversation and no run. */
@@ -52,8 +53,9 @@ function withCurrentToken(send: typeof fetch): typeof fetch {
     const response = await sendWith(authService().getAccessToken(), input, init)
     if (response.status !== 401) return response
     const token = await gatewayAuthRefresh.refreshAndGetToken(init?.signal)
-    if (!token) return response
     await response.body?.cancel()
+    // Either the backend is away, or the author has been signed out, which interrupts whatever asks. No key is wrong.
+    if (!token) throw lostConnection()
     return sendWith(token, input, init)
   }
 }

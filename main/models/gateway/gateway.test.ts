@@ -146,6 +146,13 @@ test('with an expired token the answers still come, one after another', async ()
   })
 })
 
+test('a sign-in that can’t be renewed at once delays an answer, and costs none', async () => {
+  now += 2 * 60 * 60 * 1000
+  const renewal = vi.spyOn(account.auth, 'refreshAccessToken').mockResolvedValueOnce(false)
+  expect(await ask('deep', 'one')).toBe('Re: one')
+  expect(renewal).toHaveBeenCalledTimes(2)
+})
+
 test.each([
   [[], 'must be an object'],
   [{ models: 1 }, 'models are invalid'],
