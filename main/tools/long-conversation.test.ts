@@ -7,6 +7,8 @@ import {
   compileTranscript,
   insertCompactionCheckpoint,
   loadTranscriptSnapshot,
+  settleExecution,
+  writeRunEvents,
 } from '../assistant/record/index.ts'
 import { estimateTokensFromText } from '../models/index.ts'
 import { createProject, upsertProjectInstructions } from '../novel/index.ts'
@@ -31,7 +33,7 @@ interface Model {
   /** What it reads of a longer request, silently. */
   reads?: number
   /** What it says to a record of the conversation. */
-  sumUp?: (attempt: number) => string | Promise<string>
+  sumUp?: (attempt: number) => string | Answer
 }
 
 /** Answers each message with as much as it was asked, in about 500 tokens for both. */
@@ -50,7 +52,10 @@ async function begin(
     const input = estimateTokensFromText(JSON.stringify(messages))
     const message = `This model's maximum context length is ${takes} tokens, but ${input} were sent.`
     if (input > takes) return { status: 400, body: { error: { message } } }
-    if (isRecord(messages)) return { text: [sumUp(++attempts) as string] }
+    if (isRecord(messages)) {
+      const said = sumUp(++attempts)
+      return typeof said === 'string' ? { text: [said] } : said
+    }
     const whole = input + estimateTokensFromText(JSON.stringify(talk.server.requests.at(-1)!.body.tools))
     const usage = reads ? { usage: { input: Math.min(reads, whole), output: 250 } } : {}
     return waiting.shift() ?? { text: [`Answer ${turn}. ${'The tide goes out. '.repeat(50)}`], ...usage }
@@ -175,6 +180,75 @@ test('a summary of what has changed meanwhile is worth nothing', async () => {
   expect(records()).toHaveLength(2)
   const stored = 'SELECT count(*) FROM ai_assistant_compaction_checkpoints'
   expect(talk.database.read((db) => db.prepare(stored).pluck().get())).toBe(1)
+})
+
+const CANCELLED = "UPDATE ai_assistant_runs SET status = 'cancelled' WHERE status = 'running'"
+
+test.each([
+  ['by its author', () => talk.ask('aiAssistantRunStop', talk.run)],
+  ['from elsewhere', () => talk.database.read((db) => db.prepare(CANCELLED).run())],
+])('a summary that is finished after its run was stopped %s is not kept', async (_, stop) => {
+  let release = () => {}
+  const { say, records } = await begin({
+    window: 32_000,
+    sumUp() {
+      // Whatever is to be stored waits behind this.
+      void talk.database.enqueueWrite(() => new Promise<void>((resolve) => (release = resolve)))
+      return SUMMARY
+    },
+  })
+  const talking = (async () => {
+    while ((await say()) === 'completed');
+  })()
+  await expect.poll(() => records()[0]?.answeredAt).toBeDefined()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  const stopped = stop()
+  release()
+  await Promise.all([stopped, talking])
+  await talk.database.enqueueWrite(() => {})
+  const stored = 'SELECT count(*) FROM ai_assistant_compaction_checkpoints'
+  expect(talk.database.read((db) => db.prepare(stored).pluck().get())).toBe(0)
+})
+
+test('a conversation that nobody can sum up is tried again only when it has grown', async () => {
+  const refusal = { status: 400, body: { error: { message: 'Not today.' } } }
+  const { say, records } = await begin({ window: 32_000, sumUp: () => refusal })
+  const look = { calls: [{ name: 'search_product_guide', args: { query: 'tide' } }] }
+  while (records().length === 0) await say()
+  expect(await say('', look, look, look)).toBe('completed')
+  expect(records()).toHaveLength(1)
+  for (let turn = 1; turn <= 5; turn++) await say()
+  expect(records()).toHaveLength(2)
+})
+
+test('what comes late of a call that a summary stands for is told all the same', async () => {
+  const { say, asked } = await begin({ window: 128_000 })
+  await say('', { calls: [{ name: 'search_product_guide', args: { query: 'tide' } }] })
+  const { sessionId, database } = talk
+  const items = database.read((db) => compileTranscript(loadTranscriptSnapshot(db, sessionId)))
+  const [call] = items.flatMap((item) => (item.kind === 'tool_step' ? item.calls : []))
+  await database.writeTransaction((db) =>
+    insertCompactionCheckpoint(db, {
+      sessionId,
+      summary: 'A novel.',
+      sourceHash: '',
+      coversThroughOrdinal: items.at(-1)!.ordinal,
+      retainedPartIds: [],
+      executionFacts: [],
+    }),
+  )
+  // What was read for one message is kept for the next.
+  for (let turn = 1; turn <= 2; turn++) await say()
+  expect(talk.toolAnswers()).toEqual([])
+  await writeRunEvents(database, (connection, append) =>
+    settleExecution(connection, append, call!.instanceId, {
+      phase: 'succeeded',
+      result: 'The tide was found.',
+    }),
+  )
+  expect(await say()).toBe('completed')
+  expect(asked().at(-1)!.refusal).toBeUndefined()
+  expect(talk.toolAnswers()).toEqual([expect.stringContaining('The tide was found.')])
 })
 
 test('one turn that reads more than fits goes on: what it was asked stays, and every call has its answer', async () => {
