@@ -58,6 +58,10 @@ test('a failure says what is wrong, and never holds the key', async () => {
     [{ status: 404, body: { error: { code: 'model_not_found' } } }, 'model_unavailable'],
     [{ status: 429, body: { error: { code: 'insufficient_quota' } } }, 'provider_quota_exhausted'],
     [{ status: 500, body: 'Bad Gateway $key' }, 'provider_unavailable'],
+    [
+      { status: 200, headers: { 'content-type': 'text/html; charset=utf-8' }, body: '<h1>Welcome</h1>' },
+      'model_unavailable',
+    ],
   ]
   for (const [refusal, reason] of refusals) {
     answer = refusal
