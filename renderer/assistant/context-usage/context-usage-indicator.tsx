@@ -6,7 +6,8 @@ import { useTranslation } from '../../shell/index.ts'
 const NEARLY_FULL = 0.8
 
 interface ContextUsage {
-  usedTokens: number
+  /** Null when the server doesn't say how much it has read. */
+  usedTokens: number | null
   /** How much the model reads at once; 0 while nobody knows. */
   maxTokens: number
   /** Counted by the model itself, not by this program. */
@@ -23,7 +24,8 @@ interface ContextUsage {
 export function ContextUsageIndicator(usage: ContextUsage) {
   const { t } = useTranslation()
   const { usedTokens, maxTokens, pending } = usage
-  const ratio = pending || maxTokens <= 0 ? 0 : Math.min(1, Math.max(0, usedTokens / maxTokens))
+  const ratio =
+    pending || maxTokens <= 0 || !usedTokens ? 0 : Math.min(1, Math.max(0, usedTokens / maxTokens))
   return (
     <Popover
       isModal={false}
@@ -73,12 +75,16 @@ function UsageDetails({
 }: ContextUsage & { ratio: number }) {
   const { t, lang } = useTranslation()
   const tokens = (count: number) => t('ai.assistant.contextTokens', { count: count.toLocaleString(lang) })
+  const unknown = t('ai.assistant.contextMaxUnknown')
   const percent = Math.round(ratio * 100)
   const isNearlyFull = ratio >= NEARLY_FULL
   const rows = [
-    [t(measured ? 'ai.assistant.contextUsed' : 'ai.assistant.contextEstimated'), tokens(usedTokens)],
-    [t('ai.assistant.contextMax'), maxTokens > 0 ? tokens(maxTokens) : t('ai.assistant.contextMaxUnknown')],
-    [t('ai.assistant.contextPercent'), `${percent}%`],
+    [
+      t(measured ? 'ai.assistant.contextUsed' : 'ai.assistant.contextEstimated'),
+      usedTokens === null ? unknown : tokens(usedTokens),
+    ],
+    [t('ai.assistant.contextMax'), maxTokens > 0 ? tokens(maxTokens) : unknown],
+    [t('ai.assistant.contextPercent'), usedTokens === null ? unknown : `${percent}%`],
   ]
   return (
     <div className="flex flex-col gap-3 p-4">

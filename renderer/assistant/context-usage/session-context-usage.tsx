@@ -30,11 +30,19 @@ function Usage({ sessionId, model }: SessionContextUsageProps) {
     sessionId,
     ({ turns }) => [...turns.values()].findLast(({ lastUsage }) => lastUsage)?.lastUsage,
   )
+  const hasAnswers = useAgentRunSelector(sessionId, ({ turns }) =>
+    [...turns.values()].some(({ end }) => end?.status === 'completed'),
+  )
+  const usedTokens = usage
+    ? (usage.requestInputTokens ?? 0) + (usage.requestOutputTokens ?? 0)
+    : hasAnswers
+      ? null
+      : 0
   const provider = providers?.find(({ id }) => id === model?.providerId)
   const window = provider && model ? contextWindowOf(provider, model.modelId) : null
   return (
     <ContextUsageIndicator
-      usedTokens={(usage?.requestInputTokens ?? 0) + (usage?.requestOutputTokens ?? 0)}
+      usedTokens={usedTokens}
       maxTokens={window ?? 0}
       measured={session?.modelProviderId === model?.providerId && session?.modelId === model?.modelId}
       pending={session?.contextUsagePending ?? false}
