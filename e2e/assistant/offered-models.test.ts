@@ -66,4 +66,8 @@ test('an offered model is chosen with its effort, and answers one conversation a
   const statuses = () =>
     program.ask(async (api) => (await api.listAiAssistantRunSummaries()).map(({ status }) => status))
   await expect.poll(statuses, { timeout: 20_000 }).toEqual(['completed', 'completed'])
+
+  // Whoever has no provider of their own is not told that nobody answers.
+  await page.evaluate("location.hash = '#/settings?tab=ai'")
+  await page.getByText('The AI assistant answers with the models offered').waitFor()
 })

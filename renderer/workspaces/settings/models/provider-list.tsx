@@ -35,7 +35,7 @@ export function ModelProviderSettings() {
     <>
       {providers.length === 0 && (
         <p className="border-t border-(--color-border) py-4 text-(--color-text-secondary)">
-          {t('settings.models.noTextModels')}
+          {t(value?.length ? 'settings.models.onlyOfferedModels' : 'settings.models.noTextModels')}
         </p>
       )}
       {providers.length > 0 && (

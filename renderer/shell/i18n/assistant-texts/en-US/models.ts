@@ -3,6 +3,8 @@ import type { models as source } from '../zh-CN/models.ts'
 export const models = {
   'settings.models.addTextModel': 'Add provider',
   'settings.models.noTextModels': 'No model provider yet. The AI assistant needs one to answer.',
+  'settings.models.onlyOfferedModels':
+    'No model provider of your own yet. The AI assistant answers with the models offered by Larkspindle.',
   'settings.models.loadFailed': 'The model providers could not be loaded.',
   'settings.models.apiKeySaved': 'API Key saved',
   'settings.models.apiKeyNotSaved': 'No API Key yet',

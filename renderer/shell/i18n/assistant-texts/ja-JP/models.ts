@@ -4,6 +4,8 @@ export const models = {
   'settings.models.addTextModel': 'プロバイダーを追加',
   'settings.models.noTextModels':
     'モデルプロバイダーがまだありません。追加すると、AIアシスタントが答えられるようになります。',
+  'settings.models.onlyOfferedModels':
+    '自分のモデルプロバイダーはまだありません。AIアシスタントはLarkspindleが提供するモデルで答えます。',
   'settings.models.loadFailed': 'モデルプロバイダーを読み込めませんでした。',
   'settings.models.apiKeySaved': 'APIキー保存済み',
   'settings.models.apiKeyNotSaved': 'APIキー未設定',

@@ -4,6 +4,8 @@ export const models = {
   'settings.models.addTextModel': '제공업체 추가',
   'settings.models.noTextModels':
     '아직 모델 제공업체가 없습니다. 하나를 추가해야 AI 도우미가 답할 수 있습니다.',
+  'settings.models.onlyOfferedModels':
+    '아직 직접 추가한 모델 제공업체가 없습니다. AI 도우미는 Larkspindle이 제공하는 모델로 답합니다.',
   'settings.models.loadFailed': '모델 제공업체를 불러오지 못했습니다.',
   'settings.models.apiKeySaved': 'API 키 저장됨',
   'settings.models.apiKeyNotSaved': 'API 키 없음',

@@ -3,6 +3,7 @@ import type { models as source } from '../zh-CN/models.ts'
 export const models = {
   'settings.models.addTextModel': 'เพิ่มผู้ให้บริการ',
   'settings.models.noTextModels': 'ยังไม่มีผู้ให้บริการโมเดล ผู้ช่วย AI ต้องมีอย่างน้อยหนึ่งรายจึงจะตอบได้',
+  'settings.models.onlyOfferedModels': 'ยังไม่มีผู้ให้บริการโมเดลของคุณเอง ผู้ช่วย AI ตอบด้วยโมเดลที่ Larkspindle ให้บริการ',
   'settings.models.loadFailed': 'โหลดผู้ให้บริการโมเดลไม่สำเร็จ',
   'settings.models.apiKeySaved': 'บันทึกคีย์ API แล้ว',
   'settings.models.apiKeyNotSaved': 'ยังไม่มีคีย์ API',

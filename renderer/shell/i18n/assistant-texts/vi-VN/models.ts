@@ -4,6 +4,8 @@ export const models = {
   'settings.models.addTextModel': 'Thêm nhà cung cấp',
   'settings.models.noTextModels':
     'Chưa có nhà cung cấp mô hình nào. Trợ lý AI cần một nhà cung cấp để trả lời.',
+  'settings.models.onlyOfferedModels':
+    'Bạn chưa có nhà cung cấp mô hình riêng. Trợ lý AI trả lời bằng mô hình do Larkspindle cung cấp.',
   'settings.models.loadFailed': 'Không tải được danh sách nhà cung cấp mô hình.',
   'settings.models.apiKeySaved': 'Đã lưu khóa API',
   'settings.models.apiKeyNotSaved': 'Chưa có khóa API',

@@ -1,6 +1,7 @@
 export const models = {
   'settings.models.addTextModel': '添加供应商',
   'settings.models.noTextModels': '还没有模型供应商。添加一个，AI 助手才能回答。',
+  'settings.models.onlyOfferedModels': '还没有自己的模型供应商。AI 助手会用官方云端的模型回答。',
   'settings.models.loadFailed': '无法加载模型供应商。',
   'settings.models.apiKeySaved': 'API Key 已保存',
   'settings.models.apiKeyNotSaved': '还没有 API Key',
