@@ -152,7 +152,7 @@ test('a card says when its text has changed meanwhile, and has the change propos
   await expect.poll(rules).toBe('No maps, no rain.')
 })
 
-test('a card says that its chapter was deleted in another window, and can be let go', async () => {
+test('a card says that its chapter was deleted meanwhile, and can be let go', async () => {
   const { page } = talk
   const chapterId = await talk.program.ask(
     async (api, id) => (await api.createChapter({ projectId: id, title: 'Ebb' })).id,
@@ -173,10 +173,8 @@ test('a card says that its chapter was deleted in another window, and can be let
     },
   )
   await button(page, 'Approve').click({ trial: true })
-  const other = await talk.program.openWindow()
-  await other.evaluate(`quillVane.deleteChapter({ id: '${chapterId}' })`)
-  await other.close()
-  await page.evaluate(() => dispatchEvent(new Event('focus')))
+  await talk.program.ask((api, id) => api.deleteChapter({ id }), chapterId)
+  await button(page, 'Reject').focus()
   await log(page).getByText('This chapter was deleted.').waitFor()
   expect(await button(page, 'Approve').count()).toBe(0)
   await button(page, 'Drop this change').click()

@@ -33,7 +33,10 @@ export function ApprovalFrame({
   const { t } = useTranslation()
   const { interactionId } = interaction
   const { title: name, capability } = targetOf(interaction)
-  const lapsed = outdated(item, useReview(item).value)
+  const { value: review, refresh } = useReview(item)
+  const lapsed = outdated(item, review)
+  // Nobody tells of what the author changes beside the card, so it looks again when they turn to it.
+  const lookAgain = () => void refresh()
   const readiness = lapsed ? 'outdated' : isShownWhole ? 'ready' : 'pending'
   useEffect(() => {
     onReadiness(interactionId, readiness)
@@ -43,6 +46,8 @@ export function ApprovalFrame({
   return (
     <ToolCard
       isWaiting
+      onPointerEnter={lookAgain}
+      onFocus={lookAgain}
       label={`${t('ai.assistant.activity.waitingApproval')}: ${name ?? t(toolLabelKey(item.toolName))}`}
     >
       <div className="flex items-start gap-2 font-medium [&_.manuscript]:font-semibold">
