@@ -1,6 +1,6 @@
 // Builds what changed since the last build: the pages, the main process with its workers, the bridge script.
 
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { alone, main, root, run, setUp } from './setup.mjs'
 
@@ -28,7 +28,10 @@ export function build() {
 function buildWhatChanged() {
   for (const { config, made, from } of builds) {
     if (!isCurrent(join(root, made), ['package-lock.json', config, ...from])) {
+      const begunAt = new Date()
       run('npx', ['vite', 'build', '--logLevel', 'warn', '-c', config], { env: PRODUCTION })
+      // What was saved meanwhile may not be in it.
+      utimesSync(join(root, made), begunAt, begunAt)
       if (made === 'dist/main/index.js') prepareEmptyDatabase()
     }
   }
