@@ -136,6 +136,12 @@ test('what is left of several changes is approved at once when the text of one w
   expect(decided).toEqual([first.id, last.id])
 })
 
+test('an update of the story record that changes nothing says so', async () => {
+  api.getChapterToolPreview.mockResolvedValue({ ...CHANGE, before: '', after: '' })
+  await show(proposal('sync_chapter_story', { title: 'Rain' }))
+  screen.getByText('Nothing in the record changes.')
+})
+
 test('a deletion is never among what is approved at once', async () => {
   const [wren, hobb, mei] = ['Wren', 'Hobb', 'Mei'].map((name) => {
     const change = {

@@ -17,14 +17,18 @@ export function ChangeView({ itemId, review }: ChangeViewProps) {
   ]
   return (
     <>
-      <ProseDiff
-        before={before}
-        after={after}
-        lang={language}
-        place={readingPlaceOf(itemId)}
-        onPlaceChange={(change) => keepReadingPlace(itemId, change)}
-        className="max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4"
-      />
+      {before || after ? (
+        <ProseDiff
+          before={before}
+          after={after}
+          lang={language}
+          place={readingPlaceOf(itemId)}
+          onPlaceChange={(change) => keepReadingPlace(itemId, change)}
+          className="max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4"
+        />
+      ) : (
+        <p>{t('ai.assistant.storyRecord.unchanged')}</p>
+      )}
       {notes.length > 0 && (
         <ul className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
           {notes.map((note) => (

@@ -53,6 +53,7 @@ export const cards = {
   'ai.assistant.document.failed': '{title} not changed',
   'ai.assistant.storyRecord.change': 'Update the story record of {title}',
   'ai.assistant.storyRecord.changed': 'Story record of {title} updated',
+  'ai.assistant.storyRecord.unchanged': 'Nothing in the record changes.',
   'ai.assistant.storyRecord.corrected': 'You had corrected this: {text}',
   'ai.assistant.storyRecord.removed': 'You had removed this: {text}',
   'ai.assistant.storyRecord.refused': 'Story record of {title} left as before',

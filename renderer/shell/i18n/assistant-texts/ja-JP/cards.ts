@@ -52,6 +52,7 @@ export const cards = {
   'ai.assistant.document.failed': '{title}は変更されていません',
   'ai.assistant.storyRecord.change': '{title}の物語の記録を更新',
   'ai.assistant.storyRecord.changed': '{title}の物語の記録を更新済み',
+  'ai.assistant.storyRecord.unchanged': '記録に変更はありません。',
   'ai.assistant.storyRecord.corrected': '作者が修正した記録：{text}',
   'ai.assistant.storyRecord.removed': '作者が削除した記録：{text}',
   'ai.assistant.storyRecord.refused': '{title}の物語の記録はそのまま',

@@ -51,6 +51,7 @@ export const cards = {
   'ai.assistant.document.failed': '{title}: 변경되지 않음',
   'ai.assistant.storyRecord.change': '{title} 이야기 기록 업데이트',
   'ai.assistant.storyRecord.changed': '{title} 이야기 기록 업데이트됨',
+  'ai.assistant.storyRecord.unchanged': '바뀌는 기록이 없습니다.',
   'ai.assistant.storyRecord.corrected': '직접 고친 기록: {text}',
   'ai.assistant.storyRecord.removed': '직접 삭제한 기록: {text}',
   'ai.assistant.storyRecord.refused': '{title} 이야기 기록: 그대로 둠',

@@ -51,6 +51,7 @@ export const cards = {
   'ai.assistant.document.failed': '{title} ยังไม่ได้แก้ไข',
   'ai.assistant.storyRecord.change': 'อัปเดตบันทึกเรื่องของ {title}',
   'ai.assistant.storyRecord.changed': 'อัปเดตบันทึกเรื่องของ {title} แล้ว',
+  'ai.assistant.storyRecord.unchanged': 'ไม่มีบันทึกใดเปลี่ยนแปลง',
   'ai.assistant.storyRecord.corrected': 'คุณเคยแก้ไขบันทึกนี้: {text}',
   'ai.assistant.storyRecord.removed': 'คุณเคยลบบันทึกนี้: {text}',
   'ai.assistant.storyRecord.refused': 'บันทึกเรื่องของ {title} คงไว้ตามเดิม',

@@ -51,6 +51,7 @@ export const cards = {
   'ai.assistant.document.failed': '{title} chưa được thay đổi',
   'ai.assistant.storyRecord.change': 'Cập nhật ghi chép truyện của {title}',
   'ai.assistant.storyRecord.changed': 'Đã cập nhật ghi chép truyện của {title}',
+  'ai.assistant.storyRecord.unchanged': 'Không có ghi chép nào thay đổi.',
   'ai.assistant.storyRecord.corrected': 'Bạn đã sửa ghi chép này: {text}',
   'ai.assistant.storyRecord.removed': 'Bạn đã xóa ghi chép này: {text}',
   'ai.assistant.storyRecord.refused': 'Ghi chép truyện của {title} giữ nguyên như cũ',

@@ -49,6 +49,7 @@ export const cards = {
   'ai.assistant.document.failed': '{title}没有改动',
   'ai.assistant.storyRecord.change': '更新{title}的故事记录',
   'ai.assistant.storyRecord.changed': '已更新{title}的故事记录',
+  'ai.assistant.storyRecord.unchanged': '记录没有变化。',
   'ai.assistant.storyRecord.corrected': '你改过的记录：{text}',
   'ai.assistant.storyRecord.removed': '你删过的记录：{text}',
   'ai.assistant.storyRecord.refused': '{title}的故事记录保持原样',
