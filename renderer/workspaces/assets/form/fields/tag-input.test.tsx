@@ -14,7 +14,7 @@ function renderTags(onSubmit: () => void) {
           placeholder=""
           value={tags}
           onValueChange={setTags}
-          suggestions={['Courier', 'keeper']}
+          suggestions={['Courier', 'courier ', 'keeper']}
           isDisabled={false}
         />
         <output>{tags.join('|')}</output>
@@ -42,6 +42,9 @@ test('tags are taken once each, by Enter, by a comma and by leaving; never from 
   fireEvent.blur(input)
   expect(tags()).toBe('邮差|a|B')
   fireEvent.keyDown(input, { key: 'Backspace' })
+  type('c')
+  expect(screen.getAllByRole('option').map(({ textContent }) => textContent)).toEqual(['Courier'])
+  type('')
   // Up leads to the last suggestion.
   fireEvent.keyDown(input, { key: 'ArrowUp' })
   fireEvent.keyDown(input, { key: 'Enter' })

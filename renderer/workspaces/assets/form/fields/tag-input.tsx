@@ -13,11 +13,11 @@ interface TagInputProps {
 
 const comparable = (tag: string) => tag.toLocaleLowerCase()
 
-/** The tags with those that a text names, each once, however it is written. */
-function addTags(tags: readonly string[], text: string): string[] {
+/** The tags with the new ones, each once, however it is written. */
+function addTags(tags: readonly string[], given: readonly string[]): string[] {
   const all = [...tags]
   const known = new Set(tags.map(comparable))
-  for (const tag of text.split(/[,，]/).map((piece) => piece.trim())) {
+  for (const tag of given.map((piece) => piece.trim())) {
     if (tag === '' || known.has(comparable(tag))) continue
     known.add(comparable(tag))
     all.push(tag)
@@ -34,9 +34,8 @@ export function TagInput({
   isDisabled,
 }: TagInputProps) {
   const [draft, setDraft] = useState('')
-  const present = new Set(value.map(comparable))
   const commit = (text: string) => {
-    const tags = addTags(value, text)
+    const tags = addTags(value, text.split(/[,，]/))
     if (tags.length > value.length) onValueChange(tags)
     setDraft('')
   }
@@ -48,9 +47,7 @@ export function TagInput({
       value={draft}
       isDisabled={isDisabled}
       commitOnBlur
-      suggestions={suggestions
-        .map((tag) => tag.trim())
-        .filter((tag) => tag !== '' && !present.has(comparable(tag)))}
+      suggestions={addTags(value, suggestions).slice(value.length)}
       onValueChange={setDraft}
       onCommit={commit}
       onEmptyBackspace={() => value.length > 0 && onValueChange(value.slice(0, -1))}
