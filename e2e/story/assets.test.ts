@@ -235,12 +235,16 @@ test('a save keeps what another window has recorded since the form opened', asyn
       return { scene, tags: wren.tags, states: entries.map(({ facet, value }) => `${facet}: ${value}`) }
     })
   const { scene } = await state()
-  await program.ask(
-    (api, scene) => api.applyAssetStateEdits({ ...scene, entries: [{ facet: 'Mood', value: 'sda' }] }),
-    scene,
-  )
+  const known = await program.ask(async (api, { projectId, assetId }) => {
+    const entries = [{ facet: 'Mood', value: 'sda' }]
+    await api.applyAssetStateEdits({ projectId, assetId, entries })
+    const knowledge = { projectId, knowerAssetId: assetId, fact: 'He drowned.', stance: 'believes' } as const
+    return api.createKnowledgeEntry(knowledge)
+  }, scene)
   await button('Edit Wren').click()
   await field('Mood').fill('sad')
+  await dialog().getByPlaceholder('One thing').fill('He drowned at sea.')
+  await program.ask((api, { id }) => api.updateKnowledgeEntry({ id, stance: 'rejects' }), known)
   await program.ask(
     (api, scene) =>
       api.applyAssetStateEdits({
@@ -260,6 +264,8 @@ test('a save keeps what another window has recorded since the form opened', asyn
     states: ['Mood: calm', 'Place: Third landing'],
   })
   await details('Wren').getByText('Third landing').first().waitFor()
+  const knowledge = await program.ask((api, wren) => api.listCharacterKnowledge(wren), scene)
+  expect(knowledge).toMatchObject([{ fact: 'He drowned at sea.', stance: 'rejects' }])
 
   await details('Wren').getByText('sister of').click()
   await details('Wren').getByRole('button', { name: 'Edit the relationship' }).click()

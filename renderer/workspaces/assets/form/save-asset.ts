@@ -135,7 +135,7 @@ async function writeKnowledge(
   const live = await quillVane.listCharacterKnowledge({ assetId, projectId })
   const { deleted, updated, created } = diffKnowledgeRows(changed, live)
   for (const id of deleted) await quillVane.deleteKnowledgeEntry({ id })
-  for (const { id, row } of updated) await quillVane.updateKnowledgeEntry({ id, ...wordsOf(row) })
+  for (const { id, row } of updated) await quillVane.updateKnowledgeEntry({ id, ...changedWordsOf(row) })
   for (const row of created) {
     await quillVane.createKnowledgeEntry({ projectId, knowerAssetId: assetId, ...wordsOf(row) })
   }
@@ -146,6 +146,14 @@ const wordsOf = ({ fact, stance, learnedChapterId }: KnowledgeRow) => ({
   stance,
   learnedChapterId,
 })
+
+/** The rest may have been told otherwise since the form opened. */
+const changedWordsOf = (row: KnowledgeRow): Partial<ReturnType<typeof wordsOf>> =>
+  Object.fromEntries(
+    Object.entries(wordsOf(row)).filter(
+      ([field, value]) => value !== row.stored?.[field as keyof KnowledgeEntry],
+    ),
+  )
 
 /**
  * What an author has changed of an entry that is gone meanwhile is written anew. The ledger has one record for each fact
