@@ -93,6 +93,15 @@ test('beside the conversation chapters stay right, whatever happens to them in a
   await dock(page).getByText('for seven years').waitFor()
   // What the author has written since can't be taken back with the change.
   expect(await dock(page).getByText('Changes: 1').count()).toBe(0)
+
+  const updated = dock(page).getByText('Just updated').waitFor()
+  await talk.send(
+    'And then?',
+    { calls: [read('chapter', 'Ebb')] },
+    { calls: [edit('chapter', 'Ebb', 'Nobody', 'Somebody')] },
+  )
+  await updated
+  await dock(page).getByText('Somebody calls.').waitFor()
 })
 
 test('of a long novel every chapter opens, and the list keeps its place behind it', async () => {

@@ -28,6 +28,7 @@ export {
   saveSessionAttachment,
 } from './attachments/index.ts'
 export { connectAssistantPorts, type ToolScope } from './ports.ts'
+export { publishNews } from './requests/push.ts'
 
 connectRecordPorts({ publishRunEvent })
 connectNovelPorts({

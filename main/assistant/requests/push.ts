@@ -1,4 +1,5 @@
-import type { AssistantRunEvent, PushedEvent } from '../../../shared/assistant/index.ts'
+import type { CustomEventName, CustomEvents } from '../../../shared/assistant/custom-events.ts'
+import type { AssistantRunEvent, PushedEvent, RunIdentity } from '../../../shared/assistant/index.ts'
 import { RUN_EVENTS } from '../../../shared/assistant/run-events.ts'
 import { broadcastToAllWindows } from '../../ipc/index.ts'
 
@@ -18,6 +19,16 @@ export function publishRunEvent(event: AssistantRunEvent): void {
     ? RUN_EVENTS[eventType as keyof typeof RUN_EVENTS]
     : undefined
   if (row && 'attention' in row) announceRunStates()
+}
+
+/** Tells every window what a tool of this run has just done. */
+export function publishNews<Name extends CustomEventName>(
+  { runId, sessionId }: RunIdentity,
+  name: Name,
+  value: CustomEvents[Name],
+): void {
+  const pushed: PushedEvent = { type: 'news', name, value, runId, sessionId }
+  broadcastToAllWindows('aiAssistantStream', pushed)
 }
 
 export function announceRunStates(): void {

@@ -5,7 +5,7 @@ import {
   readShownText,
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
-import type { ToolScope } from '../../../assistant/index.ts'
+import { publishNews, type ToolScope } from '../../../assistant/index.ts'
 import { type ActivePlanSet, getActivePlanSet, markPlannedChapter } from '../../../assistant/record/index.ts'
 import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import {
@@ -69,6 +69,7 @@ export const chapterProse: DocumentFamily = {
     const source = hasWrittenBefore(scope, path) ? 'agent_write' : 'agent_run'
     const documents = requireChapterDocumentService()
     let planAfter: ActivePlanSet | null = null
+    let isWritten = false
     const result = await writeOverLatestText(documents, chapterId, async (expectedBodyRevision) => {
       const now = documentOf(path, await documents.readProse(chapterId))
       const text = change.apply(now)
@@ -79,6 +80,7 @@ export const chapterProse: DocumentFamily = {
           const { id: revisionId } = snapshotChapterRevision(connection, chapterId, source)
           commit(connection)
           planAfter = markPlannedChapter(connection, scope.sessionId, chapterId, 'written')
+          isWritten = true
           const { plainText, wordCount } = written
           return {
             revision: documentOf(path, { text: proseOf(plainText) }).revision,
@@ -94,6 +96,8 @@ export const chapterProse: DocumentFamily = {
       )
     })
     if (planAfter) announcePlan(scope.sessionId, planAfter)
+    const { runId, sessionId } = scope
+    if (isWritten && runId) publishNews({ runId, sessionId }, 'chapter-content-written', { chapterId })
     // The tree and the shelf show how long chapters are, also in windows that follow no conversation.
     broadcastToAllWindows('syncMetadataApplied')
     return result
