@@ -12,7 +12,7 @@ export function RunningDuration({ startedAt }: { startedAt: number }) {
     return () => clearInterval(timer)
   }, [startedAt])
   return (
-    <span aria-hidden="true" className="-ms-0.5 tabular-nums">
+    <span aria-hidden="true" className="-ms-0.5 whitespace-nowrap tabular-nums">
       · {t('ai.assistant.work.seconds', { count: seconds })}
     </span>
   )
