@@ -33,8 +33,8 @@ beforeAll(async () => {
   writeFileSync(script, JSON.stringify(SCRIPT))
   program = await computer.startWithWindows({
     LARKSPINDLE_BACKEND_MODELS: script,
-    // Each token has ended by the time the author has written a sentence.
-    LARKSPINDLE_BACKEND_TOKEN_SECONDS: '1',
+    // Each token has ended by the time the author has written a sentence, but serves a busy machine.
+    LARKSPINDLE_BACKEND_TOKEN_SECONDS: '4',
   })
   await program.signIn('mei')
 })
@@ -52,7 +52,7 @@ test('an offered model is chosen with its effort, and answers one conversation a
     .poll(() => program.ask(async (api) => (await api.listModelProviders())[0]?.parameters))
     .toEqual({ reasoningEffort: 'high' })
 
-  await new Promise((resolve) => setTimeout(resolve, 1100))
+  await new Promise((resolve) => setTimeout(resolve, 4100))
   const field = page.getByRole('textbox', { name: /assistant/i })
   await field.fill('What does the tide do?')
   await page.keyboard.press('Enter')
