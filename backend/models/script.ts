@@ -5,7 +5,7 @@ export interface ModelScript {
   /** For requests without tools, such as summaries. */
   asides?: Answer[]
   /** What it calls conversations. Without any it refuses to, and they go by their first words. */
-  titles?: string[]
+  titles?: (string | Answer)[]
 }
 
 export interface Answer {

@@ -52,7 +52,8 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
       const asked: AskedRequest = { body, messages, refusal, arrivedAt }
       if (title !== NO_TITLE) requests.push(asked)
       if (refusal) return refuse(400, refusal)
-      const answer = title === undefined ? answerTo(messages, body) : { text: [title] }
+      const answer =
+        title === undefined ? answerTo(messages, body) : typeof title === 'string' ? { text: [title] } : title
       if (!answer) return refuse(400, 'The script has no further answer.')
       if (answer.status) {
         const failure = answer.body ?? { error: { message: 'scripted failure' } }

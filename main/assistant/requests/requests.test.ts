@@ -287,3 +287,22 @@ test('a conversation is named after its first answer, by the model that it talks
   expect(await title()).toBe('Odile')
   await naming.close()
 })
+
+test('the name of a conversation gives way to what its author says next, as often as they do', async () => {
+  const slow = { text: ['Never'], pauseMs: 60_000 }
+  const naming = await startModelServer({
+    answers: () => ({ text: ['Fine.'] }),
+    titles: [slow, slow, slow, slow, 'Tides'],
+  })
+  const provider = { name: 'N', type: 'custom', baseUrl: naming.url, apiKey: 'k', defaultModel: 'n' } as const
+  const { id: providerId } = await askAsPage('modelProviderCreate', provider)
+  model = { providerId, modelId: 'n' }
+  for (let turn = 1; turn <= 5; turn++) {
+    await send(`Question ${turn}`)
+    // One for the answer, one for the name.
+    await expect.poll(() => naming.requests.length).toBe(2 * turn)
+  }
+  const title = async () => (await askAsPage('aiAssistantListSessions', { scopeType: 'global' }))[0]!.title
+  await expect.poll(title).toBe('Tides')
+  await naming.close()
+})

@@ -9,7 +9,11 @@ import {
   classifyTrivialAssistantSessionTitle,
   cleanGeneratedTitle,
 } from './clean.ts'
-import { adoptAssistantSessionGeneratedTitle, claimAssistantSessionTitleGeneration } from './store.ts'
+import {
+  adoptAssistantSessionGeneratedTitle,
+  claimAssistantSessionTitleGeneration,
+  returnAssistantSessionTitleClaim,
+} from './store.ts'
 
 /** More tells a model nothing new about what the author wants. */
 const SOURCE_CHARS = 4000
@@ -47,6 +51,10 @@ export async function generateSessionTitle(
     messages: [{ role: 'user', content: cutText(claim.authoredContent.trim(), SOURCE_CHARS) }],
     gatewayContext: { conversationId: sessionId, operationId: `title:${claim.claimId}` },
     abortController: { signal },
+  }).catch(async (error: unknown) => {
+    // Whoever had to give way has not tried.
+    if (signal.aborted) await database.writeTransaction((db) => returnAssistantSessionTitleClaim(db, claim))
+    throw error
   })
   const title = cleanGeneratedTitle(answer)
   return title ? adopt(title) : null

@@ -40,6 +40,20 @@ export function claimAssistantSessionTitleGeneration(
   return changes === 1 ? { sessionId, claimId, authoredContent } : null
 }
 
+/** As if nobody had taken it. */
+export function returnAssistantSessionTitleClaim(
+  connection: Connection,
+  { sessionId, claimId }: AssistantSessionTitleClaim,
+): void {
+  connection
+    .prepare(
+      `UPDATE ai_assistant_sessions SET title_generation_attempts = title_generation_attempts - 1,
+         title_generation_claim_id = NULL
+       WHERE id = ? AND title_generation_claim_id = ?`,
+    )
+    .run(sessionId, claimId)
+}
+
 export function adoptAssistantSessionGeneratedTitle(
   connection: Connection,
   { sessionId, claimId }: AssistantSessionTitleClaim,

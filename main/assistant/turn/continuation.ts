@@ -9,7 +9,7 @@ import {
 } from '../../runtime/index.ts'
 import { closeRunRows, findLiveRun, findRun, type RunEnd, writeRunEvents } from '../record/index.ts'
 import { generateSessionTitle } from '../titles/index.ts'
-import { abortAsides, runUnattended } from './asides.ts'
+import { abortAsides, endUnattended, runUnattended } from './asides.ts'
 import { streamAssistantRunTurn } from './drive.ts'
 
 /** How long a run waits that may not start, because the program is about to go down or to change the account. */
@@ -44,6 +44,8 @@ export function requestRunContinuation(database: LocalDatabase, runId: string): 
 async function drive(runId: string, driver: Driver): Promise<void> {
   const { database, abort } = driver
   const isRunning = () => database.read((db) => findRun(db, runId)?.status === 'running')
+  const sessionId = database.read((db) => findRun(db, runId)?.sessionId)
+  if (sessionId) endUnattended(sessionId)
   const lease = await admitted(abort.signal)
   try {
     while (isRunning()) {
@@ -51,7 +53,7 @@ async function drive(runId: string, driver: Driver): Promise<void> {
       const ending = driver.ending ?? end
       if (!ending) continue
       await closeRun(database, runId, ending)
-      if (ending.terminalKind !== 'interrupted') nameConversation(database, runId)
+      if (sessionId && ending.terminalKind !== 'interrupted') nameConversation(database, sessionId, runId)
     }
   } finally {
     // In the same tick as the last look at the row, or a decision could fall between.
@@ -61,9 +63,7 @@ async function drive(runId: string, driver: Driver): Promise<void> {
 }
 
 /** After the first answer, and after later ones while no title was found. */
-function nameConversation(database: LocalDatabase, runId: string): void {
-  const sessionId = database.read((db) => findRun(db, runId)?.sessionId)
-  if (!sessionId) return
+function nameConversation(database: LocalDatabase, sessionId: string, runId: string): void {
   runUnattended(sessionId, 'A conversation could not be named', async (signal) => {
     const session = await generateSessionTitle(database, runId, signal)
     if (session) broadcastToAllWindows('aiAssistantSessionUpdated', { session })
