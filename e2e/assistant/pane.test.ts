@@ -78,18 +78,6 @@ test('the pane is as wide as its author makes it, and gives way in a small windo
   await page.setViewportSize({ width: 1440, height: 860 })
 })
 
-test('the end of an answer stays in sight while the message below it grows', async () => {
-  const { page } = program
-  const height = () => log(page).evaluate((element) => element.clientHeight)
-  const before = await height()
-  await composer(page).click()
-  for (let line = 0; line < 5; line++) await page.keyboard.press('Shift+Enter')
-  await expect.poll(height).toBeLessThan(before - 50)
-  const hidden = () =>
-    log(page).evaluate(({ scrollHeight, clientHeight, scrollTop }) => scrollHeight - clientHeight - scrollTop)
-  await expect.poll(hidden).toBeLessThan(5)
-})
-
 test('after a crash every word that was shown is there once, and the end says why', async () => {
   const { page } = program
   await ask(page, 'Another one')

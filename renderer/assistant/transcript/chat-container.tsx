@@ -1,7 +1,7 @@
 import { ArrowDown } from 'lucide-react'
-import { type ReactNode, useEffect } from 'react'
+import type { ReactNode } from 'react'
 import { useStickToBottom } from 'use-stick-to-bottom'
-import { Button, observeResize } from '../../kit/index.ts'
+import { Button } from '../../kit/index.ts'
 import { cn, useTranslation } from '../../shell/index.ts'
 import { DisclosureInteractionContext } from './disclosure.tsx'
 
@@ -9,19 +9,7 @@ import { DisclosureInteractionContext } from './disclosure.tsx'
  * Follows the end of the conversation, until the author looks at something else. Line by line, without a movement between
  * them: somebody may be writing beside it, and every frame of a movement is drawn for the whole window.
  */
-export function useChatScroll() {
-  const scroll = useStickToBottom({ resize: 'instant', initial: 'instant' })
-  const { scrollRef, scrollToBottom } = scroll
-  useEffect(() => {
-    if (!scrollRef.current) return undefined
-    // The message field grows with what is written in it, and must not push the end out of sight.
-    return observeResize(
-      scrollRef.current,
-      () => void scrollToBottom({ animation: 'instant', preserveScrollPosition: true }),
-    )
-  }, [scrollRef, scrollToBottom])
-  return scroll
-}
+export const useChatScroll = () => useStickToBottom({ resize: 'instant', initial: 'instant' })
 
 interface ChatContainerProps {
   scroll: ReturnType<typeof useChatScroll>
