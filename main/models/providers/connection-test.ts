@@ -53,11 +53,9 @@ async function askBriefly({
     const { code, message } = unreachedError(error as Error)
     return { ok: false, reason: code === 'invalid_request' ? 'ADDRESS_REFUSED' : code, message }
   }
-  const { ok, status: statusCode, headers } = response
+  const { ok } = response
+  const statusCode = watch.status ?? response.status
   await response.body?.cancel()
-  // At a mistyped address there is often a website, which welcomes whatever is sent to it.
-  if (headers.get('content-type')?.startsWith('text/html') && ok)
-    return { ok: false, statusCode, reason: 'model_unavailable', message: 'A website has answered.' }
   if (ok) return { ok, statusCode, message: 'Connection succeeded.' }
   const reason = runErrorCodeOf(watch.refusal ?? { status: statusCode })
   return { ok, statusCode, reason, message: `Connection failed with status ${statusCode}.` }

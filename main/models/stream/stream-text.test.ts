@@ -74,6 +74,10 @@ test('a failure is named by what was seen of the request, and never holds the ke
       { status: 503, headers: { 'retry-after': '2' } },
       { code: 'service_busy', retryAfterMs: 2000 },
     ],
+    [
+      { status: 200, headers: { 'content-type': 'text/html' }, body: '<h1>Welcome</h1>' },
+      { code: 'model_unavailable' },
+    ],
     [{ text: ['a', 'b'], cutAfter: 1 }, { code: 'provider_stream_incomplete' }],
     [{ text: ['a', 'b'], cutAfter: 1, endsQuietly: true }, { code: 'provider_stream_incomplete' }],
     [{ text: ['a'], finish: 'length' }, { code: 'output_limit' }],

@@ -61,11 +61,13 @@ export function exchangeThrough(
       const response = await send(input, { ...init, signal })
       const { status, headers } = response
       watch.status = status
-      if (!response.ok) {
+      // At a mistyped address there is often a website, which welcomes whatever is sent to it.
+      const isWebsite = response.ok && headers.get('content-type')?.startsWith('text/html')
+      if (!response.ok || isWebsite) {
         const body = withoutKey(await response.text(), keyOf(init))
-        watch.refusal = refusalOf(response, body)
+        watch.refusal = { ...refusalOf(response, body), ...(isWebsite && { status: 404 }) }
         end()
-        return new Response(body, { status, headers: [...headers] })
+        return new Response(body, { status: watch.refusal.status, headers: [...headers] })
       }
       if (response.body)
         return new Response(relay(response.body, end, fail), { status, headers: [...headers] })
