@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Conversation, messageField } from '../conversation.ts'
+import { Conversation, log, messageField } from '../conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const talk = new Conversation()
@@ -53,4 +53,23 @@ test('a message that comes back unsent leaves the keyboard where the author writ
   await page.keyboard.type(' Nobody speaks.')
   await expect.poll(() => messageField(page).innerText()).toBe('Who calls?')
   await expect.poll(() => prose().textContent()).toMatch(/Twice\. Nobody speaks\.$/)
+})
+
+test('an answer is followed to its end, also after a message that has made the field grow', async () => {
+  const { page } = talk
+  const tale = (name: string) => ({ text: Array.from({ length: 200 }, (_, wave) => `${name} ${wave}. `) })
+  await page.getByRole('button', { name: 'New conversation' }).click()
+  await talk.send('A tale', tale('Ebb'))
+  await log(page).getByText('Ebb 199.').waitFor()
+  const height = () => log(page).evaluate(({ clientHeight }) => clientHeight)
+  const before = await height()
+  await messageField(page).fill('Another one\n\n\n\n\n\nof the sea')
+  await expect.poll(height).toBeLessThan(before - 50)
+  await page.waitForTimeout(300)
+  talk.answers = [{ ...tale('Flood'), pauseMs: 5 }]
+  await page.keyboard.press('Enter')
+  await log(page).getByText('Flood 199.').waitFor()
+  const hidden = () =>
+    log(page).evaluate(({ scrollHeight, clientHeight, scrollTop }) => scrollHeight - clientHeight - scrollTop)
+  await expect.poll(hidden, { timeout: 10_000 }).toBeLessThan(5)
 })
