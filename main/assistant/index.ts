@@ -18,7 +18,12 @@ import { registerAiAssistantHandlers } from './requests/handlers.ts'
 import { registerPitchBriefHandlers } from './requests/pitch.ts'
 import { publishRunEvent, setAssistantRunStateChangeListener } from './requests/push.ts'
 import { abortAsides, asidesSettled } from './turn/asides.ts'
-import { countDrivenRuns, drivenRunsSettled, interruptDrivenRuns } from './turn/continuation.ts'
+import {
+  countDrivenRuns,
+  drivenRunsSettled,
+  interruptDrivenRuns,
+  resumeNamingConversations,
+} from './turn/continuation.ts'
 import { revokeAndDrainSessionTree } from './turn/end-session.ts'
 
 export {
@@ -45,6 +50,7 @@ export const assistantSubsystem: Subsystem = {
   registerSessionAttachmentHandlers,
   removeStrayAttachments,
   setAssistantRunStateChangeListener,
+  resumeNamingConversations,
   countActiveAiAssistantTasks: countDrivenRuns,
   countActiveRuns,
   countSessionsWithActiveRun,

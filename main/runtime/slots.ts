@@ -83,6 +83,7 @@ export interface Slots extends Registrars {
   startGatewayModelSyncWiring: () => void
   initConsistencyReviewWiring: (database: LocalDatabase) => void
   startMarketplaceUpdateCheckerWiring: (getDatabase: DatabaseAccessor) => void
+  resumeNamingConversations: (database: LocalDatabase) => Promise<void>
 
   // Work that a terminal action asks about
   countActiveAiAssistantTasks: () => number
@@ -153,6 +154,7 @@ const NEUTRAL: Slots = {
   startGatewayModelSyncWiring: nothing,
   initConsistencyReviewWiring: nothing,
   startMarketplaceUpdateCheckerWiring: nothing,
+  resumeNamingConversations: settled,
   countActiveAiAssistantTasks: none,
   countActiveRuns: () => ({ active: 0, waitingUser: 0 }),
   countSessionsWithActiveRun: none,

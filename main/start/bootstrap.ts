@@ -188,6 +188,9 @@ export class MainProcess {
       this.#tellOfDamage(database).catch(notTold)
     })
     this.#tellOfLoss(this.#mounted()).catch(notTold)
+    this.#firstWindow
+      .then(() => slots.resumeNamingConversations(database))
+      .catch((error: unknown) => warnErrorMetadata('[assistant] Conversations stay without a name', error))
   }
 
   async #tellOfLoss({ lost, database }: LocalRuntime): Promise<void> {

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../../backend/models/index.ts'
 import type { AssistantMessage, PushedEvent } from '../../../shared/assistant/index.ts'
 import { askAsPage } from '../../ipc/ask-as-page.ts'
@@ -288,21 +288,63 @@ test('a conversation is named after its first answer, by the model that it talks
   await naming.close()
 })
 
-test('the name of a conversation gives way to what its author says next, as often as they do', async () => {
+/** A server that is silent whenever it is asked for a name, but for the last time. */
+async function useNamingServer(silences: number): Promise<ModelServer> {
   const slow = { text: ['Never'], pauseMs: 60_000 }
   const naming = await startModelServer({
     answers: () => ({ text: ['Fine.'] }),
-    titles: [slow, slow, slow, slow, 'Tides'],
+    titles: [...Array.from({ length: silences }, () => slow), 'Tides'],
   })
   const provider = { name: 'N', type: 'custom', baseUrl: naming.url, apiKey: 'k', defaultModel: 'n' } as const
   const { id: providerId } = await askAsPage('modelProviderCreate', provider)
   model = { providerId, modelId: 'n' }
+  return naming
+}
+const titleOf = async (sessionId: string) =>
+  (await askAsPage('aiAssistantListSessions', { scopeType: 'global' })).find(({ id }) => id === sessionId)
+    ?.title
+
+test('the name of a conversation gives way to what its author says next, as often as they do', async () => {
+  const naming = await useNamingServer(4)
   for (let turn = 1; turn <= 5; turn++) {
     await send(`Question ${turn}`)
     // One for the answer, one for the name.
     await expect.poll(() => naming.requests.length).toBe(2 * turn)
   }
-  const title = async () => (await askAsPage('aiAssistantListSessions', { scopeType: 'global' }))[0]!.title
-  await expect.poll(title).toBe('Tides')
+  await expect.poll(() => titleOf('s')).toBe('Tides')
+  await naming.close()
+})
+
+test('the name of a conversation gives way to a message in another one, and is found after its answer', async () => {
+  const naming = await useNamingServer(1)
+  await send('Who keeps the light?')
+  await expect.poll(() => naming.requests.length).toBe(2)
+  await askAsPage('aiAssistantCreateSession', { scopeType: 'global', id: 'other' })
+  await askAsPage('aiAssistantRunCreate', { sessionId: 'other', userMessageId: 'o', content: 'Hi', model })
+  await expect.poll(() => titleOf('s')).toBe('Tides')
+  await naming.close()
+})
+
+test('a name that was being looked for when the program ended is found after the next start', async () => {
+  const naming = await useNamingServer(1)
+  await send('Who keeps the light?')
+  await expect.poll(() => naming.requests.length).toBe(2)
+  assistantSubsystem.cancelAssistantTasks!()
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  expect(await titleOf('s')).toBe('Who keeps the light?')
+  await assistantSubsystem.resumeNamingConversations!(database)
+  expect(await titleOf('s')).toBe('Tides')
+  await naming.close()
+})
+
+test('a server that stays silent is asked for a name only for a while', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal)
+  const faster = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms / 200))
+  const naming = await useNamingServer(1)
+  await send('Who keeps the light?')
+  await expect.poll(() => naming.requests.length).toBe(2)
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  faster.mockRestore()
+  expect(await titleOf('s')).toBe('Who keeps the light?')
   await naming.close()
 })

@@ -12,11 +12,14 @@ import {
 import {
   adoptAssistantSessionGeneratedTitle,
   claimAssistantSessionTitleGeneration,
-  returnAssistantSessionTitleClaim,
+  takeBackTitleAttempt,
 } from './store.ts'
 
 /** More tells a model nothing new about what the author wants. */
 const SOURCE_CHARS = 4000
+
+/** A few words take seconds. A server that is silent for longer would only keep others waiting. */
+const TITLE_MS = 60_000
 
 /**
  * Names a conversation by what its author has said first. It is done after an answer, since some servers take one request
@@ -50,10 +53,10 @@ export async function generateSessionTitle(
     systemPrompts: [fillCopy(TITLE_PROMPT[language], { max: ASSISTANT_SESSION_TITLE_MAX_CODE_POINTS })],
     messages: [{ role: 'user', content: cutText(claim.authoredContent.trim(), SOURCE_CHARS) }],
     gatewayContext: { conversationId: sessionId, operationId: `title:${claim.claimId}` },
-    abortController: { signal },
+    abortController: { signal: AbortSignal.any([signal, AbortSignal.timeout(TITLE_MS)]) },
   }).catch(async (error: unknown) => {
     // Whoever had to give way has not tried.
-    if (signal.aborted) await database.writeTransaction((db) => returnAssistantSessionTitleClaim(db, claim))
+    if (signal.aborted) await database.writeTransaction((db) => takeBackTitleAttempt(db, claim))
     throw error
   })
   const title = cleanGeneratedTitle(answer)

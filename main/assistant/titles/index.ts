@@ -1,3 +1,3 @@
 // What conversations are called.
 export { generateSessionTitle } from './generate.ts'
-export { renameAiAssistantSession } from './store.ts'
+export { listUnfinishedTitles, renameAiAssistantSession } from './store.ts'

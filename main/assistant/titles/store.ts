@@ -40,18 +40,31 @@ export function claimAssistantSessionTitleGeneration(
   return changes === 1 ? { sessionId, claimId, authoredContent } : null
 }
 
-/** As if nobody had taken it. */
-export function returnAssistantSessionTitleClaim(
+/** The attempt doesn't count. The claim stays open, so that the next start knows of it. */
+export function takeBackTitleAttempt(
   connection: Connection,
   { sessionId, claimId }: AssistantSessionTitleClaim,
 ): void {
   connection
     .prepare(
-      `UPDATE ai_assistant_sessions SET title_generation_attempts = title_generation_attempts - 1,
-         title_generation_claim_id = NULL
+      `UPDATE ai_assistant_sessions SET title_generation_attempts = title_generation_attempts - 1
        WHERE id = ? AND title_generation_claim_id = ?`,
     )
     .run(sessionId, claimId)
+}
+
+/** Conversations that were to be named and have attempts left, each with its last run. */
+export function listUnfinishedTitles(connection: Connection): { sessionId: string; runId: string }[] {
+  return connection
+    .prepare(
+      `SELECT s.id AS sessionId, r.id AS runId FROM ai_assistant_sessions s
+       JOIN ai_assistant_runs r ON r.id =
+         (SELECT id FROM ai_assistant_runs WHERE session_id = s.id ORDER BY turn_sequence DESC LIMIT 1)
+       WHERE s.title_provenance = 'provisional' AND s.title_generation_claim_id IS NOT NULL
+         AND s.title_generation_attempts < ? AND ${authorSessionClause('s')}
+       ORDER BY s.created_at`,
+    )
+    .all(MAX_TITLE_ATTEMPTS) as { sessionId: string; runId: string }[]
 }
 
 export function adoptAssistantSessionGeneratedTitle(

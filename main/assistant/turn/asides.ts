@@ -27,11 +27,11 @@ export function runAside<T>(
 }
 
 /** For whoever waits for no answer. */
-export function runUnattended(
+export async function runUnattended(
   sessionId: string,
   what: string,
   job: (signal: AbortSignal) => Promise<unknown>,
-): void {
+): Promise<void> {
   const quietly = async (signal: AbortSignal) => {
     try {
       await job(signal)
@@ -40,7 +40,7 @@ export function runUnattended(
       if (!signal.aborted) logErrorMetadata(`[assistant] ${what}`, error, { ids: { sessionId } })
     }
   }
-  void runAside(sessionId, quietly, true)
+  await runAside(sessionId, quietly, true)
 }
 
 /** An answer of the same conversation comes first: many servers take one request at a time. */

@@ -8,7 +8,7 @@ import {
   type WorkLease,
 } from '../../runtime/index.ts'
 import { closeRunRows, findLiveRun, findRun, type RunEnd, writeRunEvents } from '../record/index.ts'
-import { generateSessionTitle } from '../titles/index.ts'
+import { generateSessionTitle, listUnfinishedTitles } from '../titles/index.ts'
 import { abortAsides, endUnattended, runUnattended } from './asides.ts'
 import { streamAssistantRunTurn } from './drive.ts'
 
@@ -25,6 +25,9 @@ interface Driver {
 
 /** At most one driver for each run. */
 const drivers = new Map<string, Driver>()
+
+/** Aborted when the next answer begins, in whichever conversation. */
+let silence = new AbortController()
 
 /**
  * The only entrance to driving a run, whoever asks: a new message, a decision of the author's, a page that wants to
@@ -46,6 +49,8 @@ async function drive(runId: string, driver: Driver): Promise<void> {
   const isRunning = () => database.read((db) => findRun(db, runId)?.status === 'running')
   const sessionId = database.read((db) => findRun(db, runId)?.sessionId)
   if (sessionId) endUnattended(sessionId)
+  silence.abort()
+  silence = new AbortController()
   const lease = await admitted(abort.signal)
   try {
     while (isRunning()) {
@@ -53,7 +58,8 @@ async function drive(runId: string, driver: Driver): Promise<void> {
       const ending = driver.ending ?? end
       if (!ending) continue
       await closeRun(database, runId, ending)
-      if (sessionId && ending.terminalKind !== 'interrupted') nameConversation(database, sessionId, runId)
+      if (sessionId && ending.terminalKind !== 'interrupted')
+        void nameConversation(database, sessionId, runId)
     }
   } finally {
     // In the same tick as the last look at the row, or a decision could fall between.
@@ -62,12 +68,31 @@ async function drive(runId: string, driver: Driver): Promise<void> {
   }
 }
 
-/** After the first answer, and after later ones while no title was found. */
-function nameConversation(database: LocalDatabase, sessionId: string, runId: string): void {
-  runUnattended(sessionId, 'A conversation could not be named', async (signal) => {
-    const session = await generateSessionTitle(database, runId, signal)
-    if (session) broadcastToAllWindows('aiAssistantSessionUpdated', { session })
+/**
+ * After the first answer, and after later ones while no title was found. Many servers take one request at a time: the name
+ * waits for the answers of all conversations, and gives way to one that begins.
+ */
+function nameConversation(database: LocalDatabase, sessionId: string, runId: string): Promise<void> {
+  return runUnattended(sessionId, 'A conversation could not be named', async (signal) => {
+    for (;;) {
+      while (drivers.size > 0) await drivenRunsSettled()
+      signal.throwIfAborted()
+      const { signal: interruption } = silence
+      try {
+        const session = await generateSessionTitle(database, runId, AbortSignal.any([signal, interruption]))
+        if (session) broadcastToAllWindows('aiAssistantSessionUpdated', { session })
+        return
+      } catch (error) {
+        if (signal.aborted || !interruption.aborted) throw error
+      }
+    }
   })
+}
+
+/** Those that had no name yet when the program ended, one after another. */
+export async function resumeNamingConversations(database: LocalDatabase): Promise<void> {
+  for (const { sessionId, runId } of database.read(listUnfinishedTitles))
+    await nameConversation(database, sessionId, runId)
 }
 
 /** A run that is not let in stays where it is, and is let in later. */
