@@ -21,14 +21,16 @@ export function MemorySource({ provenance: { actor, state, evidence } }: { prove
     changed: t('settings.aiMemory.source.changed'),
     unavailable: t('settings.aiMemory.source.unavailable'),
   }
-  const mark = !isUnknown && (state === 'changed' || state === 'unavailable') && marks[state]
+  const mark = !isUnknown && state !== 'available' && marks[state]
   const quotes = !isUnknown && actor === 'assistant' && state !== 'unavailable' ? evidence : []
-  const label = [source, mark].filter(Boolean).join(' · ')
-  const line = 'text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)'
-  if (quotes.length === 0) return <p className={line}>{label}</p>
   return (
-    <details className={line}>
-      <summary className="cursor-default">{label}</summary>
+    <details className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
+      <summary className="cursor-default">
+        {[t('settings.aiMemory.source.label'), source, mark].filter(Boolean).join(' · ')}
+      </summary>
+      <p className="pt-1">
+        {t(isUnknown ? 'settings.aiMemory.source.unknownDetail' : detailOf(actor, state))}
+      </p>
       {quotes.map(({ kind, referenceId, quote }) => (
         <blockquote key={`${kind} ${referenceId} ${quote}`} className="pt-1">
           {t(REFERENCE_LABELS[kind])}
@@ -39,4 +41,12 @@ export function MemorySource({ provenance: { actor, state, evidence } }: { prove
       ))}
     </details>
   )
+}
+
+function detailOf(actor: MemoryProvenance['actor'], state: MemoryProvenance['state']): MessageKey {
+  if (state === 'unavailable') return 'settings.aiMemory.source.unavailableDetail'
+  if (state === 'changed') return 'settings.aiMemory.source.changedDetail'
+  return actor === 'author'
+    ? 'settings.aiMemory.source.manualDetail'
+    : 'settings.aiMemory.source.evidenceDetail'
 }
