@@ -30,7 +30,7 @@ export interface RunCoordinator extends StreamCallbacks {
   flush(): Promise<void>
 }
 
-const MAX_CALLS_PER_ANSWER = 16
+export const MAX_CALLS_PER_ANSWER = 16
 
 /**
  * The one writer between a model's stream and the record. Every piece is stored before a page hears of it, and nothing

@@ -1,3 +1,4 @@
+import { defaultMaxListeners, setMaxListeners } from 'node:events'
 import { sanitizeErrorText } from '../../ipc/index.ts'
 import {
   getModelProviderCredential,
@@ -21,7 +22,7 @@ import {
   type RunEnd,
 } from '../record/index.ts'
 import { compactBeforeRequest } from './compaction.ts'
-import { createRunCoordinator } from './coordinator.ts'
+import { createRunCoordinator, MAX_CALLS_PER_ANSWER } from './coordinator.ts'
 import { createToolGate, RunWaitsForAuthor } from './gate.ts'
 import { AssistantRequestRecovery } from './retries.ts'
 import { endWithReceipts } from './run-receipts.ts'
@@ -40,6 +41,8 @@ export async function streamAssistantRunTurn(
 ): Promise<RunEnd | null> {
   // What breaks a tool ends this turn alone, and must not count as a stop.
   const abortController = new AbortController()
+  // Every call listens until it has ended, and an answer can have many.
+  setMaxListeners(defaultMaxListeners + MAX_CALLS_PER_ANSWER, abortController.signal)
   const abort = () => abortController.abort(signal.reason)
   signal.addEventListener('abort', abort, { once: true })
   if (signal.aborted) abort()

@@ -1,7 +1,6 @@
 import { setMaxListeners } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
 import { chat, maxIterations } from '@tanstack/ai'
-import OpenAI from 'openai'
 import { CALL_ATTEMPTS, DEFAULT_STREAM_ADMISSION } from '../limits.ts'
 import { resolveModelCapabilities } from '../providers/capabilities.ts'
 import { retryBackoffDelay } from '../transport/backoff.ts'
@@ -11,6 +10,7 @@ import { ModelRunError, modelRunError } from '../transport/failure.ts'
 import { isOverflow } from '../transport/overflow.ts'
 import { createAnswerReader } from './answer-reader.ts'
 import { type AnswerNotes, ChatCompletionsAdapter } from './chat-adapter.ts'
+import { ModelClient } from './client.ts'
 import { ResponsesAdapter } from './responses-adapter.ts'
 import type { NovelTextStreamInput } from './types.ts'
 
@@ -55,7 +55,7 @@ async function streamOnce(
   const messages = typeof input.messages === 'function' ? input.messages : () => input.messages as []
   const { maxResponseDurationMs: maxDurationMs } = input.streamAdmission ?? DEFAULT_STREAM_ADMISSION
   const route = createProviderRoute(credential, { watch, identity, maxDurationMs })
-  const client = new OpenAI({
+  const client = new ModelClient({
     apiKey: credential.apiKey,
     baseURL: route.baseUrl,
     fetch: route.fetch,

@@ -8,7 +8,7 @@ import type { ModelProviderCredential } from '../providers/repository.ts'
 import { CHAT_RULES } from './chat-fittings.ts'
 import { exchangeThrough, type RequestWatch } from './exchange.ts'
 import { type Fitting, fitted, proposeFitting, type RequestBody, type Rule } from './fitting.ts'
-import { withBodyInPieces } from './long-body.ts'
+import { asBody, fieldsOf, withBodyInPieces } from './long-body.ts'
 import { openCodeHeaders, type RequestIdentity } from './opencode.ts'
 import { withProviderImageInput } from './pictures.ts'
 import type { ProviderRefusal } from './refusal.ts'
@@ -75,22 +75,19 @@ function fittedFetch(model: string, watch: RequestWatch, send: typeof fetch): ty
   return async (input, init) => {
     let fittings = learned.get(model) ?? []
     for (;;) {
-      const body = fittings.length ? JSON.stringify(fitted(bodyOf(init), fittings)) : init?.body
+      const body = fittings.length ? asBody(fitted(fieldsOf(init?.body), fittings)) : init?.body
       const response = await send(input, { ...init, body })
       if (response.ok) {
         learned.set(model, fittings)
         return response
       }
-      const next = watch.refusal && proposeFittingFor(bodyOf({ body }), watch.refusal, fittings)
+      const next = watch.refusal && proposeFittingFor(fieldsOf(body), watch.refusal, fittings)
       if (!next) return response
       // The latest first: it sees the request as it was made.
       fittings = [next, ...fittings]
     }
   }
 }
-
-const bodyOf = (init: Pick<RequestInit, 'body'> | undefined) =>
-  (typeof init?.body === 'string' ? JSON.parse(init.body) : {}) as RequestBody
 
 function proposeFittingFor(body: RequestBody, refusal: ProviderRefusal, applied: readonly Fitting[]) {
   const rules = Array.isArray(body.messages) ? CHAT_RULES : Array.isArray(body.input) ? RESPONSES_RULES : []

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { assistantImageIdOf } from '../../../shared/media/index.ts'
 import { MAX_REQUEST_BODY_BYTES, MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from '../limits.ts'
+import { fieldsOf } from './long-body.ts'
 
 type Visit = (url: string) => string
 type Part = Record<string, unknown>
@@ -32,10 +33,6 @@ export function mapImageContent<Message extends { role?: string; content?: unkno
   })
 }
 
-/** Quotes within a message are escaped, so its words can't look like a part. */
-const hasPicture = (text: string): boolean =>
-  text.includes('"type":"image') || text.includes('"type":"input_image"')
-
 /**
  * Puts the pictures themselves in the place of their addresses, with each attempt anew: a request that is kept or
  * compiled again holds addresses only.
@@ -46,9 +43,7 @@ export function withProviderImageInput(
   read: (id: string) => Promise<Uint8Array>,
 ): typeof fetch {
   return async (input, init) => {
-    const text = init?.body
-    if (typeof text !== 'string' || !hasPicture(text)) return send(input, init)
-    const body = JSON.parse(text) as Record<string, unknown>
+    const body = fieldsOf(init?.body)
     const member = Array.isArray(body.messages) ? 'messages' : 'input'
     const messages = body[member]
     if (!Array.isArray(messages)) return send(input, init)

@@ -12,7 +12,7 @@ import type { ModelMessage, NovelTextStreamInput } from '../stream/types.ts'
 import { exchangeThrough, type RequestWatch } from './exchange.ts'
 import { unreachedError } from './failure.ts'
 import { restoreLine, waitForNetwork } from './line.ts'
-import { withBodyInPieces } from './long-body.ts'
+import { asBody, withBodyInPieces } from './long-body.ts'
 import { sizesIn } from './overflow.ts'
 import { isPassing, retryAfterOf, runErrorCodeOf, withoutKey } from './refusal.ts'
 import { spelledOut } from './roles.ts'
@@ -115,7 +115,7 @@ test('a server that takes no limits in the schema of a strict tool gets loose to
   expect(await streamNovelText(request)).toBe('Blue.')
 })
 
-test('a long text arrives whole, also where the server sends it on, and says its length beforehand', async () => {
+test('a long request arrives whole, also where the server sends it on, and says its length beforehand', async () => {
   const server = createServer((request, response) => {
     void readText(request).then((text) => {
       if (request.url === '/old') response.writeHead(307, { location: '/new' }).end()
@@ -125,11 +125,17 @@ test('a long text arrives whole, also where the server sends it on, and says its
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const send = withBodyInPieces(createOutboundFetch({ policy: 'loopback-http', boundOrigin: origin }))
-  // In one of them a piece would end within a character.
-  for (const body of ['🌊'.repeat(300_000), `潮${'🌊'.repeat(300_000)}`]) {
-    const response = await send(`${origin}/old`, { method: 'POST', body })
-    expect((await response.text()) === `${Buffer.byteLength(body)} ${body}`).toBe(true)
+  const request = {
+    model: 'm',
+    tools: [],
+    seed: undefined,
+    // In one of them a piece would end within a character.
+    messages: ['🌊'.repeat(300_000), `潮${'🌊'.repeat(300_000)}`, 'short'].map((content) => ({ content })),
+    stream: true,
   }
+  const response = await send(`${origin}/old`, { method: 'POST', body: asBody(request) })
+  const text = JSON.stringify(request)
+  expect((await response.text()) === `${Buffer.byteLength(text)} ${text}`).toBe(true)
   server.closeAllConnections()
   server.close()
 })
