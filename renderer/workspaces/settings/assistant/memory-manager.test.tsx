@@ -19,6 +19,8 @@ beforeAll(loadAssistantTexts)
 afterEach(cleanup)
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+/** As an author does who sees that it still works on what was pressed before. */
+const save = async () => fireEvent.click(await screen.findByRole('button', { name: 'Save', busy: false }))
 
 test('closing the dialog does not lose a memory that is half written', async () => {
   const onClose = vi.fn()
@@ -47,19 +49,19 @@ test('a memory that was changed or deleted elsewhere loses neither that nor what
   await write('No dreams, no prophecies.')
   remember('wish', 'No dreams in the first chapter.')
   fireEvent.focus(window)
-  press('Save')
+  await save()
   await screen.findByText(/elsewhere meanwhile: No dreams in the first chapter/)
   expect(stored).toMatchObject([{ content: 'No dreams in the first chapter.' }])
-  press('Save')
+  await save()
   await screen.findByText('No dreams, no prophecies.', { selector: 'p' })
 
   await write('No prophecies.')
   stored = []
   fireEvent.focus(window)
-  press('Save')
+  await save()
   await screen.findByText(/This memory was deleted elsewhere/)
   expect(stored).toEqual([])
-  press('Save')
+  await save()
   await screen.findByText('No prophecies.', { selector: 'p' })
   expect(stored).toMatchObject([{ id: 'made', content: 'No prophecies.' }])
 })
