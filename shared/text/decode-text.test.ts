@@ -17,3 +17,10 @@ test('old Western texts keep their quotes and dashes', async () => {
     encoding: 'windows-1252',
   })
 })
+
+test('a few foreign lines before a long English text are read', async () => {
+  const line = [0xb3, 0xc2, 0xc3, 0xc0, 0xc0, 0xf6, 0xcb, 0xb5, 0xc4, 0xe3, 0xba, 0xc3, 0x0a]
+  const english = new TextEncoder().encode('The tide went out.\n'.repeat(5000))
+  const bytes = Uint8Array.from([...Array.from({ length: 20 }, () => line).flat(), ...english])
+  expect((await decodeAnyText(bytes, 'zh-CN'))?.text).toMatch(/^陈美丽说你好\n/)
+})

@@ -127,14 +127,18 @@ async function detect(sample: Uint8Array): Promise<{ name: string; confidence: n
     .sort((one, other) => other.confidence - one.confidence)
 }
 
-/** Whole lines, or a piece might begin in the middle of a character. Where one holds a zero, its bytes belong together in twos. */
+/**
+ * Whole lines, or a piece might begin in the middle of a character; plain English says nothing here either. Where one holds a
+ * zero, its bytes belong together in twos.
+ */
 function piecesOf(sample: Uint8Array): Uint8Array[] {
   if (sample.includes(0)) return [sample]
   const pieces: Uint8Array[] = []
   for (let from = 0; from < sample.length;) {
     const lineEnd = sample.indexOf(0x0a, from + PIECE_BYTES)
     const to = lineEnd < 0 ? sample.length : lineEnd + 1
-    pieces.push(sample.subarray(from, to))
+    const piece = sample.subarray(from, to)
+    if (piece.some((byte) => byte >= 0x80)) pieces.push(piece)
     from = to
   }
   return pieces
