@@ -66,6 +66,11 @@ test('an answer is heard in the order in which it was said, and ends though the 
   ])
 })
 
+test('an answer is heard also from a server that calls whatever it sends a web page', async () => {
+  const { answer } = await ask([{ text: ['Rain ', 'fell.'], headers: { 'content-type': 'text/html' } }])
+  expect(await answer).toBe('Rain fell.')
+})
+
 test('a failure is named by what was seen of the request, and never holds the key', async () => {
   const quoting = { error: { message: 'Incorrect API key provided: $key', code: 'invalid_api_key' } }
   const failures: [Answer, object][] = [

@@ -61,8 +61,7 @@ export function exchangeThrough(
       const response = await send(input, { ...init, signal })
       const { status, headers } = response
       watch.status = status
-      // At a mistyped address there is often a website, which welcomes whatever is sent to it.
-      const isWebsite = response.ok && headers.get('content-type')?.startsWith('text/html')
+      const isWebsite = response.ok && (await isPage(response))
       if (!response.ok || isWebsite) {
         const body = withoutKey(await response.text(), keyOf(init))
         watch.refusal = { ...refusalOf(response, body), ...(isWebsite && { status: 404 }) }
@@ -77,6 +76,19 @@ export function exchangeThrough(
       throw fail(error)
     }
   }
+}
+
+/**
+ * At a mistyped address there is often a website, which welcomes whatever is sent to it. Simple servers call an answer a page,
+ * too, so its beginning decides.
+ */
+async function isPage(response: Response): Promise<boolean> {
+  if (!response.headers.get('content-type')?.startsWith('text/html')) return false
+  const reader = response.clone().body?.getReader()
+  const beginning = new TextDecoder().decode((await reader?.read())?.value)
+  // It ends only with the answer itself, whose reader hears of any failure.
+  reader?.cancel().catch(() => {})
+  return !/^\s*[^\s<]/.test(beginning)
 }
 
 const keyOf = (init: RequestInit | undefined) =>
