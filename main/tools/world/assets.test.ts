@@ -124,6 +124,24 @@ test('deleting asks in every mode, and the card says what goes along in which no
   expect(names()).toEqual(['Mei'])
 })
 
+test('somebody who is known in two novels of one title can be deleted', async () => {
+  await edit((db) => {
+    for (const facets of [['place', 'mood'], ['place']]) {
+      const other = createProject(db, { title: 'Untitled' }).id
+      updateAsset(db, { id: ids.Wren!, linkedProjectId: other, linkType: 'linked' })
+      const entries = facets.map((facet) => ({ facet, value: 'calm' }))
+      applyAuthorAssetStateEdits(db, { projectId: other, assetId: ids.Wren!, entries })
+    }
+  })
+  await talk.send('Go', callOf('list_assets', { name: 'Wren' }), {
+    calls: [assets('delete', { ref: found })],
+  })
+  await talk.settled()
+  talk.answers = [DONE]
+  await talk.decide(true)
+  expect(names()).toEqual(['Mei'])
+})
+
 const relate = { sourceAssetId: mei, targetAssetId: wren, relationType: 'sister of' }
 const VOLUME = resultOf('list_outline_nodes.items.0.ref')
 

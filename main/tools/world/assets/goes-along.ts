@@ -42,13 +42,19 @@ export function recordsGoingWith(
 
 /** Whether something goes now that its author was not told of when they were asked. */
 export function isMoreThan(told: readonly ChangeNote[], now: readonly ChangeNote[]): boolean {
-  const known = new Map(
-    told.flatMap((note) => (note.note === 'goesAlong' ? [[note.novel, note.records]] : [])),
-  )
-  return now.some((note) => {
-    if (note.note !== 'goesAlong') return false
-    const before = known.get(note.novel)
-    const names = Object.keys(note.records) as (keyof OwnedRecords)[]
-    return !before || names.some((name) => note.records[name]! > (before[name] ?? 0))
-  })
+  const known = totalsOf(told)
+  return [...totalsOf(now)].some(([what, count]) => count > (known.get(what) ?? 0))
+}
+
+/** Several novels can have one title, and then count as one. */
+function totalsOf(notes: readonly ChangeNote[]): Map<string, number> {
+  const totals = new Map<string, number>()
+  for (const note of notes) {
+    if (note.note !== 'goesAlong') continue
+    for (const [name, count] of Object.entries({ novels: 1, ...note.records })) {
+      const what = JSON.stringify([note.novel, name])
+      totals.set(what, (totals.get(what) ?? 0) + count)
+    }
+  }
+  return totals
 }
