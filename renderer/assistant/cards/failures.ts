@@ -22,7 +22,6 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
   renamed: ['DOCUMENT_RENAMED'],
   novelDeleted: ['PROJECT_UNAVAILABLE'],
   notFound: [
-    'chapter_not_found',
     'OBJECT_UNAVAILABLE',
     'ASSET_UNAVAILABLE',
     'DOCUMENT_NOT_FOUND',
