@@ -81,4 +81,12 @@ test('whoever brings back the last chapter of a page sees the page before it', a
   await press('恢复')
   await screen.findByText('Chapter 0')
   expect(screen.queryByText('Chapter 20')).toBeNull()
+
+  // Another one is deleted, and the page that was empty holds it.
+  copies.push({ ...chapter, id: 'another', title: 'Another chapter' })
+  fireEvent.focus(window)
+  const next = await screen.findByRole<HTMLButtonElement>('button', { name: '下一页' })
+  await waitFor(() => expect(next.disabled).toBe(false))
+  fireEvent.click(next)
+  await screen.findByText('Another chapter')
 })

@@ -14,13 +14,18 @@ export function useTrash() {
   const novels = useRead('trash:novels', () => quillVane.listDeletedProjects(), KEPT_FRESH)
   const chapters = useRead(
     `trash:chapters:${page}`,
-    () =>
+    async () => {
       // One more than a page, to learn whether there is another.
-      quillVane.listChapterRecovery({ offset: page * PAGE_LENGTH, limit: PAGE_LENGTH + 1 }),
+      const copies = await quillVane.listChapterRecovery({
+        offset: page * PAGE_LENGTH,
+        limit: PAGE_LENGTH + 1,
+      })
+      // The last copy of the last page has come back. An earlier answer doesn't count: there may be others by now.
+      if (page > 0 && copies.length === 0) setPage((shown) => (shown === page ? page - 1 : shown))
+      return copies
+    },
     KEPT_FRESH,
   )
-  // The last copy of the last page has come back.
-  if (page > 0 && chapters.value?.length === 0) setPage(page - 1)
   const volumes = useRead(
     'trash:volumes',
     () => quillVane.listVolumeRecovery({ limit: MAX_VOLUMES }),
