@@ -222,18 +222,15 @@ function findUnseen(edge: RelationSummary, form: RelationForm, now?: RelationSum
   return isCorrected && mine === edge.description ? undefined : now.description
 }
 
-/** The relation, or somebody in it. */
+/** The relation, or somebody in it. What can't be read has not been deleted for that. */
 async function hasBeenDeleted(
   { sourceAssetId, targetAssetId }: RelationForm,
   edge: RelationSummary | undefined,
 ): Promise<boolean> {
   const read = (id: string) => quillVane.getAsset({ id }).catch(() => undefined)
   const [source, target] = await Promise.all([read(sourceAssetId), read(targetAssetId)])
-  return (
-    source === null ||
-    target === null ||
-    (edge !== undefined && !source?.relations.some(({ id }) => id === edge.id))
-  )
+  if (source === null || target === null) return true
+  return edge !== undefined && source !== undefined && !source.relations.some(({ id }) => id === edge.id)
 }
 
 /** One of them may have left the novel, and its name is still that of the relation. */
