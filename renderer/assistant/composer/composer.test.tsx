@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { accountStorage, loadAssistantTexts, loadLanguage, selectAccountStorage } from '../../shell/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../runs/index.ts'
@@ -53,12 +53,16 @@ test('a picture that is kept no longer goes, or the message could not be sent', 
   expect(accountStorage.getItem(unsentImagesKey('t'))).toBeNull()
 })
 
-test('an answer that cannot be stopped goes on, and its author hears of it', async () => {
-  const answering = { ...NO_SESSION_SNAPSHOT, isLoading: true }
+test('an answer that cannot be stopped goes on, and its author hears of it until it has ended', async () => {
+  let snapshot = { ...NO_SESSION_SNAPSHOT, isLoading: true }
+  const listeners = new Set<() => void>()
   const registry = {
-    subscribe: () => () => {},
+    subscribe: (_sessionId: string, listener: () => void) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
     ensureSession: async () => {},
-    getSnapshot: () => answering,
+    getSnapshot: () => snapshot,
     stop: async () => {
       throw new Error('The run is gone')
     },
@@ -70,4 +74,11 @@ test('an answer that cannot be stopped goes on, and its author hears of it', asy
   )
   fireEvent.click(screen.getByRole('button', { name: 'Stop' }))
   expect((await screen.findByRole('alert')).textContent).toBe('Unable to do this. Please try again.')
+  for (const isLoading of [false, true]) {
+    act(() => {
+      snapshot = { ...snapshot, isLoading }
+      for (const listener of listeners) listener()
+    })
+    expect(screen.queryByRole('alert')).toBeNull()
+  }
 })

@@ -83,7 +83,10 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   }, 'ai.assistant.composer.sendFailed')
 
   const stop = useAction(() => registry.stop(sessionId), 'common.actionFailed')
-  const failure = send.error ?? stop.error
+  // Once the answer has ended, nothing is left to stop.
+  const { clearError: forgetStop } = stop
+  useEffect(forgetStop, [isAnswering, forgetStop])
+  const failure = send.error ?? (isAnswering ? stop.error : undefined)
 
   const isEmpty = !hasContent && handover.images.length === 0
   const refusal =
