@@ -173,7 +173,7 @@ test('a found plotline can join what is there by now, and begins in no chapter t
   api.listPlotlineProposals.mockResolvedValue([{ ...proposals[0], sourceChapterOrderIndex: null }])
   await press('The debt')
   screen.getByText('Your decision was not saved. Try again.')
-  button('The storm')
+  expect(button('The storm')).toHaveProperty('disabled', true)
   expect(screen.queryByText('The debt')).toBeNull()
   await press('Cancel')
   expect(button('Make it a plotline')).toHaveProperty('disabled', true)

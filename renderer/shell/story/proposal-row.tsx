@@ -74,7 +74,7 @@ export function ProposalRow({ proposal, plotlines, onDecided }: ProposalRowProps
             {targets.map(({ id: plotlineId, name }) => (
               <li key={plotlineId}>
                 <Button
-                  {...button}
+                  {...takesLine}
                   variant="ghost"
                   label={name}
                   onClick={() =>
