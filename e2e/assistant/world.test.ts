@@ -177,7 +177,8 @@ test('the author decides on a found plotline where it is shown, and on a charact
     await quillVane.updateAsset({ id: wren.id, name: 'Old Wren' })
   })()`)
   await other.close()
-  await button('Approve').click()
+  // Quicker than the card, which looks again at what it would change when the pointer reaches it.
+  await button('Approve').dispatchEvent('click')
   await log(talk.page).getByText('The text has changed since. The assistant reads it again.').waitFor()
   // It has seen the new name by then.
   await card('Old Wren').waitFor()
