@@ -325,14 +325,20 @@ test('the name of a conversation gives way to a message in another one, and is f
   await naming.close()
 })
 
-test('a name that was being looked for when the program ended is found after the next start', async () => {
+test('a name that was being looked for when the program ended is found after a start with a network', async () => {
   const naming = await useNamingServer(1)
   await send('Who keeps the light?')
   await expect.poll(() => naming.requests.length).toBe(2)
   assistantSubsystem.cancelAssistantTasks!()
   await assistantSubsystem.abortAndFlushAllRuns!()
   expect(await titleOf('s')).toBe('Who keeps the light?')
-  await assistantSubsystem.resumeNamingConversations!(database)
+  const startWith = async (baseUrl: string) => {
+    await askAsPage('modelProviderUpdate', { id: model.providerId, baseUrl, apiKey: 'k' })
+    await assistantSubsystem.resumeNamingConversations!(database)
+  }
+  for (let start = 1; start <= 3; start++) await startWith('http://127.0.0.1:9/v1')
+  expect(await titleOf('s')).toBe('Who keeps the light?')
+  await startWith(naming.url)
   expect(await titleOf('s')).toBe('Tides')
   await naming.close()
 })

@@ -1,6 +1,11 @@
 import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
-import { requireUsableCredential, resolveAsideCredential, streamNovelText } from '../../models/index.ts'
+import {
+  ModelRunError,
+  requireUsableCredential,
+  resolveAsideCredential,
+  streamNovelText,
+} from '../../models/index.ts'
 import { fillCopy, TITLE_PROMPT } from '../../prompts/index.ts'
 import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
 import { readRunTurnContext, requireRun } from '../record/index.ts'
@@ -55,8 +60,10 @@ export async function generateSessionTitle(
     gatewayContext: { conversationId: sessionId, operationId: `title:${claim.claimId}` },
     abortController: { signal: AbortSignal.any([signal, AbortSignal.timeout(TITLE_MS)]) },
   }).catch(async (error: unknown) => {
-    // Whoever had to give way has not tried.
-    if (signal.aborted) await database.writeTransaction((db) => takeBackTitleAttempt(db, claim))
+    // Whoever had to give way has not tried, and nobody who is offline.
+    const isUnreached = error instanceof ModelRunError && !error.reachedServer
+    if (signal.aborted || isUnreached)
+      await database.writeTransaction((db) => takeBackTitleAttempt(db, claim))
     throw error
   })
   const title = cleanGeneratedTitle(answer)
