@@ -12,6 +12,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -40,44 +41,70 @@ export function setUp() {
 }
 
 /**
- * Runs `task` while no other process does anything to this clone; a second start waits for the first. The lock is a
- * file with the id of its process, so one that was killed holds up nobody.
+ * Runs `task` while no other process does anything to this clone; a second start waits for the first. The locks are
+ * numbered files, and the latest counts: it holds the id of its process, so one that was killed holds up nobody.
  */
 export function alone(task) {
-  const name = createHash('sha256').update(root).digest('hex').slice(0, 16)
-  const lock = join(tmpdir(), `larkspindle-${name}.lock`)
-  for (let waits = 0; !take(lock); waits++) {
+  const name = `larkspindle-${createHash('sha256').update(root).digest('hex').slice(0, 16)}.lock`
+  let lock = take(name)
+  for (let waits = 0; !lock; waits++) {
     if (waits === 20) say('Waiting for another start that sets this clone up')
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 50)
+    lock = take(name)
   }
   try {
     return task()
   } finally {
-    rmSync(lock, { force: true })
+    writeFileSync(lock, RELEASED)
   }
 }
 
-function take(lock) {
+const RELEASED = 'released'
+
+/** Nobody takes a lock from another: who finds the latest one free makes the next, and only one of them can. */
+function take(name) {
+  const latest = numbersOf(name).at(-1) ?? 0
+  const pathOf = (number) => join(tmpdir(), `${name}.${number}`)
+  if (latest && isHeld(pathOf(latest))) return undefined
+  const lock = pathOf(latest + 1)
   try {
     writeFileSync(lock, String(process.pid), { flag: 'wx' })
-    return true
   } catch (error) {
     if (error.code !== 'EEXIST') throw error
+    return undefined
   }
-  if (isHeld(lock)) return false
-  rmSync(lock, { force: true })
-  return take(lock)
+  const numbers = numbersOf(name)
+  if (numbers.at(-1) !== latest + 1) {
+    // Others have been here since, and have cleared up behind them.
+    rmSync(lock, { force: true })
+    return undefined
+  }
+  for (const number of numbers.slice(0, -2)) {
+    try {
+      rmSync(pathOf(number), { force: true })
+    } catch {
+      // It is another user's.
+    }
+  }
+  return lock
 }
+
+const numbersOf = (name) =>
+  readdirSync(tmpdir())
+    .filter((file) => file.startsWith(`${name}.`))
+    .map((file) => Number(file.slice(name.length + 1)))
+    .sort((a, b) => a - b)
 
 function isHeld(lock) {
   try {
     const { mtimeMs } = statSync(lock)
-    const holder = Number(readFileSync(lock, 'utf8'))
+    const holder = readFileSync(lock, 'utf8')
+    if (holder === RELEASED) return false
     // Its maker is just about to write its id.
-    if (!holder) return Date.now() - mtimeMs < 1000
+    if (!holder) return Date.now() - mtimeMs < 10_000
     // After a restart of the system the id may be somebody else's.
     if (Date.now() - mtimeMs > LONGEST_SET_UP_MS) return false
-    process.kill(holder, 0)
+    process.kill(Number(holder), 0)
     return true
   } catch (error) {
     return error.code === 'EPERM'
