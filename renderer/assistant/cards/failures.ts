@@ -1,6 +1,6 @@
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 import type { MessageKey } from '../../shell/index.ts'
-import { recordOf } from './result.ts'
 
 type Reason = MessageKey extends infer Key
   ? Key extends `ai.assistant.toolFailure.${infer Name}`
@@ -42,6 +42,6 @@ const REASONS = new Map(
 /** Why a call did not work, in the author's words. What the tool itself has said may hold paths and ids. */
 export function toolFailureKey({ resultPreview }: ToolItem): MessageKey {
   // Tools that read files say it with their status.
-  const { status, code = status } = recordOf(resultPreview)
+  const { status, code = status } = parsedRecord(resultPreview)
   return `ai.assistant.toolFailure.${(typeof code === 'string' && REASONS.get(code)) || 'generic'}`
 }

@@ -1,9 +1,6 @@
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { isRecord, parsedRecord } from '../../../shared/json.ts'
 
-/** Arguments or a result as a card reads them. Whatever was cut in the middle has no members. */
-export const recordOf = (json: string | null): Record<string, unknown> => parsedRecord(json)
-
 export const recordsOf = (value: unknown): Record<string, unknown>[] =>
   Array.isArray(value) ? value.filter(isRecord) : []
 
@@ -14,10 +11,10 @@ const FAILED_STATUS = new Set<unknown>(['error', 'not_found', 'chapter_not_found
 
 export function hasFailed({ state, resultPreview }: ToolItem): boolean {
   if (state === 'error') return true
-  const { ok, error, status } = recordOf(resultPreview)
+  const { ok, error, status } = parsedRecord(resultPreview)
   return ok === false || Boolean(error) || FAILED_STATUS.has(status)
 }
 
 /** A call that has changed nothing yet: its card asks the author, whenever they come to it. */
 export const isProposal = ({ toolName, resultPreview }: ToolItem): boolean =>
-  toolName === 'manage_plotlines' && recordOf(resultPreview).status === 'pending_author'
+  toolName === 'manage_plotlines' && parsedRecord(resultPreview).status === 'pending_author'

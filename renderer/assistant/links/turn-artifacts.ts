@@ -1,7 +1,8 @@
 import type { RunIdentity, ToolArtifactRef } from '../../../shared/assistant/index.ts'
 import type { AssistantTurnItem, ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../shared/json.ts'
 import { ASSET_TYPES } from '../../../shared/story/index.ts'
-import { recordOf, recordsOf } from '../cards/result.ts'
+import { recordsOf } from '../cards/result.ts'
 import { type ArtifactTabRef, tabKey } from '../dock/tabs/artifact.ts'
 
 /** Something that an answer has made or changed, and where it can be looked at. */
@@ -21,7 +22,7 @@ export function committedTurnArtifacts(
   const found = new Map<string, TurnArtifact>()
   for (const item of items) {
     if (item.kind !== 'tool' || item.state !== 'completed') continue
-    const receipt = recordOf(item.resultPreview)
+    const receipt = parsedRecord(item.resultPreview)
     if (receipt.ok !== true || receipt.status !== 'committed' || receipt.changed === false) continue
     for (const ref of recordsOf(receipt.artifactRefs)) {
       const artifact = artifactOf(ref as unknown as ToolArtifactRef, item, run)
@@ -65,7 +66,7 @@ const TABS: Partial<
   outline: ({ id, title, projectId }) =>
     projectId ? { kind: 'outline', nodeIds: [id], title, projectId } : undefined,
   plan({ projectId }, { toolInstanceId, resultPreview }) {
-    const { batchId } = recordOf(resultPreview)
+    const { batchId } = parsedRecord(resultPreview)
     return typeof batchId === 'string' ? { kind: 'plan', batchId, toolInstanceId, projectId } : undefined
   },
   brief: ({ id }, _item, { sessionId }) => (id === sessionId ? { kind: 'brief', sessionId } : undefined),

@@ -1,8 +1,8 @@
 import { FileText } from 'lucide-react'
 import type { ChapterRecoveryItem } from '../../../shared/novel/index.ts'
-import { Button, Icon } from '../../kit/index.ts'
+import { Icon } from '../../kit/index.ts'
 import { useTranslation, WorkspacePagination } from '../../shell/index.ts'
-import { DaysLeft, NovelTitle, TrashRow, TrashTable } from './trash-table.tsx'
+import { DaysLeft, NovelTitle, RestoreButton, TrashRow, TrashTable } from './trash-table.tsx'
 import { novelOf, type Trash } from './use-trash.ts'
 
 interface DeletedChaptersProps {
@@ -36,15 +36,7 @@ export function DeletedChapters({ trash, open, isBusy, onOpen, onRestore }: Dele
               end={<DaysLeft until={copy.expiresAt} />}
               isOpen={copy === open}
               onOpen={() => onOpen(copy.id)}
-              actions={
-                <Button
-                  variant="secondary"
-                  size="sm"
-                  label={t('trash.restore')}
-                  isDisabled={isBusy}
-                  onClick={() => onRestore(copy)}
-                />
-              }
+              actions={<RestoreButton isDisabled={isBusy} onClick={() => onRestore(copy)} />}
             />
           ))}
         </TrashTable>

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { DeletedProject } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
 import { BookCover, quillVane, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
-import { TrashRow, TrashTable } from './trash-table.tsx'
+import { RestoreButton, TrashRow, TrashTable } from './trash-table.tsx'
 import type { Notice } from './use-recovery.ts'
 import type { Trash } from './use-trash.ts'
 
@@ -59,10 +59,7 @@ export function DeletedNovels({ trash: { novels, refresh } }: { trash: Trash }) 
               about={day.format(novel.deletedAt)}
               actions={
                 <>
-                  <Button
-                    variant="secondary"
-                    size="sm"
-                    label={t('trash.restore')}
+                  <RestoreButton
                     isDisabled={isBusy}
                     onClick={() => {
                       purging.clearError()

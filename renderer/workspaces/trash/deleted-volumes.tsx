@@ -1,8 +1,8 @@
 import { Folder } from 'lucide-react'
 import type { VolumeRecoveryItem } from '../../../shared/novel/index.ts'
-import { Button, Icon } from '../../kit/index.ts'
+import { Icon } from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
-import { DaysLeft, NovelTitle, TrashRow, TrashTable } from './trash-table.tsx'
+import { DaysLeft, NovelTitle, RestoreButton, TrashRow, TrashTable } from './trash-table.tsx'
 import { novelOf, type Trash } from './use-trash.ts'
 
 interface DeletedVolumesProps {
@@ -37,15 +37,7 @@ export function DeletedVolumes({ trash, isBusy, onRestore }: DeletedVolumesProps
           }
           end={<DaysLeft until={volume.expiresAt} />}
           actions={
-            volume.canRestore && (
-              <Button
-                variant="secondary"
-                size="sm"
-                label={t('trash.restore')}
-                isDisabled={isBusy}
-                onClick={() => onRestore(volume)}
-              />
-            )
+            volume.canRestore && <RestoreButton isDisabled={isBusy} onClick={() => onRestore(volume)} />
           }
         />
       ))}

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { Heading, Icon } from '../../kit/index.ts'
+import { Button, Heading, Icon } from '../../kit/index.ts'
 import { cn, useTranslation } from '../../shell/index.ts'
 
 /** A picture, what was deleted, what tells it from others, and how long it stays. */
@@ -105,4 +105,17 @@ export function DaysLeft({ until }: { until: number }) {
 export function NovelTitle({ title }: { title: string | undefined }) {
   const { t } = useTranslation()
   return title === undefined ? t('trash.goneNovel') : <span className="manuscript">{title}</span>
+}
+
+export function RestoreButton({ isDisabled, onClick }: { isDisabled: boolean; onClick: () => void }) {
+  const { t } = useTranslation()
+  return (
+    <Button
+      variant="secondary"
+      size="sm"
+      label={t('trash.restore')}
+      isDisabled={isDisabled}
+      onClick={onClick}
+    />
+  )
 }

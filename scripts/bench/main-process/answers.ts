@@ -1,5 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process'
 // What it costs an author that an answer is stored before they see it.
+
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'

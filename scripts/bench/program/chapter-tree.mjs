@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { runnerImport } from 'vite'
 import { root } from '../../setup.mjs'
 import { median } from '../figures.mjs'
+import { timeClick } from '../time-click.mjs'
 
 const ROUNDS = 15
 const LONG = { title: 'The long one', chapters: 2000 }
@@ -24,10 +25,10 @@ export async function run() {
       for (const novel of [LONG, SHORT]) {
         await program.page.evaluate("location.hash = '#/'")
         await program.page.reload()
-        const opened = await timeClick(program.page, 'link', novel.title, '1First chapter')
-        const selected = await timeClick(program.page, 'button', 'Chapter 3', '3Chapter 3')
+        const opened = await timeChoice(program.page, 'link', novel.title, '1First chapter')
+        const selected = await timeChoice(program.page, 'button', 'Chapter 3', '3Chapter 3')
         // Back, so that every round opens the same chapter.
-        await timeClick(program.page, 'button', 'First chapter', '1First chapter')
+        await timeChoice(program.page, 'button', 'First chapter', '1First chapter')
         if (round === 0) continue
         times.open.set(novel, [...(times.open.get(novel) ?? []), opened])
         times.select.set(novel, [...(times.select.get(novel) ?? []), selected])
@@ -55,30 +56,9 @@ async function writeNovels(api, novels) {
   }
 }
 
-/** Milliseconds from the click to the picture in which the tree shows that row as the chosen one. */
-async function timeClick(page, role, name, row) {
+/** To the picture in which the tree shows that row as the chosen one. */
+async function timeChoice(page, role, name, row) {
   const trigger = page.getByRole(role, { name, exact: false }).first()
   await trigger.waitFor()
-  return await trigger.evaluate((element, chosen) => {
-    const isThere = () =>
-      [...document.querySelectorAll('nav li [aria-current]')].some(
-        ({ textContent }) => textContent === chosen,
-      )
-    const afterPaint = () =>
-      new Promise((resolve) => {
-        requestAnimationFrame(() => {
-          const channel = new MessageChannel()
-          channel.port1.addEventListener('message', resolve)
-          channel.port1.start()
-          channel.port2.postMessage(undefined)
-        })
-      })
-    const start = performance.now()
-    element.click()
-    return (async () => {
-      do await afterPaint()
-      while (!isThere())
-      return performance.now() - start
-    })()
-  }, row)
+  return await timeClick(trigger, 'nav li [aria-current]', row, true)
 }

@@ -4,6 +4,7 @@
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
 import { root } from '../../setup.mjs'
+import { timeClick } from '../time-click.mjs'
 
 const ROUNDS = 25
 const LONG = 2000
@@ -31,7 +32,7 @@ export async function run() {
         const unfold = page.getByRole('button', { name: 'Open the novel beside it' })
         await fold.or(unfold).waitFor()
         if (await fold.isVisible()) await fold.click()
-        const time = await unfold.evaluate(timeClick)
+        const time = await timeClick(unfold, '[data-list-row]', '3Chapter 3')
         await fold.click()
         if (round > 0) times.get(chapters).push(time)
       }
@@ -59,28 +60,6 @@ async function writeNovels(api, lengths) {
     sessions[length] = (await api.createAiAssistantSession({ scopeType: 'project', projectId })).id
   }
   return sessions
-}
-
-/** Runs in the page: milliseconds from the click to the picture in which the chapters stand. */
-async function timeClick(element) {
-  const isThere = () =>
-    [...document.querySelectorAll('[data-list-row]')].some(({ textContent }) =>
-      textContent.startsWith('3Chapter 3'),
-    )
-  const afterPaint = () =>
-    new Promise((resolve) => {
-      requestAnimationFrame(() => {
-        const channel = new MessageChannel()
-        channel.port1.addEventListener('message', resolve)
-        channel.port1.start()
-        channel.port2.postMessage(undefined)
-      })
-    })
-  const start = performance.now()
-  element.click()
-  do await afterPaint()
-  while (!isThere())
-  return performance.now() - start
 }
 
 /** What it takes while the computer has nothing else to do: one in five is faster. */

@@ -1,5 +1,6 @@
 // Whether an author can go on typing while the assistant is handed large files: the longest task of the page from the
 // drop on the message field until the files are kept, with everything between the page and the disk.
+
 import { randomBytes } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'

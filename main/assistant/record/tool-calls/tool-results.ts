@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/json.ts'
+
 /**
  * A result lies whole with its tool instance. The model and the pages get copies that fit: what is long shows its
  * beginning, middle and end, and says how much was left out.

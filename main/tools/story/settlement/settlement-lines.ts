@@ -155,7 +155,6 @@ const LINES: Record<Language, LineWords> = {
 
 const WARNINGS = {
   'zh-CN': {
-    comma: '、',
     dependents: (name: string, chapters: string) =>
       `撤回的事件「${name}」在别的章节还有记录指向它：${chapters}。这些记录不会被连带删除，也不会阻断阅读；同步那些章节时它们会被标注出来，由那一章自己清理。`,
     records: (chapter: number, count: number) => `第 ${chapter} 章 ${count} 条`,
@@ -167,7 +166,6 @@ const WARNINGS = {
     missing: (count: number) => `${count} 个出场资产 id 在本作品里查不到，未建立关联。`,
   },
   'en-US': {
-    comma: ', ',
     dependents: (name: string, chapters: string) =>
       `Other chapters still speak of the event "${name}", which was taken back: ${chapters}. Settling them again clears it up.`,
     records: (chapter: number, count: number) => `chapter ${chapter} (${count})`,
@@ -178,7 +176,6 @@ const WARNINGS = {
     missing: (count: number) => `${count} of those who appear are no longer in the novel.`,
   },
   'ja-JP': {
-    comma: '、',
     dependents: (name: string, chapters: string) =>
       `取り消した出来事「${name}」が、ほかの章の記録にまだ残っています：${chapters}。その章の物語の記録を更新すると整理されます。`,
     records: (chapter: number, count: number) => `第${chapter}章（${count}件）`,
@@ -189,7 +186,6 @@ const WARNINGS = {
     missing: (count: number) => `登場するもののうち${count}件は、もう作品にありません。`,
   },
   'ko-KR': {
-    comma: ', ',
     dependents: (name: string, chapters: string) =>
       `철회한 사건 ‘${name}’에 대한 기록이 다른 회차에 남아 있습니다: ${chapters}. 그 회차의 이야기 기록을 업데이트하면 정리됩니다.`,
     records: (chapter: number, count: number) => `${chapter}화(${count}개)`,
@@ -200,7 +196,6 @@ const WARNINGS = {
     missing: (count: number) => `등장하는 것 중 ${count}개는 이제 작품에 없습니다.`,
   },
   'vi-VN': {
-    comma: ', ',
     dependents: (name: string, chapters: string) =>
       `Các chương khác vẫn nhắc đến sự kiện “${name}” đã rút lại: ${chapters}. Cập nhật ghi chép truyện của các chương đó sẽ giải quyết việc này.`,
     records: (chapter: number, count: number) => `chương ${chapter} (${count})`,
@@ -211,7 +206,6 @@ const WARNINGS = {
     missing: (count: number) => `${count} mục xuất hiện trong chương không còn trong tác phẩm.`,
   },
   'th-TH': {
-    comma: ', ',
     dependents: (name: string, chapters: string) =>
       `ตอนอื่นยังกล่าวถึงเหตุการณ์ “${name}” ที่ถอนไปแล้ว: ${chapters} อัปเดตบันทึกเรื่องของตอนเหล่านั้นเพื่อจัดการให้เรียบร้อย`,
     records: (chapter: number, count: number) => `ตอนที่ ${chapter} (${count})`,
@@ -345,7 +339,7 @@ export function describeWarning(
   switch (kind) {
     case 'retracted_event_dependents': {
       const chapters = warning.chapters.map(({ orderIndex, records }) => words.records(orderIndex, records))
-      return { kind, message: words.dependents(warning.name, chapters.join(words.comma)) }
+      return { kind, message: words.dependents(warning.name, chapters.join(LINES[language].comma)) }
     }
     case 'reused_claim':
       return { kind, message: words.reused(warning.requestedText, warning.claimText) }

@@ -1,6 +1,6 @@
+import { parsedRecord } from '../../../../shared/json.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { toolLabelKey } from '../registry.ts'
-import { recordOf } from '../result.ts'
 import type { ApprovalCardProps } from './approval-card.tsx'
 import { ApprovalFrame } from './approval-frame.tsx'
 import { ReviewInput, shownMembers } from './review-input.tsx'
@@ -11,7 +11,7 @@ export function InputApproval({ children, ...card }: ApprovalCardProps) {
   const { t } = useTranslation()
   const { item, interaction } = card
   const { title } = targetOf(interaction)
-  const input = recordOf(item.argsText)
+  const input = parsedRecord(item.argsText)
   const canBeShown = title !== undefined || shownMembers(input).length > 0
   const label = t(toolLabelKey(item.toolName))
   return (

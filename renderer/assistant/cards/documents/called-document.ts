@@ -1,7 +1,8 @@
 import { PITCH_BRIEF_SECTION_KEYS, type PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { MessageKey, Translate } from '../../../shell/index.ts'
-import { recordOf, textOf } from '../result.ts'
+import { textOf } from '../result.ts'
 
 /** The text that a call is about. */
 export interface CalledDocument {
@@ -38,9 +39,10 @@ const HEAD_LENGTH = 2000
 export function documentOf({ argsText, resultPreview, interaction }: ToolItem): CalledDocument {
   const head = argsText.slice(0, HEAD_LENGTH)
   const kind = memberOf(head, 'kind')
-  const proposed = interaction?.kind === 'approval' ? recordOf(interaction.inputPreview).target : undefined
+  const proposed =
+    interaction?.kind === 'approval' ? parsedRecord(interaction.inputPreview).target : undefined
   // Some calls name what they change by a sign that only the program can read.
-  const { title } = { ...(proposed as { title?: unknown }), ...recordOf(resultPreview) }
+  const { title } = { ...(proposed as { title?: unknown }), ...parsedRecord(resultPreview) }
   const name = memberOf(head, 'name')
   return {
     kind,

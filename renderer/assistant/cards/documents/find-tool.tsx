@@ -1,7 +1,8 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { documentKindKey } from './called-document.ts'
 
@@ -11,9 +12,9 @@ const MAX_ROWS = 12
 export function DocumentSearchRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
-  const result = recordOf(item.resultPreview)
+  const result = parsedRecord(item.resultPreview)
   const found = recordsOf(result.items)
-  const query = textOf(recordOf(item.argsText).query)
+  const query = textOf(parsedRecord(item.argsText).query)
   const hasMore = found.length > MAX_ROWS || result.hasMore === true
   const count = typeof result.totalMatches === 'number' ? result.totalMatches : found.length
   return (

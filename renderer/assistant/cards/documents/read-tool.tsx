@@ -1,8 +1,9 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { useNovelLanguage } from '../novel-language.tsx'
-import { hasFailed, recordOf, textOf } from '../result.ts'
+import { hasFailed, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { documentOf } from './called-document.ts'
 import { Titled } from './titled.tsx'
@@ -13,7 +14,7 @@ export function DocumentReadRenderer({ item }: { item: ToolItem }) {
   const document = documentOf(item)
   const lang = useNovelLanguage()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
-  const { content, offset, totalChars, nextOffset } = recordOf(item.resultPreview)
+  const { content, offset, totalChars, nextOffset } = parsedRecord(item.resultPreview)
   const text = textOf(content)
   const isPart = Boolean(offset) || typeof nextOffset === 'number'
   return (

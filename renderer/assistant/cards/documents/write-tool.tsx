@@ -1,11 +1,12 @@
 import { Check, CircleAlert, type LucideIcon, X } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { IconColor } from '../../../kit/index.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { toolFailureKey } from '../failures.ts'
 import { readingPlaceOf } from '../reading-places.ts'
 import { toolLabelKey } from '../registry.ts'
-import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ChapterToolReview } from '../reviews/index.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { documentOf } from './called-document.ts'
@@ -67,11 +68,11 @@ function outcomeOf(item: ToolItem): WriteOutcome | undefined {
   if (interaction?.kind === 'approval' && interaction.approved === false) return 'refused'
   if (hasFailed(item)) return 'failed'
   if (state !== 'completed') return undefined
-  return recordOf(item.resultPreview).changed === false ? 'same' : 'changed'
+  return parsedRecord(item.resultPreview).changed === false ? 'same' : 'changed'
 }
 
 /** What the author should know of a change that has gone through. */
 function warningsOf({ resultPreview }: ToolItem): string[] {
-  const { warnings } = (recordOf(resultPreview).details ?? {}) as { warnings?: unknown }
+  const { warnings } = (parsedRecord(resultPreview).details ?? {}) as { warnings?: unknown }
   return recordsOf(warnings).flatMap(({ message }) => textOf(message) ?? [])
 }

@@ -1,17 +1,18 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { genreOptions, useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 
 /** The novels that the assistant has looked through. */
 export function ProjectListToolRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const { items, hasMore } = recordOf(item.resultPreview)
+  const { items, hasMore } = parsedRecord(item.resultPreview)
   const isDone = item.state === 'completed'
   if (hasFailed(item) || (isDone && !Array.isArray(items))) return <GenericToolRenderer item={item} />
   const novels = recordsOf(items)
-  const query = textOf(recordOf(item.argsText).query)
+  const query = textOf(parsedRecord(item.argsText).query)
   return (
     <ToolDisclosure
       item={item}

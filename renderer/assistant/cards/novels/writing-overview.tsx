@@ -1,7 +1,8 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { type MessageKey, useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, recordOf } from '../result.ts'
+import { hasFailed } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 
 const METRICS: readonly [name: string, labelKey: MessageKey][] = [
@@ -14,7 +15,7 @@ const METRICS: readonly [name: string, labelKey: MessageKey][] = [
 /** How much the author has written, as the assistant has looked it up. */
 export function WritingOverviewToolRenderer({ item }: { item: ToolItem }) {
   const { t, lang } = useTranslation()
-  const result = recordOf(item.resultPreview)
+  const result = parsedRecord(item.resultPreview)
   const total = result.totalWordCount
   if (hasFailed(item) || (item.state === 'completed' && typeof total !== 'number'))
     return <GenericToolRenderer item={item} />

@@ -1,12 +1,12 @@
 import type { PlanChange, WritingPlan } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { Translate } from '../../../shell/index.ts'
-import { recordOf } from '../result.ts'
 
 /** What the author was asked to decide on; undefined where nobody was asked. */
 export function plannedChangeOf({ interaction }: ToolItem): PlanChange | undefined {
   if (interaction?.kind !== 'approval') return undefined
-  const { target } = recordOf(interaction.inputPreview) as { target?: { plan?: PlanChange } }
+  const { target } = parsedRecord(interaction.inputPreview) as { target?: { plan?: PlanChange } }
   return target?.plan
 }
 

@@ -1,10 +1,11 @@
 import { Check, CircleAlert, X } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import { useRunIdentity } from '../decisions/index.ts'
 import { toolFailureKey } from '../failures.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
-import { hasFailed, recordOf } from '../result.ts'
+import { hasFailed } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { plannedChangeOf, titleOfPlan } from './plan-title.ts'
 import { PlanView } from './plan-view.tsx'
@@ -27,7 +28,7 @@ export function PlanToolRenderer({ item }: { item: ToolItem }) {
   )
   const plan = usePlanProgress(sessionId, change?.after ?? committed)
   const written = plan?.chapters.filter(({ status }) => status === 'written').length
-  const isEnd = change ? change.after === null : recordOf(item.argsText).action === 'clear'
+  const isEnd = change ? change.after === null : parsedRecord(item.argsText).action === 'clear'
   const refusal = interaction?.kind === 'approval' && interaction.approved === false && interaction
   const sign = refusal
     ? ({ icon: X, color: 'secondary' } as const)

@@ -1,8 +1,9 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { Titled } from '../documents/titled.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { StoryFactList } from './story-facts.tsx'
 import { useStoryWords } from './story-words.ts'
@@ -11,7 +12,7 @@ import { useStoryWords } from './story-words.ts'
 export function CharacterKnowledgeRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const words = useStoryWords()
-  const { character, items, total, nextCursor, targetChapterOrderIndex } = recordOf(item.resultPreview)
+  const { character, items, total, nextCursor, targetChapterOrderIndex } = parsedRecord(item.resultPreview)
   const name = textOf((character as { name?: unknown } | undefined)?.name)
   if (hasFailed(item) || !name) return <GenericToolRenderer item={item} />
   const known = (kind: string) =>

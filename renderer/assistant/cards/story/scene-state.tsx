@@ -1,8 +1,9 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { Titled } from '../documents/titled.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { type StoryFact, StoryFactList } from './story-facts.tsx'
 import { useStoryWords } from './story-words.ts'
@@ -11,7 +12,7 @@ import { useStoryWords } from './story-words.ts'
 export function SceneStateRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const words = useStoryWords()
-  const scene = recordOf(item.resultPreview)
+  const scene = parsedRecord(item.resultPreview)
   const target = scene.target as { title?: unknown; orderIndex?: unknown } | undefined
   if (hasFailed(item) || !target) return <GenericToolRenderer item={item} />
 

@@ -1,9 +1,9 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { isRecord } from '../../../../shared/json.ts'
+import { isRecord, parsedRecord } from '../../../../shared/json.ts'
 import { type MessageKey, useTranslation } from '../../../shell/index.ts'
 import { Titled } from '../documents/titled.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, recordOf, textOf } from '../result.ts'
+import { hasFailed, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 
 const SECTIONS: readonly [name: string, labelKey: MessageKey][] = [
@@ -17,7 +17,7 @@ const SECTIONS: readonly [name: string, labelKey: MessageKey][] = [
 /** What the story record has of a chapter that is about to be settled. */
 export function SettlementPreparationRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const { title, recorded } = recordOf(item.resultPreview)
+  const { title, recorded } = parsedRecord(item.resultPreview)
   if (hasFailed(item) || !isRecord(recorded)) return <GenericToolRenderer item={item} />
   const counts = SECTIONS.map(([name, labelKey]) => {
     const count = Number(recorded[name]) || 0
@@ -49,7 +49,7 @@ export function SettlementPreparationRenderer({ item }: { item: ToolItem }) {
 /** How far the draft of a settlement is. What it says is read on the card that submits it. */
 export function SettlementDraftRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const { undecided } = recordOf(item.resultPreview)
+  const { undecided } = parsedRecord(item.resultPreview)
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
   return (
     <ToolDisclosure

@@ -1,7 +1,8 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
-import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { StoryFactList } from './story-facts.tsx'
 import { useStoryWords } from './story-words.ts'
@@ -10,9 +11,9 @@ import { useStoryWords } from './story-words.ts'
 export function StoryEventsRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const words = useStoryWords()
-  const { items, events, hasMore } = recordOf(item.resultPreview)
+  const { items, events, hasMore } = parsedRecord(item.resultPreview)
   if (hasFailed(item) || item.state !== 'completed') return <GenericToolRenderer item={item} />
-  const query = textOf(recordOf(item.argsText).query)
+  const query = textOf(parsedRecord(item.argsText).query)
   return (
     <ToolDisclosure item={item} label={query && t('ai.assistant.document.search', { query })}>
       <StoryFactList

@@ -1,5 +1,6 @@
 import type { ChangedThing, ChangedFieldName, WorldChange } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import type { AssetImportance } from '../../../../shared/story/index.ts'
 import {
   assetImportanceKeys,
@@ -8,7 +9,7 @@ import {
   PROJECT_LANGUAGE_OPTIONS,
   type Translate,
 } from '../../../shell/index.ts'
-import { recordOf } from '../result.ts'
+import { targetOf } from '../approval/target.ts'
 
 export type ChangeOutcome = 'proposed' | 'done' | 'refused' | 'failed'
 
@@ -53,11 +54,8 @@ export function changeTitleKey({ action, things }: WorldChange, outcome: ChangeO
 
 /** What a call changes, as its author was asked, or as it was written unasked. */
 export function changeOf({ interaction, resultPreview }: ToolItem): WorldChange | undefined {
-  const asked =
-    interaction?.kind === 'approval'
-      ? (recordOf(interaction.inputPreview).target as { change?: WorldChange } | undefined)
-      : undefined
-  return asked?.change ?? (recordOf(resultPreview).change as WorldChange | undefined)
+  const asked = interaction?.kind === 'approval' ? targetOf(interaction).change : undefined
+  return asked ?? (parsedRecord(resultPreview).change as WorldChange | undefined)
 }
 
 /** The one field that every kind of asset has for itself. */

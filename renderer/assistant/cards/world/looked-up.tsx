@@ -1,10 +1,11 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { ASSET_TYPES, PLOTLINE_LIFECYCLES } from '../../../../shared/story/index.ts'
 import { cutText } from '../../../../shared/text/index.ts'
 import { assetTypeLabelKeys, type MessageKey, useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { toolLabelKey } from '../registry.ts'
-import { hasFailed, recordOf, recordsOf, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { type StoryFacts, StoryFactList } from '../story/story-facts.tsx'
 import { useStoryWords } from '../story/story-words.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
@@ -32,7 +33,7 @@ interface LookedUpProps {
 function LookedUp({ item, groups, count, about = [] }: LookedUpProps) {
   const { t } = useTranslation()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
-  const { nextCursor } = recordOf(item.resultPreview)
+  const { nextCursor } = parsedRecord(item.resultPreview)
   const isDone = item.state === 'completed'
   const names = about.map(textOf).filter(Boolean).join(t('ai.assistant.ask.separator'))
   const shortened = names.length > MAX_NAMES ? `${cutText(names, MAX_NAMES)}…` : names
@@ -67,7 +68,7 @@ const group = (
 })
 
 export function AssetsReadRenderer({ item }: { item: ToolItem }) {
-  const assets = recordsOf(recordOf(item.resultPreview).items)
+  const assets = recordsOf(parsedRecord(item.resultPreview).items)
   const relations = assets.flatMap((asset) => recordsOf(asset.relations))
   const groups = [
     ...ASSET_TYPES.map((type) =>
@@ -84,7 +85,7 @@ export function AssetsReadRenderer({ item }: { item: ToolItem }) {
       notes: [textOf(relationType)],
     })),
   ]
-  const { name, keyword } = recordOf(item.argsText)
+  const { name, keyword } = parsedRecord(item.argsText)
   const about = item.toolName === 'list_assets' ? [name, keyword] : assets.map((asset) => asset.name)
   return <LookedUp item={item} groups={groups} count={assets.length} about={about} />
 }
@@ -92,7 +93,7 @@ export function AssetsReadRenderer({ item }: { item: ToolItem }) {
 export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const words = useStoryWords()
-  const { kind, plotline, items, total } = recordOf(item.resultPreview)
+  const { kind, plotline, items, total } = parsedRecord(item.resultPreview)
   const rows = recordsOf(items)
   const statusOf = (status: unknown) => {
     const known = PLOTLINE_LIFECYCLES.find((lifecycle) => lifecycle === status)
@@ -119,7 +120,7 @@ export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
 export function OutlineReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const words = useStoryWords()
-  const rows = recordsOf(recordOf(item.resultPreview).items)
+  const rows = recordsOf(parsedRecord(item.resultPreview).items)
   const groups = [
     group('ai.assistant.artifact.outlineTitle', rows, ({ number, title, summary, words: count }) => ({
       words: [title, excerpt(summary)],
@@ -134,7 +135,7 @@ export function OutlineReadRenderer({ item }: { item: ToolItem }) {
 
 export function NovelReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const { title, genre, language, description, progress } = recordOf(item.resultPreview)
+  const { title, genre, language, description, progress } = parsedRecord(item.resultPreview)
   const { totalWordCount } = (progress ?? {}) as Fields
   const fact = (field: 'name' | 'genre' | 'language' | 'description', value: unknown): StoryFacts => {
     const text = textOf(value)

@@ -1,13 +1,14 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { NOVEL_CHANGES, ProposalRow, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
-import { recordOf, recordsOf, textOf } from '../result.ts'
+import { recordsOf, textOf } from '../result.ts'
 import { ToolCard } from '../tool-card.tsx'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 
 /** A plotline that was found in a chapter: its author decides on it here, as long as nobody has. */
 export function ProposalCard({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const { projectId, items, title } = recordOf(item.resultPreview)
+  const { projectId, items, title } = parsedRecord(item.resultPreview)
   const novel = { projectId: String(projectId) }
   const [proposed] = recordsOf(items)
   const read = useRead(

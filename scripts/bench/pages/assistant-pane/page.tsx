@@ -6,6 +6,7 @@ import '../../../../renderer/kit/page.css'
 import { AiAssistantMessageList } from '../../../../renderer/assistant/transcript/index.ts'
 import { ChapterEditor } from '../../../../renderer/editor/index.ts'
 import { loadAssistantTexts } from '../../../../renderer/shell/index.ts'
+import { nextFrame, nextTask, painted } from '../../frames.ts'
 import { eventOf, push, talk } from './main-process.ts'
 
 /** How much of an answer is stored, and so shown, at once, and how often. */
@@ -97,24 +98,11 @@ const page = {
       await nextFrame()
       const start = performance.now()
       document.execCommand('insertText', false, '夜')
-      await drawn()
+      await nextTask()
       times.push(performance.now() - start)
     }
     return times
   },
 }
-
-/** Resolves in a task of its own; asked for at the start of a frame, in the first one after its drawing. */
-const drawn = () =>
-  new Promise<void>((resolve) => {
-    const channel = new MessageChannel()
-    channel.port1.addEventListener('message', () => resolve())
-    channel.port1.start()
-    channel.port2.postMessage(undefined)
-  })
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
-
-const painted = () => nextFrame().then(drawn)
 
 Object.assign(window, { page })

@@ -15,6 +15,7 @@ import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../../shared/d
 import { NO_CARETS } from '../../../../shared/document/no-carets.ts'
 import { CHAPTER_YJS_NODES } from '../../../../shared/document/nodes.ts'
 import '../../../../renderer/kit/page.css'
+import { nextFrame, nextTask } from '../../frames.ts'
 import { state } from './main-process.ts'
 
 const SENTENCE = '夜色渐深，她推开窗，远处灯火如豆。潮水还没有退。'
@@ -154,18 +155,6 @@ const textOf = (place: HTMLElement) =>
     const observer = new MutationObserver(look)
     observer.observe(place, { childList: true, subtree: true, attributes: true })
     look()
-  })
-
-/** Resolves at the start of a frame, before it is drawn. */
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
-
-/** Resolves in a task of its own; asked for at the start of a frame, in the first one after its drawing. */
-const nextTask = () =>
-  new Promise<void>((resolve) => {
-    const channel = new MessageChannel()
-    channel.port1.addEventListener('message', () => resolve())
-    channel.port1.start()
-    channel.port2.postMessage(undefined)
   })
 
 Object.assign(window, { page })

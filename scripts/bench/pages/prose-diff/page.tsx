@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import '../../../../renderer/kit/page.css'
 import { PROSE_PARAGRAPH, ProseDiff } from '../../../../renderer/shell/prose-diff/index.ts'
+import { painted } from '../../frames.ts'
 
 const CHARACTERS = 10_000
 const PER_PARAGRAPH = 100
@@ -58,15 +59,5 @@ async function show(kind: 'plain' | keyof typeof texts): Promise<number> {
   await painted()
   return performance.now() - start
 }
-
-const painted = () =>
-  new Promise((resolve) => {
-    requestAnimationFrame(() => {
-      const channel = new MessageChannel()
-      channel.port1.addEventListener('message', resolve)
-      channel.port1.start()
-      channel.port2.postMessage(undefined)
-    })
-  })
 
 Object.assign(window, { page: { show } })
