@@ -1,4 +1,5 @@
 import { PITCH_BRIEF_SECTION_KEYS } from '../shared/assistant/pitch-brief.ts'
+import { DATA_KINDS } from '../shared/requests/data-change.ts'
 import {
   type ChapterSyncStatus,
   CLOUD_LIFECYCLES,
@@ -86,6 +87,7 @@ export const PAYLOADS = {
   updatePrepareEditors: record({ requestId: filledText, phase: oneOf(['prepare', 'save', 'resume']) }),
   updateEvent: record({ type: oneOf(['state']), state: (value: unknown) => value }),
   notificationChanged: signal,
+  dataChanged: record({ projectId: orNull(filledText), kinds: listOf(oneOf(DATA_KINDS)) }),
   syncMetadataApplied: signal,
   modelProvidersChanged: signal,
   rankingsChanged: signal,

@@ -1,4 +1,4 @@
-import type { ToolAgent } from '../../shared/assistant/index.ts'
+import type { RunRole, ToolAgent } from '../../shared/assistant/index.ts'
 import { definePorts, type LocalDatabase } from '../runtime/index.ts'
 import type { AssistantTool } from './calls/index.ts'
 
@@ -8,6 +8,7 @@ export interface ToolScope {
   sessionId: string
   scopeType: 'global' | 'project'
   projectId: string | null
+  role: RunRole
   agent: ToolAgent
   /** Of what the program tells the model. */
   language: 'zh-CN' | 'en-US'

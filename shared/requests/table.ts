@@ -340,6 +340,7 @@ export const PUSHES = {
   updatePrepareEditors: { member: 'onUpdatePrepareEditors' },
   updateEvent: { member: 'onUpdateEvent' },
   notificationChanged: { member: 'onNotificationsChanged' },
+  dataChanged: { member: 'onDataChanged' },
   syncMetadataApplied: { member: 'onMetadataApplied' },
   modelProvidersChanged: { member: 'onModelProvidersChanged' },
   rankingsChanged: { member: 'onRankingsChanged' },

@@ -158,6 +158,7 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
       sessionId: '',
       scopeType: where.scopeType,
       projectId: isInNovel ? where.projectId : null,
+      role: 'author',
       agent: isInNovel ? 'writing' : 'general',
       language: 'en-US',
       interfaceLanguage: '',

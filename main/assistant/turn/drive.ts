@@ -62,7 +62,7 @@ export async function streamAssistantRunTurn(
     const agent = scopeType === 'project' ? 'writing' : 'general'
     const language = assistantRuntimeLanguage(interfaceLanguage)
     const conversation = { database, sessionId, scopeType, projectId } as const
-    const scope = { ...conversation, agent, language, interfaceLanguage, runId } as const
+    const scope = { ...conversation, role: 'author', agent, language, interfaceLanguage, runId } as const
     const tools = await assistantPorts.createAssistantTools(scope)
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools

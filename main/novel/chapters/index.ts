@@ -3,6 +3,7 @@
 export { hashChapterContent } from './chapter-row.ts'
 export { deleteChaptersInTransaction } from './delete-chapters.ts'
 export { registerChapterHandlers } from './handlers.ts'
+export { type ChapterPlace, comparePlaces, placeOf } from './place.ts'
 export { getChapter, listChapters, readChapter, requireChapter } from './read-chapters.ts'
 export {
   invalidateChapterStorySync,

@@ -66,7 +66,7 @@ async function toolOf(
     const conversation = { database, sessionId, runId, scopeType, projectId }
     return {
       call: stored,
-      scope: { ...conversation, agent, language, interfaceLanguage } satisfies ToolScope,
+      scope: { ...conversation, role: 'author', agent, language, interfaceLanguage } satisfies ToolScope,
     }
   })
   const tools = await createAssistantTools(scope)

@@ -51,6 +51,7 @@ async function timesIn(count: number) {
     sessionId,
     scopeType: 'project',
     projectId,
+    role: 'author',
     agent: 'writing',
     language: 'en-US',
     interfaceLanguage: 'en-US',

@@ -35,6 +35,7 @@ beforeEach(async () => {
       sessionId: session.id,
       scopeType: 'project',
       projectId,
+      role: 'author',
       agent: 'writing',
       language: 'en-US',
       interfaceLanguage: 'en-US',
