@@ -1,6 +1,6 @@
 import type { AiAgentTaskReference, ComposerSegment } from '../../../shared/assistant/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
-import { readChapter } from '../../novel/index.ts'
+import { listOutlineNodes, readChapter } from '../../novel/index.ts'
 import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { findProjectAsset, getAsset, resolveFrontierChapter } from '../../story/index.ts'
@@ -11,8 +11,8 @@ import { buildReferencedProjectContext } from './novel-context.ts'
 const MAX_LENGTH = 14_000
 
 const KINDS = {
-  'zh-CN': { project: '小说', chapter: '章节', asset: '资料', outline: '大纲' },
-  'en-US': { project: 'novel', chapter: 'chapter', asset: 'asset', outline: 'outline' },
+  'zh-CN': { project: '小说', chapter: '章节', asset: '资料', volume: '分卷' },
+  'en-US': { project: 'novel', chapter: 'chapter', asset: 'asset', volume: 'volume' },
 } as const
 
 /** Something that the author means, by the name that it bears now. */
@@ -111,8 +111,11 @@ function referentOf(
       const text = [asset?.coreSetting, asset?.supplementarySettings].filter(Boolean).join('\n')
       return { type, id, name: asset?.name ?? label, text }
     }
-    case 'outline':
-      return { type, id: reference.outlineId, name: label }
+    case 'outline': {
+      const { projectId, outlineId: id } = reference
+      const volume = listOutlineNodes(connection, projectId).find((node) => node.id === id)
+      return { type: 'volume', id, name: volume?.title ?? label }
+    }
     case 'selection':
     case 'research_source':
     case 'research_report':

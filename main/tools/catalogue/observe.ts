@@ -3,7 +3,7 @@ import {
   enqueueToolObservation,
   type HandleScope,
   observeObject,
-  resolveHandle,
+  resolveMention,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
@@ -82,7 +82,10 @@ export function withoutIds(value: unknown): unknown {
   return Object.fromEntries(shown.map(([name, member]) => [name, withoutIds(member)]))
 }
 
-/** The input as the tool's body wants it: ids where the model has sent handles. */
+/**
+ * The input as the tool's body wants it: ids where the model has sent handles. What it reads it may know only by name yet,
+ * because its author has pointed at it.
+ */
 export function resolveReadHandles(
   connection: Connection,
   scope: HandleScope,
@@ -93,9 +96,9 @@ export function resolveReadHandles(
   if (!fields) return input
   const resolved = Object.entries(handles).flatMap(([name, kind]) => {
     const value = fields[name]
-    const idOf = (handle: unknown) => resolveHandle(connection, scope, handle, kind).id
+    const idOf = (handle: string) => resolveMention(connection, scope, handle, kind)
     if (typeof value === 'string') return [[name, idOf(value)]]
-    return Array.isArray(value) ? [[name, value.map(idOf)]] : []
+    return Array.isArray(value) ? [[name, value.map(String).map(idOf)]] : []
   })
   return { ...fields, ...Object.fromEntries(resolved) }
 }
