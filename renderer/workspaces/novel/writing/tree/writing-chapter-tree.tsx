@@ -57,8 +57,11 @@ export function WritingChapterTree({
             wrapClassName="w-full"
             onChange={search}
             onClear={() => search('')}
-            onKeyDown={({ key }) => {
-              if (key === 'Enter' && found?.[0]) list.actions.onSelectChapter(found[0].id)
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' || !found?.[0]) return
+              // The chapter takes the keyboard at once, and the key would begin a paragraph there.
+              event.preventDefault()
+              list.actions.onSelectChapter(found[0].id)
             }}
           />
         </div>
