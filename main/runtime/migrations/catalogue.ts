@@ -183,8 +183,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   documents.AGENT_SHOWN_TEXTS_MIGRATION,
   chapters.CHAPTER_TITLES_INDEX_MIGRATION,
   storyLedger.CHAPTER_CORRECTIONS_MIGRATION,
+  sync.TIMELESS_CONTENT_HASHES_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 190
+export const SCHEMA_VERSION = 191

@@ -322,6 +322,38 @@ it('discards style samples together with their queued operations', () => {
   expect(rowsOf(connection, 'SELECT id FROM sync_operations')).toEqual([['rule']])
 })
 
+it('hashes queued operations without their times, as they are hashed now', () => {
+  const connection = databaseAt(190)
+  const chapter = (plan: string) =>
+    `{"id":"c","project_id":"p","title":"One","order_index":0,${plan}"pov_type":"unset","pov_asset_id":null,
+      "author_note":null,"continuity_synced":0,"continuity_content_hash":null,"continuity_synced_at":null,
+      "created_at":5,"updated_at":7,"version":3,"updated_by_device_id":null,"content_hash":null,"deleted_at":null}`
+  const payloads = {
+    planned: chapter('"volume_id":null,"outline_summary":null,"estimated_word_count":null,'),
+    outside: chapter(''),
+    deleted: '{}',
+  }
+  insertRows(connection, {
+    sync_operations: Object.entries(payloads).map(([id, payload]) => ({
+      id,
+      device_id: 'device',
+      entity_table: 'chapters',
+      entity_id: 'c',
+      operation_type: id === 'deleted' ? 'delete' : 'update',
+      next_version: 1,
+      payload_json: payload,
+      content_hash: id === 'deleted' ? null : 'with times',
+    })),
+  })
+  runMigrations(connection)
+  const hash = '7fc0a793c3c1bfd0e034c944aacc36f3898bd8c673011662f5c1bc0057fed656'
+  expect(rowsOf(connection, 'SELECT id, content_hash FROM sync_operations ORDER BY rowid')).toEqual([
+    ['planned', hash],
+    ['outside', hash],
+    ['deleted', null],
+  ])
+})
+
 // Foreign keys are on or off depending on what is pending, which must make no difference to anyone's rows.
 it.each([
   [82, SEED_82, 116],

@@ -181,6 +181,10 @@ test('a chapter outside any volume sends no plan, and no chapter sends its body'
   const columns = () => Object.keys(snapshotEntityPayload(connection, 'chapters', 'c')!)
   const plan = ['volume_id', 'outline_summary', 'estimated_word_count']
   expect(columns()).not.toEqual(expect.arrayContaining(plan))
+  // Equal on every device, and to what a migration made of the operations that were queued before it.
+  expect(computeSyncContentHash('chapters', snapshotEntityPayload(connection, 'chapters', 'c')!)).toBe(
+    '7fc0a793c3c1bfd0e034c944aacc36f3898bd8c673011662f5c1bc0057fed656',
+  )
   connection.prepare("UPDATE chapters SET volume_id = 'v'").run()
   expect(columns()).toEqual(expect.arrayContaining(plan))
   for (const body of ['content', 'plain_text', 'word_count', 'yjs_state', 'body_revision']) {
@@ -188,12 +192,13 @@ test('a chapter outside any volume sends no plan, and no chapter sends its body'
   }
 })
 
-test('a content hash survives the way through JSON and ignores who wrote the row', () => {
+test('a content hash survives the way through JSON and ignores who wrote the row, and when', () => {
   const row = snapshotEntityPayload(connection, 'user_memories', 'm1')!
   const hash = computeSyncContentHash('user_memories', row)
   const { deleted_at, ...travelled } = JSON.parse(JSON.stringify(row)) as EntityPayload
   expect(deleted_at).toBeNull()
-  expect(computeSyncContentHash('user_memories', { ...travelled, version: 9, content_hash: 'x' })).toBe(hash)
+  const elsewhere = { ...travelled, version: 9, content_hash: 'x', created_at: 5, updated_at: 7 }
+  expect(computeSyncContentHash('user_memories', elsewhere)).toBe(hash)
   expect(computeSyncContentHash('user_memories', { ...row, content: 'Else.' })).not.toBe(hash)
 })
 

@@ -4,8 +4,8 @@ import { type EntityTable, keyConditionOf, keyValuesOf, METADATA_ENTITY_REGISTRY
 
 export type EntityPayload = Readonly<Record<string, unknown>>
 
-/** What says who wrote a row and when it was counted, not what it holds. */
-const HASH_EXCLUDED_COLUMNS = ['version', 'content_hash', 'updated_by_device_id']
+/** What says who wrote a row and when, not what it holds: two devices may make the same change. */
+const HASH_EXCLUDED_COLUMNS = ['version', 'content_hash', 'updated_by_device_id', 'created_at', 'updated_at']
 
 /** Plan fields that a chapter outside any volume does not send, so that a receiver keeps its own. */
 const PLAN_COLUMNS = ['volume_id', 'outline_summary', 'estimated_word_count']

@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto'
+import type { Database } from 'better-sqlite3'
 import type { Migration } from '../migration.ts'
 
 export const MEDIA_UPLOAD_QUEUE_MIGRATION: Migration = {
@@ -342,3 +344,35 @@ export const SYNC_HEALTH_MIGRATION: Migration = {
     );
   `,
 }
+
+export const TIMELESS_CONTENT_HASHES_MIGRATION: Migration = {
+  version: 191,
+  name: 'timeless_content_hashes',
+  sql: '',
+  run: hashQueuedOperationsAgain,
+}
+
+/** Payloads hold their columns in the order of the hash. */
+function hashQueuedOperationsAgain(connection: Database): void {
+  const queued = connection
+    .prepare<[], { id: string; entity_table: string; payload_json: string }>(
+      'SELECT id, entity_table, payload_json FROM sync_operations WHERE content_hash IS NOT NULL',
+    )
+    .iterate()
+  const hashes: [hash: string, id: string][] = []
+  for (const { id, entity_table: table, payload_json: payload } of queued) {
+    const pairs = Object.entries(JSON.parse(payload) as Record<string, unknown>)
+    const place = pairs.findIndex(([column]) => column === 'order_index') + 1
+    // A chapter outside any volume travels without its plan, which still counts as empty.
+    if (table === 'chapters' && pairs[place]?.[0] !== 'volume_id') {
+      const plan = ['volume_id', 'outline_summary', 'estimated_word_count']
+      pairs.splice(place, 0, ...plan.map((column): [string, unknown] => [column, null]))
+    }
+    const counted = pairs.filter(([column]) => !NOT_HASHED.includes(column))
+    hashes.push([createHash('sha256').update(JSON.stringify(counted)).digest('hex'), id])
+  }
+  const update = connection.prepare('UPDATE sync_operations SET content_hash = ? WHERE id = ?')
+  for (const hash of hashes) update.run(...hash)
+}
+
+const NOT_HASHED = ['version', 'content_hash', 'updated_by_device_id', 'created_at', 'updated_at']
