@@ -14,6 +14,8 @@ if (!folder) throw new Error('Say where the accounts live: node backend.js <fold
 // An interrupt at the terminal, or its end, reaches every process there; the program still needs its backend
 // to finish.
 for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
+// Nor may it end with whoever reads what it says.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
 const { LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds, LARKSPINDLE_BACKEND_MODELS: script } =
   process.env

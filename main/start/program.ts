@@ -104,6 +104,7 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
   const noteFailure = (error: unknown) =>
     logErrorMetadata('[main] Something failed that nobody waited for', error)
   process.on('unhandledRejection', noteFailure).on('uncaughtException', noteFailure)
+  ignoreLostOutput()
 
   const sayWhereItIsDriven = () => {
     if (host.devtoolsAddress) console.log(`devtools ${host.devtoolsAddress}`)
@@ -141,6 +142,14 @@ export async function startProgram(args: readonly string[]): Promise<MainProcess
     void account?.takeLinks()
     return program.start()
   })
+}
+
+/**
+ * Whoever read what the program says may be gone, such as a closed terminal, or the disk under a log is full. A failed line
+ * would be an error that nobody waits for, and noting that would be the next failed line, without an end.
+ */
+function ignoreLostOutput(): void {
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 }
 
 function createHost(options: StartOptions, profileFolder: string, browserFolder: string) {
