@@ -5,13 +5,18 @@ import { registerEditorSave } from '../../shell/index.ts'
 import { type ChapterApi, isConnectionStale, isRecoveryRequired, storageTroubleOf } from './chapter-api.ts'
 import { keepText } from './kept-text.ts'
 
-/** How far a chapter's text is on its way to the disk. "dirty": it waits, and nobody is saving it just now. */
-export type ChapterSaveStatus = 'dirty' | 'saving' | 'saved' | 'error' | 'recovery_required'
+/**
+ * How far a chapter's text is on its way to the disk. "dirty": it waits, and nobody is saving it just now. "overdue":
+ * the main process has said nothing about it for seconds.
+ */
+export type ChapterSaveStatus = 'dirty' | 'saving' | 'overdue' | 'saved' | 'error' | 'recovery_required'
 
 /** Milliseconds between the attempts of one call. */
 export const DEFAULT_RETRY_DELAYS_MS: readonly number[] = [250, 1000, 3000]
 /** Milliseconds between runs while something stays unsaved; the last one repeats. */
 const RUN_DELAYS_MS = [2000, 5000, 15_000, 30_000]
+/** A write takes milliseconds. Whoever writes on for longer without an answer must know that nothing is saved. */
+const OVERDUE_AFTER_MS = 4000
 
 interface Entry {
   clientUpdateId: string
@@ -64,6 +69,9 @@ export class ChapterEditOutbox {
   #isAskedAgain = false
   #failedRuns = 0
   #nextRun: ReturnType<typeof setTimeout> | undefined
+  #isOverdue = false
+  /** Runs while something waits to be saved, and anew with whatever is. */
+  #untilOverdue: ReturnType<typeof setTimeout> | undefined
   #lastJournaledAt = 0
   #reported: { status?: ChapterSaveStatus; hasPending?: boolean } = {}
 
@@ -108,7 +116,9 @@ export class ChapterEditOutbox {
 
   add(bytes: Uint8Array): void {
     if (this.#isDeleted) return
+    const isFirst = this.#entries.size === 0
     this.#enter(bytes, ++this.#written)
+    if (isFirst) this.#awaitAnswer()
     this.#replica = this.#editor?.doc ?? this.#replica
     // Without a connection the editor is already making one.
     if (this.#token !== undefined) void this.#run()
@@ -140,6 +150,16 @@ export class ChapterEditOutbox {
     if (!isSaved()) throw new Error('EDITOR_SAVE_FAILED')
   }
 
+  #awaitAnswer(): void {
+    clearTimeout(this.#untilOverdue)
+    this.#isOverdue = false
+    if (this.#entries.size === 0) return
+    this.#untilOverdue = setTimeout(() => {
+      this.#isOverdue = true
+      this.#report()
+    }, OVERDUE_AFTER_MS)
+  }
+
   #until(isSaved: () => boolean): Promise<void> {
     return new Promise((resolve) => {
       const ask = () => {
@@ -160,6 +180,7 @@ export class ChapterEditOutbox {
       this.#editor?.onStatusChange?.('dirty')
     }
     this.#entries.clear()
+    this.#awaitAnswer()
     // Should the chapter come back, nobody may go on in a copy that holds what was never saved.
     const replica = this.#editor?.doc ?? this.#replica
     replica?.destroy()
@@ -256,6 +277,7 @@ export class ChapterEditOutbox {
     if (journaledAt !== undefined) {
       this.#lastJournaledAt = Math.max(this.#lastJournaledAt, journaledAt)
       this.#entries.delete(entry.clientUpdateId)
+      this.#awaitAnswer()
       this.#failedRuns = 0
       for (const ask of this.#waiting) ask()
     }
@@ -341,6 +363,7 @@ export class ChapterEditOutbox {
     if (this.#needsRecovery) return 'recovery_required'
     if (this.#entries.size === 0) return 'saved'
     if ([...this.#entries.values()].some(({ hasFailed }) => hasFailed)) return 'error'
+    if (this.#isOverdue) return 'overdue'
     return this.#running ? 'saving' : 'dirty'
   }
 

@@ -155,6 +155,24 @@ test('a text is saved when its commit is acknowledged, not before', async () => 
   expect(main.text).toBe('潮\n\n夜')
 })
 
+test('what the main process says nothing about is overdue after seconds, until it is saved', async () => {
+  const main = new MainProcess('潮')
+  const editor = open(main)
+  await settle()
+  const { stageChapterYjsUpdate } = main.api
+  let goOn = () => {}
+  const silence = new Promise<void>((resolve) => (goOn = resolve))
+  main.api.stageChapterYjsUpdate = (update) => silence.then(() => stageChapterYjsUpdate(update))
+  for (let second = 0; second < 5; second++) {
+    editor.type('夜')
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(editor.statuses).toEqual(['saving', 'overdue'])
+  goOn()
+  await settle()
+  expect(editor.statuses.at(-1)).toBe('saved')
+})
+
 test('what others write is taken in and never sent back, also while the chapter opens', async () => {
   const main = new MainProcess('潮')
   const editor = open(main)

@@ -60,7 +60,8 @@ export function ChapterPaper({
   const history = useChapterHistory(chapter, language)
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)
   const [isAsked, setAsked] = useState(false)
-  const footerReveal = isAsked || durability.saveState === 'error' ? FOOTER_PX : pulledOut
+  const isInDanger = durability.saveState === 'error' || durability.saveState === 'overdue'
+  const footerReveal = isAsked || isInDanger ? FOOTER_PX : pulledOut
   useEndInSight(paper, footerReveal)
 
   useCommandHandler('writing.saveDraft', () => {

@@ -10,6 +10,7 @@ test.each<[SaveState, number | null, string, StorageTrouble?]>([
   ['idle', SAVED_AT, 'editor.footer.localSavedAt 21:07'],
   ['dirty', SAVED_AT, 'editor.footer.localNotSaved'],
   ['saving', SAVED_AT, 'editor.footer.saving'],
+  ['overdue', SAVED_AT, 'editor.footer.localNotSaved'],
   ['saved', SAVED_AT, 'editor.footer.localSavedAt 21:07'],
   ['error', SAVED_AT, 'editor.footer.saveFailed editor.footer.recoveryRequired'],
   ['error', SAVED_AT, 'editor.footer.saveFailed editor.footer.diskFull', 'full'],

@@ -26,6 +26,7 @@ export function describeSave(
     const error = known ? t(known) : ''
     return { tone: 'error', text: t('editor.footer.saveFailed', { error }).trim() }
   }
+  if (saveState === 'overdue') return { tone: 'warning', text: t('editor.footer.localNotSaved') }
   if (saveState === 'dirty' || lastLocalSaveAt === null) {
     return { tone: 'neutral', text: t('editor.footer.localNotSaved') }
   }

@@ -38,10 +38,10 @@ export function WritingEditorFooter({
   const look =
     'flex h-14 items-center border-t border-(--color-border) bg-(--color-background-surface) px-(--prose-margin) text-(length:--text-supporting-size) text-(--color-text-secondary)'
   // Nothing else matters then, and what to do about it takes two lines.
-  if (save.tone === 'error') {
+  if (save.tone === 'error' || save.tone === 'warning') {
     return (
       <footer className={look}>
-        <StatusMessage tone="error">{save.text}</StatusMessage>
+        <StatusMessage tone={save.tone}>{save.text}</StatusMessage>
       </footer>
     )
   }
