@@ -1,4 +1,4 @@
-import { parsedJson } from '../../shared/json.ts'
+import { isRecord, parsedJson } from '../../shared/json.ts'
 import type { ChatMessage } from './script.ts'
 
 const ROLES = ['system', 'developer', 'user', 'assistant', 'tool']
@@ -42,6 +42,5 @@ export function refusalOf(messages: unknown): string | undefined {
 }
 
 function isObjectText(text: string): boolean {
-  const value = parsedJson(text)
-  return typeof value === 'object' && value !== null
+  return isRecord(parsedJson(text))
 }

@@ -1,3 +1,4 @@
+import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import type { DeclaredCall, NovelTextStreamInput, NovelTextUsage } from '../../models/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
 import { refusal } from '../calls/index.ts'
@@ -95,7 +96,11 @@ export function createRunCoordinator(
 }
 
 /** Calls that can't run whatever they ask for. The framework would answer some of them itself, and nobody would know. */
-function refusalOf({ toolName, isTruncated }: DeclaredCall, index: number, offered: ReadonlySet<string>) {
+function refusalOf(
+  { toolName, isTruncated, argsText }: DeclaredCall,
+  index: number,
+  offered: ReadonlySet<string>,
+) {
   if (!offered.has(toolName))
     return refusal('UNKNOWN_TOOL', `There is no tool "${toolName}". Use one of those that are offered.`)
   if (isTruncated)
@@ -106,6 +111,11 @@ function refusalOf({ toolName, isTruncated }: DeclaredCall, index: number, offer
           ? ' Write a long text in parts: the first with replace_document, the rest with edit_document.'
           : ''
       }`,
+    )
+  if (!parseToolArgsJson(argsText).value)
+    return refusal(
+      'ARGUMENTS_UNREADABLE',
+      'The arguments are no JSON object, or nested too deep, and nothing ran. Send the whole call again, with one object that has the fields of the tool.',
     )
   if (index >= MAX_CALLS_PER_ANSWER)
     return refusal(

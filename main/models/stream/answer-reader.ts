@@ -1,10 +1,12 @@
 import type { ChatMiddleware, StreamChunk } from '@tanstack/ai'
-import { parseToolArgsJson, toolArgsLookTruncated } from '../../../shared/assistant/tool-input/index.ts'
+import { toolArgsLookTruncated } from '../../../shared/assistant/tool-input/index.ts'
 import { DEFAULT_STREAM_ADMISSION } from '../limits.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
 import { createStreamAdmission } from './admission.ts'
 import type { AnswerNotes } from './chat-adapter.ts'
 import type { DeclaredCall, NovelTextStreamInput } from './types.ts'
+
+const isCount = (tokens: unknown): tokens is number => Number.isSafeInteger(tokens) && Number(tokens) >= 0
 
 /**
  * Turns the chunks of a call into what its caller wants to hear. It listens in the middleware: what the framework's
@@ -54,14 +56,13 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
       await callbacks.onToolCall?.({ phase: 'end', ...named(chunk.toolCallId) })
     } else if (chunk.type === 'RUN_FINISHED') {
       await endSegment()
-      const { usage } = chunk
-      if (usage && !Array.isArray(usage)) {
-        wasCrowdedOut = usage.completionTokens === 0 && usage.promptTokens > 0
-        await callbacks.onUsage?.({
-          promptTokens: usage.promptTokens,
-          completionTokens: usage.completionTokens,
-          cachedPromptTokens: usage.promptTokensDetails?.cachedTokens,
-        })
+      const usage = Array.isArray(chunk.usage) ? undefined : chunk.usage
+      const { promptTokens, completionTokens, promptTokensDetails: details } = usage ?? {}
+      // Some servers count in texts, or below zero.
+      if (isCount(promptTokens) && isCount(completionTokens)) {
+        wasCrowdedOut = completionTokens === 0 && promptTokens > 0
+        const cachedPromptTokens = isCount(details?.cachedTokens) ? details.cachedTokens : undefined
+        await callbacks.onUsage?.({ promptTokens, completionTokens, cachedPromptTokens })
       }
       await callbacks.onAnswerFinished?.([...toolNames.keys()].map(declaredCall), notes.items)
     } else if (chunk.type === 'RUN_ERROR') {
@@ -75,9 +76,7 @@ export function createAnswerReader(callbacks: NovelTextStreamInput, notes: Answe
   function declaredCall(toolCallId: string, index: number, { length }: readonly string[]): DeclaredCall {
     const argsText = notes.argsTexts.get(toolCallId) ?? ''
     const isCutBefore = watch.finishReason === 'length' && index === length - 1 && !argsText.trim()
-    const isTruncated =
-      isCutBefore || toolArgsLookTruncated(argsText) || parseToolArgsJson(argsText).value === null
-    return { ...named(toolCallId), argsText, isTruncated }
+    return { ...named(toolCallId), argsText, isTruncated: isCutBefore || toolArgsLookTruncated(argsText) }
   }
 
   const middleware: ChatMiddleware = {

@@ -61,7 +61,7 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
       ? Others
       : never
   ): Chunks {
-    yield* super.processStreamChunks(this.#mended(stream), ...rest)
+    yield* withoutInputs(super.processStreamChunks(this.#mended(stream), ...rest))
   }
 
   async *#mended(stream: AsyncIterable<ChatCompletionChunk>): AsyncGenerator<ChatCompletionChunk> {
@@ -112,6 +112,14 @@ async function* untilFinished(
   if (watch.finishReason) return
   const incomplete = new Error('The answer broke off before its end.')
   throw Object.assign(incomplete, { code: 'provider_stream_incomplete' })
+}
+
+/**
+ * Our tools take their arguments from what was stored. The framework would write its own copy into a text again, and one
+ * that is nested too deep would end the answer there.
+ */
+export async function* withoutInputs(chunks: Chunks): Chunks {
+  for await (const chunk of chunks) yield chunk.type === 'TOOL_CALL_END' ? { ...chunk, input: {} } : chunk
 }
 
 /** Without an id a call would vanish; with a used one it would never run. Most answers have no call, and ask nobody. */

@@ -3,7 +3,7 @@ import type OpenAI from 'openai'
 import type { ResponseInput, ResponseStreamEvent } from 'openai/resources/responses/responses'
 import type { RequestWatch } from '../transport/exchange.ts'
 import { withResponsesCacheMarks } from './cache-marks.ts'
-import { type AnswerNotes, freshIds, type RequestSource } from './chat-adapter.ts'
+import { type AnswerNotes, freshIds, type RequestSource, withoutInputs } from './chat-adapter.ts'
 import { mendedEvents } from './responses-events.ts'
 import type { ModelMessage } from './types.ts'
 
@@ -56,7 +56,7 @@ export class ResponsesAdapter extends OpenAIBaseResponsesTextAdapter<string> {
     this.#notes.items = undefined
     const freshId = freshIds(this.#source.usedCallIds)
     const events = mendedEvents(stream, { watch: this.#watch, notes: this.#notes, freshId })
-    yield* super.processStreamChunks(events, ...rest)
+    yield* withoutInputs(super.processStreamChunks(events, ...rest))
   }
 }
 

@@ -1,5 +1,5 @@
 import type { Response, ResponseOutputItem, ResponseStreamEvent } from 'openai/resources/responses/responses'
-import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
+import { isRecord, parsedJson } from '../../../shared/json.ts'
 import type { RequestWatch } from '../transport/exchange.ts'
 import type { AnswerNotes } from './chat-adapter.ts'
 import { createThoughtSplitter } from './thoughts.ts'
@@ -85,11 +85,6 @@ export async function* mendedEvents(
   throw Object.assign(incomplete, { code: 'provider_stream_incomplete' })
 }
 
-function isObjectText(text: string): boolean {
-  const { value, repaired } = parseToolArgsJson(text)
-  return text.trim() !== '' && value !== null && !repaired
-}
-
 function finishReasonOf({ status, incomplete_details: details }: Response): string {
   if (details?.reason === 'content_filter') return 'content_filter'
   return details?.reason || status === 'incomplete' ? 'length' : 'stop'
@@ -100,7 +95,8 @@ function finishReasonOf({ status, incomplete_details: details }: Response): stri
  * away, what followed must not name it. Undefined when a call can't be read: then the stored words stand for all of it.
  */
 function replayable(output: readonly Item[], items: readonly Item[]): ProviderItem[] | undefined {
-  if (items.some((item) => item.type === 'function_call' && !isObjectText(item.arguments))) return undefined
+  if (items.some((item) => item.type === 'function_call' && !isRecord(parsedJson(item.arguments))))
+    return undefined
   const isSent = items.map(({ type, ...item }, index) => {
     if (type !== 'reasoning') return type === 'message' || type === 'function_call'
     const next = items[index + 1]?.type

@@ -21,9 +21,9 @@ export function parseToolArgsJson(raw: unknown): ParsedToolArgs {
   const text = trimmed(raw)
   if (!text) return { value: {}, repaired: false }
   const strict = parsedJson(text)
-  if (strict !== undefined) return { value: asObject(strict), repaired: false }
+  if (strict !== undefined) return { value: objectOf(strict), repaired: false }
   const mended = repaired(text)
-  return { value: mended === null ? null : asObject(parsedJson(mended)), repaired: mended !== null }
+  return { value: mended === null ? null : objectOf(parsedJson(mended)), repaired: mended !== null }
 }
 
 /** Text that parses, or null when no repair helps. */
@@ -37,10 +37,16 @@ export function toolArgsLookTruncated(raw: unknown): boolean {
   return text !== '' && !text.endsWith('}') && !isJson(text)
 }
 
-/** What is stored of the arguments: always text that parses, since every later request sends it again. */
+/**
+ * What is stored of the arguments: always the text of an object, since every later request sends it again and servers refuse
+ * anything else.
+ */
 export function persistableToolArgsJson(raw: unknown): string {
   const text = toolArgsLookTruncated(raw) ? null : repairToolArgsJson(raw)
-  return text ?? JSON.stringify(truncatedToolArgsMarker(raw))
+  if (text === null) return JSON.stringify(truncatedToolArgsMarker(raw))
+  const given = parsedJson(text)
+  const fields = objectOf(given)
+  return fields && fields === given ? text : JSON.stringify(fields ?? {})
 }
 
 export const truncatedToolArgsMarker = (raw: unknown): TruncatedToolArgs => ({
@@ -52,6 +58,21 @@ export const isTruncatedToolArgsMarker = (value: unknown): value is TruncatedToo
   asObject(value)?.__truncatedToolArgs === true
 
 export const asObject = (value: unknown): Record<string, unknown> | null => (isRecord(value) ? value : null)
+
+/** What is nested deeper is meant for no tool, and takes down whoever walks through it. */
+const MAX_DEPTH = 64
+
+/** Models write `null` for no arguments, and some servers put the object into a text once more. */
+function objectOf(value: unknown): Record<string, unknown> | null {
+  if (value === null) return {}
+  const fields = asObject(typeof value === 'string' ? parsedJson(value) : value)
+  return fields && fitsInto(fields, MAX_DEPTH) ? fields : null
+}
+
+const fitsInto = (value: unknown, levels: number): boolean =>
+  typeof value !== 'object' ||
+  value === null ||
+  (levels > 0 && Object.values(value).every((member) => fitsInto(member, levels - 1)))
 
 const trimmed = (raw: unknown): string => (typeof raw === 'string' ? raw.trim() : '')
 

@@ -9,12 +9,15 @@ import {
 } from './index.ts'
 
 test.each([
-  ['', {}, false, ''],
+  ['', {}, false, '{}'],
+  ['null', {}, false, '{}'],
   [' {"a":1} ', { a: 1 }, false, '{"a":1}'],
   ["{'a': [1, 2,],}", { a: [1, 2] }, true, '{"a": [1, 2]}'],
-  ['[1]', null, false, '[1]'],
+  ['"{\\"a\\":1}"', { a: 1 }, false, '{"a":1}'],
+  ['"chapters"', null, false, '{}'],
+  [`{"a":${'['.repeat(5000)}${']'.repeat(5000)}}`, null, false, '{}'],
   ['{"text":"Rain fell', { text: 'Rain fell' }, true, '{"__truncatedToolArgs":true,"rawLength":18}'],
-])('arguments %j are read, and stored as text that parses', (raw, value, repaired, stored) => {
+])('arguments %j are read, and stored as the text of an object', (raw, value, repaired, stored) => {
   expect(parseToolArgsJson(raw)).toEqual({ value, repaired })
   expect(persistableToolArgsJson(raw)).toBe(stored)
 })

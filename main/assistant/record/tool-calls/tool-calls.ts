@@ -37,7 +37,7 @@ export function storeAnsweredCalls(
 ): void {
   keepSpokenTexts(connection, runId)
   for (const { toolCallId, toolName, argsText, refusal } of calls) {
-    const args = persistableToolArgsJson(argsText) || '{}'
+    const args = persistableToolArgsJson(argsText)
     const effectClass = resolveToolEffectClass(toolName)
     const instance = { runId, stepSequence, providerCallId: toolCallId, toolName, args, effectClass }
     const instanceId = recordToolInstance(connection, instance)

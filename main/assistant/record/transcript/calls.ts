@@ -1,4 +1,5 @@
 import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
+import { persistableToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import type { ExecutionOutcome, ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import type { SnapshotPart } from './snapshot.ts'
@@ -87,7 +88,7 @@ function neutralCall(
     wireCallId: capturedWireCallId(part.providerPayloadJson) ?? textOf(payload.wireCallId) ?? providerCallId,
     toolName: part.toolName ?? '',
     effectClass: part.effectClass,
-    argsText: textOf(payload.args) ?? '',
+    argsText: objectText(payload.args),
     result,
     hasResult,
     isAuthorAnswer:
@@ -100,6 +101,10 @@ function neutralCall(
     identityJson: part.providerIdentityJson,
   }
 }
+
+/** Earlier versions have stored whatever the model sent, and no server takes back anything but an object. */
+const objectText = (args: unknown): string =>
+  typeof args === 'string' && args.startsWith('{') ? args : persistableToolArgsJson(args)
 
 function capturedWireCallId(providerPayloadJson: string | null): string | null {
   const { type, call_id: callId } = parsedRecord(providerPayloadJson)

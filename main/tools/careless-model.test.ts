@@ -1,0 +1,33 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { ScriptedConversation } from './scripted-conversation.ts'
+
+let talk: ScriptedConversation
+beforeEach(async () => {
+  talk = await ScriptedConversation.start()
+})
+afterEach(() => talk.end())
+
+test.each(['12', -1])('an answer for which the server counts %j tokens is an answer', async (input) => {
+  await talk.send('Hi', { text: ['Hello.'], usage: { input: input as number, output: 3 } })
+  expect(await talk.settled()).toBe('completed')
+})
+
+test.each([
+  ['no arguments', 'null', undefined],
+  ['a bare text', '"chapters"', false],
+  ['what is nested too deep', `{"query":${'['.repeat(5000)}${']'.repeat(5000)}}`, false],
+])('a call with %s ends no conversation', async (_what, args, ok) => {
+  await talk.send('Hi', { calls: [{ name: 'list_projects', args }] }, { text: ['Then not.'] })
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results()[0]?.ok).toBe(ok)
+})
+
+test('a conversation in which an earlier version has stored such a call goes on', async () => {
+  await talk.call([{ name: 'list_projects', args: {} }])
+  await talk.database.writeTransaction((db) =>
+    db.exec(`UPDATE ai_assistant_message_parts SET payload_json = json_set(payload_json, '$.args', 'null')
+             WHERE kind = 'tool'`),
+  )
+  await talk.send('And now?', { text: ['Now, too.'] })
+  expect(await talk.settled()).toBe('completed')
+})
