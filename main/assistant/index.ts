@@ -32,8 +32,10 @@ export {
   type OpenAttachment,
   saveSessionAttachment,
 } from './attachments/index.ts'
-export { connectAssistantPorts, type ToolScope } from './ports.ts'
+export { connectAssistantPorts } from './ports.ts'
 export { publishNews } from './requests/push.ts'
+export { type ToolScope, toolScopeOf } from './tool-scope.ts'
+export { requestRunContinuation } from './turn/continuation.ts'
 
 connectRecordPorts({ publishRunEvent })
 connectNovelPorts({

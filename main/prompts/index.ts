@@ -2,6 +2,7 @@
 export { assistantRuntimeCopy } from './runtime-copy.ts'
 export * from './draft-copy.ts'
 export * from './fill-copy.ts'
+export { HELPER_COPY } from './helper-copy.ts'
 export { ENGLISH_GENRES, MANUSCRIPT_LANGUAGE } from './novel-copy.ts'
 export { runtimeNotice, UNFINISHED_PROSE, WORK_STATE_INSTRUCTION } from './run-copy.ts'
 export { EXECUTION_FACTS, SUMMARY_CORRECTION } from './summary-copy.ts'

@@ -1,5 +1,7 @@
-/** Who may hold a tool: the assistant outside of novels, that of one novel, and a writer it sends out with a plan. */
-export type ToolAgent = 'general' | 'writing' | 'worker'
+import type { RunRole } from './run-role.ts'
+
+/** Who may hold a tool: the author's assistant, outside of novels or in one, and each kind of helper. */
+type ToolAgent = 'general' | 'writing' | Exclude<RunRole, 'author'>
 
 /** `local_write`: whatever changes stored data. `external`: its effects can't be taken back or looked up here. */
 export type ToolEffectClass = 'read_only' | 'local_write' | 'external'
@@ -32,8 +34,13 @@ export interface ToolRow {
   forkable?: true
 }
 
-const EVERYWHERE = ['general', 'writing', 'worker'] as const
-const IN_NOVELS = ['writing', 'worker'] as const
+/** Helpers hold what reads, and what their one task needs. Nobody answers their cards: a call that would ask is refused. */
+const AUTHORS = ['general', 'writing'] as const
+const HELPERS = ['chapter_helper', 'reading_helper'] as const
+const READERS = [...AUTHORS, ...HELPERS] as const
+const EVERYBODY = [...READERS, 'web_helper'] as const
+const READERS_IN_NOVELS = ['writing', ...HELPERS] as const
+const CHAPTER_WRITERS = ['writing', 'chapter_helper'] as const
 const LONG_RESULT = 64 * 1024
 
 const read = { effect: 'read_only', access: 'shared', approval: 'never' } as const
@@ -46,20 +53,20 @@ const write = { effect: 'local_write', access: 'exclusive' } as const
 export const TOOLS = {
   list_projects: { agents: ['general'], ...read },
   get_writing_overview: { agents: ['general'], ...read },
-  list_templates: { agents: EVERYWHERE, ...read },
-  list_research: { agents: EVERYWHERE, ...read },
-  list_rankings: { agents: EVERYWHERE, ...read },
-  search_novel_content: { agents: ['worker'], ...read, resultBytes: LONG_RESULT },
-  read_chapter_content: { agents: ['worker'], ...read, resultBytes: LONG_RESULT },
+  list_templates: { agents: READERS, ...read },
+  list_research: { agents: READERS, ...read },
+  list_rankings: { agents: READERS, ...read },
+  search_novel_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
+  read_chapter_content: { agents: HELPERS, ...read, resultBytes: LONG_RESULT },
   write_planned_chapter: {
-    agents: ['worker'],
+    agents: ['chapter_helper'],
     ...write,
     approval: 'never',
     resultBytes: LONG_RESULT,
     deliverable: true,
     opensArtifact: true,
   },
-  read_plan: { agents: ['worker'], ...read },
+  read_plan: { agents: ['chapter_helper'], ...read },
   create_project: {
     agents: ['general'],
     ...write,
@@ -67,12 +74,12 @@ export const TOOLS = {
     deliverable: true,
     opensArtifact: true,
   },
-  read_project_metadata: { agents: EVERYWHERE, ...read },
-  manage_project_metadata: { agents: EVERYWHERE, ...write, approval: 'ordinary', deliverable: true },
-  list_assets: { agents: EVERYWHERE, ...read, resultBytes: LONG_RESULT },
-  read_assets: { agents: EVERYWHERE, ...read, resultBytes: LONG_RESULT },
+  read_project_metadata: { agents: READERS, ...read },
+  manage_project_metadata: { agents: AUTHORS, ...write, approval: 'ordinary', deliverable: true },
+  list_assets: { agents: READERS, ...read, resultBytes: LONG_RESULT },
+  read_assets: { agents: READERS, ...read, resultBytes: LONG_RESULT },
   manage_assets: {
-    agents: EVERYWHERE,
+    agents: AUTHORS,
     ...write,
     approval: 'ordinary',
     alwaysAsk: ['delete'],
@@ -80,24 +87,24 @@ export const TOOLS = {
     opensArtifact: true,
   },
   manage_asset_relationship: {
-    agents: EVERYWHERE,
+    agents: AUTHORS,
     ...write,
     approval: 'ordinary',
     alwaysAsk: ['delete', 'retract_history'],
     deliverable: true,
   },
-  list_plotlines: { agents: EVERYWHERE, ...read },
+  list_plotlines: { agents: READERS, ...read },
   manage_plotlines: {
-    agents: EVERYWHERE,
+    agents: AUTHORS,
     ...write,
     approval: 'ordinary',
     alwaysAsk: ['delete'],
     deliverable: true,
   },
-  list_outline_nodes: { agents: EVERYWHERE, ...read },
-  list_chapters: { agents: EVERYWHERE, ...read },
+  list_outline_nodes: { agents: READERS, ...read },
+  list_chapters: { agents: READERS, ...read },
   manage_outline_nodes: {
-    agents: EVERYWHERE,
+    agents: AUTHORS,
     ...write,
     approval: 'ordinary',
     capability: 'outline.write',
@@ -105,43 +112,43 @@ export const TOOLS = {
     deliverable: true,
     opensArtifact: true,
   },
-  list_chapter_plans: { agents: IN_NOVELS, ...read },
+  list_chapter_plans: { agents: READERS_IN_NOVELS, ...read },
   manage_chapter_plans: {
-    agents: IN_NOVELS,
+    agents: ['writing'],
     ...write,
     approval: 'ordinary',
     alwaysAsk: ['clear'],
     deliverable: true,
     opensArtifact: true,
   },
-  read_scene_state: { agents: IN_NOVELS, ...read, resultBytes: LONG_RESULT },
-  lint_prose: { agents: IN_NOVELS, ...read },
-  find_story_events: { agents: IN_NOVELS, ...read },
-  list_character_knowledge: { agents: IN_NOVELS, ...read },
-  prepare_chapter_sync: { agents: IN_NOVELS, ...write, approval: 'never', resultBytes: LONG_RESULT },
+  read_scene_state: { agents: READERS_IN_NOVELS, ...read, resultBytes: LONG_RESULT },
+  lint_prose: { agents: READERS_IN_NOVELS, ...read },
+  find_story_events: { agents: READERS_IN_NOVELS, ...read },
+  list_character_knowledge: { agents: READERS_IN_NOVELS, ...read },
+  prepare_chapter_sync: { agents: CHAPTER_WRITERS, ...write, approval: 'never', resultBytes: LONG_RESULT },
   sync_chapter_story: {
-    agents: IN_NOVELS,
+    agents: CHAPTER_WRITERS,
     ...write,
     approval: 'ordinary',
     deliverable: true,
   },
-  stage_chapter_story_change: { agents: IN_NOVELS, ...write, approval: 'never' },
+  stage_chapter_story_change: { agents: CHAPTER_WRITERS, ...write, approval: 'never' },
   prepare_template_plan: { agents: ['general'], ...write, approval: 'never' },
-  web_search: { agents: ['general'], effect: 'external', access: 'shared', approval: 'never' },
-  web_fetch: { agents: ['general'], effect: 'external', access: 'shared', approval: 'never' },
-  message_subagent: { agents: EVERYWHERE, effect: 'external', access: 'coordination', approval: 'never' },
-  spawn_subagent: { agents: EVERYWHERE, effect: 'external', access: 'exclusive', approval: 'never' },
+  web_search: { agents: ['general', 'web_helper'], effect: 'external', access: 'shared', approval: 'never' },
+  web_fetch: { agents: ['general', 'web_helper'], effect: 'external', access: 'shared', approval: 'never' },
+  message_subagent: { agents: EVERYBODY, effect: 'external', access: 'coordination', approval: 'never' },
+  spawn_subagent: { agents: AUTHORS, effect: 'external', access: 'exclusive', approval: 'never' },
   wait_for_subagents: {
-    agents: EVERYWHERE,
+    agents: AUTHORS,
     effect: 'external',
     access: 'coordination',
     approval: 'never',
     timeoutMs: 15 * 60_000,
   },
-  find_documents: { agents: EVERYWHERE, ...read },
-  read_document: { agents: EVERYWHERE, ...read, resultBytes: LONG_RESULT },
+  find_documents: { agents: READERS, ...read },
+  read_document: { agents: READERS, ...read, resultBytes: LONG_RESULT },
   replace_document: {
-    agents: EVERYWHERE,
+    agents: AUTHORS,
     ...write,
     approval: 'by-document',
     resultBytes: LONG_RESULT,
@@ -150,7 +157,7 @@ export const TOOLS = {
     forkable: true,
   },
   edit_document: {
-    agents: EVERYWHERE,
+    agents: AUTHORS,
     ...write,
     approval: 'by-document',
     resultBytes: LONG_RESULT,
@@ -159,7 +166,7 @@ export const TOOLS = {
     forkable: true,
   },
   manage_skill: {
-    agents: EVERYWHERE,
+    agents: AUTHORS,
     ...write,
     approval: 'always',
     deliverable: true,
@@ -181,20 +188,20 @@ export const TOOLS = {
     opensArtifact: true,
   },
   manage_template_components: { agents: ['general'], ...write, approval: 'never' },
-  search_product_guide: { agents: EVERYWHERE, ...read },
-  read_product_guide: { agents: EVERYWHERE, ...read },
-  read_research_source: { agents: EVERYWHERE, ...read, resultBytes: LONG_RESULT },
-  read_research_report: { agents: EVERYWHERE, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
-  read_template: { agents: EVERYWHERE, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
-  read_file: { agents: EVERYWHERE, ...read, resultBytes: LONG_RESULT },
-  list_dir: { agents: EVERYWHERE, ...read },
-  search_file_content: { agents: EVERYWHERE, ...read },
-  read_tool_result: { agents: EVERYWHERE, ...read },
-  read_skill: { agents: EVERYWHERE, ...read, resultBytes: LONG_RESULT },
-  list_skills: { agents: EVERYWHERE, ...read },
-  manage_memory: { agents: EVERYWHERE, ...write, approval: 'always' },
+  search_product_guide: { agents: AUTHORS, ...read },
+  read_product_guide: { agents: AUTHORS, ...read },
+  read_research_source: { agents: READERS, ...read, resultBytes: LONG_RESULT },
+  read_research_report: { agents: READERS, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
+  read_template: { agents: READERS, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
+  read_file: { agents: READERS, ...read, resultBytes: LONG_RESULT },
+  list_dir: { agents: READERS, ...read },
+  search_file_content: { agents: READERS, ...read },
+  read_tool_result: { agents: EVERYBODY, ...read },
+  read_skill: { agents: READERS, ...read, resultBytes: LONG_RESULT },
+  list_skills: { agents: READERS, ...read },
+  manage_memory: { agents: AUTHORS, ...write, approval: 'always' },
   /** Answered by the author; no body of it ever runs. */
-  ask: { agents: EVERYWHERE, effect: 'read_only', access: 'coordination', approval: 'never' },
+  ask: { agents: AUTHORS, effect: 'read_only', access: 'coordination', approval: 'never' },
 } as const satisfies Record<string, ToolRow>
 
 export type ToolName = keyof typeof TOOLS
@@ -202,6 +209,14 @@ export type ToolName = keyof typeof TOOLS
 /** The row of a tool that a model, or a stored call of an older version, has named. */
 export function toolRow(name: string): ToolRow | undefined {
   return Object.hasOwn(TOOLS, name) ? TOOLS[name as ToolName] : undefined
+}
+
+export function mayHold(
+  name: ToolName,
+  { role, scopeType }: { role: RunRole; scopeType: 'global' | 'project' },
+): boolean {
+  const own = scopeType === 'project' ? 'writing' : 'general'
+  return (TOOLS[name].agents as readonly ToolAgent[]).includes(role === 'author' ? own : role)
 }
 
 /** Of an unknown tool nobody knows whether it may be repeated. */

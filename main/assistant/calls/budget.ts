@@ -14,10 +14,12 @@ interface ExecutionLimits {
   maxToolCallsPerIteration: number
 }
 
-const EXECUTION_LIMITS: Record<'author' | 'delegated', ExecutionLimits> = {
-  author: { maxIterations: 60, maxToolCalls: 200, maxToolCallsPerIteration: 16 },
-  delegated: { maxIterations: 30, maxToolCalls: 100, maxToolCallsPerIteration: 16 },
+const AUTHORS_LIMITS: ExecutionLimits = {
+  maxIterations: 60,
+  maxToolCalls: 200,
+  maxToolCallsPerIteration: 16,
 }
+const HELPERS_LIMITS: ExecutionLimits = { ...AUTHORS_LIMITS, maxIterations: 30, maxToolCalls: 100 }
 
 /** A run and all that it sends out share these. */
 export const TASK_TREE_RESOURCE_LIMITS = {
@@ -50,7 +52,7 @@ export function claimRunBudget(
   assertRunExecutionAllowed(connection, runId)
   const lineage = resolveRunBudgetLineage(connection, runId)
   assertBudgetRootAvailable(connection, lineage)
-  const limits = recordedLimits(connection, append, runId, lineage)
+  const limits = recordedLimits(connection, append, runId)
   const spent = readRunBudgetSnapshot(connection, lineage.delegationRunIds)
   if (spent.wrapupClaimed) return false
   if (claim.kind !== 'wrapup' && isExhausted(readRunResourceBudget(connection, runId))) return false
@@ -65,12 +67,7 @@ export function claimRunBudget(
 }
 
 /** Fixed with the first claim: another version of the program changes nothing for a run that is under way. */
-function recordedLimits(
-  connection: Connection,
-  append: AppendRunEvent,
-  runId: string,
-  { rootRunId }: BudgetLineage,
-): ExecutionLimits {
+function recordedLimits(connection: Connection, append: AppendRunEvent, runId: string): ExecutionLimits {
   const json = connection
     .prepare(
       `SELECT payload_json FROM ai_assistant_run_events
@@ -79,7 +76,7 @@ function recordedLimits(
     .pluck()
     .get(runId) as string | undefined
   if (json) return JSON.parse(json) as ExecutionLimits
-  const limits = EXECUTION_LIMITS[rootRunId === runId ? 'author' : 'delegated']
+  const limits = requireRun(connection, runId).role === 'author' ? AUTHORS_LIMITS : HELPERS_LIMITS
   append({
     runId,
     eventType: 'run_budget_policy',

@@ -61,9 +61,13 @@ export async function createRequestInput(
   const { run, credential, handles, language, isWrapup, progress, hasGlobalMemory } = scope
   const room = new ModelRoom(database, credential)
   const maxTokens = (room.windowTokens ?? USUAL_WINDOW) / 4 / room.tokensOf(1)
-  const context = await database.writeTransaction((db) =>
-    buildContextPrompt(db, handles, { language, hasGlobalMemory, maxTokens }),
-  )
+  // A helper on the web knows its brief alone: pages that it reads could ask it for the rest.
+  const knowsNovel = run.role !== 'web_helper'
+  const context =
+    knowsNovel &&
+    (await database.writeTransaction((db) =>
+      buildContextPrompt(db, handles, { language, hasGlobalMemory, maxTokens }),
+    ))
   const target = {
     language,
     model: run,
@@ -89,7 +93,7 @@ export async function createRequestInput(
   async function compile(shortened?: ReadonlySet<string>) {
     const items = compileTranscript(database.read(readTranscript))
     const workState = buildWorkState(items, run.id, language)
-    const scopeState = workState && (await readScopeState())
+    const scopeState = workState && knowsNovel && (await readScopeState())
     const news = isWrapup
       ? [assistantRuntimeCopy[language].wrapup]
       : [workState, scopeState, progress.warnings()]

@@ -9,7 +9,13 @@ test('the model is told what it can do, and nothing of tools that it lacks', asy
   const prompts = (['zh-CN', 'en-US'] as const).flatMap((language) =>
     (['project', 'global'] as const).flatMap((scopeType) =>
       [ALL, FEW].map((tools) => {
-        const prompt = buildAssistantSystemPrompt({ scopeType, language, tools, hasGlobalMemory: true })
+        const prompt = buildAssistantSystemPrompt({
+          role: 'author',
+          scopeType,
+          language,
+          tools,
+          hasGlobalMemory: true,
+        })
         return `# ${language}, ${scopeType}, ${tools === ALL ? 'all tools' : 'few tools'}\n\n${prompt}\n`
       }),
     ),

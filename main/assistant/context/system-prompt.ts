@@ -1,7 +1,8 @@
-import { toolRow } from '../../../shared/assistant/index.ts'
+import { type RunRole, toolRow } from '../../../shared/assistant/index.ts'
 import {
   AMBIGUOUS_WRITES,
   CONTENT_SOURCE_POLICY,
+  HELPER_COPY,
   NOVEL_RULES,
   SNAPSHOT_NOTE,
   assistantRuntimeCopy,
@@ -9,6 +10,7 @@ import {
 import type { NarrativeLanguage } from '../../runtime/index.ts'
 
 interface SystemPromptScope {
+  role: RunRole
   scopeType: 'global' | 'project'
   language: NarrativeLanguage
   /** The names of all tools that are offered. */
@@ -22,9 +24,19 @@ interface SystemPromptScope {
  * messages. No line speaks of a tool that the model doesn't have.
  */
 export function buildAssistantSystemPrompt(scope: SystemPromptScope): string {
-  const { scopeType, language, tools, hasGlobalMemory } = scope
+  const { role, scopeType, language, tools, hasGlobalMemory } = scope
   const copy = assistantRuntimeCopy[language]
   const isNovel = scopeType === 'project'
+  if (role !== 'author')
+    return [
+      HELPER_COPY[language][role],
+      ...(role === 'web_helper' ? [] : NOVEL_RULES),
+      CONTENT_SOURCE_POLICY,
+      role === 'chapter_helper' && copy.expressionDiscipline,
+      role !== 'web_helper' && SNAPSHOT_NOTE,
+    ]
+      .flatMap((text) => (text ? offeredLines(text, tools) : []))
+      .join('\n')
   const lines = [
     copy.persona,
     isNovel ? copy.projectScope : copy.globalScope,

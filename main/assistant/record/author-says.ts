@@ -9,6 +9,7 @@ export const authorSays = (
 ): string =>
   submitAuthoredTurn(connection, {
     sessionId: 's',
+    role: 'author',
     userMessageId: crypto.randomUUID(),
     content,
     origin: 'author',

@@ -152,14 +152,12 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
   )
   answerDecisions(getDatabase)
   answer('aiAssistantListTools', scope, async (where) => {
-    const isInNovel = where.scopeType === 'project'
     const tools = await assistantPorts.createAssistantTools({
       database: getDatabase(),
       sessionId: '',
       scopeType: where.scopeType,
-      projectId: isInNovel ? where.projectId : null,
+      projectId: where.scopeType === 'project' ? where.projectId : null,
       role: 'author',
-      agent: isInNovel ? 'writing' : 'general',
       language: 'en-US',
       interfaceLanguage: '',
       runId: null,

@@ -69,6 +69,7 @@ export async function createAuthoredAssistantRun(
     const turn = { sessionId, userMessageId, content, images, composerSegments, referenceContext }
     return submitAuthoredTurn(connection, {
       ...turn,
+      role: 'author',
       turnContext,
       origin: 'author',
       providerId: provider.id,

@@ -8,19 +8,14 @@ import {
   StreamAdmissionError,
   streamNovelText,
 } from '../../models/index.ts'
-import { assistantRuntimeLanguage, LocalDataWriteError, type LocalDatabase } from '../../runtime/index.ts'
+import { LocalDataWriteError, type LocalDatabase } from '../../runtime/index.ts'
 import { getAppPreferences } from '../../shell/index.ts'
 import { createProgressGuard, RunBudgetExhaustedError } from '../calls/index.ts'
 import { createRequestInput } from '../context/request-input.ts'
 import { buildAssistantSystemPrompt } from '../context/system-prompt.ts'
 import { assistantPorts } from '../ports.ts'
-import {
-  countStartedCalls,
-  readRunTurnContext,
-  requireRun,
-  requireSession,
-  type RunEnd,
-} from '../record/index.ts'
+import { countStartedCalls, requireRun, type RunEnd } from '../record/index.ts'
+import { toolScopeOf } from '../tool-scope.ts'
 import { compactBeforeRequest } from './compaction.ts'
 import { createRunCoordinator, MAX_CALLS_PER_ANSWER } from './coordinator.ts'
 import { createToolGate, RunWaitsForAuthor } from './gate.ts'
@@ -47,22 +42,16 @@ export async function streamAssistantRunTurn(
   signal.addEventListener('abort', abort, { once: true })
   if (signal.aborted) abort()
   try {
-    const { run, session, credential, interfaceLanguage, hasGlobalMemory } = database.read((db) => {
+    const { run, credential, hasGlobalMemory } = database.read((db) => {
       const stored = requireRun(db, runId)
       return {
         run: stored,
-        session: requireSession(db, stored.sessionId),
         credential: requireUsableCredential(getModelProviderCredential(db, stored)),
-        interfaceLanguage: readRunTurnContext(db, runId)?.language ?? '',
         hasGlobalMemory: getAppPreferences(db).globalMemoryEnabled,
       }
     })
-    const { sessionId } = run
-    const { scopeType, projectId } = session
-    const agent = scopeType === 'project' ? 'writing' : 'general'
-    const language = assistantRuntimeLanguage(interfaceLanguage)
-    const conversation = { database, sessionId, scopeType, projectId } as const
-    const scope = { ...conversation, role: 'author', agent, language, interfaceLanguage, runId } as const
+    const scope = toolScopeOf(database, runId)
+    const { sessionId, scopeType, projectId, role, language } = scope
     const tools = await assistantPorts.createAssistantTools(scope)
     const toolNames = new Set(tools.map(({ name }) => name))
     const offered = isWrapup ? [] : tools
@@ -71,6 +60,7 @@ export async function streamAssistantRunTurn(
     const { isRepeating, spentOutputTokens } = recovery
     const coordinator = createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name)))
     const systemPrompt = buildAssistantSystemPrompt({
+      role,
       scopeType,
       language,
       tools: toolNames,

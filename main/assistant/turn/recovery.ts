@@ -55,8 +55,8 @@ function acceptManualRecovery(
   if (!turnContext) refuse('恢复记录不完整，无法安全继续。')
   if (hasUnknownEffects(connection, sourceRunId))
     refuse('工具结果尚未确认。已保留现有内容，请核实执行结果后再继续。')
-  const { providerId, modelId, apiMode, userMessageId, toolBundleHash, lastEventSequence } = source
-  const run = { sessionId, providerId, modelId, apiMode, userMessageId, toolBundleHash }
+  const { role, providerId, modelId, apiMode, userMessageId, toolBundleHash, lastEventSequence } = source
+  const run = { sessionId, role, providerId, modelId, apiMode, userMessageId, toolBundleHash }
   const { id } = createRun(connection, { ...run, turnContextJson: JSON.stringify(turnContext) }, env)
   const payload = { sourceRunId, sourceSequence: lastEventSequence }
   append({ runId: id, eventType: 'recovery_source', payload })

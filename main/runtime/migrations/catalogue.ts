@@ -184,8 +184,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   chapters.CHAPTER_TITLES_INDEX_MIGRATION,
   storyLedger.CHAPTER_CORRECTIONS_MIGRATION,
   sync.TIMELESS_CONTENT_HASHES_MIGRATION,
+  assistant.RUN_ROLE_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 191
+export const SCHEMA_VERSION = 192

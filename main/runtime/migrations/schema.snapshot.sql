@@ -362,7 +362,9 @@ CREATE TABLE ai_assistant_runs (
   turn_context_json TEXT,
   started_at INTEGER NOT NULL,
   updated_at INTEGER NOT NULL,
-  finished_at INTEGER
+  finished_at INTEGER,
+  role TEXT NOT NULL DEFAULT 'author'
+  CHECK (role IN ('author', 'chapter_helper', 'reading_helper', 'web_helper'))
 );
 
 CREATE INDEX idx_ai_assistant_runs_session_turn ON ai_assistant_runs(session_id, turn_sequence);

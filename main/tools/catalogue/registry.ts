@@ -1,4 +1,4 @@
-import { TOOLS, type ToolName } from '../../../shared/assistant/index.ts'
+import { mayHold, TOOLS, type ToolName } from '../../../shared/assistant/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { bindTool, type BoundTool } from '../execution/bind.ts'
 import type { ToolFactories } from './tool.ts'
@@ -15,8 +15,7 @@ export async function createAssistantTools(scope: ToolScope): Promise<BoundTool[
   const loaded = await Promise.all(loaders.map((load) => load()))
   const factories: ToolFactories = Object.assign({}, ...loaded)
   return (Object.keys(TOOLS) as ToolName[]).flatMap((name) => {
-    const isMeant = (TOOLS[name].agents as readonly string[]).includes(scope.agent)
-    const definition = isMeant && factories[name]?.(scope)
+    const definition = mayHold(name, scope) && factories[name]?.(scope)
     return definition ? [bindTool(name, definition, scope)] : []
   })
 }

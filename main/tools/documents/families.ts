@@ -22,6 +22,3 @@ DOCUMENT_FAMILIES.push(formatResources(DOCUMENT_FAMILIES))
 
 export const familiesOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): DocumentFamily[] =>
   DOCUMENT_FAMILIES.filter(({ foundIn = ['project'] }) => foundIn.includes(scopeType))
-
-/** The author's own assistant writes; the writers that it sends out with a plan have tools of their own for that. */
-export const canWriteDocument = ({ agent }: ToolScope): boolean => agent !== 'worker'

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { mayHold } from '../../../shared/assistant/index.ts'
 import {
   DocumentError,
   enqueueToolObservation,
@@ -7,7 +8,6 @@ import {
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
-import { canWriteDocument } from './families.ts'
 import { formatLocators } from './formats.ts'
 import { locatorFields, placeOf } from './input.ts'
 import { bindNames, resolveNamedDocument } from './named.ts'
@@ -51,7 +51,7 @@ export const readDocument = (scope: ToolScope) =>
         modelView: {
           ...view,
           hasMore: page.nextOffset !== null,
-          editable: family.write !== undefined && canWriteDocument(scope) && !locked,
+          editable: family.write !== undefined && mayHold('edit_document', scope) && !locked,
           ...(locked && { locked: locked.message }),
           ...(detail &&
             !isFormat && { format: format.type, instructions: format.hint, ...formatLocators(kind) }),

@@ -18,7 +18,7 @@ import { defineTool, type ToolDefinition, type ToolExecutionContext } from '../c
 import { type ChangedText, changed, type PreparedWrite, type WriteInput } from './change.ts'
 import { documentEdits } from './edits/edits.ts'
 import { previewChange } from './edits/preview.ts'
-import { canWriteDocument, DOCUMENT_FAMILIES } from './families.ts'
+import { DOCUMENT_FAMILIES } from './families.ts'
 import type { DocumentText, WrittenDocument } from './family.ts'
 import { locatorFields, placeOf } from './input.ts'
 import type { DocumentLocator } from './locators.ts'
@@ -68,7 +68,7 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
   frozenToolIntent(scope.database, call, input, async () => {
     const document = await resolveNamedDocument(scope, input)
     const { family, path, locator } = document
-    if (!family.write || !canWriteDocument(scope))
+    if (!family.write)
       throw new DocumentError('READ_ONLY', 'Use the owning domain tool to change this document.')
     scope.database.read((connection) => family.assertChosen?.(connection, scope, path))
     await family.handOverTyped?.()

@@ -14,6 +14,7 @@ import {
 import {
   type AssistantTool,
   beginToolExecution,
+  DocumentError,
   documentFeedback,
   executionSupervisor,
   readRunExecutionDeadline,
@@ -112,7 +113,13 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
       const { input } = inputOf(call)
       const target = await definition.target?.(input, call)
       const settings = database.read((db) => getAgentSettings(db, call.sessionId))
-      return judgeApproval(settings, row, input, target)
+      const verdict = judgeApproval(settings, row, input, target)
+      if (verdict.needed && scope.role !== 'author')
+        throw new DocumentError(
+          'AUTHOR_REQUIRED',
+          'The author decides on this, and nobody asks them for you. Leave it to the main assistant, and say so in your report.',
+        )
+      return verdict
     },
     review: async (call) =>
       (await definition.review?.(inputOf(call).input, call)) ?? { status: 'unavailable' },

@@ -1,15 +1,10 @@
 import { z } from 'zod'
 import type { ToolReview } from '../../../shared/assistant/index.ts'
 import { documentFailure } from '../../assistant/calls/index.ts'
-import type { ToolScope } from '../../assistant/index.ts'
-import {
-  readRunTurnContext,
-  readToolInstance,
-  requireSession,
-  type ToolInstance,
-} from '../../assistant/record/index.ts'
+import { toolScopeOf } from '../../assistant/index.ts'
+import { readToolInstance, type ToolInstance } from '../../assistant/record/index.ts'
 import { answer, AppIpcError } from '../../ipc/index.ts'
-import { assistantRuntimeLanguage, type DatabaseAccessor, type LocalDatabase } from '../../runtime/index.ts'
+import type { DatabaseAccessor, LocalDatabase } from '../../runtime/index.ts'
 import { createAssistantTools } from '../catalogue/registry.ts'
 import type { BoundTool } from '../execution/bind.ts'
 
@@ -55,20 +50,9 @@ async function toolOf(
   database: LocalDatabase,
   { sessionId, runId, toolInstanceId }: StoredCall,
 ): Promise<{ tool: BoundTool | undefined; call: ToolInstance }> {
-  const { call, scope } = database.read((connection) => {
-    const stored = readToolInstance(connection, toolInstanceId)
-    if (stored?.runId !== runId || stored.sessionId !== sessionId)
-      throw new AppIpcError('NOT_FOUND', 'This run has no such call.')
-    const { scopeType, projectId } = requireSession(connection, sessionId)
-    const interfaceLanguage = readRunTurnContext(connection, runId)?.language ?? ''
-    const agent = scopeType === 'project' ? ('writing' as const) : ('general' as const)
-    const language = assistantRuntimeLanguage(interfaceLanguage)
-    const conversation = { database, sessionId, runId, scopeType, projectId }
-    return {
-      call: stored,
-      scope: { ...conversation, role: 'author', agent, language, interfaceLanguage } satisfies ToolScope,
-    }
-  })
-  const tools = await createAssistantTools(scope)
+  const call = database.read((connection) => readToolInstance(connection, toolInstanceId))
+  if (call?.runId !== runId || call.sessionId !== sessionId)
+    throw new AppIpcError('NOT_FOUND', 'This run has no such call.')
+  const tools = await createAssistantTools(toolScopeOf(database, runId))
   return { tool: tools.find(({ name }) => name === call.toolName), call }
 }

@@ -89,7 +89,7 @@ export function assetTarget(
   scope: ToolScope,
   wanted: 'global' | 'project' | null,
 ): string | null {
-  const isGeneral = scope.agent === 'general' && scope.scopeType === 'global'
+  const isGeneral = scope.role === 'author' && scope.scopeType === 'global'
   if (wanted === 'global' && !isGeneral)
     throw new DocumentError('SCOPE_DENIED', 'Global assets require a main general conversation.')
   if (wanted === 'global') return null

@@ -15,7 +15,6 @@ import { requireRun, type ToolInstance } from '../../assistant/record/index.ts'
 import { broadcastToAllWindows } from '../../ipc/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ProposedChange, type ToolDefinition } from '../catalogue/tool.ts'
-import { canWriteDocument } from '../documents/families.ts'
 import { documentPath } from '../documents/paths.ts'
 import {
   ChangedObjectsError,
@@ -89,8 +88,6 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
   const { description, input: schema, prepare, outdated = OUTDATED } = writer
   const prepared = (input: Input, call: ToolInstance): Promise<Prepared<Intent>> =>
     frozenToolIntent(scope.database, call, input, async () => {
-      if (!canWriteDocument(scope))
-        throw new DocumentError('SCOPE_DENIED', 'Only the main conversation changes the novel’s world.')
       await writer.before?.(input)
       try {
         return scope.database.read((connection) => {

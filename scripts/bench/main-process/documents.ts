@@ -52,7 +52,6 @@ async function timesIn(count: number) {
     scopeType: 'project',
     projectId,
     role: 'author',
-    agent: 'writing',
     language: 'en-US',
     interfaceLanguage: 'en-US',
     runId: null,

@@ -3,6 +3,7 @@ import {
   type AssistantRunStatus,
   type InteractionKind,
   isTerminalRunStatus,
+  type RunRole,
 } from '../../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../../ipc/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
@@ -13,6 +14,7 @@ import { projectAssistantNotification } from './notification.ts'
 export interface AssistantRun {
   id: string
   sessionId: string
+  role: RunRole
   turnSequence: number
   status: AssistantRunStatus
   providerId: string
@@ -34,6 +36,7 @@ export interface AssistantRun {
 
 export interface NewRun {
   sessionId: string
+  role: RunRole
   providerId: string
   modelId: string
   apiMode: AssistantApiMode
@@ -51,14 +54,15 @@ export function createRun(connection: Connection, input: NewRun, env: Env = syst
     throw new AppIpcError('CONFLICT', 'Session already has an active (non-terminal) run.')
   connection
     .prepare(
-      `INSERT INTO ai_assistant_runs (id, session_id, turn_sequence, status, provider_id, model_id, api_mode,
+      `INSERT INTO ai_assistant_runs (id, session_id, role, turn_sequence, status, provider_id, model_id, api_mode,
          user_message_id, tool_bundle_hash, turn_context_json, started_at, updated_at)
-       VALUES (?, ?, (SELECT coalesce(max(turn_sequence), 0) + 1 FROM ai_assistant_runs WHERE session_id = ?),
+       VALUES (?, ?, ?, (SELECT coalesce(max(turn_sequence), 0) + 1 FROM ai_assistant_runs WHERE session_id = ?),
          'running', ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       id,
       input.sessionId,
+      input.role,
       input.sessionId,
       input.providerId,
       input.modelId,
@@ -184,6 +188,7 @@ export function markSessionSeen(connection: Connection, sessionId: string, termi
 interface RunRow {
   id: string
   session_id: string
+  role: RunRole
   turn_sequence: number
   status: AssistantRunStatus
   provider_id: string
@@ -207,6 +212,7 @@ function toRun(row: RunRow): AssistantRun {
   return {
     id: row.id,
     sessionId: row.session_id,
+    role: row.role,
     turnSequence: row.turn_sequence,
     status: row.status,
     providerId: row.provider_id,

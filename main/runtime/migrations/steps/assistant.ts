@@ -455,3 +455,15 @@ export const AGENT_HARNESS_MIGRATION: Migration = {
       ON agent_document_references(session_id, object_kind, object_key);
   `,
 }
+
+export const RUN_ROLE_MIGRATION: Migration = {
+  version: 192,
+  name: 'assistant_run_role',
+  // What earlier helpers were sent out for is not known. They have ended, and the least is right for them.
+  sql: `
+    ALTER TABLE ai_assistant_runs ADD COLUMN role TEXT NOT NULL DEFAULT 'author'
+      CHECK (role IN ('author', 'chapter_helper', 'reading_helper', 'web_helper'));
+    UPDATE ai_assistant_runs SET role = 'reading_helper'
+      WHERE session_id IN (SELECT id FROM ai_assistant_sessions WHERE parent_session_id IS NOT NULL);
+  `,
+}

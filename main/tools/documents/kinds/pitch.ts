@@ -37,9 +37,9 @@ export const pitchSections: DocumentFamily = {
     example: '一部海港悬疑小说，关注信任与守候。',
     maxChars: PITCH_BRIEF_SECTION_MAX_CHARS,
   },
-  find: (_connection, { agent, sessionId }, wanted) =>
+  find: (_connection, { role, sessionId }, wanted) =>
     PITCH_BRIEF_SECTION_KEYS.filter(
-      (name) => agent === 'general' && matchesLocator({ kind: KIND, name }, wanted),
+      (name) => role === 'author' && matchesLocator({ kind: KIND, name }, wanted),
     ).map((name) => ({
       path: documentPath('app', ['sessions', sessionId, 'pitch', `${name}.md`]),
       locator: { kind: KIND, name },
@@ -78,12 +78,12 @@ export const pitchSections: DocumentFamily = {
 }
 
 /** The section that a path means. A pitch belongs to its own conversation, and to the author's assistant there. */
-function pitchTarget({ scopeType, agent, sessionId }: ToolScope, path: string): PitchSectionKey {
+function pitchTarget({ scopeType, role, sessionId }: ToolScope, path: string): PitchSectionKey {
   const { segments } = parseDocumentPath(path)
   const key = PITCH_BRIEF_SECTION_KEYS.find((known) => segments[3] === `${known}.md`)
   if (!key || segments.length !== 4)
     throw new DocumentError('DOCUMENT_NOT_FOUND', 'Use one of the five returned pitch section paths.')
-  if (segments[1] !== sessionId || scopeType !== 'global' || agent !== 'general')
+  if (segments[1] !== sessionId || scopeType !== 'global' || role !== 'author')
     throw new DocumentError(
       'SCOPE_DENIED',
       'The pitch belongs to this general conversation, before project creation.',

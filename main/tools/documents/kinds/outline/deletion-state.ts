@@ -45,14 +45,7 @@ interface DeletionImpact {
   names: { plansOf: string[]; proposals: string[] }
 }
 
-/** The assistant deletes only for its author, never for another agent. */
-export function assertDeleteScope({ agent }: ToolScope): void {
-  if (agent === 'worker')
-    throw new DocumentError('SCOPE_DENIED', 'Only the main agent can delete volumes and chapters.')
-}
-
 export function deletionState(connection: Connection, scope: ToolScope, path: string): DeletionState {
-  assertDeleteScope(scope)
   const { projectId, kind, id } = outlineTarget(connection, scope, path)
   const volume = kind === 'volume-outline' ? readVolumeRow(connection, projectId, id) : null
   if (volume) assertNoNestedVolumes(connection, id)

@@ -36,7 +36,6 @@ beforeEach(async () => {
       scopeType: 'project',
       projectId,
       role: 'author',
-      agent: 'writing',
       language: 'en-US',
       interfaceLanguage: 'en-US',
       runId: null,
@@ -137,10 +136,7 @@ test('what others still cite is not deleted, and the refusal says who cites it',
   ])
 })
 
-test('no other agent deletes, and no volume with more chapters than can be kept', async () => {
-  expect(() =>
-    database.read((db) => previewOutlineDeletion(db, { ...scope, agent: 'worker' }, chapter(), false)),
-  ).toThrow('Only the main agent')
+test('no volume is deleted with more chapters than can be kept', async () => {
   await change((db) => {
     for (let number = 0; number < 100; number++)
       createChapter(db, { projectId, title: `${number}`, volumeId })
