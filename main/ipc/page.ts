@@ -1,5 +1,5 @@
 import type { PushKey } from '../../shared/requests/index.ts'
-import { accountRuntime, warnErrorMetadata } from '../runtime/index.ts'
+import { accountRuntime, connectNews, warnErrorMetadata } from '../runtime/index.ts'
 
 /** One loaded page, as the handler of its request knows it. A reload makes another page of the same window. */
 export interface Page {
@@ -33,3 +33,5 @@ export function broadcastToAllWindows(channel: PushKey, payload?: unknown): void
     }
   }
 }
+
+connectNews({ announceChange: (change) => broadcastToAllWindows('dataChanged', change) })

@@ -16,6 +16,7 @@ export { type WorkerSpawnSpec, workerSupervisor } from './admission/worker-super
 export { accessTo } from './database/access.ts'
 export { runFullIntegrityCheck, scheduleFullIntegrityCheck } from './database/integrity-check.ts'
 export { deviceConnectionOf } from './database/device-database.ts'
+export { connectNews, noteChange } from './database/news.ts'
 export { readSetting, SETTING_KEYS, writeSetting } from './database/settings.ts'
 export {
   type Connection,

@@ -3,8 +3,9 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { LocalDatabase, LocalDatabaseClosedError } from './local-database.ts'
+import { connectNews, noteChange } from './news.ts'
 import { runInTransaction } from './transaction.ts'
 import { LocalDataWriteError } from './write-queue.ts'
 
@@ -81,6 +82,36 @@ test('a transaction inside another one joins it', () => {
   ).toThrow('outer')
   expect(connection.prepare('SELECT count(*) FROM notes').pluck().get()).toBe(0)
   connection.close()
+})
+
+test('what a write has touched is told once it is kept, and nothing of what was taken back', async () => {
+  const told = vi.fn()
+  onTestFinished(connectNews({ announceChange: told }))
+  const database = open()
+  await database.writeTransaction((connection) => {
+    noteChange(connection, 'tide', 'outline')
+    noteChange(connection, null, 'assets')
+    noteChange(connection, 'tide', 'assets')
+    noteChange(connection, 'tide', 'ledger')
+    noteChange(connection, 'harbour', 'outline')
+    expect(told).not.toHaveBeenCalled()
+  })
+  expect(told.mock.calls).toEqual([
+    [{ projectId: null, kinds: ['assets'] }],
+    [{ projectId: 'tide', kinds: ['outline', 'ledger'] }],
+    [{ projectId: 'harbour', kinds: ['outline'] }],
+  ])
+
+  told.mockClear()
+  const halfway = database.enqueueWrite((connection) => {
+    runInTransaction(connection, () => noteChange(connection, 'tide', 'outline'))
+    runInTransaction(connection, () => {
+      noteChange(connection, 'tide', 'assets')
+      throw new Error('refused')
+    })
+  })
+  await expect(halfway).rejects.toBeInstanceOf(LocalDataWriteError)
+  expect(told.mock.calls).toEqual([[{ projectId: 'tide', kinds: ['outline'] }]])
 })
 
 test('a write runs in the asynchronous context of whoever queued it', async () => {

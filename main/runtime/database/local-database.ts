@@ -10,6 +10,7 @@ import {
   runMigrations,
 } from '../migrations/index.ts'
 import { bindDevicePreferences, openDeviceDatabase } from './device-database.ts'
+import { listenToWrite } from './news.ts'
 import { runInTransaction } from './transaction.ts'
 import { LocalDataWriteQueue, raceWriteQueueDrain } from './write-queue.ts'
 
@@ -117,9 +118,14 @@ export class LocalDatabase {
     writeClass: WriteClass = 'authored',
   ): Promise<T> {
     if (this.#lifecycle !== 'open') return Promise.reject(new LocalDatabaseClosedError())
-    return this.#queue(() => {
+    return this.#queue(async () => {
       const connection = this.#requireConnection()
-      return writeClass === 'authored' ? task(connection) : runStreamed(connection, task)
+      const announceChanges = listenToWrite(connection)
+      try {
+        return await (writeClass === 'authored' ? task(connection) : runStreamed(connection, task))
+      } finally {
+        announceChanges()
+      }
     })
   }
 

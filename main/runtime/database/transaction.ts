@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3'
+import { beginNoting } from './news.ts'
 
 type Boundaries = Record<'begin' | 'commit' | 'rollback', Statement>
 const boundaries = new WeakMap<Database, Boundaries>()
@@ -12,6 +13,7 @@ export function runInTransaction<T>(connection: Database, task: () => T): T {
   if (connection.inTransaction) return task()
   const { begin, commit, rollback } = boundariesOf(connection)
   begin.run()
+  const forgetNoted = beginNoting(connection)
   try {
     const result = task()
     if (result instanceof Promise) throw new Error('A transaction cannot wait for a promise.')
@@ -20,6 +22,7 @@ export function runInTransaction<T>(connection: Database, task: () => T): T {
   } catch (error) {
     // SQLite itself ends the transaction on some failures, such as a full disk.
     if (connection.inTransaction) rollback.run()
+    forgetNoted()
     throw error
   }
 }

@@ -26,6 +26,7 @@ export {
 } from './entity-registry.ts'
 export { classifyAbsentEntity, recordEntityAttempt, recordEntityConfirmation } from './evidence.ts'
 export { bindVaultOwner, ensureLocalDevice, getOrCreateDeviceId, getVaultOwner } from './identity.ts'
+export { noteEntityChange } from './news.ts'
 export {
   recordEntityCreate,
   recordEntityRestore,

@@ -2,6 +2,7 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 import { type EntityTable, keyConditionOf, keyValuesOf } from './entity-registry.ts'
 import { recordEntityOrigin } from './evidence.ts'
 import { ensureLocalDevice } from './identity.ts'
+import { noteEntityChange } from './news.ts'
 import { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'
 
 export type SyncOperationType = 'create' | 'update' | 'delete' | 'restore'
@@ -142,6 +143,7 @@ export function recordSyncOperation(
 ): string {
   const { entityTable, entityId } = change
   recordEntityOrigin(connection, entityTable, entityId, change.operationType === 'create')
+  noteEntityChange(connection, entityTable, change.payload)
   const id = env.uuid()
   statement(
     connection,

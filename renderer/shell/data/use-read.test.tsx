@@ -1,6 +1,18 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import type { DataChange } from '../../../shared/requests/index.ts'
 import { useRead } from './use-read.ts'
+
+const windows = vi.hoisted(() => new Set<(change: DataChange) => void>())
+vi.mock('../quill-vane.ts', () => ({
+  quillVane: {
+    onDataChanged(listener: (change: DataChange) => void) {
+      windows.add(listener)
+      return () => windows.delete(listener)
+    },
+  },
+}))
+const hear = (change: DataChange) => act(async () => windows.forEach((listener) => listener(change)))
 
 /** A main process that answers when the test says so, in whatever order. */
 function slowSource() {
@@ -57,4 +69,29 @@ test('whoever comes back soon sees the last answer at once, and after some minut
   vi.advanceTimersByTime(6 * 60_000)
   expect(read().result.current.value).toBeUndefined()
   vi.useRealTimers()
+})
+
+test('a read follows the news of what it shows, and news in a row cost one more answer', async () => {
+  const source = slowSource()
+  const usePeople = () =>
+    useRead('people', source.fetchValue, { shows: ['assets', 'ledger'], projectId: 'tide' })
+  const readers = [renderHook(usePeople), renderHook(usePeople)]
+  await source.answer(0, [])
+
+  await hear({ projectId: 'tide', kinds: ['outline', 'plotlines'] })
+  await hear({ projectId: 'harbour', kinds: ['assets'] })
+  expect(source.calls()).toBe(1)
+
+  await hear({ projectId: 'tide', kinds: ['novels', 'ledger'] })
+  expect(source.calls()).toBe(2)
+  await hear({ projectId: null, kinds: ['assets'] })
+  await hear({ projectId: 'tide', kinds: ['assets'] })
+  expect(source.calls()).toBe(2)
+  await source.answer(1, ['Mei'])
+  expect(source.calls()).toBe(3)
+  await source.answer(2, ['Mei', 'Anna'])
+  expect(readers[0]!.result.current.value).toEqual(['Mei', 'Anna'])
+
+  cleanup()
+  expect(windows.size).toBe(0)
 })

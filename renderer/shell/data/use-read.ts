@@ -1,4 +1,6 @@
 import { useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
+import type { DataKind } from '../../../shared/requests/index.ts'
+import { quillVane } from '../quill-vane.ts'
 
 /** A subscription of the bridge that says: what you know may be old. */
 export type ChangeSignal = (listener: () => void) => () => void
@@ -20,6 +22,10 @@ interface Entry {
   latest: number
   /** The load that was asked for just now: whoever asks in the same moment shares it. */
   shared?: Promise<void>
+  /** Settles with the load that was begun last. */
+  loading?: Promise<void>
+  /** Begins when that one is done. */
+  next?: Promise<void>
   /** Runs while nobody reads. */
   forgetting?: ReturnType<typeof setTimeout>
 }
@@ -56,7 +62,21 @@ function change(entry: Entry, part: Partial<Entry['state']>): void {
 export function loadRead(key: string, fetchValue: () => Promise<unknown>): Promise<void> {
   const entry = entryOf(key)
   queueMicrotask(() => delete entry.shared)
-  return (entry.shared ??= loadNow(entry, fetchValue))
+  return (entry.shared ??= entry.loading = loadNow(entry, fetchValue))
+}
+
+/**
+ * What is on its way may have been read before the news, so another answer follows it. News that come in a row, as
+ * the assistant's do, share that one.
+ */
+function loadNews(key: string, fetchValue: () => Promise<unknown>): void {
+  const entry = entryOf(key)
+  // The other readers hear the same news in the same moment.
+  if (entry.shared || !entry.state.isLoading) return void loadRead(key, fetchValue)
+  entry.next ??= entry.loading?.then(() => {
+    delete entry.next
+    return loadRead(key, fetchValue)
+  })
 }
 
 async function loadNow(entry: Entry, fetchValue: () => Promise<unknown>): Promise<void> {
@@ -79,17 +99,24 @@ function unlessSame(known: unknown, answer: unknown): unknown {
   return JSON.stringify(known) === JSON.stringify(answer) ? known : answer
 }
 
+interface ReadOptions {
+  /** What the answer is made of: it is read again when any of that was written, by whomever. */
+  shows?: readonly DataKind[]
+  /** The novel that `shows` is about; any of them if none is named. */
+  projectId?: string | undefined
+  /** What else makes the answer old. */
+  refetchOn?: readonly ChangeSignal[]
+  isEnabled?: boolean
+}
+
 /**
  * An answer of the main process, shared by everyone who names the same `key`: the last one at once, a fresh
- * one behind it, and again whenever one of `refetchOn` speaks. `key` must say all that `fetchValue` depends on.
+ * one behind it, and again whenever it has grown old. `key` must say all that `fetchValue` depends on.
  */
 export function useRead<Value>(
   key: string,
   fetchValue: () => Promise<Value>,
-  {
-    refetchOn = NO_SIGNALS,
-    isEnabled = true,
-  }: { refetchOn?: readonly ChangeSignal[]; isEnabled?: boolean } = {},
+  { shows = [], projectId, refetchOn = NO_SIGNALS, isEnabled = true }: ReadOptions = {},
 ): Read<Value> {
   const subscribe = useCallback((listener: () => void) => readEntry(key, listener), [key])
   const state = useSyncExternalStore(subscribe, () => entryOf(key).state)
@@ -117,6 +144,18 @@ export function useRead<Value>(
       for (const stop of stops) stop()
     }
   }, [refresh, refetchOn, isEnabled])
+
+  const shownKinds = shows.join()
+  useLayoutEffect(() => {
+    if (!isEnabled || !shownKinds) return
+    return quillVane.onDataChanged((change) => {
+      const isElsewhere = projectId !== undefined && (change.projectId ?? projectId) !== projectId
+      const isShown = change.kinds.some((kind) => shownKinds.split(',').includes(kind))
+      if (isShown && !isElsewhere) loadNews(key, fetchValue)
+    })
+    // As above.
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
+  }, [key, shownKinds, projectId, isEnabled])
 
   return { ...(state as Omit<Read<Value>, 'refresh' | 'patch'>), refresh, patch }
 }
