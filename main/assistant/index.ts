@@ -25,6 +25,7 @@ import {
   resumeNamingConversations,
 } from './turn/continuation.ts'
 import { revokeAndDrainSessionTree } from './turn/end-session.ts'
+import { tellRunEnd } from './turn/run-ends.ts'
 
 export {
   listSessionAttachments,
@@ -33,11 +34,18 @@ export {
   saveSessionAttachment,
 } from './attachments/index.ts'
 export { connectAssistantPorts } from './ports.ts'
-export { publishNews } from './requests/push.ts'
+export { announceRunStates, publishNews } from './requests/push.ts'
 export { type ToolScope, toolScopeOf } from './tool-scope.ts'
-export { requestRunContinuation } from './turn/continuation.ts'
+// A run begins as a stored message (`submitAuthoredTurn`), whoever has written that.
+export { requestRunContinuation, runSettled, stopSessionRun } from './turn/continuation.ts'
+export { onRunEnd } from './turn/run-ends.ts'
 
-connectRecordPorts({ publishRunEvent })
+connectRecordPorts({
+  publishRunEvent(event) {
+    publishRunEvent(event)
+    tellRunEnd(event)
+  },
+})
 connectNovelPorts({
   listProjectSessionRoots,
   revokeAndDrainSessionTree,

@@ -1,4 +1,4 @@
-import { definePorts } from '../runtime/index.ts'
+import { type Connection, definePorts } from '../runtime/index.ts'
 import type { AssistantTool } from './calls/index.ts'
 import type { ToolScope } from './tool-scope.ts'
 
@@ -6,8 +6,17 @@ import type { ToolScope } from './tool-scope.ts'
 interface AssistantPorts {
   /** In the order of `shared/assistant/tools.ts`. */
   createAssistantTools(scope: ToolScope): Promise<readonly AssistantTool[]>
+  /**
+   * Asked in a write before each request of a run, once its calls have settled. True: it waits for somebody else than its
+   * author, and its driver leaves. Whoever lets it go on calls `requestRunContinuation`.
+   */
+  parkRun(connection: Connection, runId: string): boolean
+  /** Whether a run waits like that. */
+  isParked(connection: Connection, runId: string): boolean
 }
 
 export const { ports: assistantPorts, connect: connectAssistantPorts } = definePorts<AssistantPorts>({
   createAssistantTools: async () => [],
+  parkRun: () => false,
+  isParked: () => false,
 })

@@ -7,7 +7,15 @@ import {
   runtimeAdmissionGate,
   type WorkLease,
 } from '../../runtime/index.ts'
-import { closeRunRows, findLiveRun, findRun, type RunEnd, writeRunEvents } from '../record/index.ts'
+import { assistantPorts } from '../ports.ts'
+import {
+  type AssistantRun,
+  closeRunRows,
+  findLiveRun,
+  findRun,
+  type RunEnd,
+  writeRunEvents,
+} from '../record/index.ts'
 import { generateSessionTitle, listUnfinishedTitles } from '../titles/index.ts'
 import { abortAsides, endUnattended, runUnattended } from './asides.ts'
 import { streamAssistantRunTurn } from './drive.ts'
@@ -31,7 +39,7 @@ let silence = new AbortController()
 
 /**
  * The only entrance to driving a run, whoever asks: a new message, a decision of the author's, a page that wants to
- * listen. Whoever comes while a driver is at work is served by it, since it looks at the run's row before it leaves.
+ * listen, the end of what a parked run waits for. Whoever comes while a driver is at work is served by it, since it looks at the run's row before it leaves.
  */
 export function requestRunContinuation(database: LocalDatabase, runId: string): void {
   if (drivers.has(runId)) return
@@ -46,14 +54,15 @@ export function requestRunContinuation(database: LocalDatabase, runId: string): 
 
 async function drive(runId: string, driver: Driver): Promise<void> {
   const { database, abort } = driver
-  const isRunning = () => database.read((db) => findRun(db, runId)?.status === 'running')
+  const mayGoOn = () =>
+    database.read((db) => findRun(db, runId)?.status === 'running' && !assistantPorts.isParked(db, runId))
   const sessionId = database.read((db) => findRun(db, runId)?.sessionId)
   if (sessionId) endUnattended(sessionId)
   silence.abort()
   silence = new AbortController()
   const lease = await admitted(abort.signal)
   try {
-    while (isRunning()) {
+    while (mayGoOn()) {
       const end = abort.signal.aborted ? null : await streamAssistantRunTurn(database, runId, abort.signal)
       const ending = driver.ending ?? end
       if (!ending) continue
@@ -128,6 +137,12 @@ function end(runId: string, ending: RunEnd): Promise<void> | undefined {
   driver.ending ??= ending
   driver.abort.abort()
   return driver.done
+}
+
+/** Resolves when nobody drives a run any longer: it has ended, or waits. Answers how it stands. */
+export async function runSettled(database: LocalDatabase, runId: string): Promise<AssistantRun | undefined> {
+  await drivers.get(runId)?.done
+  return database.read((db) => findRun(db, runId))
 }
 
 export const countDrivenRuns = (): number => drivers.size

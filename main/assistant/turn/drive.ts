@@ -18,14 +18,14 @@ import { countStartedCalls, requireRun, type RunEnd } from '../record/index.ts'
 import { toolScopeOf } from '../tool-scope.ts'
 import { compactBeforeRequest } from './compaction.ts'
 import { createRunCoordinator, MAX_CALLS_PER_ANSWER } from './coordinator.ts'
-import { createToolGate, RunWaitsForAuthor } from './gate.ts'
+import { createToolGate, RunWaits } from './gate.ts'
 import { AssistantRequestRecovery } from './retries.ts'
 import { endWithReceipts } from './run-receipts.ts'
 
 /**
  * One turn of a run: requests and tools until the answer has ended or failed. Everything is read from the run's row, and
  * each request is compiled from the stored transcript. Answers how the run has to be closed; once `signal` has aborted,
- * whoever aborted it knows better. Null: the run waits for its author. A run that has spent its budget gets one last answer,
+ * whoever aborted it knows better. Null: the run waits for its author, or for somebody else. A run that has spent its budget gets one last answer,
  * without tools.
  */
 export async function streamAssistantRunTurn(
@@ -119,7 +119,7 @@ export async function streamAssistantRunTurn(
       }
     }
   } catch (error) {
-    if (error instanceof RunWaitsForAuthor) return null
+    if (error instanceof RunWaits) return null
     const isSpent = error instanceof RunBudgetExhaustedError || error instanceof StreamAdmissionError
     if (isSpent && !isWrapup) return streamAssistantRunTurn(database, runId, signal, true)
     if (error instanceof ModelRunError && isWrapup) return endWithReceipts(database, runId)

@@ -7,6 +7,7 @@ import {
   type ProgressGuard,
   RunBudgetExhaustedError,
 } from '../calls/index.ts'
+import { assistantPorts } from '../ports.ts'
 import {
   listOpenToolInstances,
   listToolCallIds,
@@ -16,9 +17,9 @@ import {
 } from '../record/index.ts'
 import { judgeOpenCalls } from './judgement.ts'
 
-/** Ends a turn whose answer needs its author. The run goes on with the last decision. */
-export class RunWaitsForAuthor extends Error {
-  override name = 'RunWaitsForAuthor'
+/** Ends a turn that needs its author, or somebody else. The run goes on with the last decision, or once it is let go on. */
+export class RunWaits extends Error {
+  override name = 'RunWaits'
 }
 
 type Offer = Required<Pick<NovelTextStreamInput, 'tools' | 'middleware' | 'usedCallIds' | 'openCalls'>>
@@ -60,7 +61,7 @@ export function createToolGate(
 
   async function judge(): Promise<void> {
     const free = await judgeOpenCalls(database, runId, toolNamed, progress)
-    if (!free) throw new RunWaitsForAuthor()
+    if (!free) throw new RunWaits()
     startReads(free)
   }
 
@@ -71,10 +72,13 @@ export function createToolGate(
 
   async function claimBudget(): Promise<void> {
     const kind = isWrapup ? 'wrapup' : 'request'
-    const isGranted = await writeRunEvents(database, (connection, append) =>
-      claimRunBudget(connection, append, runId, { kind }),
+    const answer = await writeRunEvents(database, (connection, append) =>
+      assistantPorts.parkRun(connection, runId)
+        ? 'waits'
+        : claimRunBudget(connection, append, runId, { kind }),
     )
-    if (!isGranted || (!isWrapup && progress.isStuck())) throw new RunBudgetExhaustedError()
+    if (answer === 'waits') throw new RunWaits()
+    if (!answer || (!isWrapup && progress.isStuck())) throw new RunBudgetExhaustedError()
   }
 
   /** Those before the first write: behind it they must see what it has written. */
