@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { placeOfNumber } from '../../main/novel/index.ts'
 import { readRelationsForAssetAtOrder } from '../../main/story/index.ts'
 import { Computer, type Program } from '../program.ts'
 
@@ -218,7 +219,7 @@ test('two characters are enemies from chapter 12 to chapter 20, also after a res
     .prepare("SELECT id, project_id AS projectId FROM assets WHERE name = 'Wren'")
     .get() as { id: string; projectId: string }
   const toldBy = (chapter: number) =>
-    readRelationsForAssetAtOrder(database, projectId, id, chapter + 1)
+    readRelationsForAssetAtOrder(database, projectId, id, placeOfNumber(chapter + 1))
       .map(({ relationType }) => relationType)
       .filter((type) => type === 'hates')
   expect([11, 15, 21].map(toldBy)).toEqual([[], ['hates'], []])

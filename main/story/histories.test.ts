@@ -1,6 +1,8 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
+import { type ChapterPlace, placeOfNumber } from '../novel/index.ts'
 import { runInTransaction } from '../runtime/index.ts'
+import { findChapterAnchorRow } from './facts/index.ts'
 import {
   readAssetStatesAtChapterEntry,
   readCharacterClaimsAtOrder,
@@ -245,33 +247,32 @@ class Author {
   }
 
   /** What the ledger says at the entry of the chapter at this place. */
-  read(before: number): Record<Fact['family'], Record<string, string>> {
+  read(place: ChapterPlace): Record<Fact['family'], Record<string, string>> {
     const { connection, projectId } = this.story
-    const order = before + 1
     return {
       state: Object.fromEntries(
-        foldStates(connection, projectId, {}, { maxExclusiveOrder: order }).map((row) => [
+        foldStates(connection, projectId, {}, { before: place }).map((row) => [
           `${row.assetId} ${row.facet}`,
           row.value!,
         ]),
       ),
       relation: Object.fromEntries(
-        readRelationsAtOrder(connection, projectId, order).map((row) => [row.relationRef, row.relationType]),
+        readRelationsAtOrder(connection, projectId, place).map((row) => [row.relationRef, row.relationType]),
       ),
       stance: Object.fromEntries(
-        readCharacterClaimsAtOrder(connection, projectId, order).map((row) => [
+        readCharacterClaimsAtOrder(connection, projectId, place).map((row) => [
           `${row.characterAssetId} ${row.claimId}`,
           row.stance,
         ]),
       ),
       awareness: Object.fromEntries(
-        readEventAwarenessAtOrder(connection, projectId, order).map((row) => [
+        readEventAwarenessAtOrder(connection, projectId, place).map((row) => [
           `${row.characterAssetId} ${row.eventAssetId}`,
           row.awareness,
         ]),
       ),
       plotline: Object.fromEntries(
-        [...derivePlotlineEffectStates(connection, projectId, order)].map(([id, row]) => [
+        [...derivePlotlineEffectStates(connection, projectId, place)].map(([id, row]) => [
           id,
           row.currentState!,
         ]),
@@ -282,21 +283,24 @@ class Author {
 
 test('whatever happens to records and chapters, every chapter is read as if all records were folded anew', () => {
   fc.assert(
-    fc.property(fc.array(step, { minLength: 5, maxLength: 40 }), (steps) => {
+    fc.property(fc.array(step, { minLength: 5, maxLength: 40 }), fc.boolean(), (steps, areTwins) => {
       const author = new Author()
       const { plain, story } = author
       const { connection, projectId } = story
       runInTransaction(connection, () => steps.forEach((taken) => author.take(taken)))
+      // As several computers leave them: chapters of one number, of which the oldest comes first.
+      if (areTwins) connection.exec('UPDATE chapters SET created_at = order_index, order_index = 1')
       const end = plain.chapters.length
       for (let before = 0; before <= end; before++) {
-        expect(author.read(before)).toEqual({
+        const target = plain.chapters[before]
+        const place = target && findChapterAnchorRow(connection, projectId, target.id)
+        expect(author.read(place ?? placeOfNumber(end + 1))).toEqual({
           state: plain.holds('state', before),
           relation: plain.holds('relation', before),
           stance: plain.holds('stance', before),
           awareness: plain.holds('awareness', before),
           plotline: plain.holds('plotline', before),
         })
-        const target = plain.chapters[before]
         const states = target
           ? readAssetStatesAtChapterEntry(connection, projectId, target.id, { assetIds: ASSETS })
           : []
@@ -304,7 +308,9 @@ test('whatever happens to records and chapters, every chapter is read as if all 
           target ? plain.holds('state', before) : {},
         )
       }
-      const byAsset = ASSETS.flatMap((id) => readRelationsForAssetAtOrder(connection, projectId, id, end + 1))
+      const byAsset = ASSETS.flatMap((id) =>
+        readRelationsForAssetAtOrder(connection, projectId, id, placeOfNumber(end + 1)),
+      )
       expect(new Set(byAsset.map(({ relationRef }) => relationRef))).toEqual(
         new Set(Object.keys(plain.holds('relation', end))),
       )

@@ -1,4 +1,9 @@
-import { createChapter, createProject, deleteChaptersInTransaction } from '../novel/index.ts'
+import {
+  type ChapterPlace,
+  createChapter,
+  createProject,
+  deleteChaptersInTransaction,
+} from '../novel/index.ts'
 import {
   createEmptyAccountDatabase,
   type Connection,
@@ -8,6 +13,9 @@ import {
 } from '../runtime/index.ts'
 // Deleting a chapter folds the story anew through the ports of the novel.
 import './subsystem.ts'
+
+/** Behind every chapter of this number. */
+export const endOfNumber = (orderIndex: number): ChapterPlace => ({ orderIndex, createdAt: Infinity, id: '' })
 
 /** A novel for tests of the story world: chapters with text, and assets that are made in one line. */
 export class StoryOnPaper {

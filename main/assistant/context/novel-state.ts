@@ -1,4 +1,11 @@
-import { getProjectOpenState } from '../../novel/index.ts'
+import {
+  beforePlace,
+  BEGINNING,
+  getProjectOpenState,
+  isBefore,
+  placeBehind,
+  placeOf,
+} from '../../novel/index.ts'
 import { assistantRuntimeCopy, fillCopy } from '../../prompts/index.ts'
 import { type Connection, type NarrativeLanguage, statement } from '../../runtime/index.ts'
 import {
@@ -49,18 +56,15 @@ function buildWritingFrontierContext(
 ): string {
   const copy = assistantRuntimeCopy[language]
   const latest = resolveFrontierChapter(connection, projectId)
+  const behind = { projectId, ...beforePlace(placeBehind(latest ?? BEGINNING)) }
   const chapter = (which: string, id: string | null = null) =>
-    statement(connection, `${CHAPTERS} AND ${which} LIMIT 1`).get({
-      projectId,
-      id,
-      order: latest.orderIndex,
-    }) as ChapterRow | undefined
-  const written = chapter('id = @id', latest.id)
+    statement(connection, `${CHAPTERS} AND ${which} LIMIT 1`).get({ ...behind, id }) as ChapterRow | undefined
+  const written = latest && chapter('id = @id', latest.id)
   const open = chapter('id = @id', getProjectOpenState(connection, projectId)?.lastOpenChapterId ?? null)
-  const next = chapter('order_index > @order ORDER BY order_index, created_at')
-  const planned = statement(connection, `SELECT count(*) FROM (${CHAPTERS} AND order_index > @order)`)
+  const next = chapter(`NOT ${isBefore('chapters')} ORDER BY ${placeOf('chapters')}`)
+  const planned = statement(connection, `SELECT count(*) FROM (${CHAPTERS} AND NOT ${isBefore('chapters')})`)
     .pluck()
-    .get({ projectId, order: latest.orderIndex }) as number
+    .get(behind) as number
   const summary = next?.summary.trim()
   return [
     copy.frontierHeader,

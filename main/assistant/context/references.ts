@@ -100,7 +100,7 @@ function referentOf(
       return { type, id, name: readChapter(connection, id)?.title || label }
     }
     case 'latest_written_chapter': {
-      const { id } = resolveFrontierChapter(connection, reference.projectId)
+      const id = resolveFrontierChapter(connection, reference.projectId)?.id
       return id ? { type: 'chapter', id, name: readChapter(connection, id)?.title || label } : undefined
     }
     case 'asset': {

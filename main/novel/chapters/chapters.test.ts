@@ -29,6 +29,7 @@ import {
   listChapters,
   listRecentUnsyncedChaptersBefore,
   markChapterSynced,
+  placeOfNumber,
   readChapter,
   readDanglingLedgerForChapter,
   setChapterPov,
@@ -203,7 +204,7 @@ test('the chapters before a place that the ledger does not know', () => {
   for (const order of [4, 5, 7]) settle(order)
   setText(ids[3]!, 'Other text.')
   const before = (order: number, lookback?: number) =>
-    listRecentUnsyncedChaptersBefore(connection, projectId, order, lookback).map(
+    listRecentUnsyncedChaptersBefore(connection, projectId, placeOfNumber(order), lookback).map(
       ({ orderIndex, syncState }) => [orderIndex, syncState],
     )
   const known = [
@@ -212,7 +213,7 @@ test('the chapters before a place that the ledger does not know', () => {
   ]
   expect(before(8)).toEqual(known)
   expect(before(8, 6)).toEqual([[2, 'never_synced'], ...known])
-  expect([before(1), before(Number.NaN)]).toEqual([[], []])
+  expect(before(1)).toEqual([])
 })
 
 test('facts of a text that is gone are named, as long as there are any', () => {

@@ -3,6 +3,7 @@ import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { purgeChapterYjsLocal, signalChapterTombstone } from '../documents/index.ts'
 import { novelPorts } from '../ports.ts'
 import { captureChapterRecovery, retractChapterOwnedGraph } from '../recovery/index.ts'
+import { placeOf } from './place.ts'
 
 interface DeletedChapter {
   id: string
@@ -63,7 +64,7 @@ function renumberChapters(connection: Connection, projectId: string, now: number
       `SELECT id, order_index
        FROM chapters
        WHERE project_id = ? AND deleted_at IS NULL
-       ORDER BY order_index, created_at`,
+       ORDER BY ${placeOf('chapters')}`,
     )
     .all(projectId) as { id: string; order_index: number }[]
   const renumber = connection.prepare(

@@ -3,7 +3,18 @@
 export { hashChapterContent } from './chapter-row.ts'
 export { deleteChaptersInTransaction } from './delete-chapters.ts'
 export { registerChapterHandlers } from './handlers.ts'
-export { type ChapterPlace, comparePlaces, placeOf } from './place.ts'
+export {
+  BEGINNING,
+  beforePlace,
+  type ChapterPlace,
+  comparePlaces,
+  isBefore,
+  latestFirst,
+  placeBehind,
+  placeColumns,
+  placeOfNumber,
+  placeOf,
+} from './place.ts'
 export { getChapter, listChapters, readChapter, requireChapter } from './read-chapters.ts'
 export {
   invalidateChapterStorySync,

@@ -9,6 +9,7 @@ import {
   summaryFromRow,
   type SummaryRow,
 } from './chapter-row.ts'
+import { placeOf } from './place.ts'
 
 /** What a chapter without text holds: one empty line. */
 export const EMPTY_CONTENT = createLexicalContentFromPlainText('')
@@ -18,7 +19,7 @@ export function listChapters(connection: Connection, projectId: string): Chapter
   const rows = connection
     .prepare(
       `SELECT ${SUMMARY_COLUMNS} FROM chapters WHERE project_id = ? AND deleted_at IS NULL
-       ORDER BY order_index, created_at`,
+       ORDER BY ${placeOf('chapters')}`,
     )
     .all(requireProjectId(projectId)) as SummaryRow[]
   return rows.map(summaryFromRow)

@@ -3,6 +3,7 @@ import { type Connection, type Env, runInTransaction, systemEnv } from '../../ru
 import { recordEntityUpdate } from '../../sync/outbox/index.ts'
 import { CHAPTER_LEDGER_TABLES } from '../recovery/index.ts'
 import { continuitySyncState, type DetailRow, hashChapterContent } from './chapter-row.ts'
+import { beforePlace, type ChapterPlace, isBefore, latestFirst } from './place.ts'
 
 // A chapter is settled when its facts have been written into the story ledger. The mark names the text they
 // were taken from, so a later edit shows by itself.
@@ -79,14 +80,16 @@ interface UnsyncedChapter {
 export function listRecentUnsyncedChaptersBefore(
   connection: Connection,
   givenProjectId: string,
-  beforeOrderIndex: number,
+  before: ChapterPlace,
   lookback = 5,
 ): UnsyncedChapter[] {
   const projectId = givenProjectId.trim()
-  if (!projectId || !Number.isFinite(beforeOrderIndex) || beforeOrderIndex <= 1) return []
   const rows = connection
-    .prepare(`${SETTLEMENTS} AND project_id = ? AND order_index < ? ORDER BY order_index DESC LIMIT ?`)
-    .all(projectId, Math.trunc(beforeOrderIndex), Math.max(1, Math.trunc(lookback))) as SettlementRow[]
+    .prepare(
+      `${SETTLEMENTS} AND project_id = @projectId AND ${isBefore('chapters')}
+       ORDER BY ${latestFirst('chapters')} LIMIT @lookback`,
+    )
+    .all({ projectId, ...beforePlace(before), lookback }) as SettlementRow[]
   return rows
     .map((row) => ({ row, syncState: continuitySyncState(row) }))
     .filter(

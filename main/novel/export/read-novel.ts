@@ -1,5 +1,6 @@
 import type { ExportOptions } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { placeOf } from '../chapters/index.ts'
 
 export interface ExportedProject {
   title: string
@@ -46,7 +47,7 @@ export function readExportSource(
   const chapters = connection
     .prepare(
       `SELECT id, title, content, plain_text AS plainText, order_index AS orderIndex, author_note AS authorNote
-       FROM chapters WHERE ${SELECTED} ORDER BY order_index, created_at LIMIT @limit`,
+       FROM chapters WHERE ${SELECTED} ORDER BY ${placeOf('chapters')} LIMIT @limit`,
     )
     .all({ ...selectionOf(projectId, chapterIds), limit }) as ExportedChapter[]
   return { project, chapters }
@@ -59,7 +60,7 @@ export function findFirstChapterId(
   chapterIds?: Selection,
 ): string | undefined {
   return connection
-    .prepare(`SELECT id FROM chapters WHERE ${SELECTED} ORDER BY order_index, created_at LIMIT 1`)
+    .prepare(`SELECT id FROM chapters WHERE ${SELECTED} ORDER BY ${placeOf('chapters')} LIMIT 1`)
     .pluck()
     .get(selectionOf(projectId, chapterIds)) as string | undefined
 }

@@ -1,6 +1,7 @@
 import { POV_TYPES } from '../../../shared/novel/index.ts'
 import type { ChapterOutline } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, type NarrativeLanguage, systemEnv } from '../../runtime/index.ts'
+import { placeOf } from '../chapters/place.ts'
 import { createOutlineNode } from './outline-nodes.ts'
 
 const DEFAULT_VOLUME_TITLES: Record<NarrativeLanguage, string> = { 'zh-CN': '第一卷', 'en-US': 'Volume One' }
@@ -54,7 +55,7 @@ export function listVolumeChapterOutlines(connection: Connection, volumeId: stri
     .prepare(
       `SELECT id, order_index AS orderIndex, title, coalesce(outline_summary, '') AS outlineSummary,
          pov_type AS povType, pov_asset_id AS povAssetId, coalesce(word_count, 0) AS wordCount, version
-       FROM chapters WHERE volume_id = ? AND deleted_at IS NULL ORDER BY order_index, created_at`,
+       FROM chapters WHERE volume_id = ? AND deleted_at IS NULL ORDER BY ${placeOf('chapters')}`,
     )
     .all(volumeId) as (Omit<ChapterOutline, 'povType'> & { povType: string })[]
   return rows.map((row) => ({

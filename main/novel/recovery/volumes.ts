@@ -1,4 +1,5 @@
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
+import { placeOf } from '../chapters/place.ts'
 import { createOutlineNode } from '../outline/index.ts'
 import { RETENTION_MS } from './capture.ts'
 import type { StoredRow } from './owned-graph.ts'
@@ -28,7 +29,9 @@ export function captureVolumeRecovery(connection: Connection, volumeId: string, 
     .get(volumeId) as { project_id: string; title: string } | undefined
   if (!volume) throw new Error('Recovery volume is unavailable.')
   const chapterIds = connection
-    .prepare('SELECT id FROM chapters WHERE volume_id = ? AND deleted_at IS NULL ORDER BY order_index, id')
+    .prepare(
+      `SELECT id FROM chapters WHERE volume_id = ? AND deleted_at IS NULL ORDER BY ${placeOf('chapters')}`,
+    )
     .pluck()
     .all(volumeId)
   const now = env.now()

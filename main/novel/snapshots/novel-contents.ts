@@ -1,5 +1,6 @@
 import type { ChapterHeading, NovelContents, VolumeHeading } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
+import { placeOf } from '../chapters/index.ts'
 import { requireText } from '../given-values.ts'
 import { getProject } from '../projects/index.ts'
 
@@ -51,7 +52,7 @@ const listHeadings = (connection: Connection, projectId: string, limit = -1) =>
       `SELECT chapters.id, chapters.title, chapters.order_index, coalesce(chapters.word_count, 0), volumes.id
        FROM chapters LEFT JOIN ${VOLUMES} ON volumes.id = chapters.volume_id
        WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
-       ORDER BY volumes.id IS NOT NULL, ${VOLUME_ORDER}, chapters.order_index, chapters.created_at
+       ORDER BY volumes.id IS NOT NULL, ${VOLUME_ORDER}, ${placeOf('chapters')}
        LIMIT @limit`,
     )
     .raw()

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { CreateAssetInput, UpdateAssetInput } from '../../../shared/story/index.ts'
-import { createProject } from '../../novel/index.ts'
+import { createProject, placeOfNumber } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   readCharacterClaimsAtOrder,
@@ -185,7 +185,9 @@ test('with an asset goes all that only speaks of it', () => {
 
   const rows = (sql: string) => connection.prepare(sql).pluck().all()
   expect(listAssets(connection, { projectId })).toMatchObject([{ id: 'Bo', relationCount: 0 }])
-  expect(readCharacterClaimsAtOrder(connection, projectId, 9)).toMatchObject([{ characterAssetId: 'Bo' }])
+  expect(readCharacterClaimsAtOrder(connection, projectId, placeOfNumber(9))).toMatchObject([
+    { characterAssetId: 'Bo' },
+  ])
   expect(rows('SELECT asset_id FROM asset_state_current')).toEqual(['Bo'])
   // No read shows them, but the cloud would keep them.
   expect(rows('SELECT character_asset_id FROM claim_stance_changes WHERE deleted_at IS NULL')).toEqual(['Bo'])

@@ -5,6 +5,7 @@ import type {
   AssetSummary,
   RelationSummary,
 } from '../../../shared/story/index.ts'
+import { placeOf } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { listCurrentRelationSummariesForAsset } from '../ledger/index.ts'
 import { parseMetadata } from './metadata.ts'
@@ -66,7 +67,7 @@ export function listAssetMentions(
        live.title AS chapterTitle, mention_text AS mentionText, text_range_start AS textRangeStart,
        text_range_end AS textRangeEnd, mentions.created_at AS createdAt
      FROM mentions JOIN live ON live.id = mentions.chapter_id
-     ORDER BY live.order_index, text_range_start NULLS FIRST, mentions.created_at, mentions.id
+     ORDER BY ${placeOf('live')}, text_range_start NULLS FIRST, mentions.created_at, mentions.id
      LIMIT ${MENTIONS}`,
   ).all({ assetId, projectId }) as AssetMention[]
 }

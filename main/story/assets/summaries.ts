@@ -126,7 +126,7 @@ const relationCounts = (within: string): string => `
 /** Read once, from their index: asked for one by one, each chapter would be read past its whole text. */
 export const liveChapters = (projects: string): string => `
   live AS MATERIALIZED (
-    SELECT id, title, order_index FROM chapters WHERE project_id IN (${projects}) AND deleted_at IS NULL
+    SELECT id, title, order_index, created_at FROM chapters WHERE project_id IN (${projects}) AND deleted_at IS NULL
   )`
 
 /**

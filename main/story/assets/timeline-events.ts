@@ -1,5 +1,5 @@
 import type { EventDetail, TimelineEvent } from '../../../shared/story/index.ts'
-import { requireText } from '../../novel/index.ts'
+import { placeOf, requireText } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { countTellingChapters } from './get-asset.ts'
 import { ASSET_COLUMNS, type AssetRow, LISTED_SETTING, liveChapters, toSummaries } from './summaries.ts'
@@ -10,7 +10,7 @@ const MAX_EVENTS = 500
 
 const ORDERS = {
   chronology: 'occurredAtSort NULLS LAST, asset_event_details.chronology_order NULLS LAST',
-  reveal: 'live.order_index NULLS LAST',
+  reveal: `live.id IS NULL, ${placeOf('live')}`,
 }
 
 /** The novel's own events: as they happened, or as its chapters tell them. */

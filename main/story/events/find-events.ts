@@ -1,4 +1,5 @@
 import { cutText } from '../../../shared/text/index.ts'
+import { type ChapterPlace } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
 import { holdsWords } from '../names.ts'
@@ -31,7 +32,7 @@ interface FoundEvents {
 export function searchEvents(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   search: { query?: string; participantAssetIds?: readonly string[]; limit?: number; offset?: number } = {},
 ): FoundEvents {
   const { query, participantAssetIds = [], limit = FOUND_EVENTS, offset = 0 } = search
@@ -42,8 +43,7 @@ export function searchEvents(
   const take = () => {
     const eventIds = batch.map(({ eventRef }) => eventRef)
     const participants =
-      assetIds.length > 0 &&
-      readParticipation(connection, projectId, maxExclusiveOrder, { eventIds, assetIds })
+      assetIds.length > 0 && readParticipation(connection, projectId, before, { eventIds, assetIds })
     for (const event of batch) {
       const participation = participants ? participants.get(event.eventRef) : undefined
       if (participation?.length !== 0) found.push(toFoundEvent(event, participation))
@@ -52,8 +52,8 @@ export function searchEvents(
   }
   const few = assetIds.length ? findEventsOfFew(connection, projectId, assetIds) : null
   const told = few
-    ? readToldEvents(connection, projectId, maxExclusiveOrder, few)
-    : walkBackThroughEvents(connection, projectId, maxExclusiveOrder)
+    ? readToldEvents(connection, projectId, before, few)
+    : walkBackThroughEvents(connection, projectId, before)
   for (const event of told) {
     if (!holdsWords([event.name, event.summary, event.canonicalDetail ?? ''], query)) continue
     if (batch.push(event) < BATCH) continue

@@ -1,4 +1,5 @@
 import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
+import { type ChapterPlace } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { readEventAwarenessAtOrder, readInvolvementAtOrder } from '../ledger/index.ts'
 
@@ -12,17 +13,17 @@ export interface EventParticipation {
 export function readParticipation(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   { eventIds, assetIds }: { eventIds: readonly string[]; assetIds: readonly string[] },
 ): Map<string, EventParticipation[]> {
   const found = new Map(eventIds.map((id) => [id, [] as EventParticipation[]]))
   const aware = { eventAssetIds: eventIds, characterAssetIds: assetIds }
-  for (const known of readEventAwarenessAtOrder(connection, projectId, maxExclusiveOrder, aware)) {
+  for (const known of readEventAwarenessAtOrder(connection, projectId, before, aware)) {
     if (known.awareness !== 'aware') continue
     found.get(known.eventAssetId)?.push({ assetId: known.characterAssetId, role: 'aware' })
   }
   const wanted = new Set(assetIds)
-  for (const relation of readInvolvementAtOrder(connection, projectId, eventIds, maxExclusiveOrder)) {
+  for (const relation of readInvolvementAtOrder(connection, projectId, eventIds, before)) {
     if (!wanted.has(relation.targetAssetId)) continue
     found.get(relation.sourceAssetId)?.push({ assetId: relation.targetAssetId, role: 'involved' })
   }

@@ -1,3 +1,4 @@
+import { type ChapterPlace } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
 import { readEventAwarenessAtOrder, readInvolvementAtOrder } from '../ledger/index.ts'
@@ -27,14 +28,14 @@ export interface ReadEvent extends ToldEvent {
 export function readEvents(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   eventRefs: readonly string[],
 ): { events: ReadEvent[]; notVisible: string[] } {
   const wanted = distinctIds(eventRefs).slice(0, MAX_READ_EVENTS)
-  const told = readToldEvents(connection, projectId, maxExclusiveOrder, wanted).reverse()
+  const told = readToldEvents(connection, projectId, before, wanted).reverse()
   const eventAssetIds = told.map(({ eventRef }) => eventRef)
-  const relations = readInvolvementAtOrder(connection, projectId, eventAssetIds, maxExclusiveOrder)
-  const known = readEventAwarenessAtOrder(connection, projectId, maxExclusiveOrder, { eventAssetIds })
+  const relations = readInvolvementAtOrder(connection, projectId, eventAssetIds, before)
+  const known = readEventAwarenessAtOrder(connection, projectId, before, { eventAssetIds })
   const linksOf = (eventRef: string): EventLink[] =>
     relations
       .flatMap(({ relationRef, sourceAssetId, targetAssetId, description }): EventLink[] => {

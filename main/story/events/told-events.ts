@@ -1,4 +1,5 @@
 import type { AssetImportance } from '../../../shared/story/index.ts'
+import { beforePlace, type ChapterPlace, isBefore, latestFirst, placeBehind } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { resolveChapterAnchor } from '../facts/index.ts'
 
@@ -15,14 +16,14 @@ export interface ToldEvent {
   sourceChapter: { chapterId: string; orderIndex: number; title: string }
 }
 
-/** The first chapter that doesn't count: the one that is asked about, or the one behind the last with text. */
+/** The first place that doesn't count: that of the chapter that is asked about, or the one behind the last with text. */
 export function resolveEventAnchorOrder(
   connection: Connection,
   projectId: string,
   asOfChapterId?: string | null,
-): number {
-  const { orderIndex, source } = resolveChapterAnchor(connection, projectId, asOfChapterId)
-  return source === 'frontier' ? orderIndex + 1 : orderIndex
+): ChapterPlace {
+  const { place, source } = resolveChapterAnchor(connection, projectId, asOfChapterId)
+  return source === 'frontier' ? placeBehind(place) : place
 }
 
 /**
@@ -32,10 +33,10 @@ export function resolveEventAnchorOrder(
 export function* walkBackThroughEvents(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
 ): Generator<ToldEvent> {
   // Not a shared statement: two walks may go on at the same time.
-  const rows = connection.prepare(`${TOLD} ${LATEST_FIRST}`).iterate({ projectId, maxExclusiveOrder })
+  const rows = connection.prepare(`${TOLD} ${LATEST_FIRST}`).iterate({ projectId, ...beforePlace(before) })
   for (const row of rows) yield eventFromRow(row as EventRow)
 }
 
@@ -43,14 +44,14 @@ export function* walkBackThroughEvents(
 export const readToldEvents = (
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   eventIds: readonly string[],
 ): ToldEvent[] =>
   statement(
     connection,
     `${TOLD_AMONG} AND assets.id IN (SELECT value FROM json_each(@eventIds)) ${LATEST_FIRST}`,
   )
-    .all({ projectId, maxExclusiveOrder, eventIds: JSON.stringify(eventIds) })
+    .all({ projectId, ...beforePlace(before), eventIds: JSON.stringify(eventIds) })
     .map((row) => eventFromRow(row as EventRow))
 
 type EventRow = Omit<ToldEvent, 'sourceChapter'> & {
@@ -71,11 +72,11 @@ const selectEvents = (sources: string) => `
     chapters.title AS chapterTitle
   FROM ${sources}
   WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
-    AND chapters.order_index < @maxExclusiveOrder
+    AND ${isBefore('chapters')}
     AND details.deleted_at IS NULL
     AND assets.project_id = @projectId AND assets.type = 'event' AND assets.deleted_at IS NULL`
 
-const LATEST_FIRST = 'ORDER BY chapters.order_index DESC, details.created_at DESC, assets.id'
+const LATEST_FIRST = `ORDER BY ${latestFirst('chapters')}, details.created_at DESC, assets.id`
 
 /** From the chapters to their events, which spares the sorting. */
 const TOLD = selectEvents(`chapters

@@ -1,17 +1,16 @@
+import { BEGINNING, type ChapterPlace, latestFirst, placeColumns } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 
 /** A place in the book from which one reads: a chapter, or the last one with text. */
 export interface ChapterAnchor {
   /** Null at the writing frontier. */
   chapterId: string | null
-  orderIndex: number
+  place: ChapterPlace
   source: 'explicit' | 'frontier'
 }
 
-export interface ChapterAnchorRow {
-  chapterId: string
+export interface ChapterAnchorRow extends ChapterPlace {
   title: string
-  orderIndex: number
 }
 
 /** Its message is for the assistant's model; pages are told "NOT_FOUND". */
@@ -37,24 +36,22 @@ const BLANKS = `char(9, 10, 11, 12, 13, 32, 160, 5760, 8192, 8193, 8194, 8195, 8
 export const HOLDS_TEXT = `CASE WHEN word_count > 0 THEN 1 ELSE trim(coalesce(plain_text, ''), ${BLANKS}) <> '' END`
 
 /**
- * The place of the last chapter with text, 0 when there is none. What an author types reaches the rows of the
- * chapters in the next pause: handlers await `storeLatestWords` first.
+ * The place of the last chapter with text, or the beginning. What an author types reaches the rows of the chapters in
+ * the next pause: handlers await `storeLatestWords` first.
  */
-export function getWritingFrontierOrder(connection: Connection, projectId: string): number {
-  return resolveFrontierChapter(connection, projectId).orderIndex
+export function getWritingFrontierOrder(connection: Connection, projectId: string): ChapterPlace {
+  return resolveFrontierChapter(connection, projectId) ?? BEGINNING
 }
 
-export function resolveFrontierChapter(
-  connection: Connection,
-  projectId: string,
-): { id: string | null; orderIndex: number } {
-  const row = statement(
+/** The last chapter with text; null while nothing is written. */
+export function resolveFrontierChapter(connection: Connection, projectId: string): ChapterPlace | null {
+  const place = statement(
     connection,
-    `SELECT id, order_index AS orderIndex FROM chapters
+    `SELECT ${placeColumns('chapters')} FROM chapters
      WHERE project_id = ? AND deleted_at IS NULL AND ${HOLDS_TEXT}
-     ORDER BY order_index DESC, id LIMIT 1`,
-  ).get(projectId.trim()) as { id: string; orderIndex: number } | undefined
-  return row ?? { id: null, orderIndex: 0 }
+     ORDER BY ${latestFirst('chapters')} LIMIT 1`,
+  ).get(projectId.trim()) as ChapterPlace | undefined
+  return place ?? null
 }
 
 export function findChapterAnchorRow(
@@ -64,7 +61,7 @@ export function findChapterAnchorRow(
 ): ChapterAnchorRow | null {
   const row = statement(
     connection,
-    `SELECT id AS chapterId, title, order_index AS orderIndex FROM chapters
+    `SELECT ${placeColumns('chapters')}, title FROM chapters
      WHERE id = ? AND project_id = ? AND deleted_at IS NULL`,
   ).get(chapterId.trim(), projectId.trim()) as ChapterAnchorRow | undefined
   return row ?? null
@@ -78,28 +75,22 @@ export function resolveChapterAnchor(
 ): ChapterAnchor {
   const id = chapterId?.trim()
   if (!id) {
-    const orderIndex = getWritingFrontierOrder(connection, projectId)
-    return { chapterId: null, orderIndex, source: 'frontier' }
+    return { chapterId: null, place: getWritingFrontierOrder(connection, projectId), source: 'frontier' }
   }
-  const row = findChapterAnchorRow(connection, projectId, id)
-  if (!row) throw new ChapterAnchorNotFoundError(id)
-  return { chapterId: row.chapterId, orderIndex: row.orderIndex, source: 'explicit' }
+  const place = findChapterAnchorRow(connection, projectId, id)
+  if (!place) throw new ChapterAnchorNotFoundError(id)
+  return { chapterId: place.id, place, source: 'explicit' }
 }
 
 /** The place before which a chapter's own facts are not known yet. */
-export function requireEntryOrder(connection: Connection, projectId: string, chapterId: string): number {
-  const row = findChapterAnchorRow(connection, projectId, chapterId)
-  if (!row) throw new ChapterAnchorNotFoundError(chapterId.trim())
-  return row.orderIndex
-}
-
-export function resolveAnchor(
+export function requireEntryOrder(
   connection: Connection,
   projectId: string,
-  chapterId?: string | null,
-): Pick<ChapterAnchor, 'chapterId' | 'orderIndex'> {
-  const { chapterId: id, orderIndex } = resolveChapterAnchor(connection, projectId, chapterId)
-  return { chapterId: id, orderIndex }
+  chapterId: string,
+): ChapterPlace {
+  const place = findChapterAnchorRow(connection, projectId, chapterId)
+  if (!place) throw new ChapterAnchorNotFoundError(chapterId.trim())
+  return place
 }
 
 /**
@@ -110,11 +101,11 @@ export function resolveRecordAnchor(
   connection: Connection,
   projectId: string,
   sourceChapterId: string | null | undefined,
-  frontier: { id: string | null },
+  frontier: { id: string } | null,
 ): string | null {
   const id = sourceChapterId?.trim()
-  if (!id) return frontier.id
+  if (!id) return frontier?.id ?? null
   const row = findChapterAnchorRow(connection, projectId, id)
   if (!row) throw new Error(`章节不存在或已删除：${id}`)
-  return row.chapterId
+  return row.id
 }

@@ -1,3 +1,4 @@
+import { type ChapterPlace, comparePlaces, placeColumns } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { HOLDS_TEXT } from './anchors.ts'
 
@@ -12,17 +13,16 @@ export interface LedgerRow {
   createdAt: number
 }
 
-interface ChapterPlace {
+interface SourceChapterPlace extends ChapterPlace {
   title: string
-  orderIndex: number
   holdsText: number
 }
 
 /** Where the live chapters of a novel stand, as far as somebody has asked. */
-type ChapterPlaces = ReadonlyMap<string, ChapterPlace>
+type ChapterPlaces = ReadonlyMap<string, SourceChapterPlace>
 
 const PLACES = `
-  SELECT id, title, order_index AS orderIndex, ${HOLDS_TEXT} AS holdsText FROM chapters
+  SELECT ${placeColumns('chapters')}, title, ${HOLDS_TEXT} AS holdsText FROM chapters
   WHERE project_id = ? AND deleted_at IS NULL`
 
 /** From so many records on, reading all chapters at once beats looking one up for each. */
@@ -40,15 +40,15 @@ export function readChapterPlaces(
     const ids = new Set(rows.map(({ sourceChapterId }) => sourceChapterId))
     return [...ids].flatMap((id) => find.get(projectId, id) ?? [])
   }
-  return new Map((read() as (ChapterPlace & { id: string })[]).map((place) => [place.id, place]))
+  return new Map((read() as SourceChapterPlace[]).map((place) => [place.id, place]))
 }
 
 export interface Reading {
   /**
-   * Records of this chapter and later ones don't count yet. At the entry of a chapter it is the chapter's own
-   * place, at an anchor the next one. Absent, the whole book counts.
+   * Records of chapters from this place on don't count yet. At the entry of a chapter it is the chapter's own place, at an
+   * anchor the one behind it. Absent, the whole book counts.
    */
-  maxExclusiveOrder?: number
+  before?: ChapterPlace
   /** Whether the records of a chapter without text wait until it has some again. */
   needsText?: boolean
 }
@@ -57,23 +57,23 @@ export interface Reading {
 export function inStoryOrder<Row extends LedgerRow>(
   places: ChapterPlaces,
   rows: readonly Row[],
-  { maxExclusiveOrder = Infinity, needsText = false }: Reading = {},
+  { before, needsText = false }: Reading = {},
 ): Row[] {
   const timeless: Row[] = []
-  const byOrder = new Map<number, Row[]>()
+  const byChapter = new Map<SourceChapterPlace, Row[]>()
   for (const row of rows) {
     if (row.sourceChapterId === null) {
       timeless.push(row)
       continue
     }
     const place = places.get(row.sourceChapterId)
-    if (!place || place.orderIndex >= maxExclusiveOrder || (needsText && !place.holdsText)) continue
-    const sameOrder = byOrder.get(place.orderIndex)
-    if (sameOrder) sameOrder.push(row)
-    else byOrder.set(place.orderIndex, [row])
+    if (!place || (before && comparePlaces(place, before) >= 0) || (needsText && !place.holdsText)) continue
+    const ofChapter = byChapter.get(place)
+    if (ofChapter) ofChapter.push(row)
+    else byChapter.set(place, [row])
   }
-  const orders = [...byOrder.keys()].sort((one, other) => one - other)
-  return [timeless, ...orders.map((order) => byOrder.get(order)!)].flatMap((group) => group.sort(byAge))
+  const chapters = [...byChapter].sort(([one], [other]) => comparePlaces(one, other))
+  return [timeless, ...chapters.map(([, ofChapter]) => ofChapter)].flatMap((group) => group.sort(byAge))
 }
 
 /**

@@ -3,7 +3,13 @@ import {
   type EventAwareness,
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
-import { deriveAwarenessChangeId, requireText } from '../../novel/index.ts'
+import {
+  beforePlace,
+  type ChapterPlace,
+  deriveAwarenessChangeId,
+  isBefore,
+  requireText,
+} from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { foldRecords, retractLedgerRow } from '../facts/index.ts'
 import { distinctIds, optionalText } from '../given-text.ts'
@@ -126,7 +132,7 @@ interface AwarenessFilter {
 export function readEventAwarenessAtOrder(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   filter: AwarenessFilter = {},
 ): FoldedEventAwareness[] {
   const eventIds = filter.eventAssetIds && distinctIds(filter.eventAssetIds)
@@ -143,7 +149,7 @@ export function readEventAwarenessAtOrder(
     characterIds: JSON.stringify(characterIds),
   }) as (EventAwarenessChange & { characterName: string; eventName: string })[]
   const keyOf = (row: EventAwarenessChange) => `${row.eventAssetId}\n${row.characterAssetId}`
-  const { holding, places } = foldRecords(connection, projectId, rows, keyOf, { maxExclusiveOrder })
+  const { holding, places } = foldRecords(connection, projectId, rows, keyOf, { before })
   return holding.map((row) => ({
     characterAssetId: row.characterAssetId,
     characterName: row.characterName,
@@ -159,7 +165,7 @@ export function readEventAwarenessAtOrder(
 export function countEventAwareness(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   characterAssetIds: readonly string[],
 ): Map<string, number> {
   // Few events are deleted, and a main character has thousands of records: those few are read once instead of all.
@@ -170,7 +176,7 @@ export function countEventAwareness(
        AND character_asset_id IN (SELECT value FROM json_each(@characterIds))
        AND source_chapter_id IN (
          SELECT id FROM chapters
-         WHERE project_id = @projectId AND deleted_at IS NULL AND order_index < @maxExclusiveOrder
+         WHERE project_id = @projectId AND deleted_at IS NULL AND ${isBefore('chapters')}
        )
        AND event_asset_id NOT IN (
          SELECT id FROM assets WHERE project_id = @projectId AND deleted_at IS NOT NULL
@@ -178,7 +184,7 @@ export function countEventAwareness(
      GROUP BY character_asset_id`,
   ).raw()
   const characterIds = JSON.stringify(characterAssetIds)
-  return new Map(rows.all({ projectId, characterIds, maxExclusiveOrder }) as [string, number][])
+  return new Map(rows.all({ projectId, characterIds, ...beforePlace(before) }) as [string, number][])
 }
 
 /** The witnesses of an event: who knew of it in the chapter where it happened. */

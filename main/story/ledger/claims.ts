@@ -1,5 +1,12 @@
 import { MAX_CLAIM_TEXT_CHARS, MAX_VISIBLE_CLAIMS } from '../../../shared/story/index.ts'
-import { deriveClaimId, normalizeClaimText } from '../../novel/index.ts'
+import {
+  beforePlace,
+  type ChapterPlace,
+  deriveClaimId,
+  isBefore,
+  latestFirst,
+  normalizeClaimText,
+} from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { requireLiveProject } from '../facts/index.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
@@ -69,14 +76,14 @@ function checkClaimText(given: string): { text: string; normalizedText: string }
 export function readVisibleClaimsAtOrder(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   limit = MAX_VISIBLE_CLAIMS,
 ): { claimRef: string; claimText: string }[] {
   const wanted = Math.max(1, Math.trunc(limit))
   const found = new Map<string, string>()
   // Walks back chapter by chapter: most of a long novel need not be read.
   for (const source of [EARLIER_STANCES, TIMELESS_STANCES]) {
-    const rows = connection.prepare(source).iterate({ projectId, maxExclusiveOrder })
+    const rows = connection.prepare(source).iterate({ projectId, ...beforePlace(before) })
     for (const { claimRef, claimText } of rows as Iterable<{ claimRef: string; claimText: string }>) {
       if (!found.has(claimRef)) found.set(claimRef, claimText)
       if (found.size === wanted) break
@@ -94,11 +101,10 @@ const EARLIER_STANCES = `
   SELECT claims.id AS claimRef, claims.claim_text AS claimText
   FROM chapters CROSS JOIN visible_claim_stance_changes stances ON stances.source_chapter_id = chapters.id
   ${CLAIMS_OF_STANCES}
-    AND chapters.project_id = @projectId AND chapters.deleted_at IS NULL AND chapters.order_index < @maxExclusiveOrder
-  ORDER BY chapters.order_index DESC, claimText`
+    AND chapters.project_id = @projectId AND chapters.deleted_at IS NULL AND ${isBefore('chapters')}
+  ORDER BY ${latestFirst('chapters')}, claimText`
 
 const TIMELESS_STANCES = `
   SELECT claims.id AS claimRef, claims.claim_text AS claimText
   FROM visible_claim_stance_changes stances ${CLAIMS_OF_STANCES} AND stances.source_chapter_id IS NULL
-    AND @maxExclusiveOrder IS NOT NULL
   ORDER BY claimText`

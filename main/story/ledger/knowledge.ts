@@ -4,6 +4,7 @@ import {
   type KnowledgeEntry,
   type LedgerRequests,
 } from '../../../shared/story/index.ts'
+import { placeOf } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { rewordClaim, upsertClaim } from './claims.ts'
 import { recordClaimStance, retractClaimStance } from './stances.ts'
@@ -34,7 +35,7 @@ export function listKnowledge(
     connection,
     `${ENTRIES} AND stances.character_asset_id = @assetId
        AND (@projectId IS NULL OR stances.project_id = @projectId)
-     ORDER BY learnedChapterOrder NULLS FIRST, createdAt, stances.id`,
+     ORDER BY ${placeOf('chapters')}, stances.created_at, stances.id`,
   ).all({ assetId, projectId: projectId ?? null }) as EntryRow[]
   return rows.map(entryFromRow)
 }

@@ -5,9 +5,9 @@ import {
   MAX_LAYER_RELATIONS,
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
-import { restoreChapterRecovery } from '../../novel/index.ts'
+import { placeOfNumber, restoreChapterRecovery } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { StoryOnPaper } from '../story-on-paper.ts'
+import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
 import {
   applyAuthorAssetStateEdits,
   facetEverSet,
@@ -245,7 +245,9 @@ test('the names of states are offered by use, as of the chapter that is being se
   setState('wound', 'arm', chapters[1])
   setState('crown', 'gold', chapters[2])
   const words = (limit?: number, order?: number) =>
-    readProjectFacetVocabulary(connection, projectId, limit, order).map(({ facet }) => facet)
+    readProjectFacetVocabulary(connection, projectId, limit, order ? endOfNumber(order) : undefined).map(
+      ({ facet }) => facet,
+    )
   expect([words(), words(0), words(9, 2)]).toEqual([
     ['place', 'crown', 'wound'],
     ['place'],
@@ -319,13 +321,15 @@ test('claims that differ in punctuation are one, in its first wording; those in 
   believe('The gate is shut', chapters[0])
   believe('The sea is near', chapters[1])
   const visible = (order: number, limit?: number) =>
-    readVisibleClaimsAtOrder(connection, projectId, order, limit).map(({ claimText }) => claimText)
+    readVisibleClaimsAtOrder(connection, projectId, placeOfNumber(order), limit).map(
+      ({ claimText }) => claimText,
+    )
   expect(visible(3)).toEqual(['The sea is near', 'The gate is shut', 'The king is dead.'])
   expect([visible(2, 1), visible(1)]).toEqual([['The gate is shut'], ['The king is dead.']])
   expect(listChapterClaimStances(connection, projectId, chapters[0])).toMatchObject([
     { characterName: 'Ada', claimText: 'The gate is shut' },
   ])
-  expect(readCharacterClaimsAtOrder(connection, projectId, 3, { claimIds: [''] })).toEqual([])
+  expect(readCharacterClaimsAtOrder(connection, projectId, placeOfNumber(3), { claimIds: [''] })).toEqual([])
 })
 
 test('an author corrects what a character knows', () => {

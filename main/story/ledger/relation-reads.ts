@@ -4,7 +4,7 @@ import {
   type RelationChange,
   type RelationSummary,
 } from '../../../shared/story/index.ts'
-import { requireText } from '../../novel/index.ts'
+import { type ChapterPlace, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { foldRecords } from '../facts/index.ts'
 import { distinctIds } from '../given-text.ts'
@@ -32,10 +32,10 @@ function fold(
   connection: Connection,
   projectId: string,
   rows: RelationChange[],
-  maxExclusiveOrder?: number,
+  before?: ChapterPlace,
 ): HoldingRelation[] {
   const keyOf = ({ relationRef }: (typeof rows)[number]) => relationRef
-  return foldRecords(connection, projectId, rows, keyOf, { maxExclusiveOrder }).holding.map((row) => ({
+  return foldRecords(connection, projectId, rows, keyOf, { before }).holding.map((row) => ({
     relationRef: row.relationRef,
     projectId: row.projectId,
     sourceAssetId: row.sourceAssetId,
@@ -50,14 +50,9 @@ function fold(
 export const readRelationsAtOrder = (
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
 ): HoldingRelation[] =>
-  fold(
-    connection,
-    projectId,
-    statement(connection, CHANGES).all({ projectId }) as RelationChange[],
-    maxExclusiveOrder,
-  )
+  fold(connection, projectId, statement(connection, CHANGES).all({ projectId }) as RelationChange[], before)
 
 /**
  * The relations of one asset that hold before a chapter, without those whose other end is deleted. Each end has an
@@ -67,14 +62,14 @@ export function readRelationsForAssetAtOrder(
   connection: Connection,
   projectId: string,
   assetId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
 ): HoldingRelation[] {
   const rows = statement(
     connection,
     `${CHANGES} AND source_asset_id = @assetId UNION ${CHANGES} AND target_asset_id = @assetId`,
   ).all({ projectId, assetId }) as RelationChange[]
   const isLive = statement(connection, 'SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL')
-  return fold(connection, projectId, rows, maxExclusiveOrder).filter(
+  return fold(connection, projectId, rows, before).filter(
     ({ sourceAssetId, targetAssetId }) => isLive.get(sourceAssetId) && isLive.get(targetAssetId),
   )
 }
@@ -84,7 +79,7 @@ export function readBondsAtOrder(
   connection: Connection,
   projectId: string,
   assetIds: readonly string[],
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
 ): HoldingRelation[] {
   // Events are the source of who took part in them: found by its source, a main character has few rows.
   const rows = statement(
@@ -96,7 +91,7 @@ export function readBondsAtOrder(
     assetIds: JSON.stringify(assetIds),
     type: EVENT_INVOLVED_RELATION_TYPE,
   }) as RelationChange[]
-  return fold(connection, projectId, rows, maxExclusiveOrder)
+  return fold(connection, projectId, rows, before)
 }
 
 /** Who and what took part in these events, as far as it is known before a chapter; and in which others they took part. */
@@ -104,7 +99,7 @@ export function readInvolvementAtOrder(
   connection: Connection,
   projectId: string,
   eventIds: readonly string[],
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
 ): HoldingRelation[] {
   const touching = (end: 'source' | 'target') =>
     `${CHANGES} AND ${end}_asset_id IN (SELECT value FROM json_each(@eventIds)) AND relation_type = @type`
@@ -113,7 +108,7 @@ export function readInvolvementAtOrder(
     eventIds: JSON.stringify(eventIds),
     type: EVENT_INVOLVED_RELATION_TYPE,
   }) as RelationChange[]
-  return fold(connection, projectId, rows, maxExclusiveOrder)
+  return fold(connection, projectId, rows, before)
 }
 
 const projection: Projection<HoldingRelation> = {

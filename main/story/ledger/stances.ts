@@ -1,5 +1,5 @@
 import { type ClaimStance, isClaimStance, MAX_SUPPORTING_QUOTE_CHARS } from '../../../shared/story/index.ts'
-import { deriveStanceChangeId, requireText } from '../../novel/index.ts'
+import { type ChapterPlace, deriveStanceChangeId, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   foldRecords,
@@ -115,7 +115,7 @@ interface ClaimFilter {
 export function foldCharacterClaims(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   filter: ClaimFilter = {},
 ): FoldedClaimStance[] {
   const characterIds = filter.characterAssetIds && distinctIds(filter.characterAssetIds)
@@ -134,7 +134,7 @@ export function foldCharacterClaims(
     claimIds: JSON.stringify(claimIds),
   }) as (Omit<FoldedClaimStance, 'sourceChapterOrderIndex'> & LedgerRow)[]
   const keyOf = (row: (typeof rows)[number]) => `${row.characterAssetId}\n${row.claimId}`
-  const { holding, places } = foldRecords(connection, projectId, rows, keyOf, { maxExclusiveOrder })
+  const { holding, places } = foldRecords(connection, projectId, rows, keyOf, { before })
   return holding.map((row) => ({
     characterAssetId: row.characterAssetId,
     claimId: row.claimId,
@@ -149,10 +149,10 @@ export function foldCharacterClaims(
 export const readCharacterClaimsAtOrder = (
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   filter: ClaimFilter = {},
 ): FoldedClaimStance[] =>
-  foldCharacterClaims(connection, projectId, maxExclusiveOrder, filter).sort(
+  foldCharacterClaims(connection, projectId, before, filter).sort(
     (one, other) =>
       one.characterAssetId.localeCompare(other.characterAssetId) ||
       one.claimText.localeCompare(other.claimText),

@@ -32,14 +32,14 @@ export function readAssetStateProjection(
   }))
   return {
     assetId,
-    anchorOrderIndex: getWritingFrontierOrder(connection, projectId),
+    anchorOrderIndex: getWritingFrontierOrder(connection, projectId).orderIndex,
     entries: entries.sort((one, other) => (one.facet < other.facet ? -1 : 1)),
   }
 }
 
 function readSource(connection: Connection, projectId: string, chapterId: string | null) {
   const row = chapterId === null ? null : findChapterAnchorRow(connection, projectId, chapterId)
-  return row && { id: row.chapterId, title: row.title, orderIndex: row.orderIndex }
+  return row && { id: row.id, title: row.title, orderIndex: row.orderIndex }
 }
 
 export function applyAuthorAssetStateEdits(
@@ -79,7 +79,7 @@ export function applyAuthorAssetStateEdits(
       reviseStateDelta(connection, projectId, shown.id, { value }, env)
     } else {
       // A state that has ended begins anew where the book is now: from the beginning on, it would end again.
-      record(history.length > 0 ? frontier.id : null)
+      record(history.length > 0 ? (frontier?.id ?? null) : null)
     }
   }
   return readAssetStateProjection(connection, projectId, assetId)

@@ -1,4 +1,4 @@
-import { requireText } from '../../novel/index.ts'
+import { beforePlace, type ChapterPlace, isBefore, latestFirst, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   foldRecords,
@@ -99,10 +99,10 @@ export function readAssetStatesAtChapterEntry(
   targetChapterId: string,
   { assetIds }: StateFilter = {},
 ): AssetState[] {
-  const maxExclusiveOrder = requireEntryOrder(connection, projectId, targetChapterId)
+  const before = requireEntryOrder(connection, projectId, targetChapterId)
   const states = assetIds
-    ? findLatestStates(connection, projectId, distinctIds(assetIds), maxExclusiveOrder)
-    : foldStates(connection, projectId, {}, { maxExclusiveOrder })
+    ? findLatestStates(connection, projectId, distinctIds(assetIds), before)
+    : foldStates(connection, projectId, {}, { before })
   return toStates(projectId, states)
 }
 
@@ -114,9 +114,9 @@ function findLatestStates(
   connection: Connection,
   projectId: string,
   assetIds: readonly string[],
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
 ): StateRow[] {
-  const wanted = { projectId, assetIds: JSON.stringify(assetIds), maxExclusiveOrder }
+  const wanted = { projectId, assetIds: JSON.stringify(assetIds), ...beforePlace(before) }
   const count = connection.prepare(COUNT_OF_KEYS).pluck().get(wanted) as number
   const latest = new Map<string, StateRow>()
   for (const source of [EARLIER_STATES, TIMELESS_STATES]) {
@@ -136,7 +136,7 @@ const OF_ASSETS = 'asset_id IN (SELECT value FROM json_each(@assetIds))'
 const COUNT_OF_KEYS = `
   SELECT count(*) FROM (
     SELECT DISTINCT asset_id, facet FROM asset_state_deltas
-    WHERE project_id = @projectId AND ${OF_ASSETS} AND @maxExclusiveOrder IS NOT NULL
+    WHERE project_id = @projectId AND ${OF_ASSETS}
   )`
 
 const selectStates = (source: string) => `
@@ -149,11 +149,11 @@ const selectStates = (source: string) => `
 const EARLIER_STATES = `${selectStates(`chapters
   CROSS JOIN visible_asset_state_deltas deltas ON deltas.source_chapter_id = chapters.id`)}
     AND chapters.project_id = @projectId AND chapters.deleted_at IS NULL
-    AND chapters.order_index < @maxExclusiveOrder AND ${HOLDS_TEXT}
-  ORDER BY chapters.order_index DESC, deltas.created_at DESC, deltas.id DESC`
+    AND ${isBefore('chapters')} AND ${HOLDS_TEXT}
+  ORDER BY ${latestFirst('chapters')}, deltas.created_at DESC, deltas.id DESC`
 
 const TIMELESS_STATES = `${selectStates('visible_asset_state_deltas deltas')}
-    AND deltas.source_chapter_id IS NULL AND @maxExclusiveOrder IS NOT NULL
+    AND deltas.source_chapter_id IS NULL
   ORDER BY deltas.created_at DESC, deltas.id DESC`
 
 /** Folded at every read: the projection does not hear when a chapter loses its text. */

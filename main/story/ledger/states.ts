@@ -6,7 +6,14 @@ import {
   MAX_STATE_VALUE_CHARS,
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
-import { deriveStateDeltaId, requireText } from '../../novel/index.ts'
+import {
+  beforePlace,
+  type ChapterPlace,
+  deriveStateDeltaId,
+  isBefore,
+  placeBehind,
+  requireText,
+} from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { requireLiveProject, requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
 import { boundedText, optionalText } from '../given-text.ts'
@@ -182,7 +189,7 @@ export function readProjectFacetVocabulary(
   connection: Connection,
   projectId: string,
   limit = MAX_FACET_VOCABULARY_ENTRIES,
-  anchorOrderIndex: number | null = null,
+  anchor?: ChapterPlace,
 ): { facet: string; usageCount: number }[] {
   return statement(
     connection,
@@ -191,11 +198,16 @@ export function readProjectFacetVocabulary(
      FROM visible_asset_state_deltas deltas
      WHERE deltas.project_id = @projectId AND deltas.deleted_at IS NULL
        AND deltas.asset_id NOT IN (SELECT id FROM assets WHERE deleted_at IS NOT NULL)
-       AND (@anchor IS NULL OR deltas.source_chapter_id IS NULL OR deltas.source_chapter_id NOT IN (
-         SELECT id FROM chapters WHERE deleted_at IS NOT NULL OR order_index > @anchor
+       AND (deltas.source_chapter_id IS NULL OR deltas.source_chapter_id NOT IN (
+         SELECT id FROM chapters
+         WHERE deleted_at IS NOT NULL ${anchor ? `OR NOT ${isBefore('chapters')}` : ''}
        ))
      GROUP BY deltas.facet ORDER BY usageCount DESC, deltas.facet LIMIT @limit`,
-  ).all({ projectId, anchor: anchorOrderIndex, limit: Math.max(1, Math.trunc(limit)) }) as {
+  ).all({
+    projectId,
+    ...(anchor && beforePlace(placeBehind(anchor))),
+    limit: Math.max(1, Math.trunc(limit)),
+  }) as {
     facet: string
     usageCount: number
   }[]

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { CONTEXT_MEMORY_BUDGETS } from '../../../shared/story/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { StoryOnPaper } from '../story-on-paper.ts'
+import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
 import { AUTHOR } from './evidence.ts'
 import {
   createAgentMemory,
@@ -107,7 +107,9 @@ test('the context holds what is true at its chapter, the oldest first, as far as
   remember('from the first', first)
   remember('from the second', second)
   const at = (order: number) =>
-    selectVisibleProjectMemories(connection, projectId, order).selected.map(({ content }) => content)
+    selectVisibleProjectMemories(connection, projectId, endOfNumber(order)).selected.map(
+      ({ content }) => content,
+    )
   expect([at(0), at(1), at(2)]).toEqual([
     ['always'],
     ['always', 'from the first'],

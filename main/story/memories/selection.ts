@@ -1,4 +1,5 @@
 import { CONTEXT_MEMORY_BUDGETS } from '../../../shared/story/index.ts'
+import { beforePlace, type ChapterPlace, isBefore, placeBehind } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 
 // What of the memories goes into the assistant's context.
@@ -23,7 +24,7 @@ interface MemorySelection {
 export function selectVisibleProjectMemories(
   connection: Connection,
   projectId: string,
-  anchorOrderIndex: number,
+  anchor: ChapterPlace,
 ): MemorySelection {
   const rows = statement(
     connection,
@@ -32,11 +33,11 @@ export function selectVisibleProjectMemories(
        memories.visible_from_chapter_id IS NULL OR EXISTS (
          SELECT 1 FROM chapters WHERE chapters.id = memories.visible_from_chapter_id
            AND chapters.project_id = memories.project_id AND chapters.deleted_at IS NULL
-           AND chapters.order_index <= @anchorOrderIndex
+           AND ${isBefore('chapters')}
        ) AS isVisible
      FROM agent_memories memories WHERE memories.project_id = @projectId AND memories.deleted_at IS NULL
      ORDER BY memories.created_at, memories.id`,
-  ).all({ projectId, anchorOrderIndex }) as (MemoryEntry & { isVisible: 0 | 1 })[]
+  ).all({ projectId, ...beforePlace(placeBehind(anchor)) }) as (MemoryEntry & { isVisible: 0 | 1 })[]
   const visible = rows
     .filter(({ isVisible }) => isVisible)
     .map(({ id, content, visibleFromChapterId, createdAt }) => ({

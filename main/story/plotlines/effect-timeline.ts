@@ -1,4 +1,5 @@
 import type { PlotlineTimelineItem, TimelinePromise } from '../../../shared/story/index.ts'
+import { type ChapterPlace, placeBehind } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { distinctIds } from '../given-text.ts'
 import { VISIBLE_IN_PROJECT } from '../membership.ts'
@@ -25,9 +26,9 @@ export function readPlotlineEffectTimelineAtAnchor(
   connection: Connection,
   projectId: string,
   plotlineId: string,
-  anchorOrderIndex: number,
+  anchor: ChapterPlace,
 ): PlotlineTimelineItem[] {
-  const wanted = { maxExclusiveOrder: anchorOrderIndex + 1, plotlineIds: [plotlineId] }
+  const wanted = { before: placeBehind(anchor), plotlineIds: [plotlineId] }
   const effects = selectPlotlineEffects(connection, projectId, wanted)
   const orders = new Map(effects.map(({ id, chapterOrder }) => [id, chapterOrder]))
   const isLive = statement(

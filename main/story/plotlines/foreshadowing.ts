@@ -5,6 +5,7 @@ import {
   type ForeshadowStatus,
   type PlotlineWithState,
 } from '../../../shared/story/index.ts'
+import { type ChapterPlace, placeBehind } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { listDuePromisesForProject, selectPromisesAtAnchor } from './owed-promises.ts'
 import { listPlotlinesWithEffectState, selectPlotlineEffects } from './states.ts'
@@ -16,22 +17,22 @@ const isForeshadowing = ({ tags }: PlotlineWithState): boolean =>
 export function listForeshadowLensFromEffects(
   connection: Connection,
   projectId: string,
-  anchorOrderIndex: number,
+  anchor: ChapterPlace,
 ): ForeshadowLensRow[] {
-  const lines = listPlotlinesWithEffectState(connection, projectId, anchorOrderIndex).filter(
+  const lines = listPlotlinesWithEffectState(connection, projectId, anchor).filter(
     ({ abandoned }) => !abandoned,
   )
   if (lines.length === 0) return []
-  const maxExclusiveOrder = anchorOrderIndex + 1
-  const promises = selectPromisesAtAnchor(connection, projectId, maxExclusiveOrder)
+  const before = placeBehind(anchor)
+  const promises = selectPromisesAtAnchor(connection, projectId, before)
   const paid = promises.filter(({ paidOffEffectId }) => paidOffEffectId !== null)
-  const moving = selectPlotlineEffects(connection, projectId, { maxExclusiveOrder }).filter(
+  const moving = selectPlotlineEffects(connection, projectId, { before }).filter(
     ({ lifecycleAction, newCurrentState }) => lifecycleAction !== null || newCurrentState !== null,
   )
   const linesOf = (records: readonly { plotlineId: string }[]) =>
     new Set(records.map(({ plotlineId }) => plotlineId))
   const promising = linesOf(promises)
-  const due = linesOf(listDuePromisesForProject(connection, projectId, anchorOrderIndex))
+  const due = linesOf(listDuePromisesForProject(connection, projectId, anchor))
   const moved = linesOf([...moving, ...paid])
 
   const statusOf = ({ id, lifecycleStatus }: PlotlineWithState): ForeshadowStatus => {

@@ -68,8 +68,8 @@ export function registerPlotlineHandlers(getDatabase: DatabaseAccessor): void {
       return read((connection) => {
         const plotline = findPlotline(connection, plotlineId)
         if (!plotline) return []
-        const { orderIndex } = resolveChapterAnchor(connection, plotline.projectId, anchorChapterId)
-        return readPlotlineEffectTimelineAtAnchor(connection, plotline.projectId, plotline.id, orderIndex)
+        const { place } = resolveChapterAnchor(connection, plotline.projectId, anchorChapterId)
+        return readPlotlineEffectTimelineAtAnchor(connection, plotline.projectId, plotline.id, place)
       })
     },
   )
@@ -79,8 +79,8 @@ export function registerPlotlineHandlers(getDatabase: DatabaseAccessor): void {
     async ({ projectId, anchorChapterId }) => {
       await storeLatestWords()
       return read((connection) => {
-        const { orderIndex } = resolveChapterAnchor(connection, projectId, anchorChapterId)
-        return listForeshadowLensFromEffects(connection, projectId, orderIndex)
+        const { place } = resolveChapterAnchor(connection, projectId, anchorChapterId)
+        return listForeshadowLensFromEffects(connection, projectId, place)
       })
     },
   )

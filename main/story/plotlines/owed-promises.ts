@@ -1,5 +1,12 @@
 import { MAX_VISIBLE_OPEN_PROMISES } from '../../../shared/story/index.ts'
-import { requireText } from '../../novel/index.ts'
+import {
+  beforePlace,
+  type ChapterPlace,
+  isBefore,
+  placeBehind,
+  placeOf,
+  requireText,
+} from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { listPlotlines } from './plotlines.ts'
 import { type PlotlinePromise, PROMISE_COLUMNS } from './promises.ts'
@@ -9,7 +16,6 @@ import { derivePlotlineEffectStates } from './states.ts'
 
 interface PromiseAtAnchor extends PlotlinePromise {
   plantedChapterOrder: number
-  paidChapterOrder: number | null
 }
 
 interface PromiseOptions {
@@ -22,14 +28,14 @@ interface PromiseOptions {
 export function selectPromisesAtAnchor(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   { plotlineIds, excludePaidByChapterId }: PromiseOptions = {},
 ): PromiseAtAnchor[] {
   if (plotlineIds?.length === 0) return []
   const rows = statement(
     connection,
     `SELECT ${PROMISE_COLUMNS}, planted.order_index AS plantedChapterOrder,
-       paid.order_index AS paidChapterOrder
+       ${isBefore('paid')} AS isPaid
      FROM visible_plotline_promises promises
      JOIN plotlines ON plotlines.id = promises.plotline_id AND plotlines.deleted_at IS NULL
      JOIN visible_plotline_effects opening
@@ -39,20 +45,17 @@ export function selectPromisesAtAnchor(
        ON paying.id = promises.paid_off_effect_id AND paying.deleted_at IS NULL
      LEFT JOIN chapters paid ON paid.id = paying.source_chapter_id AND paid.deleted_at IS NULL
      WHERE promises.project_id = @projectId AND promises.deleted_at IS NULL
-       AND planted.order_index < @maxExclusiveOrder
+       AND ${isBefore('planted')}
        AND (@excludedId IS NULL OR paid.id IS NOT @excludedId)
        ${plotlineIds ? 'AND promises.plotline_id IN (SELECT value FROM json_each(@plotlineIds))' : ''}
-     ORDER BY plantedChapterOrder, promises.created_at, promises.id`,
+     ORDER BY ${placeOf('planted')}, promises.created_at, promises.id`,
   ).all({
     projectId,
-    maxExclusiveOrder,
+    ...beforePlace(before),
     excludedId: excludePaidByChapterId ?? null,
     plotlineIds: JSON.stringify(plotlineIds),
-  }) as PromiseAtAnchor[]
-  return rows.map((row) => {
-    const isPaid = row.paidChapterOrder !== null && row.paidChapterOrder < maxExclusiveOrder
-    return isPaid ? row : { ...row, paidOffEffectId: null, paidChapterOrder: null }
-  })
+  }) as (PromiseAtAnchor & { isPaid: 0 | 1 | null })[]
+  return rows.map(({ isPaid, ...promise }) => (isPaid ? promise : { ...promise, paidOffEffectId: null }))
 }
 
 const isOpen = ({ paidOffEffectId }: PromiseAtAnchor): boolean => paidOffEffectId === null
@@ -70,12 +73,12 @@ interface OpenPromise {
 export function listOpenPromisesAtAnchor(
   connection: Connection,
   givenProjectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   { limit = MAX_VISIBLE_OPEN_PROMISES, excludePaidByChapterId }: PromiseOptions & { limit?: number } = {},
 ): OpenPromise[] {
   const projectId = requireText(givenProjectId, 'Project id is required.')
   const names = new Map(listPlotlines(connection, projectId).map(({ id, name }) => [id, name]))
-  return selectPromisesAtAnchor(connection, projectId, maxExclusiveOrder, { excludePaidByChapterId })
+  return selectPromisesAtAnchor(connection, projectId, before, { excludePaidByChapterId })
     .filter(isOpen)
     .slice(0, Math.max(1, Math.trunc(limit)))
     .map(({ id, plotlineId, description, plantedChapterOrder, dueChapterOrder }) => ({
@@ -98,18 +101,18 @@ interface DuePromise {
   reason: 'line_resolved_unpaid' | 'horizon_passed'
 }
 
-/** Open promises that should be paid by now: their line is over, or their chapter is. */
+/** Open promises that should be paid after the anchor's chapter: their line is over, or their chapter is. */
 export function listDuePromisesAtAnchor(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  anchor: ChapterPlace,
   resolvedPlotlineIds: ReadonlySet<string>,
   options: PromiseOptions = {},
 ): DuePromise[] {
-  return selectPromisesAtAnchor(connection, projectId, maxExclusiveOrder, options)
+  return selectPromisesAtAnchor(connection, projectId, placeBehind(anchor), options)
     .filter(isOpen)
     .flatMap(({ id, plotlineId, description, plantedChapterOrder, dueChapterOrder }) => {
-      const isLate = dueChapterOrder !== null && dueChapterOrder < maxExclusiveOrder
+      const isLate = dueChapterOrder !== null && dueChapterOrder <= anchor.orderIndex
       const reason = resolvedPlotlineIds.has(plotlineId)
         ? 'line_resolved_unpaid'
         : isLate
@@ -124,13 +127,13 @@ export function listDuePromisesAtAnchor(
 export function listDuePromisesForProject(
   connection: Connection,
   projectId: string,
-  anchorOrderIndex: number,
+  anchor: ChapterPlace,
 ): DuePromise[] {
   const plotlineIds = listPlotlines(connection, projectId)
     .filter(({ abandoned }) => !abandoned)
     .map(({ id }) => id)
-  const states = derivePlotlineEffectStates(connection, projectId, anchorOrderIndex + 1, { plotlineIds })
+  const states = derivePlotlineEffectStates(connection, projectId, placeBehind(anchor), { plotlineIds })
   const resolved = [...states.values()].filter(({ lifecycleStatus }) => lifecycleStatus === 'resolved')
   const resolvedIds = new Set(resolved.map(({ plotlineId }) => plotlineId))
-  return listDuePromisesAtAnchor(connection, projectId, anchorOrderIndex + 1, resolvedIds, { plotlineIds })
+  return listDuePromisesAtAnchor(connection, projectId, anchor, resolvedIds, { plotlineIds })
 }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { MAX_PLOTLINE_STATE_CHARS } from '../../../shared/story/index.ts'
-import { createOutlineNode, createProject } from '../../novel/index.ts'
+import { createOutlineNode, createProject, placeOfNumber } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { StoryOnPaper } from '../story-on-paper.ts'
+import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
 import {
   createPlotline,
   deletePlotline,
@@ -63,7 +63,9 @@ const promise = (
 const pay = (effect: { id: string }, ...promises: string[]) =>
   setEffectPayoffs(connection, projectId, effect.id, promises)
 const open = (before: number, options = {}) =>
-  listOpenPromisesAtAnchor(connection, projectId, before, options).map(({ description }) => description)
+  listOpenPromisesAtAnchor(connection, projectId, placeOfNumber(before), options).map(
+    ({ description }) => description,
+  )
 
 test('a plotline stands where the chapters up to here have brought it', () => {
   const { id } = plotline('Feud')
@@ -74,7 +76,7 @@ test('a plotline stands where the chapters up to here have brought it', () => {
   move(id, 6)
   move(id, 8, { lifecycleAction: 'reopen' })
   const stands = (anchor: number) => {
-    const [heir, feud] = listPlotlinesWithEffectState(connection, projectId, anchor)
+    const [heir, feud] = listPlotlinesWithEffectState(connection, projectId, endOfNumber(anchor))
     expect(heir).toMatchObject({ name: 'Heir', lifecycleStatus: 'planned', lastEntryChapter: null })
     return [feud!.lifecycleStatus, feud!.currentState, feud!.entryCount, feud!.stalledChapters]
   }
@@ -85,8 +87,8 @@ test('a plotline stands where the chapters up to here have brought it', () => {
     ['resolved', 'peace', 4, 0],
     ['active', 'peace', 5, 1],
   ])
-  expect(listActivePlotlinesFromEffects(connection, projectId, 3)).toHaveLength(1)
-  const { version } = listPlotlinesWithEffectState(connection, projectId, 9)[1]!
+  expect(listActivePlotlinesFromEffects(connection, projectId, endOfNumber(3))).toHaveLength(1)
+  const { version } = listPlotlinesWithEffectState(connection, projectId, endOfNumber(9))[1]!
   updatePlotline(connection, { id, expectedVersion: version, abandoned: true })
   expect(stands(3)).toEqual(['abandoned', 'open war', 1, 0])
 })
@@ -100,16 +102,16 @@ test('a promise is open until the chapter that pays it, and again when that chap
   expect([open(1), open(5), open(6)]).toEqual([[], ['The ring', 'The letter'], ['The letter']])
   expect(open(5, { excludePaidByChapterId: chapters[5] })).toEqual(['The letter'])
   expect(open(5, { limit: 0 })).toEqual(['The ring'])
-  const [first] = readPlotlineEffectTimelineAtAnchor(connection, projectId, id, 2)
+  const [first] = readPlotlineEffectTimelineAtAnchor(connection, projectId, id, endOfNumber(2))
   expect(first!.opensPromises.map(({ description, paid }) => [description, paid])).toEqual([
     ['The ring', true],
     ['The letter', false],
   ])
   story.deleteChapter(chapters[5]!)
   expect(open(9)).toEqual(['The ring', 'The letter'])
-  expect(readPlotlineEffectTimelineAtAnchor(connection, projectId, id, 2)[0]!.opensPromises[0]!.paid).toBe(
-    false,
-  )
+  expect(
+    readPlotlineEffectTimelineAtAnchor(connection, projectId, id, endOfNumber(2))[0]!.opensPromises[0]!.paid,
+  ).toBe(false)
   story.deleteChapter(chapters[1]!)
   expect(open(9)).toEqual([])
 })
@@ -120,7 +122,7 @@ test('a promise is due when its chapter has passed, or its line is over', () => 
   promise(move(heir.id, 2), 'The crown')
   move(heir.id, 4, { lifecycleAction: 'resolve' })
   const due = (anchor: number) =>
-    listDuePromisesForProject(connection, projectId, anchor).map(({ reason }) => reason)
+    listDuePromisesForProject(connection, projectId, endOfNumber(anchor)).map(({ reason }) => reason)
   expect([3, 4, 6, 7].map(due)).toEqual([
     [],
     ['line_resolved_unpaid'],
@@ -142,7 +144,7 @@ test('the lens shows what keeps the reader waiting, the overdue first', () => {
   move(over!.id, 2, { lifecycleAction: 'resolve' })
   updatePlotline(connection, { id: gone!.id, expectedVersion: 1, abandoned: true })
   const lens = (anchor: number) =>
-    listForeshadowLensFromEffects(connection, projectId, anchor).map((row) => [
+    listForeshadowLensFromEffects(connection, projectId, endOfNumber(anchor)).map((row) => [
       row.name,
       row.foreshadowStatus,
     ])
@@ -249,7 +251,7 @@ test('a plotline that was found in a chapter becomes what its author decides, on
   expect(propose(' the Letter ').proposalId).toBe(proposalId)
   const decision = acceptProposalAsNewPlotline(connection, proposalId)
   const { plotlineId } = decision as { plotlineId: string }
-  expect(listPlotlinesWithEffectState(connection, projectId, 9)).toMatchObject([
+  expect(listPlotlinesWithEffectState(connection, projectId, endOfNumber(9))).toMatchObject([
     { id: plotlineId, name: 'The letter', lifecycleStatus: 'active' },
   ])
   expect(acceptProposalAsNewPlotline(connection, proposalId)).toEqual({ status: 'gone' })

@@ -1,4 +1,5 @@
 import type { PlotlineLifecycle, PlotlineWithState, SourceChapter } from '../../../shared/story/index.ts'
+import { type ChapterPlace, placeBehind } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { inStoryOrder, readChapterPlaces } from '../facts/index.ts'
 import { type EffectRow, EFFECTS, effectFromRow, type PlotlineEffect } from './effects.ts'
@@ -12,7 +13,7 @@ interface EffectWithChapter extends PlotlineEffect {
 }
 
 interface WantedEffects {
-  maxExclusiveOrder?: number
+  before?: ChapterPlace
   plotlineIds?: readonly string[]
   chapterId?: string
 }
@@ -39,7 +40,7 @@ function readEffects<Row extends EffectMove>(
   connection: Connection,
   projectId: string,
   source: string,
-  { maxExclusiveOrder, plotlineIds, chapterId }: WantedEffects,
+  { before, plotlineIds, chapterId }: WantedEffects,
 ): PlacedEffect<Row>[] {
   if (plotlineIds?.length === 0) return []
   const rows = statement(
@@ -51,7 +52,7 @@ function readEffects<Row extends EffectMove>(
        ${chapterId === undefined ? '' : 'AND effects.source_chapter_id = @chapterId'}`,
   ).all({ projectId, plotlineIds: JSON.stringify(plotlineIds), chapterId }) as Row[]
   const places = readChapterPlaces(connection, projectId, rows)
-  return inStoryOrder(places, rows, { maxExclusiveOrder }).map((row) => ({
+  return inStoryOrder(places, rows, { before }).map((row) => ({
     row,
     place: places.get(row.sourceChapterId)!,
   }))
@@ -81,11 +82,11 @@ interface PlotlineState {
 export function derivePlotlineEffectStates(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   { plotlineIds, abandonedIds }: { plotlineIds?: readonly string[]; abandonedIds?: ReadonlySet<string> } = {},
 ): Map<string, PlotlineState> {
   const states = new Map<string, PlotlineState>()
-  const wanted = { maxExclusiveOrder, plotlineIds }
+  const wanted = { before, plotlineIds }
   for (const { row: effect, place } of readEffects<EffectMove>(connection, projectId, MOVES, wanted)) {
     const { plotlineId } = effect
     const before = states.get(plotlineId)
@@ -119,11 +120,11 @@ function nextStatus(
 export function listPlotlinesWithEffectState(
   connection: Connection,
   projectId: string,
-  anchorOrderIndex: number,
+  anchor: ChapterPlace,
 ): PlotlineWithState[] {
   const plotlines = listPlotlines(connection, projectId)
   const abandonedIds = new Set(plotlines.filter(({ abandoned }) => abandoned).map(({ id }) => id))
-  const states = derivePlotlineEffectStates(connection, projectId, anchorOrderIndex + 1, { abandonedIds })
+  const states = derivePlotlineEffectStates(connection, projectId, placeBehind(anchor), { abandonedIds })
   return plotlines.map((plotline) => {
     const state = states.get(plotline.id)
     const lifecycleStatus = state?.lifecycleStatus ?? (plotline.abandoned ? 'abandoned' : 'planned')
@@ -135,7 +136,7 @@ export function listPlotlinesWithEffectState(
       currentState: state?.currentState ?? null,
       lastEntryChapter,
       entryCount: state?.effectCount ?? 0,
-      stalledChapters: isActive ? anchorOrderIndex - lastEntryChapter.orderIndex : 0,
+      stalledChapters: isActive ? anchor.orderIndex - lastEntryChapter.orderIndex : 0,
     }
   })
 }
@@ -143,8 +144,8 @@ export function listPlotlinesWithEffectState(
 export const listActivePlotlinesFromEffects = (
   connection: Connection,
   projectId: string,
-  anchorOrderIndex: number,
+  anchor: ChapterPlace,
 ): PlotlineWithState[] =>
-  listPlotlinesWithEffectState(connection, projectId, anchorOrderIndex).filter(
+  listPlotlinesWithEffectState(connection, projectId, anchor).filter(
     ({ lifecycleStatus }) => lifecycleStatus === 'active',
   )

@@ -1,3 +1,4 @@
+import { type ChapterPlace } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { type FoundEvent, readToldEvents, searchEvents, toFoundEvent } from '../events/index.ts'
 import { selectPlotlineEffects } from '../plotlines/index.ts'
@@ -13,17 +14,17 @@ const MAX_EVENT_HINTS = 12
 export function readEventHints(
   connection: Connection,
   projectId: string,
-  order: number,
+  before: ChapterPlace,
   { assetIds, plotlineIds }: { assetIds: readonly string[]; plotlineIds: readonly string[] },
 ): EventHint[] {
   const search = { participantAssetIds: assetIds, limit: MAX_EVENT_HINTS }
-  const hints = assetIds.length ? searchEvents(connection, projectId, order, search).items.map(toHint) : []
+  const hints = assetIds.length ? searchEvents(connection, projectId, before, search).items.map(toHint) : []
   if (hints.length === MAX_EVENT_HINTS) return hints
   const known = new Set(hints.map(({ eventRef }) => eventRef))
-  const cited = selectPlotlineEffects(connection, projectId, { maxExclusiveOrder: order, plotlineIds })
+  const cited = selectPlotlineEffects(connection, projectId, { before, plotlineIds })
     .flatMap(({ eventRefs }) => eventRefs)
     .filter((ref) => !known.has(ref))
-  const others = readToldEvents(connection, projectId, order, cited).map((event) =>
+  const others = readToldEvents(connection, projectId, before, cited).map((event) =>
     toHint(toFoundEvent(event)),
   )
   return [...hints, ...others].slice(0, MAX_EVENT_HINTS)

@@ -1,4 +1,5 @@
 import type { ClaimStance, EventAwareness } from '../../../shared/story/index.ts'
+import { type ChapterPlace } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   countEventAwareness,
@@ -38,18 +39,18 @@ const MAX_SHOWN_CLAIMS = 10
 export function readSceneKnowledge(
   connection: Connection,
   projectId: string,
-  maxExclusiveOrder: number,
+  before: ChapterPlace,
   assets: readonly SceneAsset[],
   eventAssetIds: readonly string[],
 ): CharacterKnowledge[] {
   const characters = assets.filter(({ type }) => type === 'character')
   const characterAssetIds = characters.map(({ assetId }) => assetId)
-  const stances = foldCharacterClaims(connection, projectId, maxExclusiveOrder, { characterAssetIds })
-  const known = readEventAwarenessAtOrder(connection, projectId, maxExclusiveOrder, {
+  const stances = foldCharacterClaims(connection, projectId, before, { characterAssetIds })
+  const known = readEventAwarenessAtOrder(connection, projectId, before, {
     characterAssetIds,
     eventAssetIds,
   })
-  const counts = countEventAwareness(connection, projectId, maxExclusiveOrder, characterAssetIds)
+  const counts = countEventAwareness(connection, projectId, before, characterAssetIds)
   const namedIn = readerOfNames(assets)
   return characters
     .map(({ assetId, name }) => {

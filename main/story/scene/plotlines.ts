@@ -1,4 +1,5 @@
 import type { PlotlineLifecycle } from '../../../shared/story/index.ts'
+import { BEGINNING, type ChapterPlace } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { listPlotlinesWithEffectState, selectPromisesAtAnchor } from '../plotlines/index.ts'
 
@@ -27,13 +28,19 @@ const MAX_ACTIVE_PLOTLINES = 20
 const MAX_DUE_PROMISES = 15
 
 /** Which plotlines run on as a chapter begins, and what its reader is owed by then. */
-export function readPlotlineCriteria(connection: Connection, projectId: string, order: number) {
-  const plotlines = listPlotlinesWithEffectState(connection, projectId, order - 1)
+export function readPlotlineCriteria(
+  connection: Connection,
+  projectId: string,
+  target: ChapterPlace,
+  previous: ChapterPlace | null,
+) {
+  const order = target.orderIndex
+  const plotlines = listPlotlinesWithEffectState(connection, projectId, previous ?? BEGINNING)
   const running = plotlines.filter(
     ({ lifecycleStatus }) => lifecycleStatus === 'planned' || lifecycleStatus === 'active',
   )
   const byId = new Map(plotlines.map((plotline) => [plotline.id, plotline]))
-  const due = selectPromisesAtAnchor(connection, projectId, order).flatMap((promise): DuePromiseHint[] => {
+  const due = selectPromisesAtAnchor(connection, projectId, target).flatMap((promise): DuePromiseHint[] => {
     const plotline = byId.get(promise.plotlineId)
     if (!plotline || plotline.abandoned || promise.paidOffEffectId !== null) return []
     const { dueChapterOrder } = promise

@@ -35,10 +35,10 @@ interface Range {
 export function buildProseReadHints(
   connection: Connection,
   projectId: string,
-  previous: { chapterId: string; plainText: string },
+  previous: { id: string; plainText: string },
   assets: readonly SceneAsset[],
 ): ProseReadHint[] {
-  const { chapterId, plainText } = previous
+  const { id: chapterId, plainText } = previous
   const totalChars = proseOf(plainText).length
   if (!totalChars) return []
   const maxChars = Math.min(totalChars, ENDING_CHARS)

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { updateChapter } from '../../novel/index.ts'
+import { placeOfNumber, updateChapter } from '../../novel/index.ts'
 import { updateAsset } from '../assets/index.ts'
 import { readEvents, searchEvents } from '../events/index.ts'
 import { recordClaimStance, recordRelationChange, upsertClaim } from '../ledger/index.ts'
@@ -225,22 +225,24 @@ test('events are found by all their words, page by page, the latest first, and r
     ],
   })
   function find(search: Parameters<typeof searchEvents>[3], order = 9) {
-    return searchEvents(connection, projectId, order, search).items
+    return searchEvents(connection, projectId, placeOfNumber(order), search).items
   }
   const names = (search: Parameters<typeof searchEvents>[3], order?: number) =>
     find(search, order).map(({ name }) => name)
   expect(names({ query: 'LETTER đức' })).toEqual(['Đức finds the letter'])
   expect(names({ participantAssetIds: ['Wen'] }, 2)).toEqual(['Đức finds the letter'])
   expect(names({ participantAssetIds: ['Wen'] })).toEqual([])
-  const page = searchEvents(connection, projectId, 9, { query: 'letter', limit: 2 })
+  const page = searchEvents(connection, projectId, placeOfNumber(9), { query: 'letter', limit: 2 })
   expect([page.items.length, page.hasMore, page.nextOffset]).toEqual([2, true, 2])
   expect(names({ query: 'letter', limit: 2, offset: 2 })).toEqual(['Đức finds the letter'])
   const [first] = find({}, 2)
   const last = find({})[0]!
-  expect(readEvents(connection, projectId, 2, [last.eventRef, first!.eventRef])).toMatchObject({
-    events: [{ links: [{ assetName: 'Lin' }], awareCharacters: [{ name: 'Wen' }] }],
-    notVisible: [last.eventRef],
-  })
+  expect(readEvents(connection, projectId, placeOfNumber(2), [last.eventRef, first!.eventRef])).toMatchObject(
+    {
+      events: [{ links: [{ assetName: 'Lin' }], awareCharacters: [{ name: 'Wen' }] }],
+      notVisible: [last.eventRef],
+    },
+  )
   story.deleteChapter(chapters[0]!)
   expect(names({ query: 'đức' })).toEqual([])
 })

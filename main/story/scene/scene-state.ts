@@ -1,5 +1,13 @@
 import { cutText } from '../../../shared/text/index.ts'
-import { type DanglingLedger, readDanglingLedgerForChapter } from '../../novel/index.ts'
+import {
+  beforePlace,
+  type ChapterPlace,
+  type DanglingLedger,
+  isBefore,
+  latestFirst,
+  placeColumns,
+  readDanglingLedgerForChapter,
+} from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { ChapterAnchorNotFoundError, findChapterAnchorRow } from '../facts/index.ts'
 import { distinctIds } from '../given-text.ts'
@@ -85,14 +93,14 @@ export function resolveEntrySceneState(
 ): EntrySceneState {
   const target = findChapterAnchorRow(connection, projectId, input.chapterId)
   if (!target) throw new ChapterAnchorNotFoundError(input.chapterId)
-  const { chapterId, orderIndex } = target
+  const { id: chapterId, orderIndex } = target
   const planned = readPlanned(connection, chapterId)
-  const previous = readPreviousChapter(connection, projectId, orderIndex)
+  const previous = readPreviousChapter(connection, projectId, target)
   const explicit = distinctIds(input.additionalAssetIds ?? [])
   const pov = distinctIds(input.povAssetIds ?? [])
   const planRequired = distinctIds(input.planRequiredAssetIds ?? [])
   const chapterPov = readSinglePov(connection, chapterId)
-  const mentioned = previous ? readMentionedAssets(connection, projectId, previous.chapterId) : []
+  const mentioned = previous ? readMentionedAssets(connection, projectId, previous.id) : []
   const { assets, visible } = resolveSceneAssets(connection, projectId, {
     explicit,
     pov_input: pov,
@@ -101,8 +109,8 @@ export function resolveEntrySceneState(
     outline_mention: readOutlinedAssets(connection, projectId, planned.outline),
     previous_chapter_mention: mentioned,
   })
-  const plotlines = readPlotlineCriteria(connection, projectId, orderIndex)
-  const eventHints = readEventHints(connection, projectId, orderIndex, {
+  const plotlines = readPlotlineCriteria(connection, projectId, target, previous)
+  const eventHints = readEventHints(connection, projectId, target, {
     assetIds: assets.map(({ assetId }) => assetId),
     plotlineIds: plotlines.activePlotlines.map(({ plotlineId }) => plotlineId),
   })
@@ -122,7 +130,7 @@ export function resolveEntrySceneState(
       ],
       planRequiredAssetRefs: planRequired,
       previousChapter: previous && {
-        chapterId: previous.chapterId,
+        chapterId: previous.id,
         orderIndex: previous.orderIndex,
         title: previous.title,
       },
@@ -130,12 +138,12 @@ export function resolveEntrySceneState(
       unknownRefs: distinctIds([...explicit, ...pov, ...planRequired]).filter((id) => !isVisible(id)),
     },
     continuityAssets: assets.map(({ aliases: _aliases, ...asset }) => asset),
-    bonds: readBonds(connection, projectId, orderIndex, assets),
+    bonds: readBonds(connection, projectId, target, assets),
     entryStates: readEntryStates(connection, projectId, chapterId, assets),
     characterKnowledge: readSceneKnowledge(
       connection,
       projectId,
-      orderIndex,
+      target,
       assets,
       eventHints.map(({ eventRef }) => eventRef),
     ),
@@ -156,14 +164,14 @@ const readPlanned = (connection: Connection, chapterId: string) =>
 const readBonds = (
   connection: Connection,
   projectId: string,
-  orderIndex: number,
+  before: ChapterPlace,
   assets: readonly SceneAsset[],
 ): SceneBond[] =>
   readBondsAtOrder(
     connection,
     projectId,
     assets.map(({ assetId }) => assetId),
-    orderIndex,
+    before,
   )
     .slice(0, MAX_BONDS)
     .map(({ sourceAssetId, targetAssetId, relationType, description }) => ({
@@ -174,14 +182,15 @@ const readBonds = (
     }))
 
 /** Also one without text is the chapter before. */
-function readPreviousChapter(connection: Connection, projectId: string, orderIndex: number) {
+function readPreviousChapter(connection: Connection, projectId: string, target: ChapterPlace) {
   const row = statement(
     connection,
-    `SELECT id AS chapterId, order_index AS orderIndex, coalesce(title, '') AS title,
-       coalesce(plain_text, '') AS plainText
-     FROM chapters WHERE project_id = ? AND order_index < ? AND deleted_at IS NULL
-     ORDER BY order_index DESC LIMIT 1`,
-  ).get(projectId, orderIndex) as (Chapter & { plainText: string }) | undefined
+    `SELECT ${placeColumns('chapters')}, coalesce(title, '') AS title, coalesce(plain_text, '') AS plainText
+     FROM chapters WHERE project_id = @projectId AND ${isBefore('chapters')} AND deleted_at IS NULL
+     ORDER BY ${latestFirst('chapters')} LIMIT 1`,
+  ).get({ projectId, ...beforePlace(target) }) as
+    | (ChapterPlace & { title: string; plainText: string })
+    | undefined
   return row ?? null
 }
 

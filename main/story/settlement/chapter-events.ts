@@ -1,4 +1,5 @@
 import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
+import { beforePlace, type ChapterPlace, isBefore, latestFirst, placeColumns } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import type { ToldEvent } from '../events/index.ts'
 import { type EventLink, readEventLinks } from './event-links.ts'
@@ -42,26 +43,29 @@ export function listChapterEvents(
   }))
 }
 
-/** Where in the book an event is told; undefined when the novel has no such event, or its chapter is gone. */
+/** Where in the book an event is told: nowhere when its chapter is gone. Undefined when the novel has no such event. */
 export function findEventPlace(
   connection: Connection,
   projectId: string,
   eventId: string,
-): { name: string; chapterId: string | null; orderIndex: number | null } | undefined {
-  return statement(
+): { name: string; place: ChapterPlace | null } | undefined {
+  const row = statement(
     connection,
-    `SELECT assets.name, chapters.id AS chapterId, chapters.order_index AS orderIndex
+    `SELECT assets.name, ${placeColumns('chapters')}
      FROM assets JOIN asset_event_details details ON details.asset_id = assets.id AND details.deleted_at IS NULL
      LEFT JOIN chapters ON chapters.id = details.source_chapter_id AND chapters.deleted_at IS NULL
      WHERE assets.id = ? AND assets.project_id = ? AND assets.type = 'event' AND assets.deleted_at IS NULL`,
-  ).get(eventId, projectId) as ReturnType<typeof findEventPlace>
+  ).get(eventId, projectId) as ({ name: string } & ChapterPlace) | undefined
+  if (!row) return undefined
+  const { name, ...place } = row
+  return { name, place: place.id === null ? null : place }
 }
 
 /** What earlier chapters tell, the latest first: events that a chapter may speak of again. */
 export const listEarlierEvents = (
   connection: Connection,
   projectId: string,
-  beforeOrder: number,
+  before: ChapterPlace,
   limit: number,
 ): { eventRef: string; name: string; chapterOrder: number }[] =>
   statement(
@@ -70,6 +74,10 @@ export const listEarlierEvents = (
      FROM chapters CROSS JOIN asset_event_details details
        ON details.source_chapter_id = chapters.id AND details.deleted_at IS NULL
      JOIN assets ON assets.id = details.asset_id AND assets.type = 'event' AND assets.deleted_at IS NULL
-     WHERE chapters.project_id = ? AND chapters.deleted_at IS NULL AND chapters.order_index < ?
-     ORDER BY chapters.order_index DESC, details.created_at, assets.id LIMIT ?`,
-  ).all(projectId, beforeOrder, limit) as { eventRef: string; name: string; chapterOrder: number }[]
+     WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL AND ${isBefore('chapters')}
+     ORDER BY ${latestFirst('chapters')}, details.created_at, assets.id LIMIT @limit`,
+  ).all({ projectId, ...beforePlace(before), limit }) as {
+    eventRef: string
+    name: string
+    chapterOrder: number
+  }[]

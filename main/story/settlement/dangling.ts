@@ -1,3 +1,4 @@
+import { placeOf } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { VISIBLE_IN_PROJECT } from '../membership.ts'
 
@@ -93,6 +94,6 @@ export function listEventDependentsByChapter(
      ) records
      JOIN chapters ON chapters.id = records.source_chapter_id AND chapters.deleted_at IS NULL
      WHERE chapters.id <> @exceptChapterId
-     GROUP BY chapters.id ORDER BY orderIndex`,
+     GROUP BY chapters.id ORDER BY ${placeOf('chapters')}`,
   ).all({ projectId, eventId, exceptChapterId }) as { orderIndex: number; records: number }[]
 }

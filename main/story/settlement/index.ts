@@ -11,6 +11,7 @@ export type { RecordChange } from './groups/group.ts'
 export {
   type ChapterStory,
   type ChapterStoryPreparation,
+  placeOfStory,
   prepareChapterStorySync,
   readChapterStory,
   withSuggestions,

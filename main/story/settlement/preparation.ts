@@ -1,5 +1,5 @@
 import type { ClaimStance, EventAwareness, LedgerAction } from '../../../shared/story/index.ts'
-import { hashChapterContent } from '../../novel/index.ts'
+import { type ChapterPlace, hashChapterContent, placeColumns } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import {
   listChapterAwarenessRecords,
@@ -80,6 +80,7 @@ export type Told<Fields> = Fields & { changedByAuthor?: true }
 export interface ChapterStory {
   chapterId: string
   orderIndex: number
+  createdAt: number
   title: string
   bodyHash: string
   /** 0 also for a text of blanks. */
@@ -93,6 +94,12 @@ export interface ChapterStory {
   /** What the author has taken back, and no settlement has made again. */
   removedByAuthor: RemovedRecord[]
 }
+
+export const placeOfStory = ({ chapterId: id, orderIndex, createdAt }: ChapterStory): ChapterPlace => ({
+  id,
+  orderIndex,
+  createdAt,
+})
 
 /** With what a settlement of the chapter may speak of, and should clear up. */
 export interface ChapterStoryPreparation extends ChapterStory {
@@ -111,9 +118,7 @@ export interface ChapterStoryPreparation extends ChapterStory {
   danglingReferences: DanglingRecordReference[]
 }
 
-interface ChapterRow {
-  chapterId: string
-  orderIndex: number
+interface ChapterRow extends ChapterPlace {
   title: string | null
   plainText: string | null
   settledAt: number | null
@@ -134,20 +139,20 @@ export const withSuggestions = (
 ): ChapterStoryPreparation => ({
   ...chapter,
   openPromises: readOpenPromises(connection, projectId, chapter),
-  visibleClaims: readVisibleClaimsAtOrder(connection, projectId, chapter.orderIndex),
-  facetVocabulary: readProjectFacetVocabulary(connection, projectId, undefined, chapter.orderIndex),
+  visibleClaims: readVisibleClaimsAtOrder(connection, projectId, placeOfStory(chapter)),
+  facetVocabulary: readProjectFacetVocabulary(connection, projectId, undefined, placeOfStory(chapter)),
   danglingReferences: listDanglingRecordReferences(connection, projectId, chapter.chapterId),
 })
 
 export function readChapterStory(connection: Connection, projectId: string, chapterId: string): ChapterStory {
   const chapter = statement(
     connection,
-    `SELECT id AS chapterId, order_index AS orderIndex, title, plain_text AS plainText,
+    `SELECT ${placeColumns('chapters')}, title, plain_text AS plainText,
        continuity_synced_at AS settledAt
      FROM chapters WHERE id = ? AND project_id = ? AND deleted_at IS NULL`,
   ).get(chapterId, projectId) as ChapterRow | undefined
   if (!chapter) throw syncRefusal('chapter_not_found', `章节不存在或已删除：${chapterId}`)
-  const { orderIndex, plainText, settledAt } = chapter
+  const { orderIndex, createdAt, plainText, settledAt } = chapter
   const corrections = readCorrections(connection, chapterId)
   const marked: Mark = (updatedAt, section, key, fields) =>
     updatedAt > (settledAt ?? 0) || corrections.changed.has(recordKey(section, key))
@@ -156,6 +161,7 @@ export function readChapterStory(connection: Connection, projectId: string, chap
   return {
     chapterId,
     orderIndex,
+    createdAt,
     title: chapter.title ?? '',
     bodyHash: hashChapterContent(plainText),
     bodyChars: plainText?.trim() ? plainText.length : 0,
@@ -254,10 +260,10 @@ function readEffects(connection: Connection, projectId: string, chapterId: strin
 function readOpenPromises(
   connection: Connection,
   projectId: string,
-  { chapterId, orderIndex }: { chapterId: string; orderIndex: number },
+  chapter: ChapterStory,
 ): ChapterStoryPreparation['openPromises'] {
-  const options = { excludePaidByChapterId: chapterId }
-  return listOpenPromisesAtAnchor(connection, projectId, orderIndex, options).map((promise) => {
+  const options = { excludePaidByChapterId: chapter.chapterId }
+  return listOpenPromisesAtAnchor(connection, projectId, placeOfStory(chapter), options).map((promise) => {
     const payment = findPayment(connection, promise.promiseRef)
     return {
       promiseRef: promise.promiseRef,

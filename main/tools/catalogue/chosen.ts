@@ -1,6 +1,7 @@
 import { DocumentError } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { getActivePlanSet, readRunTurnContext } from '../../assistant/record/index.ts'
+import { placeOf } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   collectAssetAliases,
@@ -55,7 +56,7 @@ function isChosen(
     if (kind !== 'chapter') return false
     if (reference.type === 'chapter' || reference.type === 'selection') return reference.chapterId === id
     return (
-      reference.type === 'latest_written_chapter' && resolveFrontierChapter(connection, projectId).id === id
+      reference.type === 'latest_written_chapter' && resolveFrontierChapter(connection, projectId)?.id === id
     )
   })
 }
@@ -65,7 +66,7 @@ function listCandidates(connection: Connection, projectId: string): (Candidate &
   const chapters = connection
     .prepare(
       `SELECT id, title AS name, order_index AS number FROM chapters
-       WHERE project_id = ? AND deleted_at IS NULL ORDER BY order_index, id`,
+       WHERE project_id = ? AND deleted_at IS NULL ORDER BY ${placeOf('chapters')}`,
     )
     .all(projectId) as { id: string; name: string; number: number }[]
   const assets = connection

@@ -1,6 +1,6 @@
 import { listRecentUnsyncedChaptersBefore, readDanglingLedgerForChapter } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { findPlannedChapter } from './names.ts'
+import { findChapterAnchorRow } from '../../story/index.ts'
 
 const MAX_DANGLING_CHAPTERS = 5
 
@@ -14,8 +14,8 @@ export function planSubmissionFeedback(
   chapterIds: readonly string[],
 ) {
   const [first] = chapterIds
-  const order = first && findPlannedChapter(connection, projectId, first)?.orderIndex
-  const unsettled = order ? listRecentUnsyncedChaptersBefore(connection, projectId, order) : []
+  const place = first ? findChapterAnchorRow(connection, projectId, first) : null
+  const unsettled = place ? listRecentUnsyncedChaptersBefore(connection, projectId, place) : []
   const dangling = chapterIds
     .flatMap((id) => readDanglingLedgerForChapter(connection, projectId, id) ?? [])
     .slice(0, MAX_DANGLING_CHAPTERS)

@@ -37,17 +37,18 @@ export const findStoryEvents = (scope: ToolScope) =>
       const { result, view } = scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const chapter = asOfChapter ? resolveChapter(connection, scope, projectId, asOfChapter) : null
-        const anchorOrderIndex = resolveEventAnchorOrder(connection, projectId, chapter?.chapterId)
+        const before = resolveEventAnchorOrder(connection, projectId, chapter?.id)
+        const anchorOrderIndex = chapter ? chapter.orderIndex : before.orderIndex + 1
         if (refs) {
           const ids = refs.map((event) => resolveMention(connection, scope, event, 'event'))
-          const read = readEvents(connection, projectId, anchorOrderIndex, ids)
+          const read = readEvents(connection, projectId, before, ids)
           const notVisible = read.notVisible.map((eventRef) => ({ eventRef }))
           return {
             result: { anchorOrderIndex, ...read },
             view: { events: read.events.map(eventView), notVisible },
           }
         }
-        const found = searchEvents(connection, projectId, anchorOrderIndex, {
+        const found = searchEvents(connection, projectId, before, {
           query: query ?? undefined,
           participantAssetIds: asset ? [resolveMention(connection, scope, asset, 'asset')] : [],
           limit: limit ?? undefined,

@@ -6,6 +6,7 @@ import {
   resolveMention,
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
+import { type ChapterPlace } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
   findProjectCharacter,
@@ -45,15 +46,15 @@ export const listCharacterKnowledge = (scope: ToolScope) =>
         const character = findProjectCharacter(connection, projectId, id)
         if (!character) throw new DocumentError('INVALID_REFERENCE', 'Use a character in the current novel.')
         const chapter = resolveChapter(connection, scope, projectId, targetChapterId)
-        const question = { projectId, id, chapterId: chapter.chapterId, query: query || null }
+        const question = { projectId, id, chapterId: chapter.id, query: query || null }
         const offset = Number(decodeCursor(cursor, question)?.offset ?? 0)
-        const known = readKnowledge(connection, projectId, id, chapter.orderIndex).filter(({ text }) =>
+        const known = readKnowledge(connection, projectId, id, chapter).filter(({ text }) =>
           holdsWords([text], query),
         )
         const end = offset + (limit ?? PAGE_LENGTH)
         return {
           character,
-          targetChapterId: chapter.chapterId,
+          targetChapterId: chapter.id,
           targetChapterOrderIndex: chapter.orderIndex,
           total: known.length,
           items: known.slice(offset, end),
@@ -77,10 +78,10 @@ function readKnowledge(
   connection: Connection,
   projectId: string,
   characterId: string,
-  order: number,
+  before: ChapterPlace,
 ): KnownItem[] {
   const wanted = { characterAssetIds: [characterId] }
-  const claims = readCharacterClaimsAtOrder(connection, projectId, order, wanted).map(
+  const claims = readCharacterClaimsAtOrder(connection, projectId, before, wanted).map(
     ({ claimId, claimText, stance, sourceChapterOrderIndex }): KnownItem => ({
       kind: 'claim',
       ref: claimId,
@@ -89,7 +90,7 @@ function readKnowledge(
       sourceChapterOrderIndex,
     }),
   )
-  const events = readEventAwarenessAtOrder(connection, projectId, order, wanted).map(
+  const events = readEventAwarenessAtOrder(connection, projectId, before, wanted).map(
     ({ eventAssetId, eventName, awareness, sourceChapterOrderIndex }): KnownItem => ({
       kind: 'event_awareness',
       ref: eventAssetId,

@@ -41,7 +41,7 @@ export const readSceneState = (scope: ToolScope) =>
       await storeLatestWords()
       const { whole, previous, plan } = scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
-        const { chapterId } = resolveChapter(connection, scope, projectId, chapter)
+        const { id: chapterId } = resolveChapter(connection, scope, projectId, chapter)
         const activePlan = getActivePlanSet(connection, scope.sessionId)
         const toIds = (refs: readonly string[] | null | undefined) =>
           (refs ?? []).map((asset) => resolveMention(connection, scope, asset, 'asset'))

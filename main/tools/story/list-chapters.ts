@@ -1,16 +1,24 @@
 import { z } from 'zod'
 import { resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { hashChapterContent, storeLatestWords } from '../../novel/index.ts'
+import {
+  beforePlace,
+  type ChapterPlace,
+  hashChapterContent,
+  isBefore,
+  placeBehind,
+  placeColumns,
+  placeOf,
+  placeOfNumber,
+  storeLatestWords,
+} from '../../novel/index.ts'
 import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { chapterLocator } from '../documents/kinds/chapters.ts'
 
 const PAGE_LENGTH = 50
 
-interface ChapterRow {
-  id: string
-  number: number
+interface ChapterRow extends ChapterPlace {
   title: string
   volume: string | null
   words: number
@@ -36,39 +44,46 @@ export const listChaptersTool = (scope: ToolScope) =>
       return scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const question = { projectId, volume, fromOrder: fromOrder ?? 1, toOrder: toOrder ?? null }
-        const after = decodeCursor(cursor, question)?.number ?? question.fromOrder - 1
+        const from = (decodeCursor(cursor, question)?.from ??
+          placeOfNumber(question.fromOrder)) as ChapterPlace
         const length = limit ?? PAGE_LENGTH
         const rows = connection
           .prepare(
-            `SELECT chapters.id, chapters.order_index AS number, chapters.title, volumes.title AS volume,
+            `SELECT ${placeColumns('chapters')}, chapters.title, volumes.title AS volume,
                chapters.word_count AS words, chapters.plain_text AS plainText,
                chapters.continuity_content_hash AS settledHash, chapters.version
              FROM chapters LEFT JOIN outline_nodes AS volumes
                ON volumes.id = chapters.volume_id AND volumes.deleted_at IS NULL
              WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL
-               AND chapters.order_index > @after AND (@toOrder IS NULL OR chapters.order_index <= @toOrder)
+               AND NOT ${isBefore('chapters')}
+               AND (@toOrder IS NULL OR chapters.order_index <= @toOrder)
                AND (@volume IS NULL OR volumes.title = @volume)
-             ORDER BY chapters.order_index LIMIT @wanted`,
+             ORDER BY ${placeOf('chapters')} LIMIT @wanted`,
           )
-          .all({ ...question, after, wanted: length + 1 }) as ChapterRow[]
+          .all({ ...question, ...beforePlace(from), wanted: length + 1 }) as ChapterRow[]
         const page = rows.slice(0, length)
         const hasMore = rows.length > length
         return {
-          items: page.map(({ id, number, title, volume: volumeTitle, words, version, ...text }) => ({
-            id,
-            version,
-            number,
-            title,
-            words,
-            settled: settlementOf(text),
-            read: chapterLocator({ name: title, number, volume: volumeTitle }),
-          })),
+          items: page.map(
+            ({ id, orderIndex: number, title, volume: volumeTitle, words, version, ...text }) => ({
+              id,
+              version,
+              number,
+              title,
+              words,
+              settled: settlementOf(text),
+              read: chapterLocator({ name: title, number, volume: volumeTitle }),
+            }),
+          ),
           hasMore,
-          nextCursor: hasMore ? encodeCursor(question, { number: page.at(-1)!.number }) : null,
+          nextCursor: hasMore ? encodeCursor(question, { from: placeAfter(page.at(-1)!) }) : null,
         }
       })
     },
   })
+
+const placeAfter = ({ id, orderIndex, createdAt }: ChapterRow): ChapterPlace =>
+  placeBehind({ id, orderIndex, createdAt })
 
 /** Whether the story record knows what the chapter tells. */
 function settlementOf({ plainText, settledHash }: Pick<ChapterRow, 'plainText' | 'settledHash'>) {

@@ -1,7 +1,7 @@
 import { EVENT_INVOLVED_RELATION_TYPE } from '../../../shared/story/index.ts'
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { deriveEventLinkRelationRef } from '../../novel/index.ts'
+import { beforePlace, deriveEventLinkRelationRef, isBefore, placeBehind, placeOf } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { findProjectAsset, getWritingFrontierOrder } from '../../story/index.ts'
 
@@ -17,8 +17,8 @@ export interface RelationChange {
   sourceChapterId: string | null
   deletedAt: number | null
   createdAt: number
-  /** Null as well when that chapter is gone. */
-  chapterOrder: number | null
+  /** It holds where the book ends now. Not so what a deleted chapter says, or one behind the last with text. */
+  isTold: 0 | 1
 }
 
 /** A relationship with its history, as far as the book has been written. */
@@ -46,12 +46,8 @@ export function readRelationshipAggregate(
   if (projectId !== resolveAgentProjectId(connection, scope))
     throw new DocumentError('SCOPE_DENIED', 'Document is outside the current session scope.')
   const rows = readChanges(connection, projectId, relationRef)
-  const frontier = getWritingFrontierOrder(connection, projectId)
   const living = rows.filter(({ deletedAt }) => deletedAt === null)
-  const visible = living.filter(
-    ({ sourceChapterId, chapterOrder }) =>
-      sourceChapterId === null || (chapterOrder !== null && chapterOrder <= frontier),
-  )
+  const visible = living.filter(({ isTold }) => isTold)
   const first = visible.find(({ action }) => action === 'set')
   const last = visible.at(-1)
   if (!first || !last)
@@ -92,17 +88,19 @@ export function readRelationshipAggregate(
 
 /** Timeless ones first, then in the order of the book. */
 function readChanges(connection: Connection, projectId: string, relationRef: string): RelationChange[] {
+  const frontier = getWritingFrontierOrder(connection, projectId)
   const rows = connection
     .prepare(
       `SELECT r.id, r.action, r.relation_type AS relationType, r.description, r.source_asset_id AS sourceAssetId,
          r.target_asset_id AS targetAssetId, r.source_chapter_id AS sourceChapterId, r.deleted_at AS deletedAt,
-         r.created_at AS createdAt, c.order_index AS chapterOrder
+         r.created_at AS createdAt,
+         r.source_chapter_id IS NULL OR coalesce(${isBefore('c')}, 0) AS isTold
        FROM asset_relation_changes r
        LEFT JOIN chapters c ON c.id = r.source_chapter_id AND c.project_id = r.project_id AND c.deleted_at IS NULL
-       WHERE r.project_id = ? AND r.relation_ref = ?
-       ORDER BY r.source_chapter_id IS NOT NULL, c.order_index, r.created_at, r.id LIMIT ${MAX_CHANGES + 1}`,
+       WHERE r.project_id = @projectId AND r.relation_ref = @relationRef
+       ORDER BY r.source_chapter_id IS NOT NULL, ${placeOf('c')}, r.created_at, r.id LIMIT ${MAX_CHANGES + 1}`,
     )
-    .all(projectId, relationRef) as RelationChange[]
+    .all({ projectId, relationRef, ...beforePlace(placeBehind(frontier)) }) as RelationChange[]
   if (rows.length > MAX_CHANGES)
     throw new DocumentError(
       'DOCUMENT_LIMIT',

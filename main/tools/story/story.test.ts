@@ -437,6 +437,20 @@ test('assets are found by all words of a query, page by page, and a cursor holds
   expect(other).toMatchObject({ code: 'INVALID_CURSOR' })
 })
 
+test('a list of chapters leaves none out where two have one number', async () => {
+  await talk.database.writeTransaction((db) => db.exec('UPDATE chapters SET order_index = 1'))
+  const one = (cursor?: string | null) => call('list_chapters', { limit: 1, cursor })
+  await talk.send(
+    'List',
+    { calls: [one()] },
+    then(({ nextCursor }) => [one(nextCursor)]),
+    DONE,
+  )
+  expect(await talk.settled()).toBe('completed')
+  const pages = heard(talk.server.requests.at(-1)!.messages)
+  expect(new Set(pages.map(({ items }) => items[0]!.ref)).size).toBe(2)
+})
+
 test('the record of a chapter, a begun draft and its format can be read, and no text search goes through them', async () => {
   await automatic()
   const read = (kind: string, more = {}) => call('read_document', { kind, name: 'Rain', ...more })

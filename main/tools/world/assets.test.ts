@@ -6,6 +6,7 @@ import {
   createProject,
   listChapters,
   listOutlineNodes,
+  placeOfNumber,
   updateOutlineNode,
 } from '../../novel/index.ts'
 import { type Connection, systemEnv } from '../../runtime/index.ts'
@@ -94,7 +95,7 @@ test('changes of one answer to one character are all written, and one that is ou
   await talk.send('Go', LIST, { calls: changes }, DONE)
   expect(await talk.settled()).toBe('completed')
   expect(asset('Mei')).toMatchObject({ name: 'Mei Lin', importance: 5 })
-  expect(talk.database.read((db) => readRelationsAtOrder(db, projectId, 1))).toHaveLength(1)
+  expect(talk.database.read((db) => readRelationsAtOrder(db, projectId, placeOfNumber(1)))).toHaveLength(1)
 
   await edit((db) => updateAsset(db, { id: ids.Mei!, importance: 1 }))
   await talk.send('Go', { calls: [batch] }, DONE)
@@ -201,7 +202,7 @@ test.each<{
     talk.database.read((db) => [
       listChapters(db, projectId).length,
       listAssets(db, { projectId }).length,
-      readRelationsAtOrder(db, projectId, 1).length,
+      readRelationsAtOrder(db, projectId, placeOfNumber(1)).length,
     ])
   const before = state()
   talk.answers = [DONE]
@@ -274,7 +275,7 @@ test('a bond is made once, holds from the beginning, and its history can be set 
   )
   expect(await talk.settled()).toBe('completed')
   expect(talk.toolAnswers()[2]).toContain('DUPLICATE_RELATION')
-  const relations = talk.database.read((db) => readRelationsAtOrder(db, projectId, 1))
+  const relations = talk.database.read((db) => readRelationsAtOrder(db, projectId, placeOfNumber(1)))
   expect(relations).toMatchObject([{ relationType: 'rival', description: 'Since the flood.' }])
 })
 

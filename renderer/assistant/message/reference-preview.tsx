@@ -135,10 +135,7 @@ async function readPreview(
 
 /** The last one with text in it. */
 export function latestWritten(chapters: readonly ChapterSummary[]): ChapterSummary | undefined {
-  return chapters
-    .filter(({ wordCount }) => wordCount > 0)
-    .sort((one, other) => one.orderIndex - other.orderIndex)
-    .at(-1)
+  return chapters.findLast(({ wordCount }) => wordCount > 0)
 }
 
 function previewChapter(

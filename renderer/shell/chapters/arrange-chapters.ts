@@ -11,7 +11,7 @@ export interface ChapterArrangement<Chapter = ChapterSummary, Volume = OutlineNo
   volumes: VolumeGroup<Chapter, Volume>[]
 }
 
-/** The chapters under their volumes, as they are read. */
+/** The chapters, which come as they are read, under their volumes. */
 export function arrangeChapters(
   chapters: readonly ChapterSummary[],
   outlineNodes: readonly OutlineNode[],
@@ -23,7 +23,6 @@ export function arrangeChapters(
   const groups = new Map(volumes.map((group) => [group.volume.id, group.chapters]))
   const loose: ChapterSummary[] = []
   for (const chapter of chapters) (groups.get(chapter.volumeId) ?? loose).push(chapter)
-  for (const group of volumes) group.chapters.sort((one, other) => one.orderIndex - other.orderIndex)
   return { loose, volumes }
 }
 

@@ -1,6 +1,7 @@
 // What it costs to know how a late chapter of a long novel begins.
 
 import { estimateTokensFromText } from '../../../main/models/index.ts'
+import { placeOfNumber } from '../../../main/novel/index.ts'
 import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../../main/runtime/index.ts'
 import { resolveEntrySceneState, searchEvents } from '../../../main/story/index.ts'
 import { sceneView } from '../../../main/tools/scene/scene-view.ts'
@@ -24,7 +25,7 @@ export function run() {
       'zh-CN',
     )
   const find = (who: string) => (order: number) =>
-    searchEvents(connection, projectId, order, { participantAssetIds: [who] })
+    searchEvents(connection, projectId, placeOfNumber(order), { participantAssetIds: [who] })
   const tokens = (order: number) => estimateTokensFromText(JSON.stringify(read(order)))
   return [
     {

@@ -1,4 +1,5 @@
 import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
+import { placeOf } from '../../chapters/place.ts'
 import { bytesToU8 } from '../body/bytes.ts'
 import { getSyncState, upsertSyncState } from './sync-state.ts'
 
@@ -141,7 +142,7 @@ export function listChaptersWithUnfoldedJournal(
          SELECT 1 FROM chapter_yjs_journal AS journal
          WHERE journal.chapter_id = chapters.id AND journal.local_seq > coalesce(state.checkpoint_seq, 0)
        )
-     ORDER BY chapters.order_index, chapters.created_at`,
+     ORDER BY ${placeOf('chapters')}`,
   )
     .pluck()
     .all(projectId, chapterIds.length === 0 ? 1 : 0, JSON.stringify(chapterIds)) as string[]

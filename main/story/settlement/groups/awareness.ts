@@ -1,9 +1,9 @@
-import { deriveAwarenessChangeId } from '../../../novel/index.ts'
+import { comparePlaces, deriveAwarenessChangeId } from '../../../novel/index.ts'
 import { statement } from '../../../runtime/index.ts'
 import { recordEventAwareness, retractEventAwareness } from '../../ledger/index.ts'
 import type { ChangesetItem } from '../changeset.ts'
 import { findEventPlace } from '../chapter-events.ts'
-import type { ChapterAwareness } from '../preparation.ts'
+import { type ChapterAwareness, placeOfStory } from '../preparation.ts'
 import { syncRefusal } from '../refusals.ts'
 import { called } from './events.ts'
 import { assetName, given, ofOtherChapter, type RecordGroup } from './group.ts'
@@ -25,27 +25,27 @@ export const awarenessGroup: RecordGroup<ChangesetItem<'awareness'>, ChapterAwar
     const { connection, projectId, chapter } = settling
     const { eventRef } = item
     const character = requireCharacter(settling, item.characterRef, 'unknown_knowledge_character_ref', label)
-    const place = findEventPlace(connection, projectId, eventRef)
-    if (!place || place.orderIndex === null)
+    const event = findEventPlace(connection, projectId, eventRef)
+    if (!event?.place)
       throw syncRefusal(
         'unknown_awareness_event_ref',
         `${label}：事件 ${called(settling, eventRef)} 在本作品中不存在或已撤回。用 find_story_events 确认 id。`,
       )
-    if (place.chapterId === chapter.chapterId)
+    if (event.place.id === chapter.chapterId)
       throw syncRefusal(
         'awareness_belongs_to_event_links',
-        `${label}：「${place.name}」就发生在本章，本章的知情人请写在该事件的 links 里（role="aware"），不要在 awareness 里重复一遍。awareness 只用于后续章节才得知或遗忘旧事件。`,
+        `${label}：「${event.name}」就发生在本章，本章的知情人请写在该事件的 links 里（role="aware"），不要在 awareness 里重复一遍。awareness 只用于后续章节才得知或遗忘旧事件。`,
       )
-    if (place.orderIndex > chapter.orderIndex)
+    if (comparePlaces(event.place, placeOfStory(chapter)) > 0)
       throw syncRefusal(
         'awareness_before_event',
-        `${label}：「${place.name}」发生在第 ${place.orderIndex} 章，第 ${chapter.orderIndex} 章的人物不可能已经知道它。`,
+        `${label}：「${event.name}」发生在第 ${event.place.orderIndex} 章，第 ${chapter.orderIndex} 章的人物不可能已经知道它。`,
       )
     return {
       characterRef: character.id,
       characterName: character.name,
       eventRef,
-      eventName: place.name,
+      eventName: event.name,
       awareness: item.awareness ?? before!.awareness,
       supportingQuote: given(item.supportingQuote, before?.supportingQuote),
     }

@@ -55,20 +55,20 @@ export const eventGroup: RecordGroup<EventItem, ChapterEvent> = {
   missing(settling, [eventRef], label) {
     const { connection, projectId } = settling
     const event = called(settling, eventRef!)
-    const place = findEventPlace(connection, projectId, eventRef!)
-    if (!place)
+    const known = findEventPlace(connection, projectId, eventRef!)
+    if (!known)
       return syncRefusal(
         'unknown_event_ref',
         `${label}：事件 ${event} 在本作品中不存在（或已被撤回）。请用 find_story_events 确认后再表态；不要凭空引用 id。`,
       )
-    if (place.orderIndex === null)
+    if (!known.place)
       return syncRefusal(
         'orphaned_event_owner_deleted',
         `${label}：事件 ${event} 所属的章节已被删除，它成了孤儿事件，任何章节都无法再修改或撤回它。请从本次表态中移除这条引用；若它在后文仍然重要，请在本章新建一条事件接替它（孤儿事件由作者在资料库清理）。`,
       )
     return syncRefusal(
       'cross_chapter_event_ref',
-      `${label}：事件 ${event} ${ofOtherChapter(settling, `第 ${place.orderIndex} 章`)}`,
+      `${label}：事件 ${event} ${ofOtherChapter(settling, `第 ${known.place.orderIndex} 章`)}`,
     )
   },
 }

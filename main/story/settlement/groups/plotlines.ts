@@ -1,5 +1,10 @@
 import { MAX_EFFECT_EVENT_REFS } from '../../../../shared/story/index.ts'
-import { derivePlotlineEffectId } from '../../../novel/index.ts'
+import {
+  type ChapterPlace,
+  comparePlaces,
+  derivePlotlineEffectId,
+  placeColumns,
+} from '../../../novel/index.ts'
 import { statement } from '../../../runtime/index.ts'
 import { distinctIds } from '../../given-text.ts'
 import {
@@ -14,7 +19,7 @@ import {
 } from '../../plotlines/index.ts'
 import type { ChangesetItem } from '../changeset.ts'
 import { findEventPlace } from '../chapter-events.ts'
-import { type ChapterPlotlineEffect, type ChapterPromise, findPayment } from '../preparation.ts'
+import { type ChapterPlotlineEffect, type ChapterPromise, findPayment, placeOfStory } from '../preparation.ts'
 import { syncRefusal } from '../refusals.ts'
 import { called } from './events.ts'
 import { given, type RecordGroup, type Settling } from './group.ts'
@@ -191,18 +196,16 @@ function checkPayoff(settling: Settling, { id, own, plotlineRef, plotlineName, l
       'promise_already_paid',
       `承诺 ${name} 已经由第 ${payment.orderIndex} 章兑现了。一个承诺只兑现一次；本章要写的是它之后的余波，或另开一个承诺。`,
     )
-  const openedOrder = statement(
+  const planted = statement(
     connection,
-    `SELECT chapters.order_index FROM visible_plotline_effects effects
+    `SELECT ${placeColumns('chapters')} FROM visible_plotline_effects effects
      JOIN chapters ON chapters.id = effects.source_chapter_id AND chapters.deleted_at IS NULL
      WHERE effects.id = ? AND effects.deleted_at IS NULL`,
-  )
-    .pluck()
-    .get(promise.openedEffectId) as number | undefined
-  if (openedOrder !== undefined && openedOrder >= chapter.orderIndex)
+  ).get(promise.openedEffectId) as ChapterPlace | undefined
+  if (planted && comparePlaces(planted, placeOfStory(chapter)) >= 0)
     refuse(
       'promise_not_yet_planted',
-      `承诺 ${name} 是第 ${openedOrder} 章埋下的，第 ${chapter.orderIndex} 章还兑现不了它。兑现的是更早章节留下的承诺。`,
+      `承诺 ${name} 是第 ${planted.orderIndex} 章埋下的，第 ${chapter.orderIndex} 章还兑现不了它。兑现的是更早章节留下的承诺。`,
     )
 }
 
@@ -218,16 +221,16 @@ function resolveEvents(
     return (before?.eventRefs ?? []).filter((eventRef) => !retractedEvents.has(eventRef))
   const known = distinctIds(eventRefs ?? [])
   for (const eventRef of known) {
-    const order = findEventPlace(connection, projectId, eventRef)?.orderIndex ?? null
-    if (order === null || retractedEvents.has(eventRef))
+    const place = findEventPlace(connection, projectId, eventRef)?.place
+    if (!place || retractedEvents.has(eventRef))
       throw syncRefusal(
         'unknown_plotline_event_ref',
         `${label}：事件 ${called(settling, eventRef)} 在本作品中不存在或已被撤回。用 find_story_events 确认 id；事件对情节线的意义永远经本条效果传递，事件本身不直接连线。`,
       )
-    if (order > chapter.orderIndex)
+    if (comparePlaces(place, placeOfStory(chapter)) > 0)
       throw syncRefusal(
         'plotline_event_not_yet_visible',
-        `${label}：事件 ${called(settling, eventRef)} 发生在第 ${order} 章，晚于第 ${chapter.orderIndex} 章，本章不可能引用它。`,
+        `${label}：事件 ${called(settling, eventRef)} 发生在第 ${place.orderIndex} 章，晚于第 ${chapter.orderIndex} 章，本章不可能引用它。`,
       )
   }
   const made = distinctIds(eventTempRefs ?? []).map((tempRef) => {

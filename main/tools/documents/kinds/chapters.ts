@@ -11,6 +11,7 @@ import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import {
   type ChapterProse,
   hashChapterContent,
+  placeOf,
   proseOf,
   readRevision,
   refuseRevisionRestore,
@@ -165,7 +166,7 @@ function findChapters(connection: Connection, scope: ToolScope, wanted: Document
   const [index, condition] =
     name === undefined ? ['', ''] : ['INDEXED BY idx_chapters_titles', 'AND chapters.title = @name']
   return connection
-    .prepare(`${selectChapters(index)} ${condition} ORDER BY chapters.order_index, chapters.created_at`)
+    .prepare(`${selectChapters(index)} ${condition} ORDER BY ${placeOf('chapters')}`)
     .all({ projectId, name })
     .map((row) => documentEntry(projectId, row as ChapterRow))
     .filter(({ locator }) => matchesLocator(locator, wanted))

@@ -1,6 +1,11 @@
 import type { HandleScope } from '../../../assistant/calls/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
-import { type ChapterStoryPreparation, listEarlierEvents, listPlotlines } from '../../../story/index.ts'
+import {
+  type ChapterStoryPreparation,
+  listEarlierEvents,
+  listPlotlines,
+  placeOfStory,
+} from '../../../story/index.ts'
 import { withoutEmpty } from '../../catalogue/without-empty.ts'
 import { storyContextHandles } from '../references.ts'
 
@@ -40,7 +45,7 @@ export function describePreparation(
       .filter(({ abandoned }) => !abandoned)
       .slice(0, MAX_PLOTLINES)
       .map(({ id, name }) => ({ plotlineRef: id, name })),
-    earlierEvents: listEarlierEvents(connection, projectId, number, MAX_EARLIER_EVENTS),
+    earlierEvents: listEarlierEvents(connection, projectId, placeOfStory(chapter), MAX_EARLIER_EVENTS),
   }
   return withoutEmpty(storyContextHandles(connection, scope, view)) as Record<string, unknown>
 }

@@ -5,6 +5,7 @@ import {
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
+import { placeOf } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { prepareChapterStorySync } from '../../../story/index.ts'
 import type { DocumentFamily } from '../../documents/family.ts'
@@ -39,7 +40,7 @@ const chaptersNamed = (connection: Connection, scope: ToolScope, { name }: Docum
     .prepare(
       `SELECT id, title, order_index AS number FROM chapters
        WHERE project_id = @projectId AND deleted_at IS NULL AND (@name IS NULL OR title = @name)
-       ORDER BY order_index`,
+       ORDER BY ${placeOf('chapters')}`,
     )
     .all({ projectId: resolveAgentProjectId(connection, scope), name: name ?? null }) as NamedChapter[]
 

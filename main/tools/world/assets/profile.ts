@@ -2,6 +2,7 @@ import { type AssetType, EVENT_INVOLVED_RELATION_TYPE } from '../../../../shared
 import { digestOf, noteShownText, readShownText } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
 import type { ToolInstance } from '../../../assistant/record/index.ts'
+import { placeBehind } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { getAsset, getWritingFrontierOrder, readRelationsForAssetAtOrder } from '../../../story/index.ts'
 import { documentPath } from '../../documents/paths.ts'
@@ -52,7 +53,7 @@ function relationsOf(connection: Connection, projectId: string | null, assetId: 
   if (projectId === null) return { relations: [], relationsTruncated: false }
   const frontier = getWritingFrontierOrder(connection, projectId)
   // Main characters take part in thousands of events, among which nobody would find whom they are married to.
-  const all = readRelationsForAssetAtOrder(connection, projectId, assetId, frontier + 1)
+  const all = readRelationsForAssetAtOrder(connection, projectId, assetId, placeBehind(frontier))
     .filter(({ relationType }) => type === 'event' || relationType !== EVENT_INVOLVED_RELATION_TYPE)
     .sort((one, other) => (one.relationRef < other.relationRef ? -1 : 1))
   const nameOf = connection.prepare('SELECT name FROM assets WHERE id = ?').pluck()

@@ -5,6 +5,7 @@ import {
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
+import { placeOf } from '../../../novel/index.ts'
 import { decodeCursor, encodeCursor } from '../../catalogue/cursor.ts'
 import { withoutIds } from '../../catalogue/observe.ts'
 import { defineTool } from '../../catalogue/tool.ts'
@@ -16,6 +17,8 @@ interface NodeRow {
   id: string
   version: number
   place: number
+  /** Of a chapter. */
+  number?: number
   title: string
   summary: string
   estimatedWordCount: number
@@ -28,7 +31,8 @@ const VOLUMES = `
   FROM outline_nodes WHERE project_id = @projectId AND node_type = 'volume' AND deleted_at IS NULL`
 
 const CHAPTERS = `
-  SELECT id, version, order_index AS place, title, coalesce(outline_summary, '') AS summary,
+  SELECT id, version, row_number() OVER (ORDER BY ${placeOf('chapters')}) AS place, order_index AS number, title,
+    coalesce(outline_summary, '') AS summary,
     coalesce(estimated_word_count, 0) AS estimatedWordCount, word_count AS words
   FROM chapters WHERE project_id = @projectId AND volume_id = @parentId AND deleted_at IS NULL`
 
@@ -52,10 +56,9 @@ export const listOutlineNodesTool = (scope: ToolScope) =>
           room -= Buffer.byteLength(JSON.stringify(row))
           return room > 0 || index === 0
         })
-        const items = page.map(({ place: number, ...row }) => ({
+        const items = page.map(({ place: _place, ...row }) => ({
           ref: observeObject(connection, scope, kind, row.id, row.version),
           ...row,
-          ...(parentId && { number }),
         }))
         const hasMore = page.length < rows.length
         const nextCursor = hasMore ? encodeCursor(question, { place: page.at(-1)!.place }) : null

@@ -5,9 +5,10 @@ import {
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import { storeLatestWords } from '../../../novel/index.ts'
+import { type ChapterPlace, comparePlaces, storeLatestWords } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import {
+  findChapterAnchorRow,
   holdsWords,
   listPlotlineProposals,
   listPlotlinesWithEffectState,
@@ -38,7 +39,7 @@ export const listPlotlinesTool = (scope: ToolScope) =>
       await storeLatestWords()
       const result = await enqueueToolObservation(scope, (connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
-        const anchor = resolveChapterAnchor(connection, projectId, asOfChapterId).orderIndex
+        const { place: anchor } = resolveChapterAnchor(connection, projectId, asOfChapterId)
         const page = <Item>(question: unknown, all: readonly Item[]) => {
           const offset = Number(decodeCursor(cursor, question)?.offset ?? 0)
           const end = offset + (limit ?? PAGE_LENGTH)
@@ -48,7 +49,7 @@ export const listPlotlinesTool = (scope: ToolScope) =>
         const lines = listPlotlinesWithEffectState(connection, projectId, anchor)
         const refOf = ({ id, version }: (typeof lines)[number]) =>
           observeObject(connection, scope, 'plotline', id, version)
-        const place = { projectId, anchorOrderIndex: anchor }
+        const place = { projectId, anchorOrderIndex: anchor.orderIndex }
 
         if (plotlineId) {
           const line = lines.find(({ id }) => id === plotlineId)
@@ -83,10 +84,11 @@ export const listPlotlinesTool = (scope: ToolScope) =>
   })
 
 /** Those found in chapters that are told by then. */
-function proposalsUpTo(connection: Connection, projectId: string, anchor: number) {
-  const pending = listPlotlineProposals(connection, projectId).filter(
-    ({ sourceChapterOrderIndex: order }) => order !== null && order <= anchor,
-  )
+function proposalsUpTo(connection: Connection, projectId: string, anchor: ChapterPlace) {
+  const pending = listPlotlineProposals(connection, projectId).filter(({ sourceChapterId }) => {
+    const place = findChapterAnchorRow(connection, projectId, sourceChapterId)
+    return place !== null && comparePlaces(place, anchor) <= 0
+  })
   return {
     pendingProposalCount: pending.length,
     pendingProposals: pending

@@ -3,7 +3,7 @@ import type { ChangedField, ChangeNote } from '../../../../shared/assistant/inde
 import type { Plotline } from '../../../../shared/story/index.ts'
 import { DocumentError, resolveAgentProjectId, resolveMention } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import { readChapter, storeLatestWords } from '../../../novel/index.ts'
+import { comparePlaces, readChapter, storeLatestWords } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import {
   comparableName,
@@ -159,7 +159,7 @@ function findProposal(connection: Connection, scope: ToolScope, projectId: strin
   const chapter = readChapter(connection, chapterId)
   if (chapter?.projectId !== projectId)
     throw new DocumentError('INVALID_REFERENCE', 'Choose a chapter in the current novel.')
-  if (chapter.orderIndex > getWritingFrontierOrder(connection, projectId))
+  if (comparePlaces(chapter, getWritingFrontierOrder(connection, projectId)) > 0)
     throw new DocumentError('INVALID_REFERENCE', 'Choose an already written chapter in this novel.')
   const fields: ChangedField[] = [
     { field: 'source', after: `${chapter.orderIndex} · ${chapter.title}` },

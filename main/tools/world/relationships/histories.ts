@@ -1,5 +1,6 @@
 import { DocumentError, observeObject } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
+import { beforePlace, isBefore, placeBehind } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { getWritingFrontierOrder } from '../../../story/index.ts'
 import { readRelationshipAggregate, type RelationshipAggregate } from '../../story/relationship-aggregate.ts'
@@ -23,11 +24,11 @@ export function readHistories(connection: Connection, scope: ToolScope, projectI
        LEFT JOIN chapters ON chapters.id = source_chapter_id AND chapters.deleted_at IS NULL
        WHERE changes.project_id = @projectId AND changes.deleted_at IS NULL
          AND (source_asset_id = @assetId OR target_asset_id = @assetId)
-         AND (source_chapter_id IS NULL OR chapters.order_index <= @frontier)
+         AND (source_chapter_id IS NULL OR ${isBefore('chapters')})
        ORDER BY relation_ref LIMIT ${MAX_HISTORY_RELATIONS + 1}`,
     )
     .pluck()
-    .all({ projectId, assetId, frontier }) as string[]
+    .all({ projectId, assetId, ...beforePlace(placeBehind(frontier)) }) as string[]
   const chapterOf = connection.prepare('SELECT title, order_index AS number FROM chapters WHERE id = ?')
   const nameOf = connection.prepare('SELECT name FROM assets WHERE id = ?').pluck()
   let room = MAX_HISTORY_CHANGES

@@ -1,6 +1,6 @@
 import { digestOf, DocumentError } from '../../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../../assistant/index.ts'
-import { captureRecoveryGraph, getBodyRevision } from '../../../../novel/index.ts'
+import { captureRecoveryGraph, getBodyRevision, placeOf } from '../../../../novel/index.ts'
 import type { Connection } from '../../../../runtime/index.ts'
 import { assertExternalReferences } from './external-references.ts'
 import { type OutlineKind, outlinePath, outlineTarget, readVolumeRow } from './outline-documents.ts'
@@ -132,7 +132,7 @@ function readChapters(
       `SELECT id, title, volume_id, outline_summary, estimated_word_count, author_note, pov_type, pov_asset_id,
          order_index, version
        FROM chapters WHERE project_id = ? AND ${column} = ? AND deleted_at IS NULL
-       ORDER BY order_index, id LIMIT ${MAX_CHAPTERS + 1}`,
+       ORDER BY ${placeOf('chapters')} LIMIT ${MAX_CHAPTERS + 1}`,
     )
     .all(projectId, id) as Omit<DeletedChapter, 'body_revision'>[] as DeletedChapter[]
   if (chapters.length > MAX_CHAPTERS)

@@ -1,5 +1,6 @@
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../../assistant/index.ts'
+import { placeOf } from '../../../../novel/index.ts'
 import type { Connection } from '../../../../runtime/index.ts'
 import { serializeDocumentYaml } from '../../../yaml/parse.ts'
 import type { DocumentFamily } from '../../family.ts'
@@ -66,7 +67,7 @@ const SELECTS: Record<OutlineKind, string> = {
   'volume-outline': `SELECT id, title AS name, NULL AS number, summary FROM outline_nodes
     WHERE project_id = ? AND node_type = 'volume' AND deleted_at IS NULL ORDER BY order_index, id`,
   'chapter-outline': `SELECT id, title AS name, order_index AS number, outline_summary AS summary FROM chapters
-    WHERE project_id = ? AND deleted_at IS NULL ORDER BY order_index, id`,
+    WHERE project_id = ? AND deleted_at IS NULL ORDER BY ${placeOf('chapters')}`,
 }
 
 const HINTS: Record<OutlineKind, string> = {
