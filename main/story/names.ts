@@ -1,3 +1,5 @@
+import { isWholeWord } from '../../shared/text/index.ts'
+
 // How names are compared, and how they are found in a text. Whoever asks whether two names are one, or whether a
 // chapter speaks of somebody, asks here.
 
@@ -135,36 +137,4 @@ export function holdsName(text: string, name: string): boolean {
 const isLongEnough = (name: string): boolean => name.length > (name.codePointAt(0)! > 0xffff ? 2 : 1)
 
 const standsAt = (text: string, name: string, place: number): boolean =>
-  place >= 0 &&
-  text.startsWith(name, place) &&
-  !isInsideWord(text, place) &&
-  !isInsideWord(text, place + name.length)
-
-/** Whether what stands before and after this place is one word, as "shame" is for its "ham". */
-function isInsideWord(text: string, place: number): boolean {
-  if (place === 0 || place >= text.length) return false
-  const after = kindOf(text.charCodeAt(place))
-  if (after !== LETTER) return after !== OTHER
-  const before = kindOf(text.charCodeAt(place - 1))
-  return before === LETTER || before === MARK
-}
-
-const OTHER = 1
-const LETTER = 2
-/** Belongs to the letter before it. */
-const MARK = 3
-const MARK_THAT_RUNS_ON = 4
-/** By UTF-16 unit, as far as somebody has asked. */
-const kinds = new Uint8Array(0x10000)
-
-const kindOf = (unit: number): number => (kinds[unit] ||= classify(String.fromCharCode(unit)))
-
-/** Scripts without blanks between words, and Korean, which adds its endings to names. */
-const RUNS_ON =
-  /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}\p{sc=Thai}\p{sc=Laoo}\p{sc=Khmr}\p{sc=Mymr}\p{sc=Tibt}ー]/u
-
-function classify(character: string): number {
-  const runsOn = RUNS_ON.test(character)
-  if (/\p{M}/u.test(character)) return runsOn ? MARK_THAT_RUNS_ON : MARK
-  return /[\p{L}\p{N}]/u.test(character) && !runsOn ? LETTER : OTHER
-}
+  place >= 0 && text.startsWith(name, place) && isWholeWord(text, place, place + name.length)

@@ -1,4 +1,6 @@
 export { cutText } from './cut-text.ts'
 export { decodeAnyText } from './decode-text.ts'
 export { isLanguage, type Language, LANGUAGES, nearestLanguage } from './language.ts'
+export { splitSentences, type TextSpan, trimSpan } from './sentences.ts'
+export { isWholeWord } from './whole-words.ts'
 export { localWordCount, qidianWordCount } from './word-count.ts'
