@@ -4,7 +4,7 @@ export { BODY_BINDING } from './kinds.ts'
 export { isWhole, mendBody } from './mend-body.ts'
 export { bodyOf, type ChapterProjection, nodesOf, readBody, textOfBlock } from './read-body.ts'
 export { insertNodes, paragraphOf, parseContent, type SerializedNode } from './write-body.ts'
-export type { ProsePlace } from './prose-place.ts'
+export { offsetIn, partIn, placeIn, proseOf, type ProsePlace } from './prose-place.ts'
 export type {
   ChapterCommitAck,
   ChapterConnectHandshake,

@@ -1,7 +1,6 @@
 // Chapter bodies: one document per chapter, one way to write it, and nothing acknowledged is ever lost.
 export { base64ToBytes, bytesToBase64, bytesToU8, sha256 } from './body/bytes.ts'
 export { withoutLayout } from './body/layout.ts'
-export { proseOf } from './body/prose.ts'
 export {
   calculateChapterWordCount,
   createLexicalContentFromPlainText,

@@ -1,4 +1,4 @@
-import { proseOf } from '../../novel/index.ts'
+import { proseOf } from '../../../shared/document/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import type { SceneAsset } from './continuity.ts'
 

@@ -1,5 +1,6 @@
-import { $getSelection, $isRangeSelection, $isTextNode, type EditorState } from 'lexical'
-import { $selectionBetween, $textSpans } from '../place/text-range.ts'
+import { $getRoot, $getSelection, $isRangeSelection, $isTextNode, type EditorState } from 'lexical'
+import { placeIn, proseOf } from '../../../shared/document/index.ts'
+import { $selectionAt } from '../place/prose-selection.ts'
 
 /** The words between which an author is writing. */
 export interface CaretWords {
@@ -33,18 +34,15 @@ export function $followCaretWords({ before, after }: CaretWords): void {
   if (!$isRangeSelection(selection) || !selection.isCollapsed()) return
   const paragraph = selection.anchor.getNode().getTopLevelElement()?.getTextContent() ?? ''
   if ([before, after].some((words) => words !== '' && paragraph.includes(words))) return
-  const spans = [...$textSpans()]
-  const text = spans.map(({ node }) => node.getTextContent()).join('')
+  const prose = proseOf($getRoot().getTextContent())
   const placeOf = (words: string) => {
-    const at = text.indexOf(words)
-    return words === '' || text.includes(words, at + 1) ? -1 : at
+    const at = prose.indexOf(words)
+    return words === '' || prose.includes(words, at + 1) ? -1 : at
   }
   const start = before === '' ? -1 : Math.max(placeOf(before + after), placeOf(before))
-  const place =
-    start >= 0
-      ? $selectionBetween(spans, start, start + before.length)?.focus
-      : $selectionBetween(spans, placeOf(after), placeOf(after) + after.length)?.anchor
+  const caret = start >= 0 ? start + before.length : placeOf(after)
+  const place = caret >= 0 ? $selectionAt(placeIn(prose, caret)) : undefined
   if (!place) return
-  selection.anchor.set(place.key, place.offset, place.type)
-  selection.focus.set(place.key, place.offset, place.type)
+  selection.anchor.set(place.anchor.key, place.anchor.offset, place.anchor.type)
+  selection.focus.set(place.focus.key, place.focus.offset, place.focus.type)
 }

@@ -1,32 +1,16 @@
-import { $getRoot, $isElementNode, type EditorState } from 'lexical'
-import { $textSpans } from '../place/text-range.ts'
+import { $getRoot, $setSelection, type EditorState } from 'lexical'
+import { placeIn, proseOf } from '../../../shared/document/index.ts'
+import { $selectionAt } from '../place/prose-selection.ts'
 
 /** Puts the caret behind what has changed since `before`: the author sees it there, and goes on there. */
 export function $goToChange(before: EditorState): void {
-  const text = $joinBlocks()
-  let place = findEndOfChange(before.read($joinBlocks), text)
-  if (place === undefined) return
-  for (const block of $getRoot().getChildren()) {
-    const blockText = block.getTextContent()
-    if (place > blockText.length) {
-      place -= blockText.length + 1
-      continue
-    }
-    if (!$isElementNode(block)) return
-    const offset = blockText.slice(0, place).replaceAll('\n', '').length
-    for (const { node, start, end } of $textSpans(block)) {
-      if (offset <= end) return void node.select(offset - start, offset - start)
-    }
-    block.selectEnd()
-    return
-  }
+  const prose = $readProse()
+  const end = findEndOfChange(before.read($readProse), prose)
+  const caret = end === undefined ? undefined : $selectionAt(placeIn(prose, end))
+  if (caret) $setSelection(caret)
 }
 
-const $joinBlocks = () =>
-  $getRoot()
-    .getChildren()
-    .map((block) => block.getTextContent())
-    .join('\n')
+const $readProse = () => proseOf($getRoot().getTextContent())
 
 /** Where in `after` that which differs from `before` ends; undefined where nothing does. */
 function findEndOfChange(before: string, after: string): number | undefined {

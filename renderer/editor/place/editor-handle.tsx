@@ -8,14 +8,14 @@ import {
   type LexicalEditor,
 } from 'lexical'
 import { type RefObject, useEffect } from 'react'
+import { partIn, type ProsePlace } from '../../../shared/document/index.ts'
 import { undoManagerOf } from '../binding/bind-document.ts'
 import { $insertProse } from '../prose/plain-prose.ts'
 import { $replaceWholeDocument } from '../prose/whole-document.ts'
-import { clearHighlight, installHighlight } from './highlight.ts'
-import { $resolveProseSelection } from './remembered-selection.ts'
-import { collectTextSpans, domRange } from './rendered-text.ts'
+import { paintMark } from './painter.ts'
+import { placeBetween, $startOfSelection } from './prose-selection.ts'
+import { $resolveProseSelection, type SelectionToken } from './remembered-selection.ts'
 import { locateMentionText } from './reveal.ts'
-import { $liveSelectionStart, type SelectionToken } from './text-range.ts'
 
 export interface AnchorRect {
   top: number
@@ -50,8 +50,7 @@ export interface ChapterEditorHandle {
   focus: () => void
 }
 
-const FLASH = 'quillvane-replaced'
-const FLASH_PRIORITY = 3
+const FLASH = { name: 'quillvane-replaced', priority: 3 }
 const FLASH_DURATION_MS = 1600
 
 /** Keeps `editorRef` pointing at the editor around it. */
@@ -65,7 +64,7 @@ export function SelectionReplacePlugin({
   const [editor] = useLexicalComposerContext()
   useEffect(() => {
     const flash = createFlash(editor)
-    const handle = createHandle(editor, chapterId, (start, text) => flash.show(start, text))
+    const handle = createHandle(editor, chapterId, flash.show)
     editorRef.current = handle
     return () => {
       flash.end()
@@ -78,7 +77,7 @@ export function SelectionReplacePlugin({
 function createHandle(
   editor: LexicalEditor,
   chapterId: string,
-  flash: (start: number, text: string) => void,
+  flash: (place: ProsePlace) => void,
 ): ChapterEditorHandle {
   /** One step of the history, whatever was typed just before and after. */
   function change<Result>(tag: string | undefined, perform: () => Result): Result {
@@ -98,21 +97,18 @@ function createHandle(
 
   return {
     replaceSelectionText: (text, selectionText = '', token) => {
-      let start: number | undefined
+      let written: ProsePlace | undefined
       const result = change('selection_replace', () => {
         const live = $getSelection()
-        if (selectionText === '' && $isRangeSelection(live)) {
-          start = $liveSelectionStart(live)
-        } else {
-          const remembered = $resolveProseSelection(selectionText, token)
+        if (selectionText !== '' || !$isRangeSelection(live)) {
+          const remembered = $resolveProseSelection(selectionText, token?.place)
           if (!remembered) return 'stale_or_ambiguous_selection'
-          $setSelection(remembered.selection)
-          start = remembered.start
+          $setSelection(remembered)
         }
-        $insertProse(text)
+        written = $writeOverSelection(text)
         return 'replaced'
       })
-      if (result === 'replaced' && start !== undefined) flash(start, text)
+      if (written) flash(written)
       return result
     },
     replaceWholeDocumentText: ({ historyTag = 'whole_document_replace', ...replacement }) =>
@@ -123,33 +119,37 @@ function createHandle(
     getEditorContent: () => JSON.stringify(editor.getEditorState()),
     getPlainText: () => read(() => $getRoot().getTextContent()),
     getSelectionAnchorRect: getCurrentSelectionAnchorRect,
-    locateMentionText: (text, start) => locateMentionText(editor.getRootElement(), text, start),
+    locateMentionText: (text, start) => locateMentionText(editor, text, start),
     focus: () => editor.focus(),
   }
 }
 
+/** Answers where the text stands now. */
+function $writeOverSelection(text: string): ProsePlace | undefined {
+  const $start = () => {
+    const selection = $getSelection()
+    return $isRangeSelection(selection) ? $startOfSelection(selection) : undefined
+  }
+  const start = $start()
+  $insertProse(text)
+  const end = $start()
+  return start && end && placeBetween(start, end)
+}
+
 /** Marks new text for a moment, so that the eye finds it. */
 function createFlash(editor: LexicalEditor) {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let frame = 0
+  let end = () => {}
   return {
-    show(start: number, text: string) {
-      cancelAnimationFrame(frame)
-      frame = requestAnimationFrame(() => {
-        const root = editor.getRootElement()
-        const written = text.replaceAll(/[\r\n]/g, '')
-        const range = root ? domRange(collectTextSpans(root), start, start + written.length) : undefined
-        if (range?.toString() !== written) return
-        installHighlight(FLASH, [range], FLASH_PRIORITY)
+    show: (place: ProsePlace) => {
+      end()
+      const stop = paintMark(editor, { ...FLASH, where: (line) => partIn(place, line) })
+      const timer = setTimeout(stop, FLASH_DURATION_MS)
+      end = () => {
         clearTimeout(timer)
-        timer = setTimeout(() => clearHighlight(FLASH), FLASH_DURATION_MS)
-      })
+        stop()
+      }
     },
-    end() {
-      cancelAnimationFrame(frame)
-      clearTimeout(timer)
-      clearHighlight(FLASH)
-    },
+    end: () => end(),
   }
 }
 

@@ -1,26 +1,22 @@
 import { createHeadlessEditor } from '@lexical/headless'
-import {
-  $createParagraphNode,
-  $createTextNode,
-  $getRoot,
-  $getSelection,
-  $isRangeSelection,
-  $setSelection,
-} from 'lexical'
+import { $createListItemNode, $createListNode } from '@lexical/list'
+import fc from 'fast-check'
+import { $createLineBreakNode, $createParagraphNode, $createTextNode, $getRoot } from 'lexical'
 import { expect, test, vi } from 'vitest'
+import { proseOf } from '../../../shared/document/index.ts'
+import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
 import { acceptRewrite } from '../workspace/accept-rewrite.ts'
 import { countWords, createCaretBlockIndex, resolveCaretWordIndex } from './caret-word-index.ts'
-import { buildContextWindow, toTextOffset } from './context-window.ts'
 import type { ChapterEditorHandle } from './editor-handle.tsx'
-import { $resolveProseSelection } from './remembered-selection.ts'
-import { computeMentionOccurrences } from './rendered-text.ts'
-import { $mentionBlockIndex, locateMentionText } from './reveal.ts'
+import { $readLines } from './prose-lines.ts'
+import { $readSelectedWords, $selectionAt } from './prose-selection.ts'
+import { buildContextWindow, $resolveProseSelection, type SelectionToken } from './remembered-selection.ts'
+import { $mentionBlockIndex } from './reveal.ts'
 import { collectMatchesFromTexts } from './search.ts'
-import { $selectionBetween, $selectionTextNodeRange, $textSpans, type SelectionToken } from './text-range.ts'
 
 /** Runs `read` inside a chapter of these paragraphs. */
 function inChapter<Result>(paragraphs: string[], read: () => Result): Result {
-  const editor = createHeadlessEditor()
+  const editor = createHeadlessEditor({ nodes: CHAPTER_YJS_NODES })
   let result: Result
   editor.update(
     () => {
@@ -32,48 +28,79 @@ function inChapter<Result>(paragraphs: string[], read: () => Result): Result {
   return result!
 }
 
-const $select = (start: number, end: number) => {
-  const selection = $selectionBetween([...$textSpans()], start, end) ?? null
-  $setSelection(selection)
-  return selection
-}
+test.each([
+  ['two paragraphs', ['ab', 'cd'], { line: 0, start: 1, end: 1, endLine: 1 }, 'b\nc'],
+  ['an empty one between', ['ab', '', 'cd'], { line: 0, start: 1, end: 1, endLine: 2 }, 'b\n\nc'],
+  ['one paragraph', ['ab', 'cdef'], { line: 1, start: 1, end: 3 }, 'de'],
+])('a selection over %s has its place', (_, paragraphs, place, text) => {
+  const selected = inChapter(paragraphs, () => $readSelectedWords($selectionAt(place) ?? null))
+  expect(selected).toEqual({ text, place })
+})
 
-test('a selection over two paragraphs counts nothing between them', () => {
-  const range = inChapter(['ab', 'cd'], () => $selectionTextNodeRange($select(1, 3)))
-  expect(range).toEqual({ anchorOffset: 1, focusOffset: 3, start: 1, end: 3 })
+test('the editor counts its lines as the assistant reads them', () => {
+  const block = fc.array(fc.constantFrom('夜', 'rain ', '\n'), { maxLength: 5 })
+  fc.assert(
+    fc.property(
+      fc.array(fc.record({ pieces: block, isItem: fc.boolean() }), { minLength: 1, maxLength: 6 }),
+      (blocks) => {
+        const { lines, plainText } = inChapter([], () => {
+          for (const { pieces, isItem } of blocks) {
+            const nodes = pieces.map((piece) =>
+              piece === '\n' ? $createLineBreakNode() : $createTextNode(piece),
+            )
+            if (isItem)
+              $getRoot().append(
+                $createListNode('bullet').append(
+                  $createListItemNode().append(...nodes),
+                  $createListItemNode(),
+                ),
+              )
+            else $getRoot().append($createParagraphNode().append(...nodes))
+          }
+          return { lines: $readLines(), plainText: $getRoot().getTextContent() }
+        })
+        expect(lines.map(({ text }) => text).join('\n')).toBe(proseOf(plainText))
+        expect(lines.map(({ index }) => index)).toEqual([...lines.keys()])
+      },
+    ),
+  )
 })
 
 test.each([
-  ['where it was', ['潮水', '潮水'], { start: 2, end: 4 }, 2],
-  ['where its text has moved to', ['夜', '潮水'], { start: 0, end: 2 }, 1],
-  ['nowhere, since its text now stands twice', ['夜', '潮水', '潮水'], { start: 0, end: 2 }, undefined],
-  ['nowhere, since its text is gone', ['夜'], { start: 0, end: 2 }, undefined],
+  ['where it was', ['潮水', '潮水'], { line: 1, start: 0, end: 2 }, { line: 1, start: 0, end: 2 }],
+  [
+    'where its text has moved to',
+    ['夜', '潮水'],
+    { line: 0, start: 0, end: 2 },
+    { line: 1, start: 0, end: 2 },
+  ],
+  [
+    'nowhere, since its text now stands twice',
+    ['夜', '潮水', '潮水'],
+    { line: 0, start: 0, end: 2 },
+    undefined,
+  ],
+  ['nowhere, since its text is gone', ['夜'], { line: 0, start: 0, end: 2 }, undefined],
 ])('a remembered passage is found %s', (_, paragraphs, place, found) => {
-  const token = { ...place, selectedText: '潮水' }
-  expect(inChapter(paragraphs, () => $resolveProseSelection('潮水', token)?.start)).toBe(found)
-})
-
-test('a remembered passage over two paragraphs is found by its text alone', () => {
-  const text = inChapter(['夜色', '灯火'], () => {
-    const selected = $select(1, 3)!.getTextContent()
-    $setSelection(null)
-    $setSelection($resolveProseSelection(selected)?.selection ?? null)
-    const found = $getSelection()
-    if ($isRangeSelection(found)) found.insertText('/')
-    return $getRoot().getTextContent()
-  })
-  expect(text).toBe('夜/火')
+  const selected = inChapter(paragraphs, () =>
+    $readSelectedWords($resolveProseSelection('潮水', place) ?? null),
+  )
+  expect(selected?.place).toEqual(found)
 })
 
 test.each([
-  // The second paragraph's words begin at another place in the plain text than in the texts alone.
-  ['from the second paragraph on', '甲乙\n\n丙甲乙丁', '甲乙', { start: 3, end: 5 }, ['甲乙\n\n丙', '丁']],
-  ['across paragraphs', '甲乙\n\n丙丁', '乙\n丙', { start: 1, end: 3 }, ['甲', '丁']],
-  ['whose token is stale', '甲乙丙', '丙', { start: 0, end: 1 }, ['甲乙', '']],
+  [
+    'from the second paragraph on',
+    '甲乙\n丙甲乙丁',
+    '甲乙',
+    { line: 1, start: 1, end: 3 },
+    ['甲乙\n丙', '丁'],
+  ],
+  ['across paragraphs', '甲乙\n丙丁', '乙\n丙', undefined, ['甲', '丁']],
+  ['whose place is stale', '甲乙丙', '丙', { line: 0, start: 0, end: 1 }, ['甲乙', '']],
   ['that is gone', '甲乙', '丁', undefined, ['甲乙', '']],
-])('the surroundings of a passage %s', (_, plainText, selectedText, place, expected) => {
-  const token = place && { ...place, selectedText }
-  const { beforeContext, afterContext } = buildContextWindow(plainText, selectedText, token)
+])('the surroundings of a passage %s', (_, prose, text, place, expected) => {
+  const { beforeContext, afterContext } = buildContextWindow(prose, text, place)
   expect([beforeContext, afterContext]).toEqual(expected)
 })
 
@@ -101,22 +128,7 @@ test('only blocks that changed are counted again', () => {
   expect(resolveCaretWordIndex(cache, 'gone', '', reader)).toBeUndefined()
 })
 
-function pageOf(html: string): HTMLElement {
-  const root = document.createElement('div')
-  root.innerHTML = html
-  document.body.replaceChildren(root)
-  return root
-}
-
-test('a place in the plain text counts no breaks as a place among the texts', () => {
-  const plainText = '她在\n灯塔\n\n那灯塔'
-  expect(toTextOffset(plainText, plainText.lastIndexOf('灯塔'))).toBe(5)
-})
-
-test('a mention is found also where it overlaps itself, a search match is not', () => {
-  const root = pageOf('<p>aa</p><p>aa</p>')
-  const found = computeMentionOccurrences(root, [{ text: 'aa' }, { text: '' }])
-  expect(found.map(({ range }) => range.toString())).toEqual(['aa', 'aa', 'aa'])
+test('a search match never overlaps itself', () => {
   expect(collectMatchesFromTexts([{ key: 'one', text: 'aaaa' }], 'aa')).toEqual([
     { nodeKey: 'one', start: 0, end: 2 },
     { nodeKey: 'one', start: 2, end: 4 },
@@ -124,23 +136,18 @@ test('a mention is found also where it overlaps itself, a search match is not', 
 })
 
 test.each([
-  ['at the place that is given', '灯塔', 5, 1],
-  ['where it comes first, when it does not stand there', '灯塔', 4, 0],
-  ['at the place alone, when the text is blank', '  ', 5, 1],
+  ['at the place that is given', '灯塔', 7, 1],
+  ['where it comes first, when it does not stand there', '灯塔', 6, 0],
+  ['at the place alone, when the text is blank', '  ', 7, 1],
   ['at the start, when the place is before it', '', -3, 0],
 ])('a mention is shown %s', (_, text, start, paragraph) => {
-  const paragraphs = ['她在灯塔', '那灯塔']
-  const root = pageOf(paragraphs.map((written) => `<p>${written}</p>`).join(''))
-  Element.prototype.scrollIntoView = () => {}
-  expect(locateMentionText(root, text, start)).toBe(true)
-  expect([...root.children].findIndex((block) => block.className !== '')).toBe(paragraph)
-  expect(inChapter(paragraphs, () => $mentionBlockIndex(text, start))).toBe(paragraph)
+  expect(inChapter(['她在灯塔', '那灯塔'], () => $mentionBlockIndex(text, start))).toBe(paragraph)
 })
 
 test('an accepted rewrite takes the place of its passage, never by the offsets of another chapter', () => {
   const replaceSelectionText = vi.fn(() => 'replaced' as const)
   const editor = { replaceSelectionText } as unknown as ChapterEditorHandle
-  const token = { chapterId: 'tide', selectedText: '潮' } as SelectionToken
+  const token = { chapterId: 'tide', text: '潮' } as SelectionToken
   const rewrite = { text: '浪', selectionText: '潮', token }
   expect(acceptRewrite(editor, 'tide', rewrite)).toBe('accepted')
   expect(acceptRewrite(editor, 'storm', rewrite)).toBe('accepted')

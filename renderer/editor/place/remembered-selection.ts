@@ -1,42 +1,49 @@
 import { $getRoot, type RangeSelection } from 'lexical'
-import { $selectionBetween, $textSpans, type SelectionToken } from './text-range.ts'
+import { offsetIn, placeIn, proseOf, type ProsePlace } from '../../../shared/document/index.ts'
+import { type ProsePassage, $selectionAt } from './prose-selection.ts'
+
+/** Remembers a selection beyond the moment. */
+export interface SelectionToken extends ProsePassage {
+  chapterId: string
+  /** When the chapter was last changed, as far as the page knew then. */
+  chapterVersion: number
+}
+
+const CONTEXT_CHARACTERS = 500
+
+interface ContextWindow {
+  beforeContext: string
+  afterContext: string
+}
+
+/** What stands around a passage. Its place tells apart passages that read alike. */
+export function buildContextWindow(prose: string, text: string, place?: ProsePlace): ContextWindow {
+  const start = findPassage(prose, text, place)
+  if (start < 0) return { beforeContext: prose.slice(-CONTEXT_CHARACTERS), afterContext: '' }
+  const end = start + text.length
+  return {
+    beforeContext: prose.slice(Math.max(0, start - CONTEXT_CHARACTERS), start),
+    afterContext: prose.slice(end, end + CONTEXT_CHARACTERS),
+  }
+}
 
 /**
- * Finds the passage that an author selected some time ago. Where the chapter has changed since, its text alone
- * decides, and only if it stands there once.
+ * Finds the passage that an author selected some time ago. Where the chapter has changed since, its text alone decides,
+ * and only if it stands there once.
  */
-export function $resolveProseSelection(
-  selectedText: string,
-  token?: Pick<SelectionToken, 'start' | 'end' | 'selectedText'>,
-): { selection: RangeSelection; start: number } | undefined {
-  if (selectedText === '') return undefined
-  const spans = [...$textSpans()]
-  const candidate = (start: number, end: number) => {
-    const selection = $selectionBetween(spans, start, end)
-    return selection?.getTextContent() === selectedText ? { selection, start } : undefined
-  }
-  if (token?.selectedText === selectedText) {
-    const remembered = candidate(token.start, token.end)
-    if (remembered) return remembered
-  }
-
-  const text = $getRoot()
-    .getAllTextNodes()
-    .map((node) => node.getTextContent())
-    .join('')
-  let only: ReturnType<typeof candidate>
-  const tried = new Set<string>()
-  // The texts have nothing between the blocks, where a selection has line breaks.
-  for (const needle of new Set([selectedText, selectedText.replaceAll(/\r?\n/g, '')])) {
-    if (needle === '') continue
-    for (let start = text.indexOf(needle); start >= 0; start = text.indexOf(needle, start + 1)) {
-      const end = start + needle.length
-      if (tried.has(`${start}:${end}`)) continue
-      tried.add(`${start}:${end}`)
-      const found = candidate(start, end)
-      if (found && only) return undefined
-      only ??= found
-    }
-  }
-  return only
+export function $resolveProseSelection(text: string, place?: ProsePlace): RangeSelection | undefined {
+  const prose = proseOf($getRoot().getTextContent())
+  const start = findPassage(prose, text, place)
+  const isClear = start === startOf(prose, place) || !prose.includes(text, start + 1)
+  if (start < 0 || !isClear) return undefined
+  return $selectionAt(placeIn(prose, start, start + text.length))
 }
+
+/** Where the passage begins: at its place if it still stands there, else where the same words come first. */
+function findPassage(prose: string, text: string, place: ProsePlace | undefined): number {
+  if (text === '') return -1
+  const start = startOf(prose, place)
+  return start !== undefined && prose.startsWith(text, start) ? start : prose.indexOf(text)
+}
+
+const startOf = (prose: string, place: ProsePlace | undefined) => place && offsetIn(prose, place)

@@ -1,37 +1,32 @@
-import { collectTextSpans, joinSpans } from './rendered-text.ts'
-import { $textSpans } from './text-range.ts'
+import { $getRoot, type LexicalEditor } from 'lexical'
+import { placeIn, proseOf } from '../../../shared/document/index.ts'
+import { type EditorLine, $readLines } from './prose-lines.ts'
 
 const REVEALED_CLASS = 'quillvane-mention-highlight'
 const REVEALED_MS = 2400
 
-/** A mention stands at its given place if its text is exactly there, else where that comes first. */
-function findMention(texts: string, text: string, textRangeStart = 0): number {
-  const given = Math.max(0, textRangeStart)
+/**
+ * A mention stands where it was noted if its text is exactly there, else where that comes first. Notes count the units of
+ * the chapter's plain text.
+ */
+function $findMention(text: string, textRangeStart = 0): EditorLine | undefined {
+  const plainText = $getRoot().getTextContent()
+  const prose = proseOf(plainText)
+  const noted = proseOf(plainText.slice(0, Math.max(0, textRangeStart))).length
   const wanted = text.trim()
-  const first = wanted === '' ? -1 : texts.indexOf(wanted)
-  return first < 0 || texts.startsWith(wanted, given) ? given : first
+  const first = wanted === '' ? -1 : prose.indexOf(wanted)
+  const { line } = placeIn(prose, first < 0 || prose.startsWith(wanted, noted) ? noted : first)
+  return $readLines().find(({ index }) => index === line)
 }
 
-/** Which block of the chapter a mention stands in, counted from 0; undefined in a chapter without text. */
-export function $mentionBlockIndex(text: string, textRangeStart?: number): number | undefined {
-  const spans = [...$textSpans()]
-  const target = findMention(spans.map(({ node }) => node.getTextContent()).join(''), text, textRangeStart)
-  const span = spans.find(({ end }) => end > target) ?? spans[0]
-  return span?.node.getTopLevelElement()?.getIndexWithinParent()
-}
+/** Which block of the chapter a mention stands in, counted from 0. */
+export const $mentionBlockIndex = (text: string, textRangeStart?: number): number | undefined =>
+  $findMention(text, textRangeStart)?.block.getTopLevelElement()?.getIndexWithinParent()
 
 /** Shows the paragraph in which a mention stands. Answers false when there is nothing to show. */
-export function locateMentionText(root: HTMLElement | null, text: string, textRangeStart?: number): boolean {
-  if (!root) return false
-  const spans = collectTextSpans(root)
-  const target = findMention(joinSpans(spans), text, textRangeStart)
-  const span = spans.find(({ end }) => end > target) ?? spans[0]
-  return revealBlock(span?.node)
-}
-
-function revealBlock(node: Node | undefined): boolean {
-  const element = node instanceof Element ? node : node?.parentElement
-  const block = element?.closest('p, li') ?? element
+export function locateMentionText(editor: LexicalEditor, text: string, textRangeStart?: number): boolean {
+  const line = editor.getEditorState().read(() => $findMention(text, textRangeStart))
+  const block = line && editor.getElementByKey(line.block.getKey())
   if (!block) return false
   const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
   block.scrollIntoView({ block: 'center', behavior: isStill ? 'auto' : 'smooth' })

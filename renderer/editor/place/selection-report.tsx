@@ -18,7 +18,6 @@ import {
 } from 'lexical'
 import { useEffect, useRef } from 'react'
 import { changedBlocks } from '../binding/changed-blocks.ts'
-import { readChapterEditorChange } from '../prose/change.ts'
 import {
   type BlockReader,
   type CaretBlockIndex,
@@ -26,14 +25,11 @@ import {
   createCaretBlockIndex,
   resolveCaretWordIndex,
 } from './caret-word-index.ts'
-import { type AnchorRect, getCurrentSelectionAnchorRect } from './editor-handle.tsx'
-import type { TextRange } from './text-range.ts'
+import { type ProsePassage, $readSelectedWords } from './prose-selection.ts'
 
 export interface SelectionReport {
-  text: string
-  rect: AnchorRect | undefined
+  selection: ProsePassage | undefined
   caretWordIndex: number | undefined
-  range: TextRange | undefined
 }
 
 interface SelectionReportPluginProps {
@@ -93,13 +89,8 @@ export function SelectionReportPlugin(props: SelectionReportPluginProps) {
 }
 
 function $reportSelection(cache: CaretBlockIndex): SelectionReport {
-  const { selectionText: text, range } = readChapterEditorChange()
-  return {
-    text,
-    rect: text === '' ? undefined : getCurrentSelectionAnchorRect(),
-    caretWordIndex: $caretWordIndex($getSelection(), cache),
-    range,
-  }
+  const selection = $getSelection()
+  return { selection: $readSelectedWords(selection), caretWordIndex: $caretWordIndex(selection, cache) }
 }
 
 /** How many words stand before the caret. */

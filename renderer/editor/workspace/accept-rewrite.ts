@@ -1,5 +1,5 @@
 import type { ChapterEditorHandle } from '../place/editor-handle.tsx'
-import type { SelectionToken } from '../place/text-range.ts'
+import type { SelectionToken } from '../place/remembered-selection.ts'
 
 interface Rewrite {
   text: string

@@ -6,6 +6,7 @@ import {
   nodesOf,
   paragraphOf,
   parseContent,
+  proseOf,
   readBody,
   textOfBlock,
 } from '../../../../shared/document/index.ts'
@@ -38,9 +39,6 @@ export function appendProse(body: Y.XmlText, text: string): void {
   }
   insertNodes(body, body.length, lines.map(paragraphOf))
 }
-
-/** The plain text of a body as `replaceProse` takes it: with a line for each paragraph. */
-export const proseOf = (plainText: string): string => plainText.replaceAll('\n\n', '\n')
 
 /**
  * Makes the body say `text`, a paragraph per line, and touches only the blocks whose text changes: headings,

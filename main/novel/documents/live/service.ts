@@ -3,11 +3,12 @@ import {
   type ChapterCommitAck,
   type ChapterProjection,
   mendBody,
+  proseOf,
   readBody,
 } from '../../../../shared/document/index.ts'
 import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { sha256 } from '../body/bytes.ts'
-import { appendProse, applyProseDelta, proseOf, replaceContent, replaceProse } from '../body/prose.ts'
+import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
 import { isJournaled, isLiveChapter, listJournalAfter } from '../journal/journal.ts'
 import { getBodyRevision } from '../journal/revision.ts'

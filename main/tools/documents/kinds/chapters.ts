@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { proseOf } from '../../../../shared/document/index.ts'
 import {
   digestOf,
   DocumentError,
@@ -12,7 +13,6 @@ import {
   type ChapterProse,
   hashChapterContent,
   placeOf,
-  proseOf,
   readRevision,
   refuseRevisionRestore,
   requireChapterDocumentService,

@@ -15,8 +15,8 @@ import { ChapterProse } from './chapter-prose.tsx'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
 import { useChapterHistory } from './history/use-chapter-history.tsx'
+import { SelectionActions } from './selection-actions.tsx'
 import type { EditorViewOptions } from './use-editor-view-options.ts'
-import { useSelectionActions } from './use-selection-actions.ts'
 
 interface ChapterPaperProps {
   project: ProjectRecord
@@ -48,8 +48,7 @@ export function ChapterPaper({
 }: ChapterPaperProps) {
   const { id: projectId, language } = project
   const [paper, setPaper] = useState<HTMLElement | null>(null)
-  const live = useChapterLiveSnapshot(chapter)
-  useSelectionActions(live.selection.text)
+  const live = useChapterLiveSnapshot()
   const durability = useChapterDurability(chapterId)
   const { set: setWordCount } = live.wordCount
   useLayoutEffect(() => {
@@ -108,6 +107,7 @@ export function ChapterPaper({
         onSelectionChange={live.handleSelectionChange}
         onWordCountChange={setWordCount}
       />
+      <SelectionActions selection={live.selection} />
       {history.dialog}
       {footerReveal > 0 && (
         <div className="shrink-0 overflow-hidden" style={{ height: footerReveal }}>

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import { manuscriptCountsWords, type ProjectLanguage } from '../../../../../shared/novel/index.ts'
-import type { ChapterDurability, NumberStore } from '../../../../editor/index.ts'
+import type { ChapterDurability, ValueStore } from '../../../../editor/index.ts'
 import { Icon, Spinner } from '../../../../kit/index.ts'
 import { cn, StatusMessage, useTranslation } from '../../../../shell/index.ts'
 import { describeSave } from './describe-save.ts'
@@ -11,8 +11,8 @@ interface WritingEditorFooterProps {
   projectId: string
   chapterId: string
   language: ProjectLanguage
-  wordCount: NumberStore
-  caretWordIndex: NumberStore
+  wordCount: ValueStore<number>
+  caretWordIndex: ValueStore<number>
   durability: ChapterDurability
 }
 

@@ -6,7 +6,7 @@ import {
   type ProjectLanguage,
   USUAL_CHAPTER_WORD_COUNT,
 } from '../../../../../shared/novel/index.ts'
-import type { NumberStore } from '../../../../editor/index.ts'
+import type { ValueStore } from '../../../../editor/index.ts'
 import { Button, Heading, showWholeWhenCutOff, Text } from '../../../../kit/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
 import { ChapterHistory } from '../history/chapter-history.tsx'
@@ -21,7 +21,7 @@ interface EditorHeaderProps {
   chapter: ChapterSummary
   volumeTitle: string | undefined
   language: ProjectLanguage
-  wordCount: NumberStore
+  wordCount: ValueStore<number>
   view: EditorViewOptions
   onViewChange: (change: Partial<EditorViewOptions>) => void
   /** Present while the chapters are out of sight. */
@@ -92,7 +92,7 @@ export const EditorHeader = memo(function EditorHeader({
 })
 
 interface WordProgressProps {
-  wordCount: NumberStore
+  wordCount: ValueStore<number>
   target: number
   language: ProjectLanguage
 }

@@ -1,7 +1,7 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { $getRoot, $getSelection, $isElementNode, $isRangeSelection, type LexicalEditor } from 'lexical'
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { $mentionBlockIndex, locateMentionText, toTextOffset } from '../../../../editor/index.ts'
+import { $mentionBlockIndex, locateMentionText } from '../../../../editor/index.ts'
 import { type MentionJumpHint, registerEditorSave, useTranslation } from '../../../../shell/index.ts'
 import { findPlace, keepPlace } from '../../chapter-places.ts'
 import { catchKeysForChapter, type EarlyKeys, keepEarlyText, takeEarlyText } from '../../early-keys.ts'
@@ -75,15 +75,12 @@ function goTo(
   place: number | MentionJumpHint | undefined,
   onArrival: () => void,
 ): void {
-  const mention = typeof place === 'object' ? { ...place } : undefined
+  const mention = typeof place === 'object' ? place : undefined
   let paragraphIndex = typeof place === 'object' ? undefined : place
   editor.update(
     () => {
       const root = $getRoot()
-      if (mention) {
-        mention.start = toTextOffset(root.getTextContent(), mention.start)
-        paragraphIndex = $mentionBlockIndex(mention.text, mention.start)
-      }
+      if (mention) paragraphIndex = $mentionBlockIndex(mention.text, mention.start)
       if (paragraphIndex === undefined) return void root.selectStart()
       const block = root.getChildAtIndex(paragraphIndex) ?? root.getLastChild()
       if ($isElementNode(block)) block.selectEnd()
@@ -96,7 +93,7 @@ function goTo(
         root.contentEditable = 'true'
         if (paragraphIndex) root.children[paragraphIndex]?.scrollIntoView({ block: 'center' })
         onArrival()
-        if (mention) locateMentionText(root, mention.text, mention.start)
+        if (mention) locateMentionText(editor, mention.text, mention.start)
       },
     },
   )

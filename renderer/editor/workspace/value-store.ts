@@ -1,11 +1,11 @@
-/** A number that changes while the author types: only what shows it is drawn anew, never the page around it. */
-export interface NumberStore {
-  getSnapshot: () => number
+/** A value that changes while the author types: only what shows it is drawn anew, never the page around it. */
+export interface ValueStore<Value> {
+  getSnapshot: () => Value
   subscribe: (listener: () => void) => () => void
-  set: (value: number) => void
+  set: (value: Value) => void
 }
 
-export function createNumberStore(initial = 0): NumberStore {
+export function createValueStore<Value>(initial: Value): ValueStore<Value> {
   let value = initial
   let listeners: readonly (() => void)[] = []
   return {
@@ -23,5 +23,3 @@ export function createNumberStore(initial = 0): NumberStore {
     },
   }
 }
-
-export const createCaretWordIndexStore = createNumberStore

@@ -1,0 +1,16 @@
+import { useSyncExternalStore } from 'react'
+import { useAiAssistantStore } from '../../../assistant/index.ts'
+import type { ProsePassage, ValueStore } from '../../../editor/index.ts'
+import { useCommandHandler } from '../../../shell/index.ts'
+
+/** What the author can do with the words that they have selected in the chapter. */
+export function SelectionActions({ selection }: { selection: ValueStore<ProsePassage | undefined> }) {
+  const readText = () => selection.getSnapshot()?.text.trim() ?? ''
+  const hasWords = useSyncExternalStore(selection.subscribe, () => readText() !== '')
+  useCommandHandler(
+    'selection.sendToAi',
+    () => useAiAssistantStore.getState().openAssistantWithComposerPrefill(readText(), { mode: 'append' }),
+    hasWords,
+  )
+  return null
+}
