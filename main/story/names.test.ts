@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { comparableName, comparableText, findNames, holdsName, placesInGiven } from './names.ts'
+import { comparableText, placesInGiven } from '../../shared/text/index.ts'
+import { comparableName, findNames, holdsName } from './names.ts'
 
 const find = (text: string, name: string): number | undefined =>
   findNames(comparableText(text), [comparableName(name)]).get(comparableName(name))

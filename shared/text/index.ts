@@ -1,3 +1,4 @@
+export { comparableText, placesInGiven, unifySpelling } from './comparable.ts'
 export { cutText } from './cut-text.ts'
 export { decodeAnyText } from './decode-text.ts'
 export { isLanguage, type Language, LANGUAGES, nearestLanguage } from './language.ts'

@@ -9,9 +9,10 @@ import {
   MAX_LISTED_SETTING_CHARS,
 } from '../../../shared/story/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
+import { comparableText } from '../../../shared/text/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { selectInProject } from '../membership.ts'
-import { comparableName, comparableText } from '../names.ts'
+import { comparableName } from '../names.ts'
 import { parseTags } from '../tags.ts'
 
 // Assets as lists show them. Their settings are cut: those of a long novel are tens of megabytes.

@@ -4,6 +4,7 @@ import type {
   AssetMatchReason,
   MatchAssetsInput,
 } from '../../../shared/story/index.ts'
+import { comparableText, placesInGiven } from '../../../shared/text/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import {
@@ -14,7 +15,7 @@ import {
 } from '../assets/index.ts'
 import { listMentionedIds } from '../ledger/index.ts'
 import { selectInProject } from '../membership.ts'
-import { comparableName, comparableText, findNames, holdsName, placesInGiven } from '../names.ts'
+import { comparableName, findNames, holdsName } from '../names.ts'
 import { parseTags } from '../tags.ts'
 
 const MATCHES = 20

@@ -1,4 +1,5 @@
 import type { ClaimStance, EventAwareness } from '../../../shared/story/index.ts'
+import { comparableText } from '../../../shared/text/index.ts'
 import { type ChapterPlace } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import {
@@ -7,7 +8,7 @@ import {
   foldCharacterClaims,
   readEventAwarenessAtOrder,
 } from '../ledger/index.ts'
-import { comparableName, comparableText, holdsName } from '../names.ts'
+import { comparableName, holdsName } from '../names.ts'
 import type { SceneAsset } from './continuity.ts'
 
 export interface CharacterKnowledge {
