@@ -123,6 +123,8 @@ export interface AssistantRequests {
   }
   aiAssistantListSessions: { input: AssistantScope; result: AiAssistantSession[] }
   aiAssistantListSessionGroups: { input: void; result: AiAssistantSessionGroup[] }
+  /** The author has it go on with another model. Its next message stores the model, too. */
+  aiAssistantSetSessionModel: { input: { sessionId: string; model: ModelChoice }; result: AiAssistantSession }
   aiAssistantSetSessionPinned: { input: { sessionId: string; pinned: boolean }; result: AiAssistantSession }
   /** For good: no model gives it another title. */
   aiAssistantRenameSession: { input: { sessionId: string; title: string }; result: AiAssistantSession }

@@ -121,5 +121,7 @@ export interface WorkloadProfileState {
   modelName: string | null
   /** What the backend would take for this job. */
   recommendedId: string | null
+  /** Who does this job now, also where nobody has chosen or recommended anything. */
+  servingId: string | null
   options: WorkloadModelOption[]
 }

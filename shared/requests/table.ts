@@ -211,6 +211,7 @@ export const REQUESTS = {
   aiAssistantCreateSession: { member: 'createAiAssistantSession' },
   aiAssistantDeleteSession: { member: 'deleteAiAssistantSession' },
   aiAssistantRenameSession: { member: 'renameAiAssistantSession' },
+  aiAssistantSetSessionModel: { member: 'setAiAssistantSessionModel' },
   aiAssistantSetSessionPinned: { member: 'setAiAssistantSessionPinned' },
   aiAssistantSessionMarkSeen: { member: 'markAiAssistantSessionSeen' },
   aiAssistantSessionCompact: { member: 'runAiAssistantSessionCompact' },

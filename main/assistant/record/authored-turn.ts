@@ -5,7 +5,7 @@ import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { appendAuthoredTurn, type ContentOrigin } from './messages.ts'
 import { createRun, type NewRun } from './runs/runs.ts'
 import type { RunTurnContext } from './runs/turn-context.ts'
-import { nameAfterFirstMessage, touchSession } from './sessions/sessions.ts'
+import { nameAfterFirstMessage, setSessionModel, touchSession } from './sessions/sessions.ts'
 
 interface SubmittedTurn extends Omit<NewRun, 'turnContextJson' | 'userMessageId'> {
   userMessageId: string
@@ -63,7 +63,8 @@ export function submitAuthoredTurn(
     },
     env,
   )
-  touchSession(connection, sessionId, input, env.now())
+  touchSession(connection, sessionId, env.now())
+  setSessionModel(connection, sessionId, input)
   nameAfterFirstMessage(connection, sessionId, content)
   return { runId }
 }

@@ -39,6 +39,7 @@ export {
   listAiAssistantSessions,
   requireSession,
   setAiAssistantSessionPinned,
+  setSessionModel,
 } from './sessions/sessions.ts'
 export {
   deleteRevokedProjectSessions,

@@ -1,8 +1,12 @@
 import { z } from 'zod'
-import { aiAgentTaskReferenceSchema, type ToolName } from '../../../shared/assistant/index.ts'
+import {
+  type AiAssistantSession,
+  aiAgentTaskReferenceSchema,
+  type ToolName,
+} from '../../../shared/assistant/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { answer, broadcastToAllWindows, noInput } from '../../ipc/index.ts'
-import type { DatabaseAccessor } from '../../runtime/index.ts'
+import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import { assistantPorts } from '../ports.ts'
 import {
   countLeftBehind,
@@ -18,6 +22,7 @@ import {
   markSessionSeen,
   requireSession,
   setAiAssistantSessionPinned,
+  setSessionModel,
 } from '../record/index.ts'
 import { renameAiAssistantSession } from '../titles/index.ts'
 import { compactAiAssistantSessionCommand } from '../turn/compaction.ts'
@@ -35,6 +40,7 @@ const scope = z.discriminatedUnion('scopeType', [
   z.object({ scopeType: z.literal('global') }),
   z.object({ scopeType: z.literal('project'), projectId: id }),
 ])
+const modelChoice = z.object({ providerId: id, modelId: text })
 const newSession = { id: id.optional(), title: text.min(1).max(200).optional(), language: text.optional() }
 
 const authoredTurn = z
@@ -45,7 +51,7 @@ const authoredTurn = z
     content: text,
     imageIds: z.array(text).optional(),
     language: text.optional(),
-    model: z.object({ providerId: id, modelId: text }).optional(),
+    model: modelChoice.optional(),
     references: z.array(aiAgentTaskReferenceSchema).optional(),
     enabledSkillNames: z.array(text).optional(),
     composerSegments: z
@@ -84,22 +90,20 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
     getDatabase().read((db) => listAiAssistantSessions(db, where)),
   )
   answer('aiAssistantListSessionGroups', noInput, () => getDatabase().read(listAiAssistantSessionGroups))
-  answer(
-    'aiAssistantSetSessionPinned',
-    z.object({ sessionId: id, pinned: z.boolean() }),
-    async ({ sessionId, pinned }) => {
-      const session = await getDatabase().writeTransaction((db) =>
-        setAiAssistantSessionPinned(db, sessionId, pinned),
-      )
-      broadcastToAllWindows('aiAssistantSessionUpdated', { session })
-      return session
-    },
-  )
-  answer('aiAssistantRenameSession', z.object({ sessionId: id, title: text }), async (wanted) => {
-    const session = await getDatabase().writeTransaction((db) => renameAiAssistantSession(db, wanted))
+  const changeSession = async (change: (connection: Connection) => AiAssistantSession) => {
+    const session = await getDatabase().writeTransaction(change)
     broadcastToAllWindows('aiAssistantSessionUpdated', { session })
     return session
-  })
+  }
+  answer('aiAssistantSetSessionPinned', z.object({ sessionId: id, pinned: z.boolean() }), (wanted) =>
+    changeSession((db) => setAiAssistantSessionPinned(db, wanted.sessionId, wanted.pinned)),
+  )
+  answer('aiAssistantSetSessionModel', z.object({ sessionId: id, model: modelChoice }), (wanted) =>
+    changeSession((db) => setSessionModel(db, wanted.sessionId, wanted.model)),
+  )
+  answer('aiAssistantRenameSession', z.object({ sessionId: id, title: text }), (wanted) =>
+    changeSession((db) => renameAiAssistantSession(db, wanted)),
+  )
   answer('aiAssistantSessionCompact', z.object({ sessionId: id, language: text.optional() }), (wanted) =>
     compactAiAssistantSessionCommand(getDatabase(), wanted),
   )

@@ -44,14 +44,7 @@ beforeEach(async () => {
   pushed = []
   modelsSubsystem.registerProviderHandlers!(() => database)
   assistantSubsystem.registerAiAssistantHandlers!(() => database)
-  const provider = await askAsPage('modelProviderCreate', {
-    name: 'Mine',
-    type: 'custom',
-    baseUrl: server.url,
-    apiKey: 'k',
-    defaultModel: 'm',
-  })
-  model = { providerId: provider.id, modelId: 'm' }
+  model = { providerId: (await addProvider('Mine')).id, modelId: 'm' }
   await askAsPage('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
 })
 afterEach(async () => {
@@ -60,6 +53,14 @@ afterEach(async () => {
   database.close()
 })
 
+const addProvider = (name: string) =>
+  askAsPage('modelProviderCreate', {
+    name,
+    type: 'custom',
+    baseUrl: server.url,
+    apiKey: 'k',
+    defaultModel: 'm',
+  })
 const send = (content: string, userMessageId: string = crypto.randomUUID()) =>
   askAsPage('aiAssistantRunCreate', { sessionId: 's', userMessageId, content, model })
 const summary = async () => (await askAsPage('aiAssistantRunSummariesList'))[0]!
@@ -131,13 +132,20 @@ test('a turn that fails says why, also without a word', async () => {
   await until('error')
   expect(await summary()).toMatchObject({ errorCode: 'authentication_required' })
   expect(await messages()).toEqual(['Hi'])
-  await askAsPage('modelProviderDelete', { id: model.providerId })
-  await expect(
-    askAsPage('aiAssistantRunCreate', { sessionId: 's', userMessageId: 'x', content: 'No model' }),
-  ).rejects.toThrow('MODEL_REQUIRED')
   await expect(askAsPage('aiAssistantRunJoin', { sessionId: 'other', runId: 'r' })).rejects.toThrow(
     'NOT_FOUND',
   )
+})
+
+test('no other model hears of a conversation by itself, not even when its own is gone', async () => {
+  answers = [{ text: ['Hello.'] }]
+  await send('Hi')
+  await until('completed')
+  await addProvider('Another')
+  await askAsPage('modelProviderDelete', { id: model.providerId })
+  await expect(
+    askAsPage('aiAssistantRunCreate', { sessionId: 's', userMessageId: 'x', content: 'And now?' }),
+  ).rejects.toThrow('The selected model provider does not exist.')
 })
 
 test('what was interrupted goes on behind the half sentence, with its own model, once', async () => {

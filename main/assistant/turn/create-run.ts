@@ -1,4 +1,9 @@
-import type { AuthoredTurn, CreatedRun } from '../../../shared/assistant/index.ts'
+import type {
+  AiAssistantSession,
+  AuthoredTurn,
+  CreatedRun,
+  ModelChoice,
+} from '../../../shared/assistant/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import {
   requireUsableCredential,
@@ -38,14 +43,15 @@ export async function createAuthoredAssistantRun(
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
   const files = await listSessionAttachments(database, sessionId, { replaceMessageId })
   const runId = await database.writeTransaction((connection) => {
-    const { scopeType, projectId } = requireSession(connection, sessionId)
+    const session = requireSession(connection, sessionId)
+    const { scopeType, projectId } = session
     if (replaceMessageId) {
       checkoutMessage(connection, sessionId, replaceMessageId)
       const { parts } = loadTranscriptSnapshot(connection, sessionId)
       forgetTextsNotShown(connection, sessionId, new Set(parts.map(({ id }) => id)))
     }
     const { provider, modelId } = requireUsableCredential(
-      resolveWorkloadCredential(connection, 'daily_driver', model),
+      resolveWorkloadCredential(connection, 'daily_driver', model ?? modelOf(session)),
     )
     const turnContext: RunTurnContext = {
       model,
@@ -79,3 +85,7 @@ export async function createAuthoredAssistantRun(
   })
   return { runId, commandInvocation: null }
 }
+
+/** The one that it went on with last. */
+const modelOf = ({ modelProviderId, modelId }: AiAssistantSession): ModelChoice | null =>
+  modelProviderId !== null && modelId !== null ? { providerId: modelProviderId, modelId } : null

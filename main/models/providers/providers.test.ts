@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { CreateModelProviderInput } from '../../../shared/models/requests.ts'
-import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
+import { type Connection, createEmptyAccountDatabase, systemEnv } from '../../runtime/index.ts'
 import { sealKeysWith } from './keys.ts'
 import {
   createModelProvider,
@@ -11,6 +11,7 @@ import {
 } from './repository.ts'
 import {
   listWorkloadProfileStates,
+  resolveAsideCredential,
   resolveWorkloadCredential,
   setWorkloadModelOverride,
 } from './selection.ts'
@@ -106,4 +107,26 @@ test('a job goes to the provider chosen for it, while that one can be used', () 
   expect(resolveWorkloadCredential(db, 'easy')).not.toBeNull()
   deleteModelProvider(db, id)
   expect([storedKeys(), listWorkloadProfileStates(db)[1]?.source]).toEqual([0, 'none'])
+})
+
+test('what nobody has chosen stays with the provider that was added first', () => {
+  let now = 0
+  const env = { ...systemEnv, now: () => ++now }
+  const add = () =>
+    createModelProvider(
+      db,
+      { name: 'Mine', type: 'custom', baseUrl: 'https://models.com', apiKey: 'k', defaultModel: 'm' },
+      env,
+    )
+  const [first, second] = [add(), add()]
+  updateModelProvider(db, { id: second.id, name: 'Renamed' }, env)
+  expect(resolveWorkloadCredential(db, 'daily_driver')?.provider.id).toBe(first.id)
+  expect(listWorkloadProfileStates(db)[0]).toMatchObject({ source: 'none', servingId: first.id })
+  setWorkloadModelOverride(db, { profile: 'daily_driver', providerId: second.id })
+  expect(listWorkloadProfileStates(db).map(({ servingId }) => servingId)).toEqual(Array(3).fill(second.id))
+  // What was said to the first one is no business of the second.
+  const conversation = { providerId: first.id, modelId: 'm' }
+  expect(resolveAsideCredential(db, conversation)?.provider.id).toBe(first.id)
+  setWorkloadModelOverride(db, { profile: 'easy', providerId: second.id })
+  expect(resolveAsideCredential(db, conversation)?.provider.id).toBe(second.id)
 })

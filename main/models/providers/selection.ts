@@ -59,30 +59,38 @@ export function resolveWorkloadCredential(
   profile: ModelWorkloadProfile,
   explicit?: ModelChoice | null,
 ): ModelProviderCredential | null {
-  if (explicit) return getModelProviderCredential(connection, explicit)
-  const chosen = selectionFor(connection, profile)
-  // Without a model of its own, a job is done by the one that does most, and that is any until the author has chosen.
-  const selection = chosen.source === 'none' ? selectionFor(connection, 'daily_driver') : chosen
-  if (selection.source !== 'none') return getModelProviderCredential(connection, selection)
-  const first = listModelProviders(connection).find(isUsable)
-  return first
-    ? getModelProviderCredential(connection, { providerId: first.id, modelId: first.defaultModel })
-    : null
+  const model = explicit ?? servingModel(connection, profile)
+  return model && getModelProviderCredential(connection, model)
 }
 
 /**
- * The model that names a conversation and sums it up. Whoever talks to a model of their own, perhaps for privacy, has that
- * done by it, too, unless they have chosen another one for easy jobs.
+ * Without a model of its own, a job is done by the one that does most. Until the author has chosen that one, it is the one
+ * that was added first: nothing goes to another server because somebody has tried it, or has changed its name.
+ */
+function servingModel(connection: Connection, profile: ModelWorkloadProfile): ModelChoice | null {
+  for (const wanted of [profile, 'daily_driver'] as const) {
+    const selection = selectionFor(connection, wanted)
+    if (selection.source !== 'none') return selection
+  }
+  const usable = listModelProviders(connection).filter(isUsable)
+  const own = usable.filter(({ source }) => source === 'local')
+  const first = own.toSorted((one, other) => one.createdAt - other.createdAt)[0] ?? usable[0]
+  return first ? { providerId: first.id, modelId: first.defaultModel } : null
+}
+
+/**
+ * The model that names a conversation and sums it up: the one chosen for easy jobs, else that of the conversation, perhaps
+ * chosen for privacy. What is said to the backend anyway may also go to the model that it recommends for such jobs.
  */
 export function resolveAsideCredential(
   connection: Connection,
   conversation: ModelChoice,
 ): ModelProviderCredential | null {
-  const isChosen = selectionFor(connection, 'easy').source === 'override'
-  const isOwn = listModelProviders(connection).some(
-    ({ id, source }) => id === conversation.providerId && source === 'local',
-  )
-  return resolveWorkloadCredential(connection, 'easy', isOwn && !isChosen ? conversation : null)
+  const forEasyJobs = selectionFor(connection, 'easy')
+  const isWithBackend = gatewayModelIdOf(conversation.providerId) !== undefined
+  const mayTake =
+    forEasyJobs.source === 'override' || (forEasyJobs.source === 'recommendation' && isWithBackend)
+  return getModelProviderCredential(connection, mayTake ? forEasyJobs : conversation)
 }
 
 export function listWorkloadProfileStates(connection: Connection): WorkloadProfileState[] {
@@ -99,6 +107,7 @@ export function listWorkloadProfileStates(connection: Connection): WorkloadProfi
       providerName: option?.providerName ?? null,
       modelName: option?.modelName ?? null,
       recommendedId: recommendationFor(profile, catalog)?.providerId ?? null,
+      servingId: servingModel(connection, profile)?.providerId ?? null,
       options,
     }
   })

@@ -2,7 +2,12 @@ import { ModelMenu, useComposerModelControls, useModelProviders, useTranslation 
 import type { useModelChoice } from './use-model-choice.ts'
 
 /** Who answers and how much it thinks first, where there is anything to choose. */
-export function ComposerModelMenu({ model, recommendedId, choose }: ReturnType<typeof useModelChoice>) {
+export function ComposerModelMenu({
+  model,
+  isGone,
+  recommendedId,
+  choose,
+}: ReturnType<typeof useModelChoice>) {
   const { t } = useTranslation()
   const { value: providers = [], refresh } = useModelProviders()
   const modelProviders = providers.filter(({ hasApiKey, defaultModel }) => hasApiKey && defaultModel.trim())
@@ -12,7 +17,7 @@ export function ComposerModelMenu({ model, recommendedId, choose }: ReturnType<t
     t,
   })
   const [only, second] = modelMenuOptions
-  if (!only || (!second && only.reasoningChoices.length === 0)) return null
+  if (!only || (!second && !isGone && only.reasoningChoices.length === 0)) return null
   return (
     <ModelMenu
       placement="above"

@@ -20,6 +20,8 @@ vi.mock('../../shell/quill-vane.ts', () => ({
     listAiAssistantRunSummaries: async () => [],
     onModelProvidersChanged: () => () => {},
     listWorkloadModelProfiles: async () => [],
+    onAiAssistantSessionUpdated: () => () => {},
+    listAiAssistantSessionGroups: async () => [],
   },
 }))
 

@@ -34,7 +34,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const registry = useAgentRunRegistry()
   const isAnswering = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
   const isAsking = useAgentRunSelector(sessionId, (snapshot) => snapshot.waitingInteractionKind !== null)
-  const models = useModelChoice()
+  const models = useModelChoice(sessionId)
   const field = useRef<ComposerFieldHandle>(null)
   const [initialParts] = useState(() => openUnsent(sessionId))
   const [hasContent, setHasContent] = useState(() => hasWords(initialParts))
@@ -86,12 +86,13 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   // Once the answer has ended, nothing is left to stop.
   const { clearError: forgetStop } = stop
   useEffect(forgetStop, [isAnswering, forgetStop])
-  const failure = send.error ?? (isAnswering ? stop.error : undefined)
+  const failure = send.error ?? models.error ?? (isAnswering ? stop.error : undefined)
 
   const isEmpty = !hasContent && handover.images.length === 0
   const refusal =
     refusalOf(isAnswering || send.isPending || isLookedFor, isAsking) ??
-    (models.isMissing ? 'ai.assistant.composer.modelMissing' : handover.refusal)
+    modelRefusalOf(models) ??
+    handover.refusal
   const submit = () => {
     // Keys may be ahead of what is drawn: an Enter right behind the last letter means that letter, too.
     const written = readUnsent(sessionId)
@@ -168,7 +169,11 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
           </>
         }
         gauge={<SessionContextUsage sessionId={sessionId} model={models.model} />}
-        notice={wasRefused && refusal ? t(refusal) : compaction.notice}
+        notice={
+          wasRefused && refusal
+            ? t(refusal)
+            : (compaction.notice ?? (models.isGone && t('ai.assistant.composer.modelGone')))
+        }
         isAnswering={isAnswering}
         isEmpty={isEmpty}
         isDraggedOver={handover.isDraggedOver}
@@ -184,6 +189,11 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
 function refusalOf(isAnswering: boolean, isAsking: boolean): MessageKey | undefined {
   if (isAsking) return 'ai.assistant.composer.waitsForAnswer'
   return isAnswering ? 'ai.assistant.composer.stillAnswering' : undefined
+}
+
+function modelRefusalOf({ isMissing, isGone }: ReturnType<typeof useModelChoice>): MessageKey | undefined {
+  if (isMissing) return 'ai.assistant.composer.modelMissing'
+  return isGone ? 'ai.assistant.composer.modelGone' : undefined
 }
 
 /** Who opens a conversation writes in it, unless they write elsewhere by now: in the chapter that opens beside it. */

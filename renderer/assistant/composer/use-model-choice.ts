@@ -1,27 +1,66 @@
-import type { ModelChoice } from '../../../shared/assistant/index.ts'
+import { useState } from 'react'
+import type { AiAssistantSession, ModelChoice } from '../../../shared/assistant/index.ts'
+import type { WorkloadProfileState } from '../../../shared/models/records.ts'
 import { quillVane, servingModel, useAction, useWorkloadModels } from '../../shell/index.ts'
+import { findSession, useSessionGroups } from '../sessions/index.ts'
 
-/** The model that the next message goes to: the one that the author chose last, else the first that can answer. */
-export function useModelChoice() {
-  const { value: profiles } = useWorkloadModels()
-  const chosen = profiles && servingModel(profiles, 'daily_driver')
-  const choice = useAction(
-    (providerId: string) => quillVane.setWorkloadModelOverride({ profile: 'daily_driver', providerId }),
-    'settings.models.saveFailed',
-  )
+/**
+ * The model that the next message goes to. A conversation stays with its own, whatever is added or chosen elsewhere, since
+ * no other has heard what was said in it. A new one begins with the author's choice.
+ */
+export function useModelChoice(sessionId: string) {
+  const { value: profiles, refresh: readProfiles } = useWorkloadModels()
+  const { value: groups, refresh: readGroups } = useSessionGroups()
+  const session = groups && findSession(groups, sessionId)
+  const options = profiles && optionsOf(profiles)
+  /** Until it is stored. */
+  const [picked, setPicked] = useState<ModelChoice>()
+  const model = picked ?? (profiles && groups && modelOf(profiles, session))
+  const choice = useAction(async (providerId: string) => {
+    const chosen = options?.find((option) => option.providerId === providerId)
+    if (!chosen) return
+    setPicked(choiceOf(chosen))
+    try {
+      if (session) await quillVane.setAiAssistantSessionModel({ sessionId, model: choiceOf(chosen) })
+      await quillVane.setWorkloadModelOverride({ profile: 'daily_driver', providerId })
+      await Promise.all([readProfiles(), readGroups()])
+    } finally {
+      setPicked(undefined)
+    }
+  }, 'settings.models.saveFailed')
   return {
-    model: chosen && modelOf(chosen),
-    /** For a message that is sent before the list is there. */
+    model,
+    /** For a message that is sent before the lists are there. */
     async whenKnown(): Promise<ModelChoice | undefined> {
-      const known = chosen ?? servingModel(await quillVane.listWorkloadModelProfiles(), 'daily_driver')
-      return known && modelOf(known)
+      if (model) return model
+      const [known, stored] = await Promise.all([
+        quillVane.listWorkloadModelProfiles(),
+        quillVane.listAiAssistantSessionGroups(),
+      ])
+      return modelOf(known, findSession(stored, sessionId))
     },
     /** No model of the author's can answer. */
-    isMissing: profiles !== undefined && !chosen,
+    isMissing: options?.length === 0,
+    /** Others can, but the one that this conversation was held with is no longer there. */
+    isGone: Boolean(options?.length) && groups !== undefined && !model,
     recommendedId: profiles?.find(({ profile }) => profile === 'daily_driver')?.recommendedId,
     choose: (providerId: string) => void choice.run(providerId),
     error: choice.error,
   }
 }
 
-const modelOf = ({ providerId, modelId }: ModelChoice): ModelChoice => ({ providerId, modelId })
+function modelOf(
+  profiles: readonly WorkloadProfileState[],
+  session: AiAssistantSession | undefined,
+): ModelChoice | undefined {
+  const own = session?.modelProviderId
+  const option = own
+    ? optionsOf(profiles).find(({ providerId }) => providerId === own)
+    : servingModel(profiles, 'daily_driver')
+  return option && choiceOf(option)
+}
+
+/** The same for every job. */
+const optionsOf = (profiles: readonly WorkloadProfileState[]) => profiles[0]?.options ?? []
+
+const choiceOf = ({ providerId, modelId }: ModelChoice): ModelChoice => ({ providerId, modelId })

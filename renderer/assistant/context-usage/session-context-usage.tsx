@@ -2,7 +2,7 @@ import type { ModelChoice } from '../../../shared/assistant/index.ts'
 import { contextWindowOf } from '../../../shared/models/window.ts'
 import { type ChangeSignal, quillVane, useAppPreferencesStore, useRead } from '../../shell/index.ts'
 import { useAgentRunSelector } from '../runs/index.ts'
-import { useSessionGroups } from '../sessions/index.ts'
+import { findSession, useSessionGroups } from '../sessions/index.ts'
 import { ContextUsageIndicator } from './context-usage-indicator.tsx'
 
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onModelProvidersChanged(listener)]
@@ -24,7 +24,7 @@ function Usage({ sessionId, model }: SessionContextUsageProps) {
     refetchOn: CHANGES,
   })
   const { value: groups } = useSessionGroups()
-  const session = groups?.flatMap(({ sessions }) => sessions).find(({ id }) => id === sessionId)
+  const session = groups && findSession(groups, sessionId)
   const isAnswering = useAgentRunSelector(sessionId, ({ isLoading }) => isLoading)
   const usage = useAgentRunSelector(
     sessionId,

@@ -7,7 +7,7 @@ import { ConversationDock } from '../dock/index.ts'
 import { OpenDocumentDrafts } from '../drafts/index.ts'
 import { AssistantConversationOpening } from '../opening/index.ts'
 import { AgentRunRegistryContext, agentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
-import { useSessionGroups } from '../sessions/index.ts'
+import { findSession, useSessionGroups } from '../sessions/index.ts'
 import { AiAssistantMessageList } from '../transcript/index.ts'
 import { HeaderActions } from './header-actions.tsx'
 import { AssistantPaneHeaderRow } from './header-row.tsx'
@@ -128,7 +128,7 @@ interface SessionHeadingProps {
 /** What the conversation is about, and what it is called. */
 function SessionHeading({ sessionId, scope, onScope }: SessionHeadingProps) {
   const { value: groups } = useSessionGroups()
-  const session = groups?.flatMap(({ sessions }) => sessions).find(({ id }) => id === sessionId)
+  const session = groups && findSession(groups, sessionId)
   return (
     <>
       <div className="max-w-full shrink-0 @min-[400px]:max-w-3/4">

@@ -1,4 +1,4 @@
 export { AiAssistantSessionHistory } from './session-history.tsx'
 export { useSessionActions } from './session-menu.tsx'
 export { SidebarSessions } from './sidebar-sessions.tsx'
-export { useSessionGroups } from './use-session-groups.ts'
+export { findSession, useSessionGroups } from './use-session-groups.ts'

@@ -8,13 +8,11 @@ import { MODEL_CHANGES } from './use-model-providers.ts'
 export const useWorkloadModels = (): Read<WorkloadProfileState[]> =>
   useRead('workload-models', () => quillVane.listWorkloadModelProfiles(), { refetchOn: MODEL_CHANGES })
 
-/** The model that does a job: where none is chosen or recommended for it, the one that does most, and failing that any. */
+/** The model that does a job now. */
 export function servingModel(
   profiles: readonly WorkloadProfileState[],
   job: ModelWorkloadProfile,
 ): WorkloadModelOption | undefined {
-  const stateOf = (wanted: ModelWorkloadProfile) => profiles.find(({ profile }) => profile === wanted)
-  const options = stateOf(job)?.options ?? []
-  const chosen = stateOf(job)?.providerId ?? stateOf('daily_driver')?.providerId
-  return options.find(({ providerId }) => providerId === chosen) ?? options[0]
+  const state = profiles.find(({ profile }) => profile === job)
+  return state?.options.find(({ providerId }) => providerId === state.servingId)
 }

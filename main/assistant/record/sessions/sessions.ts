@@ -151,18 +151,21 @@ export function requireSession(connection: Connection, sessionId: string): AiAss
   return session
 }
 
-/** Keeps the conversation among those in use, and its model for the next message. */
-export function touchSession(
+/** For the next message. */
+export function setSessionModel(
   connection: Connection,
   sessionId: string,
-  model: ModelChoice,
-  now: number,
-): void {
+  { providerId, modelId }: ModelChoice,
+): AiAssistantSession {
   connection
-    .prepare(
-      'UPDATE ai_assistant_sessions SET updated_at = ?, model_provider_id = ?, model_id = ? WHERE id = ?',
-    )
-    .run(now, model.providerId, model.modelId, sessionId)
+    .prepare('UPDATE ai_assistant_sessions SET model_provider_id = ?, model_id = ? WHERE id = ?')
+    .run(providerId, modelId, sessionId)
+  return requireSession(connection, sessionId)
+}
+
+/** Keeps the conversation among those in use. */
+export function touchSession(connection: Connection, sessionId: string, now: number): void {
+  connection.prepare('UPDATE ai_assistant_sessions SET updated_at = ? WHERE id = ?').run(now, sessionId)
 }
 
 /** Until it has a title, a conversation is called by what the author said first. */

@@ -208,7 +208,7 @@ export const en: Articles = [
           'Press your name at the bottom of the sidebar and choose {nav.settings}, then {nav.aiAssistant}.',
           'Under {settings.models.textModels} press {settings.models.addTextModel} and fill in {settings.models.baseUrl}, {settings.models.apiKey} and {settings.models.model}.',
           'Press {settings.models.testConnection}. If something is wrong, the reason stands beside the button. Then press {common.save}.',
-          'With several models, choose who answers with the button below your message. For other jobs, choose under {settings.models.workloads}.',
+          'With several models, choose who answers with the button below your message. A conversation stays with its model until you choose another one there. For other jobs, choose under {settings.models.workloads}.',
         ],
         tips: 'A server without keys takes any word as its key. Keys are kept encrypted on this computer.',
       },

@@ -198,7 +198,7 @@ export const zhCN: Articles = [
           '点侧栏底部你的名字，选{nav.settings}，再选{nav.aiAssistant}。',
           '在{settings.models.textModels}里点{settings.models.addTextModel}，填写{settings.models.baseUrl}、{settings.models.apiKey}和{settings.models.model}。',
           '点{settings.models.testConnection}。有问题时，按钮旁会说明原因。最后点{common.save}。',
-          '有好几个模型时，在输入框下面选由谁回答。其他事情交给哪个模型，在设置的{settings.models.workloads}里选。',
+          '有好几个模型时，在输入框下面选由谁回答。每个会话一直用自己的模型，直到你在那里另选一个。其他事情交给哪个模型，在设置的{settings.models.workloads}里选。',
         ],
         tips: '不需要密钥的服务器，随便填一个词就行。密钥加密保存在这台电脑上。',
       },

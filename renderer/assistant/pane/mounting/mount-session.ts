@@ -3,6 +3,7 @@ import { quillVane } from '../../../shell/index.ts'
 import { type MountedSession, useAiAssistantStore } from '../../assistant-store.ts'
 import { draftSessionId, endDraft } from '../../composer/index.ts'
 import { agentRunRegistry } from '../../runs/index.ts'
+import { findSession } from '../../sessions/index.ts'
 import { scopeOfSession } from './scope.ts'
 
 /** Moves on with everything that is mounted or looked for: what is found later is about something else. */
@@ -34,7 +35,7 @@ export const mountAddressed = (sessionId: string, onMissing: () => void): Promis
   find(async (isCurrent) => {
     const groups = await quillVane.listAiAssistantSessionGroups()
     if (!isCurrent()) return
-    const session = groups.flatMap(({ sessions }) => sessions).find(({ id }) => id === sessionId)
+    const session = findSession(groups, sessionId)
     if (session) mountSession({ sessionId, scope: scopeOfSession(session), isDraft: false })
     else onMissing()
   })

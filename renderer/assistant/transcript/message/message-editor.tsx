@@ -30,7 +30,7 @@ export function MessageEditor({
 }: MessageEditorProps) {
   const { t, lang } = useTranslation()
   const registry = useAgentRunRegistry()
-  const models = useModelChoice()
+  const models = useModelChoice(sessionId)
   const [draft, setDraft] = useState(text)
   const answers = useAgentRunSelector(sessionId, ({ messages }) => {
     const later = messages.slice(messages.findIndex(({ id }) => id === message.id))

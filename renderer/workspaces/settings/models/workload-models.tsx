@@ -22,6 +22,12 @@ export function WorkloadModels() {
   return profiles.map((state) => <ProfileRow key={state.profile} state={state} profiles={profiles} />)
 }
 
+const CHOSEN_BY = {
+  override: 'settings.models.workload.override',
+  recommendation: 'ai.assistant.composer.modelRecommended',
+  none: 'settings.models.workload.notChosen',
+} as const
+
 interface ProfileRowProps {
   state: WorkloadProfileState
   profiles: readonly WorkloadProfileState[]
@@ -72,18 +78,12 @@ function ProfileRow({ state, profiles }: ProfileRowProps) {
             />
           )}
           <div className="mt-1 flex items-center justify-between text-sm leading-5 text-(--color-text-secondary)">
-            {t(
-              source === 'override'
-                ? 'settings.models.workload.override'
-                : serving
-                  ? 'ai.assistant.composer.modelRecommended'
-                  : 'settings.models.workload.noModel',
-            )}
+            {t(serving ? CHOSEN_BY[source] : 'settings.models.workload.noModel')}
             {source === 'override' && (
               <Button
                 variant="link"
                 size="sm"
-                label={t('settings.models.workload.restore')}
+                label={t(`settings.models.workload.${recommendedId ? 'restore' : 'takeBack'}`)}
                 isLoading={restoring.isPending}
                 onClick={() => void restoring.run()}
               />

@@ -49,5 +49,7 @@ export const composer = {
   'ai.assistant.images.modelRequired':
     'This model can’t look at pictures. Choose one that can, or remove the pictures.',
   'ai.assistant.attachments.older': 'Earlier files: {count}',
+  'ai.assistant.composer.modelGone':
+    'The model that this conversation was held with is no longer there. Choose another one below.',
   'ai.assistant.composer.modelMissing': 'No model can answer yet. Add one in Settings → AI assistant.',
 } satisfies Record<keyof typeof source, string>

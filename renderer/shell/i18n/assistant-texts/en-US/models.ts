@@ -87,7 +87,9 @@ export const models = {
   'settings.models.workload.complex': 'Hard questions',
   'settings.models.workload.complexDesc': 'Plans, contradictions across many chapters',
   'settings.models.workload.override': 'Your choice',
+  'settings.models.workload.notChosen': 'Not chosen yet',
   'settings.models.workload.noModel': 'No model can answer yet',
   'settings.models.workload.restore': 'Use recommended',
+  'settings.models.workload.takeBack': 'Undo choice',
   'settings.models.workload.restoreFailed': 'The recommended model could not be restored. Please try again.',
 } satisfies Record<keyof typeof source, string>

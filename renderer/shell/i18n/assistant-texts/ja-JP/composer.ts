@@ -49,6 +49,8 @@ export const composer = {
   'ai.assistant.images.modelRequired':
     'このモデルは画像を見られません。見られるモデルを選ぶか、画像を外してください。',
   'ai.assistant.attachments.older': '以前のファイル：{count}件',
+  'ai.assistant.composer.modelGone':
+    'この会話で使っていたモデルはもうありません。下で別のモデルを選んでください。',
   'ai.assistant.composer.modelMissing':
     '使えるモデルがありません。「設定 → AIアシスタント」で追加してください。',
 } satisfies Record<keyof typeof source, string>

@@ -86,7 +86,9 @@ export const models = {
   'settings.models.workload.complex': '難しい質問',
   'settings.models.workload.complexDesc': '計画、章をまたぐ矛盾',
   'settings.models.workload.override': '自分で選択',
+  'settings.models.workload.notChosen': 'まだ選んでいません',
   'settings.models.workload.noModel': '使えるモデルがまだありません',
   'settings.models.workload.restore': 'おすすめに戻す',
+  'settings.models.workload.takeBack': '選択を取り消す',
   'settings.models.workload.restoreFailed': 'おすすめのモデルに戻せませんでした。もう一度お試しください。',
 } satisfies Record<keyof typeof source, string>

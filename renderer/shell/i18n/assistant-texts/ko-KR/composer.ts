@@ -50,5 +50,6 @@ export const composer = {
   'ai.assistant.images.modelRequired':
     '이 모델은 이미지를 볼 수 없습니다. 볼 수 있는 모델을 고르거나 이미지를 빼세요.',
   'ai.assistant.attachments.older': '이전 파일 {count}개',
+  'ai.assistant.composer.modelGone': '이 대화에 쓰던 모델이 더는 없습니다. 아래에서 다른 모델을 고르세요.',
   'ai.assistant.composer.modelMissing': '사용할 수 있는 모델이 없습니다. 설정 → AI 도우미에서 추가하세요.',
 } satisfies Record<keyof typeof source, string>

@@ -84,7 +84,9 @@ export const models = {
   'settings.models.workload.complex': '어려운 질문',
   'settings.models.workload.complexDesc': '계획, 여러 회차에 걸친 모순',
   'settings.models.workload.override': '직접 선택',
+  'settings.models.workload.notChosen': '아직 고르지 않음',
   'settings.models.workload.noModel': '아직 쓸 수 있는 모델이 없습니다',
   'settings.models.workload.restore': '추천 모델 사용',
+  'settings.models.workload.takeBack': '선택 취소',
   'settings.models.workload.restoreFailed': '추천 모델로 되돌리지 못했습니다. 다시 시도하세요.',
 } satisfies Record<keyof typeof source, string>

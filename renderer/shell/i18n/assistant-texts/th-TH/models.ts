@@ -75,7 +75,9 @@ export const models = {
   'settings.models.workload.complex': 'คำถามยาก',
   'settings.models.workload.complexDesc': 'แผน ความขัดแย้งข้ามหลายตอน',
   'settings.models.workload.override': 'คุณเลือกเอง',
+  'settings.models.workload.notChosen': 'ยังไม่ได้เลือก',
   'settings.models.workload.noModel': 'ยังไม่มีโมเดลที่ตอบได้',
   'settings.models.workload.restore': 'ใช้ที่แนะนำ',
+  'settings.models.workload.takeBack': 'ยกเลิกที่เลือก',
   'settings.models.workload.restoreFailed': 'กลับไปใช้โมเดลที่แนะนำไม่ได้ โปรดลองอีกครั้ง',
 } satisfies Record<keyof typeof source, string>

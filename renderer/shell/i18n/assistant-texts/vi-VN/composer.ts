@@ -49,5 +49,7 @@ export const composer = {
   'ai.assistant.images.modelRequired':
     'Mô hình này không xem được ảnh. Vui lòng chọn mô hình khác hoặc gỡ ảnh ra.',
   'ai.assistant.attachments.older': '{count} tệp trước đó',
+  'ai.assistant.composer.modelGone':
+    'Mô hình dùng trong cuộc trò chuyện này không còn nữa. Hãy chọn mô hình khác bên dưới.',
   'ai.assistant.composer.modelMissing': 'Chưa có mô hình nào dùng được. Hãy thêm trong Cài đặt → Trợ lý AI.',
 } satisfies Record<keyof typeof source, string>

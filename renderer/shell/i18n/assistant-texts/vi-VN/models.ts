@@ -84,7 +84,9 @@ export const models = {
   'settings.models.workload.complex': 'Câu hỏi khó',
   'settings.models.workload.complexDesc': 'Kế hoạch, mâu thuẫn giữa nhiều chương',
   'settings.models.workload.override': 'Bạn đã chọn',
+  'settings.models.workload.notChosen': 'Chưa chọn',
   'settings.models.workload.noModel': 'Chưa có mô hình nào trả lời được',
   'settings.models.workload.restore': 'Dùng đề xuất',
+  'settings.models.workload.takeBack': 'Bỏ lựa chọn',
   'settings.models.workload.restoreFailed': 'Chưa trở lại được mô hình đề xuất. Vui lòng thử lại.',
 } satisfies Record<keyof typeof source, string>

@@ -73,7 +73,9 @@ export const models = {
   'settings.models.workload.complex': '复杂问题',
   'settings.models.workload.complexDesc': '计划、跨章节的矛盾',
   'settings.models.workload.override': '你选的',
+  'settings.models.workload.notChosen': '还没有选',
   'settings.models.workload.noModel': '还没有可用的模型',
   'settings.models.workload.restore': '使用推荐',
+  'settings.models.workload.takeBack': '取消选择',
   'settings.models.workload.restoreFailed': '没能改回推荐的模型，请再试一次。',
 }

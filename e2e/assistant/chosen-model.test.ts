@@ -1,0 +1,51 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Conversation, log, openAssistant } from '../conversation.ts'
+
+const talk = new Conversation()
+beforeAll(async () => {
+  await talk.begin()
+  await openAssistant(talk.page)
+  await talk.send('Hello', { text: ['The first answer.'] })
+  await log(talk.page).getByText('The first answer.').waitFor()
+  await talk.program.ask((api, baseUrl) => {
+    const provider = { type: 'custom', name: 'Elsewhere', apiKey: 'any', defaultModel: 'other' } as const
+    return api.createModelProvider({ ...provider, baseUrl })
+  }, talk.server.url)
+})
+afterAll(() => talk.end())
+
+const lastModel = () => talk.server.requests.at(-1)!.body.model
+
+test('a model that was only added answers nothing', async () => {
+  await talk.page.getByRole('button', { name: 'New conversation' }).click()
+  await talk.send('And now?', { text: ['The second answer.'] })
+  await log(talk.page).getByText('The second answer.').waitFor()
+  expect(lastModel()).toBe('m')
+})
+
+test('a conversation goes on with its own model, whatever was chosen for others since', async () => {
+  const first = await talk.program.ask(async (api) => {
+    const { id: providerId } = (await api.listModelProviders()).find(({ name }) => name === 'Elsewhere')!
+    await api.setWorkloadModelOverride({ profile: 'daily_driver', providerId })
+    const sessions = (await api.listAiAssistantSessionGroups()).flatMap((group) => group.sessions)
+    return sessions.toSorted((one, other) => one.createdAt - other.createdAt)[0]!.id
+  })
+  await talk.page.evaluate(`location.hash = '#/ai-assistant?session=${first}'`)
+  await log(talk.page).getByText('The first answer.').waitFor()
+  await talk.send('Go on', { text: ['The third answer.'] })
+  await log(talk.page).getByText('The third answer.').waitFor()
+  expect(lastModel()).toBe('m')
+})
+
+test('a conversation whose model is gone says so, and goes on with another one that its author chooses', async () => {
+  await talk.program.ask(async (api) => {
+    const { id } = (await api.listModelProviders()).find(({ name }) => name === 'Scripted')!
+    await api.deleteModelProvider({ id })
+  })
+  await talk.page.getByText('The model that this conversation was held with is no longer there.').waitFor()
+  await talk.page.getByRole('button', { name: 'Choose a model' }).click()
+  await talk.page.getByRole('menuitem', { name: 'Elsewhere' }).click()
+  await talk.send('And now?', { text: ['The fourth answer.'] })
+  await log(talk.page).getByText('The fourth answer.').waitFor()
+  expect(lastModel()).toBe('other')
+})
