@@ -51,6 +51,8 @@ export { getLanguage, type Language, LANGUAGES, toContentLocale } from './i18n/l
 export { loadAssistantTexts, loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
 export { type Translate, useTranslation } from './i18n/use-translation.ts'
 export { pictureErrorKey } from './media/picture-error.ts'
+export { displayAssistantText } from './markdown/internal-addresses.ts'
+export { GrowingMarkdown, InlineMarkdown, Markdown } from './markdown/markdown.tsx'
 export { getBrandIcon } from './models/brand-icon.tsx'
 export { ModelMenu } from './models/model-menu.tsx'
 export { useComposerModelControls } from './models/use-composer-model-controls.ts'

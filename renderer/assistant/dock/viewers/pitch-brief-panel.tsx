@@ -2,13 +2,13 @@ import { BookOpen } from 'lucide-react'
 import { Button } from '../../../kit/index.ts'
 import {
   type ChangeSignal,
+  Markdown,
   quillVane,
   StatusMessage,
   useProjectNavigation,
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
-import { Markdown } from '../../transcript/markdown/index.ts'
 import type { ArtifactTabRef } from '../tabs/artifact.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
 

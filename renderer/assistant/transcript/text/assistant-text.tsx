@@ -1,11 +1,10 @@
 import { memo } from 'react'
 import type { TextItem } from '../../../../shared/assistant/turn/index.ts'
-import { useTranslation } from '../../../shell/index.ts'
-import { displayAssistantText, GrowingMarkdown } from '../markdown/index.ts'
+import { useTranslation, displayAssistantText, GrowingMarkdown } from '../../../shell/index.ts'
 import { useProgressiveStreamingText } from './reveal.ts'
 
 /** One text of an answer, also while the model still writes it. */
-export const AssistantText = memo(function AssistantText({ item: { text, phase } }: { item: TextItem }) {
+export const AssistantText = memo(function AssistantText({ item: { id, text, phase } }: { item: TextItem }) {
   const isFinal = phase === 'final'
   const { t } = useTranslation()
   const shown = displayAssistantText(
@@ -15,7 +14,7 @@ export const AssistantText = memo(function AssistantText({ item: { text, phase }
   return (
     // Each paragraph is laid out for itself: a long answer would otherwise cost more with every line that it gets.
     <div className="leading-[1.7] select-text *:contain-content">
-      <GrowingMarkdown content={shown} isFinal={isFinal} />
+      <GrowingMarkdown content={shown} isFinal={isFinal} idPrefix={`${id}-`} />
     </div>
   )
 })

@@ -35,4 +35,6 @@ export const common = {
   'common.edit': 'Edit',
   'common.delete': 'Delete',
   'common.create': 'Create',
+  'common.footnotes': 'Footnotes',
+  'common.backToText': 'Back to the text',
 } satisfies Record<keyof typeof source, string>

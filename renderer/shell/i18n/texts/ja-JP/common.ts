@@ -35,4 +35,6 @@ export const common = {
   'common.edit': '編集',
   'common.delete': '削除',
   'common.create': '作成',
+  'common.footnotes': '脚注',
+  'common.backToText': '本文に戻る',
 } satisfies Record<keyof typeof source, string>

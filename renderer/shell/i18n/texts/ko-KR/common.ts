@@ -35,4 +35,6 @@ export const common = {
   'common.edit': '편집',
   'common.delete': '삭제',
   'common.create': '생성',
+  'common.footnotes': '각주',
+  'common.backToText': '본문으로 돌아가기',
 } satisfies Record<keyof typeof source, string>

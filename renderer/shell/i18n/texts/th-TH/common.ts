@@ -35,4 +35,6 @@ export const common = {
   'common.edit': 'แก้ไข',
   'common.delete': 'ลบ',
   'common.create': 'สร้าง',
+  'common.footnotes': 'เชิงอรรถ',
+  'common.backToText': 'กลับไปที่เนื้อหา',
 } satisfies Record<keyof typeof source, string>

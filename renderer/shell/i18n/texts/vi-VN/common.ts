@@ -35,4 +35,6 @@ export const common = {
   'common.edit': 'Chỉnh sửa',
   'common.delete': 'Xóa',
   'common.create': 'Tạo',
+  'common.footnotes': 'Chú thích',
+  'common.backToText': 'Trở lại văn bản',
 } satisfies Record<keyof typeof source, string>

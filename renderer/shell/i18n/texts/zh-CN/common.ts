@@ -32,4 +32,6 @@ export const common = {
   'common.edit': '编辑',
   'common.delete': '删除',
   'common.create': '创建',
+  'common.footnotes': '脚注',
+  'common.backToText': '回到正文',
 }

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { cleanup, render, screen } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
 import { displayAssistantText } from './internal-addresses.ts'
 import { GrowingMarkdown, InlineMarkdown, Markdown } from './markdown.tsx'
 
@@ -12,7 +12,7 @@ const html = (element: Element) => element.innerHTML.replaceAll(/(^|>)\n+(?=<|$)
 
 /** Real texts with everything that Markdown has. */
 function readmes(): { name: string; text: string }[] {
-  const packages = join(import.meta.dirname, '../../../../node_modules')
+  const packages = join(import.meta.dirname, '../../../node_modules')
   return readdirSync(packages, { withFileTypes: true })
     .flatMap((entry) => {
       if (!entry.isDirectory() || entry.name.startsWith('.')) return []
@@ -58,6 +58,24 @@ test.each([
 ])('%s', (content, expected) => {
   const { container } = render(<Markdown content={content} />)
   expect(html(container).replaceAll(/ (class|style)="[^"]*"/g, '')).toBe(`<p>${expected}</p>`)
+})
+
+test('a footnote is found in its own text, and leads back', () => {
+  const content = 'Rain.[^1]\n\n[^1]: It fell all night.'
+  render(
+    <>
+      <Markdown content={content} idPrefix="one " />
+      <Markdown content={content} idPrefix="other " />
+    </>,
+  )
+  const [, list] = screen.getAllByRole('list')
+  const scrollIntoView = vi.fn()
+  Element.prototype.scrollIntoView = scrollIntoView
+  fireEvent.click(screen.getAllByRole('link', { name: '1' })[1]!)
+  expect(list?.contains(document.activeElement)).toBe(true)
+  fireEvent.click(screen.getAllByRole('link', { name: '回到正文' })[1]!)
+  expect(document.activeElement?.textContent).toBe('1')
+  expect(scrollIntoView).toHaveBeenCalledTimes(2)
 })
 
 test('the numbers of a list have room for the last of them', () => {

@@ -1,6 +1,6 @@
 import { type ComponentProps, createContext, useContext } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
-import { cn } from '../../../shell/index.ts'
+import { cn } from '../cn.ts'
 import { MarkdownLinkContent } from './link-content.tsx'
 
 /** Without the node of the syntax tree, which is no attribute. */
