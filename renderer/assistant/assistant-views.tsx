@@ -2,19 +2,19 @@ import { useLocation } from '@tanstack/react-router'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isTerminalRunStatus } from '../../shared/assistant/records.ts'
 import { lateView, loadAssistantTexts, quillVane, useCommandHandler } from '../shell/index.ts'
+import { loadArtifactKinds, registerArtifactKinds } from './artifact-kinds.ts'
 import { useAiAssistantStore } from './assistant-store.ts'
 
 const PAGE = '/ai-assistant'
 
-const AssistantRail = lateView(async () => {
-  const [{ AssistantRail: View }] = await Promise.all([import('./pane/index.ts'), loadAssistantTexts()])
-  return View
-})
+registerArtifactKinds(async () => (await import('./dock/kinds.ts')).artifactKinds)
 
-const AssistantFullPage = lateView(async () => {
-  const [{ AssistantFullPage: View }] = await Promise.all([import('./pane/index.ts'), loadAssistantTexts()])
-  return View
-})
+async function loadPane() {
+  const [pane] = await Promise.all([import('./pane/index.ts'), loadAssistantTexts(), loadArtifactKinds()])
+  return pane
+}
+const AssistantRail = lateView(async () => (await loadPane()).AssistantRail)
+const AssistantFullPage = lateView(async () => (await loadPane()).AssistantFullPage)
 
 const SidebarSessions = lateView(async () => {
   const [{ SidebarSessions: View }] = await Promise.all([import('./sessions/index.ts'), loadAssistantTexts()])

@@ -1,4 +1,10 @@
 // The assistant's door for the pages. Nothing behind it loads before somebody opens the pane, or an answer is on its way.
+export {
+  type ArtifactKind,
+  type ArtifactTabRef,
+  type ArtifactViewerProps,
+  registerArtifactKinds,
+} from './artifact-kinds.ts'
 export { useAiAssistantStore } from './assistant-store.ts'
 export { AiAssistantEntryButton } from './entry-button.tsx'
 export { AssistantPage, useAssistantRail, useAssistantSidebar } from './assistant-views.tsx'

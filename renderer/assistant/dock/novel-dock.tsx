@@ -3,13 +3,14 @@ import { Activity, useCallback, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { Button, Icon } from '../../kit/index.ts'
 import { cn, ErrorBoundary, useTranslation } from '../../shell/index.ts'
+import { artifactKind, artifactLabel, tabKey } from '../artifact-kinds.ts'
 import { useNovelLanguage } from '../cards/novel-language.tsx'
 import { useActivePlan } from '../plan/index.ts'
 import { NovelBrowser } from './browser/novel-browser.tsx'
-import { artifactIcon, artifactLabel, artifactTitle } from './tabs/artifact-name.tsx'
 import { useDockStore, useDockTabs } from './tabs/dock-store.ts'
 import type { DockTab } from './tabs/tabs.ts'
 import { ArtifactTabBody } from './viewers/artifact-tab-body.tsx'
+import type { PlanRef } from './viewers/plan-artifact.tsx'
 
 interface NovelDockProps {
   sessionId: string
@@ -27,7 +28,7 @@ export function NovelDock({ sessionId, projectId }: NovelDockProps) {
   const openChapter = useCallback(
     (chapterId: string, title: string) =>
       turnPage(dock.current, () =>
-        openArtifactTab(sessionId, { kind: 'chapter', chapterId, projectId, title }),
+        openArtifactTab(sessionId, { kind: 'chapter', id: chapterId, projectId, title }),
       ),
     [openArtifactTab, sessionId, projectId],
   )
@@ -137,7 +138,7 @@ function StripTab({ sessionId, tab: { id, ref }, isActive, onClose }: StripTabPr
   const language = useNovelLanguage()
   const focusArtifactTab = useDockStore((dock) => dock.focusArtifactTab)
   const label = artifactLabel(ref, t)
-  const isAuthors = Boolean(artifactTitle(ref))
+  const isAuthors = Boolean(ref.title)
   return (
     <li
       ref={item}
@@ -156,7 +157,7 @@ function StripTab({ sessionId, tab: { id, ref }, isActive, onClose }: StripTabPr
         className="flex h-full w-full max-w-37 min-w-0 flex-wrap gap-x-1.5 overflow-hidden rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
       >
         <span className="flex h-8 items-center">
-          <Icon icon={artifactIcon(ref)} size="sm" color={isActive ? 'accent' : 'secondary'} />
+          <Icon icon={artifactKind(ref)!.icon(ref)} size="sm" color={isActive ? 'accent' : 'secondary'} />
         </span>
         <span
           lang={isAuthors ? language : undefined}
@@ -196,6 +197,7 @@ function useNewPlanInFront(sessionId: string): void {
   useEffect(() => {
     if (batchId === null || shownPlans.has(batchId)) return
     shownPlans.add(batchId)
-    if (activeTabId === null || activeTabId === 'plan') openArtifactTab(sessionId, { kind: 'plan', batchId })
+    const plan: PlanRef = { kind: 'plan', id: sessionId, batchId }
+    if (activeTabId === null || activeTabId === tabKey(plan)) openArtifactTab(sessionId, plan)
   }, [batchId, activeTabId, sessionId, openArtifactTab])
 }

@@ -1,8 +1,8 @@
 import { useRouter } from '@tanstack/react-router'
 import { useProjectNavigation } from '../../shell/index.ts'
+import type { ArtifactTabRef } from '../artifact-kinds.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
 import { useExpandAssistant } from '../use-expand-assistant.ts'
-import type { ArtifactTabRef } from './tabs/artifact.ts'
 import { useDockStore } from './tabs/dock-store.ts'
 
 /**
@@ -16,7 +16,7 @@ export function useOpenArtifact(): (ref: ArtifactTabRef) => void {
   return (ref) => {
     const { pathname } = router.state.location
     if (ref.kind === 'chapter' && ref.projectId && pathname === `/projects/${ref.projectId}`)
-      return openProject({ projectId: ref.projectId, destination: 'writing', chapterId: ref.chapterId })
+      return openProject({ projectId: ref.projectId, destination: 'writing', chapterId: ref.id })
     const { activeSessionId } = useAiAssistantStore.getState()
     if (activeSessionId === null) return
     const { openArtifactTab, setDockCollapsed } = useDockStore.getState()

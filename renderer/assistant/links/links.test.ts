@@ -1,8 +1,20 @@
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import type { ToolArtifactRef } from '../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
+import { loadArtifactKinds, registerArtifactKinds } from '../artifact-kinds.ts'
 import { groupArtifacts } from './artifact-groups.ts'
 import { committedTurnArtifacts } from './turn-artifacts.ts'
+
+vi.mock('../../shell/quill-vane.ts', () => ({
+  quillVane: {
+    onAiAssistantRunSummariesChanged: () => () => {},
+    listAiAssistantRunSummaries: async () => [],
+  },
+}))
+beforeAll(async () => {
+  registerArtifactKinds(async () => (await import('../dock/kinds.ts')).artifactKinds)
+  await loadArtifactKinds()
+})
 
 const RUN = { sessionId: 's', runId: 'r' }
 const wrote = (ref: Partial<ToolArtifactRef>, id = 'i1', toolName = 'edit_document', receipt = {}) =>
@@ -60,9 +72,9 @@ test('several of a kind open together, changes of the outline in the outline', (
     [node('v1'), wrote(chapter('a')), node('v2'), wrote(chapter('b'))],
     RUN,
   )
-  const groups = groupArtifacts(artifacts, ((key: string) => key) as never)
+  const groups = groupArtifacts(artifacts)
   expect(groups.map(({ together }) => together)).toMatchObject([
-    { kind: 'outline', nodeIds: ['v1', 'v2'] },
-    { kind: 'collection', entries: [{ chapterId: 'a' }, { chapterId: 'b' }] },
+    { kind: 'outline', id: 'p', marked: ['v1', 'v2'] },
+    { kind: 'collection', entries: [{ id: 'a' }, { id: 'b' }] },
   ])
 })

@@ -2,8 +2,9 @@ import { PanelRightOpen } from 'lucide-react'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { Button } from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
+import { artifactLabel } from '../artifact-kinds.ts'
 import { useRunIdentity } from '../cards/decisions/index.ts'
-import { artifactLabel, useOpenArtifact } from '../dock/index.ts'
+import { useOpenArtifact } from '../dock/index.ts'
 import { committedTurnArtifacts } from './turn-artifacts.ts'
 
 /** Beside the row of a call: opens what it has written. */

@@ -3,27 +3,24 @@ import type { AssistantTurnItem } from '../../../shared/assistant/turn/index.ts'
 import { Button } from '../../kit/index.ts'
 import { useTranslation } from '../../shell/index.ts'
 import { useRunIdentity } from '../cards/decisions/index.ts'
-import { useOpenArtifact } from '../dock/index.ts'
+import { type PlanRef, useOpenArtifact } from '../dock/index.ts'
 import { planProgress, useActivePlan } from '../plan/index.ts'
 
 /** Below an answer that writes by a plan: how far it is. */
 export function PlannedWriting({ items }: { items: readonly AssistantTurnItem[] }) {
-  const { projection: plan } = useActivePlan(useRunIdentity().sessionId)
+  const { sessionId } = useRunIdentity()
+  const { projection: plan } = useActivePlan(sessionId)
   const progress = plan && planProgress(items, plan)
   return (
     <div aria-live="polite" className="empty:hidden">
-      {progress && <PlanButton batchId={plan.batchId} progress={progress} />}
+      {progress && (
+        <PlanButton plan={{ kind: 'plan', id: sessionId, batchId: plan.batchId }} progress={progress} />
+      )}
     </div>
   )
 }
 
-function PlanButton({
-  batchId,
-  progress,
-}: {
-  batchId: string
-  progress: { current: number; total: number }
-}) {
+function PlanButton({ plan, progress }: { plan: PlanRef; progress: { current: number; total: number } }) {
   const { t } = useTranslation()
   const openArtifact = useOpenArtifact()
   return (
@@ -33,7 +30,7 @@ function PlanButton({
       icon={ListTree}
       label={t('ai.assistant.activity.plannedWriting', progress)}
       tooltip={t('ai.assistant.plan.openCard')}
-      onClick={() => openArtifact({ kind: 'plan', batchId })}
+      onClick={() => openArtifact(plan)}
       className="-ms-2"
     />
   )

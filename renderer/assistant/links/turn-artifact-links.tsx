@@ -11,10 +11,11 @@ import {
   useRead,
   useTranslation,
 } from '../../shell/index.ts'
+import { artifactKind, artifactLabel, type ArtifactTabRef } from '../artifact-kinds.ts'
 import { useRunIdentity } from '../cards/decisions/index.ts'
 import { documentKindKey } from '../cards/documents/index.ts'
 import { useNovelLanguage } from '../cards/novel-language.tsx'
-import { artifactIcon, artifactLabel, artifactTitle, useOpenArtifact } from '../dock/index.ts'
+import { useOpenArtifact } from '../dock/index.ts'
 import { Disclosure } from '../transcript/disclosure.tsx'
 import { type ArtifactGroup, groupArtifacts } from './artifact-groups.ts'
 import { committedTurnArtifacts, type TurnArtifact } from './turn-artifacts.ts'
@@ -35,9 +36,9 @@ export function AssistantTurnArtifactLinks({ items, onReveal }: AssistantTurnArt
   const artifacts = useMemo(() => committedTurnArtifacts(items, run), [items, run])
   if (!artifacts.length) return null
   const novels = [...new Set(artifacts.map(({ projectId }) => projectId))]
-  const summary = groupArtifacts(artifacts, t).map(({ title, artifacts: [first, ...others] }) =>
-    others.length
-      ? t('ai.assistant.artifact.counted', { kind: title, count: others.length + 1 })
+  const summary = groupArtifacts(artifacts).map(({ label, artifacts: [first, ...others] }) =>
+    label && others.length
+      ? t('ai.assistant.artifact.counted', { kind: t(label), count: others.length + 1 })
       : nameOf(first!, t),
   )
   return (
@@ -51,7 +52,6 @@ export function AssistantTurnArtifactLinks({ items, onReveal }: AssistantTurnArt
           <ArtifactDirectorySection key={projectId ?? ''} projectId={projectId}>
             {groupArtifacts(
               artifacts.filter((artifact) => artifact.projectId === projectId && artifact.place !== 'novel'),
-              t,
             ).map((group) => (
               <GroupLinks key={group.id} group={group} onReveal={onReveal} />
             ))}
@@ -96,7 +96,7 @@ interface GroupLinksProps extends Pick<AssistantTurnArtifactLinksProps, 'onRevea
   group: ArtifactGroup
 }
 
-function GroupLinks({ group: { title, together, artifacts }, onReveal }: GroupLinksProps) {
+function GroupLinks({ group: { label, together, artifacts }, onReveal }: GroupLinksProps) {
   const { t } = useTranslation()
   const language = useNovelLanguage()
   const openArtifact = useOpenArtifact()
@@ -108,11 +108,11 @@ function GroupLinks({ group: { title, together, artifacts }, onReveal }: GroupLi
   }
   return (
     <>
-      {together && (
+      {label && together && (
         <li>
           <LinkRow
-            icon={artifactIcon(together)}
-            label={t('ai.assistant.artifact.counted', { kind: title, count: artifacts.length })}
+            icon={iconOf(together)}
+            label={t('ai.assistant.artifact.counted', { kind: t(label), count: artifacts.length })}
             onClick={() => openArtifact(together)}
           />
         </li>
@@ -121,10 +121,10 @@ function GroupLinks({ group: { title, together, artifacts }, onReveal }: GroupLi
         artifacts.map((artifact) => (
           <li key={artifact.key} className={cn(together && 'ps-5')}>
             <LinkRow
-              icon={iconOf(artifact)}
+              icon={signOf(artifact)}
               label={nameOf(artifact, t)}
               language={language}
-              isAuthors={artifact.place === 'dock' && Boolean(artifactTitle(artifact.ref))}
+              isAuthors={artifact.place === 'dock' && Boolean(artifact.ref.title)}
               onClick={() => open(artifact)}
             />
           </li>
@@ -140,10 +140,12 @@ function nameOf(artifact: TurnArtifact, t: Translate): string {
   return artifact.title || t('ai.assistant.artifact.projectTitle')
 }
 
-function iconOf(artifact: TurnArtifact): LucideIcon {
-  if (artifact.place === 'dock') return artifactIcon(artifact.ref)
+function signOf(artifact: TurnArtifact): LucideIcon {
+  if (artifact.place === 'dock') return iconOf(artifact.ref)
   return artifact.place === 'relations' ? Waypoints : FilePen
 }
+
+const iconOf = (ref: ArtifactTabRef): LucideIcon => artifactKind(ref)!.icon(ref)
 
 interface LinkRowProps {
   icon: LucideIcon

@@ -1,9 +1,8 @@
 import type { RunIdentity, ToolArtifactRef } from '../../../shared/assistant/index.ts'
 import type { AssistantTurnItem, ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../shared/json.ts'
-import { ASSET_TYPES } from '../../../shared/story/index.ts'
+import { artifactKind, type ArtifactTabRef, tabKey } from '../artifact-kinds.ts'
 import { recordsOf } from '../cards/result.ts'
-import { type ArtifactTabRef, tabKey } from '../dock/tabs/artifact.ts'
 
 /** Something that an answer has made or changed, and where it can be looked at. */
 export type TurnArtifact = { key: string; projectId?: string } & (
@@ -26,7 +25,7 @@ export function committedTurnArtifacts(
     if (receipt.ok !== true || receipt.status !== 'committed' || receipt.changed === false) continue
     for (const ref of recordsOf(receipt.artifactRefs)) {
       const artifact = artifactOf(ref as unknown as ToolArtifactRef, item, run)
-      if (artifact) found.set(artifact.key, withEarlierChange(artifact, found.get(artifact.key)))
+      if (artifact) found.set(artifact.key, joined(found.get(artifact.key), artifact))
     }
   }
   return [...found.values()]
@@ -38,43 +37,14 @@ function artifactOf(ref: ToolArtifactRef, item: ToolItem, run: RunIdentity): Tur
   if (kind === 'project-relations') return { key: `relations:${id}`, place: 'relations', projectId: id }
   if (kind === 'project-rules' || kind === 'project-synopsis')
     return { key: `${kind}:${id}`, place: 'card', projectId: id, kind, itemId: item.id }
-  const tab = TABS[kind]?.(ref, item, run)
+  const shown = artifactKind(ref)
+  if (!shown) return undefined
+  const tab = shown.written ? shown.written(ref, item, run) : { kind, id, title, projectId }
   return tab && { key: tabKey(tab), place: 'dock', ref: tab, ...(projectId && { projectId }) }
 }
 
-/** How each kind is shown in the dock. What has no viewer yet is missing here. */
-const TABS: Partial<
-  Record<
-    ToolArtifactRef['kind'],
-    (ref: ToolArtifactRef, item: ToolItem, run: RunIdentity) => ArtifactTabRef | undefined
-  >
-> = {
-  chapter({ id, title, projectId }, { toolInstanceId, toolName }, { runId }) {
-    const hasWritten = toolName === 'replace_document' || toolName === 'edit_document'
-    const change = hasWritten && toolInstanceId ? { runId, toolInstanceId } : undefined
-    return { kind: 'chapter', chapterId: id, title, projectId, change }
-  },
-  asset: ({ id, title, projectId, assetType }) => ({
-    kind: 'asset',
-    assetId: id,
-    name: title,
-    projectId,
-    assetType: ASSET_TYPES.find((type) => type === assetType),
-  }),
-  plotline: ({ id, title, projectId }) =>
-    projectId ? { kind: 'plotline', plotlineId: id, name: title, projectId } : undefined,
-  outline: ({ id, title, projectId }) =>
-    projectId ? { kind: 'outline', nodeIds: [id], title, projectId } : undefined,
-  plan({ projectId }, { toolInstanceId, resultPreview }) {
-    const { batchId } = parsedRecord(resultPreview)
-    return typeof batchId === 'string' ? { kind: 'plan', batchId, toolInstanceId, projectId } : undefined
-  },
-  brief: ({ id }, _item, { sessionId }) => (id === sessionId ? { kind: 'brief', sessionId } : undefined),
-}
-
 /** Noting down what a chapter tells leaves its text, and what was changed in it, as they were. */
-function withEarlierChange(artifact: TurnArtifact, earlier: TurnArtifact | undefined): TurnArtifact {
-  if (artifact.place !== 'dock' || artifact.ref.kind !== 'chapter') return artifact
-  if (earlier?.place !== 'dock' || earlier.ref.kind !== 'chapter') return artifact
-  return { ...artifact, ref: { ...artifact.ref, change: artifact.ref.change ?? earlier.ref.change } }
+function joined(earlier: TurnArtifact | undefined, artifact: TurnArtifact): TurnArtifact {
+  if (artifact.place !== 'dock' || earlier?.place !== 'dock') return artifact
+  return { ...artifact, ref: { ...earlier.ref, ...artifact.ref } }
 }

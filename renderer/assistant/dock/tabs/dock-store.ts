@@ -1,8 +1,7 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { accountStorage } from '../../../shell/index.ts'
-import { artifactTitle } from './artifact-name.tsx'
-import { type ArtifactTabRef, tabKey } from './artifact.ts'
+import { type ArtifactTabRef, tabKey } from '../../artifact-kinds.ts'
 import { closeTab, type DockTabsState, NO_TABS, openTab, retitleTab } from './tabs.ts'
 
 interface DockState {
@@ -53,7 +52,7 @@ export const useDockTabs = (sessionId: string): DockTabsState =>
 export function useCurrentTitle(ref: ArtifactTabRef, title: string | undefined): void {
   const retitleArtifact = useDockStore((dock) => dock.retitleArtifact)
   const id = tabKey(ref)
-  const isNew = title !== undefined && title !== artifactTitle(ref)
+  const isNew = title !== undefined && title !== ref.title
   useEffect(() => {
     if (isNew) retitleArtifact(id, title)
   }, [isNew, id, title, retitleArtifact])

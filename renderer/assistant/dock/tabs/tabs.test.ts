@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { closeTab, DOCK_TAB_CAP, type DockTabsState, NO_TABS, openTab } from './tabs.ts'
 
-const chapter = (chapterId: string, title = chapterId) => ({ kind: 'chapter' as const, chapterId, title })
+const chapter = (id: string, title = id) => ({ kind: 'chapter', id, title })
 let opened = 0
 const open = (state: DockTabsState, ...names: string[]) =>
   names.reduce((tabs, name) => openTab(tabs, chapter(name), ++opened), state)

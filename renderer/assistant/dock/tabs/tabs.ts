@@ -1,4 +1,4 @@
-import { type ArtifactTabRef, tabKey } from './artifact.ts'
+import { type ArtifactTabRef, tabKey } from '../../artifact-kinds.ts'
 
 export interface DockTab {
   /** The key of `ref`. */
@@ -37,14 +37,9 @@ export function openTab(
 /** What a tab shows may get another title while it stands open. */
 export function retitleTab({ tabs, activeTabId }: DockTabsState, id: string, title: string): DockTabsState {
   return {
-    tabs: tabs.map((tab) => (tab.id === id ? { ...tab, ref: retitled(tab.ref, title) } : tab)),
+    tabs: tabs.map((tab) => (tab.id === id ? { ...tab, ref: { ...tab.ref, title } } : tab)),
     activeTabId,
   }
-}
-
-function retitled(ref: ArtifactTabRef, title: string): ArtifactTabRef {
-  if (ref.kind === 'chapter') return { ...ref, title }
-  return ref.kind === 'asset' || ref.kind === 'plotline' ? { ...ref, name: title } : ref
 }
 
 /** The tab to the right takes its place in front, else the one to the left. */

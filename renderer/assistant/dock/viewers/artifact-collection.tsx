@@ -1,18 +1,20 @@
-import { Fragment, type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '../../../kit/index.ts'
-import { useTranslation } from '../../../shell/index.ts'
-import { artifactLabel } from '../tabs/artifact-name.tsx'
-import { tabKey } from '../tabs/artifact.ts'
-import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import { artifactLabel, type ArtifactTabRef, type ArtifactViewerProps, tabKey } from '../../artifact-kinds.ts'
+import { ArtifactTabBody } from './artifact-tab-body.tsx'
 
-interface ArtifactCollectionProps {
-  artifact: Extract<ArtifactTabRef, { kind: 'collection' }>
-  /** The viewer of what is chosen. */
-  renderEntry: (entry: ArtifactTabRef) => ReactNode
+/** What one answer has made of a kind. */
+export interface CollectionRef extends ArtifactTabRef {
+  label: MessageKey
+  entries: readonly ArtifactTabRef[]
 }
 
 /** Several things of one kind, one of them open. */
-export function ArtifactCollection({ artifact: { title, entries }, renderEntry }: ArtifactCollectionProps) {
+export function ArtifactCollection({
+  artifact: { label, entries },
+  ...place
+}: ArtifactViewerProps<CollectionRef>) {
   const { t } = useTranslation()
   const [selected, setSelected] = useState<string>()
   const shown = entries.find((entry) => tabKey(entry) === selected) ?? entries[0]
@@ -21,7 +23,7 @@ export function ArtifactCollection({ artifact: { title, entries }, renderEntry }
     <>
       <div
         role="group"
-        aria-label={title}
+        aria-label={t(label)}
         className="flex shrink-0 flex-wrap gap-1 border-b border-(--color-border) px-5 py-2"
       >
         {entries.map((entry) => {
@@ -38,7 +40,7 @@ export function ArtifactCollection({ artifact: { title, entries }, renderEntry }
           )
         })}
       </div>
-      <Fragment key={tabKey(shown)}>{renderEntry(shown)}</Fragment>
+      <ArtifactTabBody key={tabKey(shown)} artifact={shown} {...place} />
     </>
   )
 }

@@ -1,4 +1,5 @@
 import { SquareArrowOutUpRight } from 'lucide-react'
+import type { AssetType } from '../../../../shared/story/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   AssetDetailView,
@@ -10,23 +11,22 @@ import {
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
-import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
 
-interface AssetArtifactProps {
-  artifact: Extract<ArtifactTabRef, { kind: 'asset' }>
-  onClose: () => void
+export interface AssetRef extends ArtifactTabRef {
+  assetType?: AssetType
 }
 
 /** Somebody or something of the story, as its author has written it down. */
-export function AssetArtifact({ artifact, onClose }: AssetArtifactProps) {
-  const { assetId, projectId, assetType } = artifact
+export function AssetArtifact({ artifact, onClose }: ArtifactViewerProps<AssetRef>) {
+  const { id, projectId, assetType } = artifact
   const { t } = useTranslation()
   const openProjectArtifact = useOpenProjectArtifact()
   const read = useRead(
-    `dock-asset:${projectId}:${assetId}`,
-    () => quillVane.getAsset({ id: assetId, ...(projectId && { projectId }) }),
+    `dock-asset:${projectId}:${id}`,
+    () => quillVane.getAsset({ id, ...(projectId && { projectId }) }),
     { refetchOn: NOVEL_CHANGES },
   )
   useCurrentTitle(artifact, read.value?.name)
@@ -45,7 +45,7 @@ export function AssetArtifact({ artifact, onClose }: AssetArtifactProps) {
             icon={SquareArrowOutUpRight}
             label={t('ai.assistant.approval.openInAssets')}
             isDisabled={!read.value}
-            onClick={() => openProjectArtifact({ projectId: home, kind: 'asset', artifactId: assetId })}
+            onClick={() => openProjectArtifact({ projectId: home, kind: 'asset', artifactId: id })}
           />
         )
       }

@@ -11,7 +11,12 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import { useUndo } from '../../cards/reviews/index.ts'
-import type { WrittenChange } from '../tabs/artifact.ts'
+
+/** A call that has written a text, by which its change can be shown and undone. */
+export interface WrittenChange {
+  runId: string
+  toolInstanceId: string
+}
 
 interface ChangeInPlaceProps {
   sessionId: string

@@ -19,7 +19,7 @@ vi.mock('../../../shell/quill-vane.ts', () => ({
 
 test('a chapter is read although nobody can say of which novel it is', async () => {
   await loadAssistantTexts()
-  const artifact = { kind: 'chapter', chapterId: 'c' } as const
+  const artifact = { kind: 'chapter', id: 'c' }
   const component = () => <ChapterReader artifact={artifact} sessionId="s" onClose={() => {}} />
   const router = createRouter({
     routeTree: createRootRoute({ component }),

@@ -14,26 +14,25 @@ import {
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
+import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { Disclosure } from '../../transcript/disclosure.tsx'
 import { useChapterLength } from '../chapter-length.ts'
-import type { ArtifactTabRef } from '../tabs/artifact.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
-import { ChangeInPlace } from './change-in-place.tsx'
+import { ChangeInPlace, type WrittenChange } from './change-in-place.tsx'
 
-interface ChapterReaderProps {
-  artifact: Extract<ArtifactTabRef, { kind: 'chapter' }>
-  sessionId: string
-  onClose: () => void
+export interface ChapterRef extends ArtifactTabRef {
+  /** What the assistant has just changed in it. */
+  change?: WrittenChange
 }
 
 /** A chapter as it stands now, to be read; where the assistant has just changed it, with that change in its place. */
-export function ChapterReader({ artifact, sessionId, onClose }: ChapterReaderProps) {
+export function ChapterReader({ artifact, sessionId, onClose }: ArtifactViewerProps<ChapterRef>) {
   const { t } = useTranslation()
   const now = useClock()
   const lengthOf = useChapterLength()
   const { openProject } = useProjectNavigation()
-  const { chapterId, change } = artifact
+  const { id: chapterId, change } = artifact
   const read = useRead(`dock-chapter:${chapterId}`, () => readChapter(chapterId), {
     refetchOn: NOVEL_CHANGES,
   })

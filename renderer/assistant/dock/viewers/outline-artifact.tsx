@@ -1,13 +1,14 @@
 import type { ChapterSummary, OutlineNode, ProjectLanguage } from '../../../../shared/novel/index.ts'
 import { Badge } from '../../../kit/index.ts'
 import { cn, useTranslation, useWorkspaceSnapshot } from '../../../shell/index.ts'
+import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useChapterLength } from '../chapter-length.ts'
-import type { ArtifactTabRef } from '../tabs/artifact.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
 
-interface OutlineArtifactProps {
-  artifact: Extract<ArtifactTabRef, { kind: 'outline' }>
-  onClose: () => void
+/** A volume or a chapter; with several marked, the whole outline of its novel. */
+export interface OutlineRef extends ArtifactTabRef {
+  projectId: string
+  marked?: readonly string[]
 }
 
 interface OutlineRow {
@@ -18,8 +19,11 @@ interface OutlineRow {
   estimatedWordCount: number
 }
 
-/** A volume or chapter of the outline; of several the whole outline, in which they are marked. */
-export function OutlineArtifact({ artifact: { nodeIds, projectId }, onClose }: OutlineArtifactProps) {
+/** What is planned. */
+export function OutlineArtifact({
+  artifact: { id, projectId, marked },
+  onClose,
+}: ArtifactViewerProps<OutlineRef>) {
   const { t } = useTranslation()
   const { arrangement, project, isLoaded, error, refresh } = useWorkspaceSnapshot(projectId)
   const rows: OutlineRow[] = [
@@ -29,13 +33,15 @@ export function OutlineArtifact({ artifact: { nodeIds, projectId }, onClose }: O
     ]),
     ...arrangement.loose.map(chapterRow),
   ]
-  const [single] = nodeIds
-  const shown = nodeIds.length === 1 ? rows.filter(({ id }) => id === single) : rows
-  const isThere = rows.some(({ id }) => nodeIds.includes(id))
+  const wanted = rows.filter((row) => (marked ? marked.includes(row.id) : row.id === id))
   return (
     <ArtifactPage label={t('ai.assistant.artifact.outlineTitle')} onClose={onClose}>
       <ArtifactContent
-        read={{ value: isLoaded ? (isThere ? shown : null) : undefined, error, refresh }}
+        read={{
+          value: isLoaded ? (wanted.length ? (marked ? rows : wanted) : null) : undefined,
+          error,
+          refresh,
+        }}
         goneKey="ai.assistant.artifact.gone"
       >
         {(nodes) => (
@@ -45,7 +51,7 @@ export function OutlineArtifact({ artifact: { nodeIds, projectId }, onClose }: O
                 key={row.id}
                 row={row}
                 language={project?.language}
-                isChanged={nodeIds.length > 1 && nodeIds.includes(row.id)}
+                isChanged={marked?.includes(row.id) ?? false}
               />
             ))}
           </ul>

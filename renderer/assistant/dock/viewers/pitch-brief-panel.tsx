@@ -2,25 +2,20 @@ import { BookOpen } from 'lucide-react'
 import { Button } from '../../../kit/index.ts'
 import {
   type ChangeSignal,
-  Markdown,
   quillVane,
   StatusMessage,
   useProjectNavigation,
   useRead,
   useTranslation,
+  Markdown,
 } from '../../../shell/index.ts'
-import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import type { ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
 
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onPitchBriefUpdated(listener)]
 
-interface PitchBriefPanelProps {
-  artifact: Extract<ArtifactTabRef, { kind: 'brief' }>
-  onClose: () => void
-}
-
 /** What a conversation has settled of a novel that doesn't exist yet. */
-export function PitchBriefPanel({ artifact: { sessionId }, onClose }: PitchBriefPanelProps) {
+export function PitchBriefPanel({ sessionId, onClose }: ArtifactViewerProps) {
   const { t } = useTranslation()
   const { openProject } = useProjectNavigation()
   const read = useRead(`dock-brief:${sessionId}`, () => quillVane.getPitchBrief({ sessionId }), {

@@ -1,14 +1,14 @@
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { PlanView, titleOfPlan } from '../../cards/plans/index.ts'
 import { findPlannedWrite, useActivePlan } from '../../plan/index.ts'
 import { useAgentRunSelector } from '../../runs/index.ts'
-import type { ArtifactTabRef } from '../tabs/artifact.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
 
-interface PlanArtifactProps {
-  artifact: Extract<ArtifactTabRef, { kind: 'plan' }>
-  sessionId: string
-  onClose: () => void
+/** Each conversation has one tab for its plans. Of an ended one only the call that made it knows. */
+export interface PlanRef extends ArtifactTabRef {
+  batchId: string
+  toolInstanceId?: string
 }
 
 /** A writing plan, and how far the assistant has come with it. */
@@ -16,7 +16,7 @@ export function PlanArtifact({
   artifact: { batchId, toolInstanceId },
   sessionId,
   onClose,
-}: PlanArtifactProps) {
+}: ArtifactViewerProps<PlanRef>) {
   const { t } = useTranslation()
   const { projection, lastKnown } = useActivePlan(sessionId)
   const isActive = projection?.batchId === batchId

@@ -1,26 +1,25 @@
 import { NOVEL_CHANGES, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
-import type { ArtifactTabRef } from '../tabs/artifact.ts'
+import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
 
-interface PlotlineArtifactProps {
-  artifact: Extract<ArtifactTabRef, { kind: 'plotline' }>
-  onClose: () => void
+export interface PlotlineRef extends ArtifactTabRef {
+  projectId: string
 }
 
 /** What a plotline is about, and where it stands. */
-export function PlotlineArtifact({ artifact, onClose }: PlotlineArtifactProps) {
-  const { projectId, plotlineId, name } = artifact
+export function PlotlineArtifact({ artifact, onClose }: ArtifactViewerProps<PlotlineRef>) {
+  const { projectId, id, title } = artifact
   const { t } = useTranslation()
   const read = useRead(
-    `dock-plotline:${plotlineId}`,
-    async () => (await quillVane.listPlotlines({ projectId })).find(({ id }) => id === plotlineId) ?? null,
+    `dock-plotline:${id}`,
+    async () => (await quillVane.listPlotlines({ projectId })).find((one) => one.id === id) ?? null,
     { refetchOn: NOVEL_CHANGES },
   )
   useCurrentTitle(artifact, read.value?.name)
   return (
     <ArtifactPage
-      title={read.value?.name ?? name}
+      title={read.value?.name ?? title}
       label={t('ai.assistant.artifact.plotlineTitle')}
       onClose={onClose}
     >
