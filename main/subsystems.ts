@@ -3,6 +3,7 @@ import { modelsSubsystem } from './models/index.ts'
 import { novelSubsystem } from './novel/index.ts'
 import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
+import { skillsSubsystem } from './skills/index.ts'
 import { storySubsystem } from './story/index.ts'
 import { toolsSubsystem } from './tools/index.ts'
 
@@ -11,6 +12,7 @@ export const subsystems: readonly Subsystem[] = [
   shellSubsystem,
   novelSubsystem,
   storySubsystem,
+  skillsSubsystem,
   modelsSubsystem,
   assistantSubsystem,
   toolsSubsystem,

@@ -6,6 +6,7 @@ import type { ModelRequests } from '../models/requests.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
+import type { SkillRequests } from '../skills/index.ts'
 import type {
   AssetRequests,
   LedgerRequests,
@@ -33,7 +34,8 @@ interface RequestTypes
     LedgerRequests,
     PlotlineRequests,
     TimelineRequests,
-    MemoryRequests {}
+    MemoryRequests,
+    SkillRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
   ? RequestTypes[K]

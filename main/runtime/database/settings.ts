@@ -21,6 +21,10 @@ export const SETTING_KEYS = {
   /** The paths of files that exports have begun. */
   unfinishedExports: 'novel.unfinished-exports',
 
+  // skills
+  /** The digest of the shipped skills that this account has. */
+  shippedSkills: 'skills.shipped',
+
   // models
   /** One sealed key for each provider of the author's; an id follows. */
   providerKeyPrefix: 'models.provider-key.',

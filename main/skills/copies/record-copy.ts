@@ -1,0 +1,143 @@
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import {
+  computeSyncContentHash,
+  type EntityPayload,
+  METADATA_ENTITY_REGISTRY,
+  recordEntityCreate,
+  recordEntityUpdate,
+  tombstoneEntity,
+} from '../../sync/outbox/index.ts'
+import { listReferenceRows, type ReferenceRow } from '../store/references.ts'
+
+// An author's own skills have copies that travel to their other devices: one row for the skill and one for each of its
+// references. Whether a skill is on, and what the marketplace says of it, stays on the device. A deleted copy never lives
+// again: who wants the skill back makes a new one.
+
+export const SKILL_COPIES = 'user_skill_contents'
+export const REFERENCE_COPIES = 'user_skill_reference_contents'
+export type CopyTable = typeof SKILL_COPIES | typeof REFERENCE_COPIES
+
+/** Names the exact references that make up a skill, so that nobody uses half of it. */
+export interface ManifestEntry {
+  id: string
+  hash: string
+  position: number
+}
+
+function recordCopy(connection: Connection, table: CopyTable, payload: EntityPayload, env: Env): void {
+  const id = String(payload.id)
+  const stored = statement(
+    connection,
+    `SELECT content_hash AS hash, deleted_at AS deletedAt FROM ${table} WHERE id = ?`,
+  ).get(id) as { hash: string | null; deletedAt: number | null } | undefined
+  if (stored && stored.deletedAt !== null)
+    throw new Error('A deleted skill identity must be copied to a new skill.')
+  const hash = computeSyncContentHash(table, payload)
+  if (stored?.hash === hash) return
+  const columns = METADATA_ENTITY_REGISTRY[table].columns.filter(
+    (column) => !['version', 'updated_by_device_id', 'content_hash', 'deleted_at'].includes(column),
+  )
+  const values = Object.fromEntries(columns.map((column) => [column, payload[column] ?? null]))
+  statement(
+    connection,
+    `INSERT INTO ${table} (${columns.join(', ')}, content_hash)
+     VALUES (${columns.map((column) => `@${column}`).join(', ')}, @content_hash)
+     ON CONFLICT (id) DO UPDATE SET
+       ${[...columns, 'content_hash'].map((column) => `${column} = excluded.${column}`).join(', ')}`,
+  ).run({ ...values, content_hash: hash })
+  if (stored) recordEntityUpdate(connection, table, id, env)
+  else recordEntityCreate(connection, table, id, env)
+}
+
+const hashOfReference = (row: ReferenceRow): string =>
+  computeSyncContentHash(REFERENCE_COPIES, row as unknown as EntityPayload)
+
+/** Brings the copies of an author's skill up to date. For any other skill it does nothing. */
+export function recordUserSkillContent(connection: Connection, id: string, env: Env = systemEnv): void {
+  const skill = statement(connection, "SELECT * FROM agent_skills WHERE id = ? AND source = 'user'").get(id)
+  if (!skill) return
+  const references = listReferenceRows(connection, id)
+  const manifest = references.map((row): ManifestEntry => ({
+    id: row.id,
+    hash: hashOfReference(row),
+    position: row.position,
+  }))
+  recordCopy(
+    connection,
+    SKILL_COPIES,
+    { ...(skill as EntityPayload), reference_manifest_json: JSON.stringify(manifest) },
+    env,
+  )
+  for (const row of references) recordCopy(connection, REFERENCE_COPIES, row as unknown as EntityPayload, env)
+  const kept = new Set(references.map((row) => row.id))
+  for (const copyId of liveReferenceCopies(connection, id))
+    if (!kept.has(copyId)) tombstoneEntity(connection, REFERENCE_COPIES, copyId, env)
+}
+
+const liveReferenceCopies = (connection: Connection, skillId: string): string[] =>
+  statement(connection, `SELECT id FROM ${REFERENCE_COPIES} WHERE skill_id = ? AND deleted_at IS NULL`)
+    .pluck()
+    .all(skillId) as string[]
+
+/** A skill that has no copies yet gets some first: other devices may know it from an earlier version. */
+export function tombstoneUserSkillContent(connection: Connection, id: string, env: Env = systemEnv): void {
+  recordUserSkillContent(connection, id, env)
+  for (const copyId of liveReferenceCopies(connection, id))
+    tombstoneEntity(connection, REFERENCE_COPIES, copyId, env)
+  tombstoneEntity(connection, SKILL_COPIES, id, env)
+}
+
+/** Makes copies of skills that are older than copies are. Answers how many. */
+export function seedUserSkillContentPage(connection: Connection, limit = 20, env: Env = systemEnv): number {
+  const ids = statement(
+    connection,
+    `SELECT id FROM agent_skills
+     WHERE source = 'user' AND id NOT IN (SELECT id FROM ${SKILL_COPIES}) ORDER BY id LIMIT ?`,
+  )
+    .pluck()
+    .all(limit) as string[]
+  for (const id of ids) recordUserSkillContent(connection, id, env)
+  return ids.length
+}
+
+/** A conflict about one reference was decided: the skill names the text that has won. */
+export function recordResolvedSkillReference(
+  connection: Connection,
+  referenceId: string,
+  env: Env = systemEnv,
+): void {
+  const reference = findLiveCopy(connection, REFERENCE_COPIES, referenceId)
+  const skill = reference && findLiveCopy(connection, SKILL_COPIES, String(reference.skill_id))
+  if (!skill) return
+  const manifest = readManifest(skill)
+  const entry = manifest.find(({ id }) => id === referenceId)
+  if (!entry) return
+  entry.hash = String(reference.content_hash)
+  entry.position = Number(reference.position)
+  recordCopy(connection, SKILL_COPIES, { ...skill, reference_manifest_json: JSON.stringify(manifest) }, env)
+}
+
+export const findLiveCopy = (connection: Connection, table: CopyTable, id: string) =>
+  statement(connection, `SELECT * FROM ${table} WHERE id = ? AND deleted_at IS NULL`).get(id) as
+    | EntityPayload
+    | undefined
+
+export function readManifest(skill: EntityPayload): ManifestEntry[] {
+  const entries: unknown = JSON.parse(String(skill.reference_manifest_json))
+  const isWhole = (entry: Partial<ManifestEntry> | null) =>
+    typeof entry?.id === 'string' && typeof entry.hash === 'string' && Number.isInteger(entry.position)
+  if (!Array.isArray(entries) || !entries.every(isWhole)) throw new Error('Unreadable skill manifest.')
+  return entries as ManifestEntry[]
+}
+
+/** Whether all references that a skill names have arrived as it names them. */
+export const hasCompleteUserSkillManifest = (connection: Connection, skill: EntityPayload): boolean =>
+  readManifest(skill).every((entry) => {
+    const copy = findLiveCopy(connection, REFERENCE_COPIES, entry.id)
+    return (
+      copy !== undefined &&
+      copy.skill_id === skill.id &&
+      copy.content_hash === entry.hash &&
+      copy.position === entry.position
+    )
+  })

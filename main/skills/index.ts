@@ -1,0 +1,37 @@
+// Skills: what an author, the program or the marketplace has written down for the assistant, and which novels follow it.
+import type { Subsystem } from '../runtime/index.ts'
+import { registerAgentSkillHandlers } from './handlers.ts'
+import { seedBundledAgentSkills } from './shipped/seed-skills.ts'
+
+export {
+  activateSkillForProject,
+  checkSkillActivation,
+  countProjectsBoundToSkill,
+  deactivateSkillForProject,
+  listBindableStylePresets,
+  listBoundSkillRowIds,
+  listSkillBindings,
+} from './bindings/bindings.ts'
+export { candidateLineChars, evaluateSkillL1Budget } from './bindings/budget.ts'
+export { resolveTurnSkills, type TurnSkills } from './bindings/turn-skills.ts'
+export { projectUserSkillContent } from './copies/arriving-copy.ts'
+export {
+  hasCompleteUserSkillManifest,
+  recordResolvedSkillReference,
+  recordUserSkillContent,
+  seedUserSkillContentPage,
+} from './copies/record-copy.ts'
+export {
+  getAgentSkillById,
+  listAgentSkills,
+  listCommandSkills,
+  resolveSkillRowIdForAgent,
+} from './store/read-skills.ts'
+export { getSkillReference, listSkillReferences } from './store/references.ts'
+export { evaluateSkillCapacity } from './store/checks.ts'
+export { createAgentSkill, deleteAgentSkill, updateAgentSkill } from './writes/author-skills.ts'
+
+export const skillsSubsystem: Subsystem = {
+  registerAgentSkillHandlers,
+  seedBundledAgentSkills: (connection) => seedBundledAgentSkills(connection),
+}

@@ -1,0 +1,215 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { SkillDraft } from '../../shared/skills/index.ts'
+import { createProject } from '../novel/index.ts'
+import { type Connection, createEmptyAccountDatabase } from '../runtime/index.ts'
+import { type EntityPayload, snapshotEntityPayload } from '../sync/outbox/index.ts'
+import {
+  activateSkillForProject,
+  createAgentSkill,
+  deactivateSkillForProject,
+  deleteAgentSkill,
+  getAgentSkillById,
+  listAgentSkills,
+  listSkillBindings,
+  projectUserSkillContent,
+  resolveSkillRowIdForAgent,
+  resolveTurnSkills,
+  updateAgentSkill,
+} from './index.ts'
+import { restoreBuiltInAgentSkill, seedBundledAgentSkills, seedSkill } from './shipped/seed-skills.ts'
+import { findBundledAgentSkill } from './shipped/shipped-skills.ts'
+
+let db: Connection
+beforeEach(() => {
+  db = createEmptyAccountDatabase()
+})
+
+const LETTERS: SkillDraft = {
+  name: 'letters',
+  description: 'How letters are written.',
+  bodyMarkdown: 'First the hand, then the words.',
+  targetAgents: ['writing'],
+}
+const reference = (name: string) => ({ name, description: 'More.', bodyMarkdown: `About ${name}.` })
+
+test('every shipped skill is there in both languages, styles wait for a novel, and a second start changes nothing', () => {
+  seedBundledAgentSkills(db)
+  const skills = listAgentSkills(db, 'en-US')
+  expect(skills).toHaveLength(15)
+  for (const { id, displayName, category, enabled } of skills) {
+    expect(displayName).toMatch(/^[A-Z]/)
+    expect(enabled).toBe(category !== 'style')
+    const chinese = getAgentSkillById(db, id, 'zh-CN')!
+    const english = getAgentSkillById(db, id, 'en-US')!
+    for (const part of [english, ...english.references]) expect(part.bodyMarkdown).not.toMatch(/^---|^$/)
+    expect(chinese.bodyMarkdown).not.toBe(english.bodyMarkdown)
+  }
+  updateAgentSkill(db, { id: 'prose-craft', enabled: false })
+  seedBundledAgentSkills(db)
+  expect(getAgentSkillById(db, 'prose-craft')!.enabled).toBe(false)
+})
+
+test("a shipped skill never pushes aside the author's own of that name, unless it is always on", () => {
+  const own = createAgentSkill(db, { ...LETTERS, name: 'prose-craft' })
+  const rules = createAgentSkill(db, { ...LETTERS, name: 'chapter-sync' })
+  seedBundledAgentSkills(db)
+  const isOn = (id: string) => getAgentSkillById(db, id)!.enabled
+  expect([isOn(own.id), isOn('prose-craft'), isOn(rules.id), isOn('chapter-sync')]).toEqual([
+    true,
+    false,
+    false,
+    true,
+  ])
+  expect(restoreBuiltInAgentSkill(db, 'prose-craft').enabled).toBe(false)
+  expect(() => updateAgentSkill(db, { id: rules.id, enabled: true })).toThrow('始终开启')
+})
+
+test('a new version brings new texts, but not where an author has changed them', () => {
+  const shipped = findBundledAgentSkill('prose-craft')!
+  seedSkill(db, shipped)
+  db.prepare("UPDATE agent_skills SET body_markdown = 'Mine.' WHERE id = 'prose-craft'").run()
+  const newer = { description: 'Newer.', body: 'Newer.' }
+  seedSkill(db, { ...shipped, chinese: newer, english: newer, references: [] })
+  const { bodyMarkdown, references } = getAgentSkillById(db, 'prose-craft')!
+  expect([bodyMarkdown, references]).toEqual(['Mine.', []])
+  expect(getAgentSkillById(db, 'prose-craft', 'en-US')!.bodyMarkdown).toBe('Newer.')
+})
+
+test.each<[string, Partial<SkillDraft>, string]>([
+  ['whose name is no slug', { name: 'My letters' }, 'lowercase slug'],
+  ['with the name of a command', { name: 'compact' }, '保留名称'],
+  ['that nothing starts', { canAutoTrigger: false }, '触发方式'],
+  ['without a text', { bodyMarkdown: ' ' }, 'content is required'],
+  ['with two references of one name', { references: [reference('ink'), reference('ink')] }, 'Duplicate'],
+])('a skill %s is refused, and nothing of it is kept', (_, part, message) => {
+  expect(() => createAgentSkill(db, { ...LETTERS, ...part })).toThrow(message)
+  expect(listAgentSkills(db)).toEqual([])
+  expect(db.prepare('SELECT count(*) FROM sync_operations').pluck().get()).toBe(0)
+})
+
+test('the same request twice makes one skill', () => {
+  createAgentSkill(db, LETTERS, { id: 'one' })
+  createAgentSkill(db, LETTERS, { id: 'one' })
+  expect(listAgentSkills(db)).toHaveLength(1)
+})
+
+test('whoever saves over texts that somebody else has changed meanwhile hears of them, and a switch is no text', () => {
+  const { id, textHash } = createAgentSkill(db, LETTERS)
+  updateAgentSkill(db, { id, enabled: false })
+  updateAgentSkill(db, { id, textHash, bodyMarkdown: 'The envelope first.' })
+  const late = () => updateAgentSkill(db, { id, textHash, bodyMarkdown: 'The stamp first.' })
+  expect(late).toThrow(expect.objectContaining({ code: 'CONFLICT' }))
+  expect(getAgentSkillById(db, id)).toMatchObject({ bodyMarkdown: 'The envelope first.', enabled: false })
+})
+
+test('what an author saves is the one text in every language, with the rest of what they saw', () => {
+  const { id } = createAgentSkill(db, LETTERS)
+  db.prepare("UPDATE agent_skills SET body_markdown_en = 'English.', description_en = 'In English.'").run()
+  updateAgentSkill(db, { id, description: 'New.', locale: 'en-US' })
+  for (const locale of ['zh-CN', 'en-US'] as const)
+    expect(getAgentSkillById(db, id, locale)).toMatchObject({ description: 'New.', bodyMarkdown: 'English.' })
+})
+
+test('what all skills say of themselves has a limit', () => {
+  const long = { description: 'x'.repeat(400), targetAgents: ['writing' as const] }
+  for (let count = 0; count < 19; count++) createAgentSkill(db, { ...LETTERS, ...long, name: `s${count}-` })
+  expect(() => createAgentSkill(db, { ...LETTERS, ...long, name: 'last' })).toThrow('预算已满')
+  expect(createAgentSkill(db, { ...LETTERS, ...long, name: 'last', enabled: false }).enabled).toBe(false)
+})
+
+/** Hands copies to another device, in the order in which they are given. */
+function send(to: Connection, copies: readonly ['skill' | 'reference', string][]): void {
+  for (const [kind, id] of copies) {
+    const table = kind === 'skill' ? 'user_skill_contents' : 'user_skill_reference_contents'
+    const row = snapshotEntityPayload(db, table, id) as EntityPayload
+    const hash = db.prepare(`SELECT content_hash FROM ${table} WHERE id = ?`).pluck().get(id)
+    const columns = Object.keys(row)
+    to.prepare(
+      `INSERT OR REPLACE INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((name) => `@${name}`).join(', ')})`,
+    ).run({ ...row, content_hash: hash })
+    projectUserSkillContent(to, table, id)
+  }
+}
+
+test('a skill reaches another device whole, switched off, in whatever order its parts arrive', () => {
+  const { id } = createAgentSkill(db, { ...LETTERS, references: [reference('ink'), reference('paper')] })
+  const parts = db
+    .prepare('SELECT id FROM agent_skill_references ORDER BY position')
+    .pluck()
+    .all() as string[]
+  const copies = [
+    ['skill', id],
+    ['reference', parts[0]!],
+    ['reference', parts[1]!],
+  ] as ['skill' | 'reference', string][]
+  for (const order of [
+    [0, 1, 2],
+    [2, 0, 1],
+    [1, 2, 0],
+  ]) {
+    const other = createEmptyAccountDatabase()
+    const [first, second, third] = order.map((place) => copies[place]!)
+    send(other, [first!, second!])
+    expect(listAgentSkills(other)).toEqual([])
+    send(other, [third!])
+    expect(getAgentSkillById(other, id)).toMatchObject({
+      enabled: false,
+      bodyMarkdown: LETTERS.bodyMarkdown,
+      references: [{ name: 'ink' }, { name: 'paper' }],
+    })
+    updateAgentSkill(other, { id, enabled: true })
+    send(other, [copies[0]!])
+    expect(getAgentSkillById(other, id)!.enabled).toBe(true)
+  }
+  const other = createEmptyAccountDatabase()
+  send(other, copies)
+  deleteAgentSkill(db, id)
+  send(other, copies)
+  expect(listAgentSkills(other)).toEqual([])
+  expect(() => createAgentSkill(db, LETTERS, { id })).toThrow('copied to a new skill')
+})
+
+test('saving the same texts again sends nothing', () => {
+  const { id } = createAgentSkill(db, { ...LETTERS, references: [reference('ink')] })
+  const sent = () => db.prepare('SELECT count(*) FROM sync_operations').pluck().get()
+  const before = sent()
+  updateAgentSkill(db, { id, description: LETTERS.description, enabled: false })
+  expect(sent()).toBe(before)
+})
+
+test('a novel takes on a style, changes it for another, and the assistant gets its whole text', () => {
+  seedBundledAgentSkills(db)
+  const projectId = createProject(db, { title: 'Tides', language: 'en-US' }).id
+  const bind = (skillId: string, replaceBindingIds?: string[]) =>
+    activateSkillForProject(db, { projectId, skillId, ...(replaceBindingIds && { replaceBindingIds }) })
+  const first = bind('style-plain-realism')
+  expect(bind('style-plain-realism')).toEqual(first)
+  expect(bind('chapter-sync')).toEqual({ ok: false, reason: 'not_bindable' })
+  const bindingId = first.ok ? first.bindingId : ''
+  expect(bind('story-architect', [bindingId])).toEqual({ ok: false, reason: 'not_bindable' })
+  expect(bind('style-lyrical-flowing', [bindingId])).toMatchObject({ ok: true })
+
+  const turn = resolveTurnSkills(db, { agent: 'writing', language: 'zh-CN', projectId })
+  expect(turn.styles).toEqual([
+    {
+      name: 'style-lyrical-flowing',
+      body: getAgentSkillById(db, 'style-lyrical-flowing', 'en-US')!.bodyMarkdown,
+    },
+  ])
+  expect(turn.advertised.map(({ name }) => name)).toContain('style-lyrical-flowing')
+  const elsewhere = resolveTurnSkills(db, { agent: 'writing', language: 'zh-CN', projectId: null })
+  expect(elsewhere.styles).toEqual([])
+  expect(elsewhere.advertised.map(({ name }) => name)).not.toContain('style-lyrical-flowing')
+
+  expect(bind('style-plain-realism')).toEqual(first)
+  expect(listSkillBindings(db, projectId).at(-1)?.id).toBe(bindingId)
+  expect(deactivateSkillForProject(db, { projectId, skillId: 'style-plain-realism' })).toEqual(first)
+})
+
+test('in its novel a skill that was taken on answers before its namesakes', () => {
+  const everywhere = createAgentSkill(db, LETTERS)
+  const { id } = createAgentSkill(db, { ...LETTERS, enabled: false })
+  expect(resolveSkillRowIdForAgent(db, 'letters', 'writing')).toBe(everywhere.id)
+  expect(resolveSkillRowIdForAgent(db, 'letters', 'writing', [id])).toBe(id)
+  expect(resolveSkillRowIdForAgent(db, 'letters', 'general')).toBe(null)
+})

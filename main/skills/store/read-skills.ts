@@ -1,0 +1,93 @@
+import { createHash } from 'node:crypto'
+import type {
+  InvocableCommand,
+  SkillAgent,
+  SkillDetail,
+  SkillLocale,
+  SkillSummary,
+} from '../../../shared/skills/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { listReferenceRows, type ReferenceRow, toReference } from './references.ts'
+import {
+  findSkillRow,
+  isFor,
+  type ListedSkillRow,
+  listSkillRows,
+  localized,
+  type SkillRow,
+  toSkillSummary,
+} from './skill-rows.ts'
+
+/** Of every source, also those that the marketplace has withdrawn. */
+export const listAgentSkills = (connection: Connection, locale?: SkillLocale): SkillSummary[] =>
+  listSkillRows(connection).map((row) => toSkillSummary(row, locale))
+
+export function getAgentSkillById(
+  connection: Connection,
+  id: string,
+  locale?: SkillLocale,
+): SkillDetail | null {
+  const row = findSkillRow(connection, id)
+  if (!row) return null
+  const references = listReferenceRows(connection, id)
+  return {
+    ...toSkillSummary(row, locale),
+    bodyMarkdown: localized(locale, row.body_markdown, row.body_markdown_en),
+    references: references.map((reference) => toReference(reference, locale)),
+    textHash: hashSkillTexts(row, references),
+  }
+}
+
+/** Equal as long as nobody has changed a text of the skill, whatever was switched on or off meanwhile. */
+export function hashSkillTexts(row: SkillRow, references: readonly ReferenceRow[]): string {
+  const textsOf = (one: SkillRow | ReferenceRow) => [
+    one.description,
+    one.description_en,
+    one.body_markdown,
+    one.body_markdown_en,
+  ]
+  const texts = [
+    row.display_name,
+    row.display_name_en,
+    textsOf(row),
+    references.map((reference) => [reference.name, ...textsOf(reference)]),
+  ]
+  return createHash('sha256').update(JSON.stringify(texts)).digest('hex')
+}
+
+/** The skill that answers to a name. In its novel, one that the novel has taken on comes before its namesakes. */
+export function resolveSkillRowIdForAgent(
+  connection: Connection,
+  name: string,
+  agent: SkillAgent,
+  boundSkillIds: readonly string[] = [],
+): string | null {
+  const named = usableSkills(connection, agent).filter((row) => row.name === name)
+  return (named.find(({ id }) => boundSkillIds.includes(id)) ?? named[0])?.id ?? null
+}
+
+const usableSkills = (connection: Connection, agent: SkillAgent): ListedSkillRow[] =>
+  listSkillRows(connection).filter((row) => row.quarantined_at === null && isFor(row, agent))
+
+export interface CommandSkill extends InvocableCommand {
+  skillId: string
+}
+
+/** What the author can start with a slash: of each name the skill that is on, sorted by name. */
+export function listCommandSkills(
+  connection: Connection,
+  agent: SkillAgent,
+  locale?: SkillLocale,
+): CommandSkill[] {
+  const commands = new Map<string, CommandSkill>()
+  for (const row of usableSkills(connection, agent)) {
+    if (row.can_command === 0 || commands.has(row.name)) continue
+    commands.set(row.name, {
+      skillId: row.id,
+      name: row.name,
+      displayName: localized(locale, row.display_name, row.display_name_en),
+      description: localized(locale, row.description, row.description_en),
+    })
+  }
+  return [...commands.values()].sort((one, other) => (one.name < other.name ? -1 : 1))
+}

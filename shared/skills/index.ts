@@ -1,0 +1,4 @@
+// Skills: packages of instructions that the assistant loads when it needs them.
+export * from './records.ts'
+export * from './requests.ts'
+export * from './rules.ts'

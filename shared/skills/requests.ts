@@ -1,0 +1,67 @@
+import type {
+  InvocableCommand,
+  SkillAgent,
+  SkillBindingResult,
+  SkillBindingView,
+  SkillDetail,
+  SkillLocale,
+  SkillReferenceText,
+  SkillSummary,
+} from './records.ts'
+
+export interface SkillDraft {
+  name: string
+  displayName?: string
+  description: string
+  bodyMarkdown: string
+  targetAgents: SkillAgent[]
+  /** On unless it says otherwise. */
+  canAutoTrigger?: boolean
+  canCommand?: boolean
+  enabled?: boolean
+  references?: SkillReferenceText[]
+  category?: string
+  containsUserProse?: boolean
+}
+
+/** An absent field keeps what is stored. */
+export interface SkillChange {
+  id: string
+  enabled?: boolean
+  targetAgents?: SkillAgent[]
+  description?: string
+  bodyMarkdown?: string
+  displayName?: string
+  containsUserProse?: boolean
+  /** The whole set. */
+  references?: SkillReferenceText[]
+  /** Of the texts that editing began with: where others stand by now, nothing is written. */
+  textHash?: string
+  /** Of the texts that the author has seen. */
+  locale?: SkillLocale
+}
+
+export interface SkillRequests {
+  agentSkillList: { input: { locale?: SkillLocale } | void; result: SkillSummary[] }
+  agentSkillGet: { input: { id: string; locale?: SkillLocale }; result: SkillDetail | null }
+  /** The page makes the id, so that the same request twice makes one skill. */
+  agentSkillCreate: { input: SkillDraft & { id?: string }; result: SkillDetail }
+  agentSkillUpdate: { input: SkillChange; result: SkillDetail }
+  agentSkillDelete: { input: { id: string }; result: { deleted: true } }
+  agentSkillRestore: { input: { id: string }; result: SkillDetail }
+  agentSkillDetachMarketplace: { input: { id: string }; result: SkillDetail | null }
+  agentSkillListInvocableCommands: {
+    input: { scopeType?: 'global' | 'project'; projectId?: string | null; locale?: SkillLocale } | void
+    result: InvocableCommand[]
+  }
+  agentSkillListBindings: { input: { projectId: string; locale?: SkillLocale }; result: SkillBindingView[] }
+  agentSkillBindingCount: { input: { skillId: string }; result: { count: number } }
+  agentSkillBind: {
+    input: { projectId: string; skillId: string; replaceBindingIds?: string[] }
+    result: SkillBindingResult
+  }
+  agentSkillUnbind: {
+    input: { projectId: string; bindingId?: string; skillId?: string }
+    result: SkillBindingResult
+  }
+}
