@@ -56,7 +56,7 @@ test('a question about the program is looked up, read and answered', async () =>
   )
   expect(await talk.settled()).toBe('completed')
   const { messages } = talk.server.requests.at(-1)!
-  expect(messages.map(({ role }) => role).join(' ')).toBe('system user assistant tool assistant tool')
+  expect(messages.map(({ role }) => role).join(' ')).toBe('system user user assistant tool assistant tool')
   expect(talk.toolAnswers().at(-1)).toContain('Every day has a goal of 2,000 words')
   const chat = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
   expect(chat.messages.map(({ parts }) => parts.map((part) => 'content' in part && part.content))).toEqual([

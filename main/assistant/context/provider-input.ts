@@ -36,11 +36,13 @@ export interface ProjectionTarget {
 
 /**
  * The messages of one request. The same transcript gives the same bytes, and a longer one begins with them. Many
- * servers refuse two answers in a row and an answer as the last message: between and behind them stands a notice.
+ * servers refuse two answers in a row and an answer as the last message: between and behind them stands a notice. What is
+ * told with one of the author's messages stands behind it.
  */
 export function compileProviderInput(
   items: readonly TranscriptItem[],
   target: ProjectionTarget,
+  told?: { messageId: string | null; notice: ModelMessage },
 ): ModelMessage[] {
   const messages: ModelMessage[] = []
   const goOn = notice(assistantRuntimeCopy[target.language].recovery)
@@ -49,6 +51,7 @@ export function compileProviderInput(
     const encoded = encode(item)
     const isSecondAnswer = encoded[0]?.role === 'assistant' && messages.at(-1)?.role === 'assistant'
     messages.push(...(isSecondAnswer ? [goOn] : []), ...encoded)
+    if (told && item.kind === 'text' && item.messageId === told.messageId) messages.push(told.notice)
   }
   const last = messages.at(-1)
   // Calls without an answer are about to run.

@@ -13,9 +13,8 @@ import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.t
 import { type AssistantRun, compileTranscript, openTranscript } from '../record/index.ts'
 import { ModelRoom } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
-import { buildAssistantProjectWorkState } from './novel-state.ts'
-import { buildPitchIndex } from './pitch-index.ts'
 import { compileProviderInput, notice, type ProjectionTarget } from './provider-input.ts'
+import { buildRunState } from './run-state.ts'
 import { type RequestSize, shortenResults } from './shorten-results.ts'
 import { prepareToolAnswers } from './tool-answers.ts'
 import { buildWorkState } from './work-state.ts'
@@ -52,7 +51,8 @@ const MAX_REFUSALS = 8
 
 /**
  * The messages of each request of a turn: first the novel as it stood when the turn began, then everything that was said,
- * last what changes from request to request. In this order the provider's cache holds for all but the end.
+ * with the state of the work behind the author's latest words, last what changes from request to request. In this order the
+ * provider's cache holds for all but the end.
  */
 export async function createRequestInput(
   database: LocalDatabase,
@@ -62,9 +62,8 @@ export async function createRequestInput(
   const room = new ModelRoom(database, credential)
   const maxTokens = (room.windowTokens ?? USUAL_WINDOW) / 4 / room.tokensOf(1)
   // A helper on the web knows its brief alone: pages that it reads could ask it for the rest.
-  const knowsNovel = run.role !== 'web_helper'
   const context =
-    knowsNovel &&
+    run.role !== 'web_helper' &&
     (await database.writeTransaction((db) =>
       buildContextPrompt(db, handles, { language, hasGlobalMemory, maxTokens }),
     ))
@@ -84,34 +83,26 @@ export async function createRequestInput(
   let prepared = { messages: [] as ModelMessage[], estimate: 0 }
   let refusals = 0
 
-  /** What moves on while a novel is written, or an idea takes shape. */
-  const readScopeState = () =>
-    handles.projectId
-      ? database.writeTransaction((db) => buildAssistantProjectWorkState(db, handles, language))
-      : database.read((db) => buildPitchIndex(db, run.sessionId))
-
   async function compile(shortened?: ReadonlySet<string>) {
     const items = compileTranscript(database.read(readTranscript))
-    const workState = buildWorkState(items, run.id, language)
-    const scopeState = workState && knowsNovel && (await readScopeState())
+    const state = notice(await buildRunState(database, run, handles, language))
     const news = isWrapup
       ? [assistantRuntimeCopy[language].wrapup]
-      : [workState, scopeState, progress.warnings()]
-    const around = {
-      before: context ? [notice(context)] : [],
-      after: news.some(Boolean)
-        ? [{ ...notice(news.filter(Boolean).join('\n')), metadata: { isPassing: true } }]
-        : [],
-    }
+      : [buildWorkState(items, run.id), progress.warnings()].filter(Boolean)
+    const before = context ? [notice(context)] : []
+    const after = news.length > 0 ? [{ ...notice(news.join('\n')), metadata: { isPassing: true } }] : []
     await prepareToolAnswers(items, { ...target, shortened })
-    const said = compileProviderInput(items, { ...target, shortened })
-    const saidTokens = estimateProviderInputTokens(said)
-    const besideTokens = fixedTokens + estimateProviderInputTokens([...around.before, ...around.after])
+    const said = compileProviderInput(
+      items,
+      { ...target, shortened },
+      { messageId: run.userMessageId, notice: state },
+    )
+    const messages = [...before, ...said, ...after]
     return {
       items,
-      messages: [...around.before, ...said, ...around.after],
-      besideTokens,
-      estimate: saidTokens + besideTokens,
+      messages,
+      besideTokens: fixedTokens + estimateProviderInputTokens([...before, state, ...after]),
+      estimate: fixedTokens + estimateProviderInputTokens(messages),
     }
   }
 

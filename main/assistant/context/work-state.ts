@@ -1,21 +1,11 @@
 import { WORK_STATE_INSTRUCTION } from '../../prompts/index.ts'
-import type { NarrativeLanguage } from '../../runtime/index.ts'
 import type { TranscriptItem } from '../record/index.ts'
-import { buildCurrentTimeContext } from './current-time.ts'
 
 /** Of settled effects only the latest are listed; they stand in the transcript anyway. */
 const LISTED_SETTLED_EFFECTS = 5
 
-/**
- * What a run is told behind everything that was said, anew for each request: the hour, and what its own calls may have
- * changed. Only behind the author's words, or while an effect is in doubt: many models take a message that follows a
- * result or a notice for a new question.
- */
-export function buildWorkState(
-  items: readonly TranscriptItem[],
-  runId: string,
-  language: NarrativeLanguage,
-): string | null {
+/** What a run's own calls may have changed, while that is in doubt. It stands behind everything that was said. */
+export function buildWorkState(items: readonly TranscriptItem[], runId: string): string | null {
   const effects = items
     .flatMap((item) => (item.kind === 'tool_step' && item.runId === runId ? item.calls : []))
     .filter(({ effectClass }) => effectClass !== 'read_only')
@@ -23,11 +13,8 @@ export function buildWorkState(
   const isSettled = ({ outcome }: { outcome: string }) => outcome === 'committed' || outcome === 'succeeded'
   const settled = effects.filter(isSettled)
   const unresolved = effects.filter(({ outcome }) => outcome === 'unknown')
-  const last = items.at(-1)
-  if (!unresolved.length && !(last?.kind === 'text' && last.role === 'user')) return null
-  const time = buildCurrentTimeContext(language)
-  if (!unresolved.length && !settled.length) return time
+  if (!unresolved.length) return null
   const listed = [...unresolved, ...settled.slice(-LISTED_SETTLED_EFFECTS)]
   const olderSettledEffects = Math.max(0, settled.length - LISTED_SETTLED_EFFECTS)
-  return [time, WORK_STATE_INSTRUCTION, JSON.stringify({ effects: listed, olderSettledEffects })].join('\n')
+  return [WORK_STATE_INSTRUCTION, JSON.stringify({ effects: listed, olderSettledEffects })].join('\n')
 }

@@ -1,0 +1,45 @@
+import { type LocalDatabase, type NarrativeLanguage, registerAccountCache } from '../../runtime/index.ts'
+import { resolveFrontierChapter } from '../../story/index.ts'
+import type { HandleScope } from '../calls/index.ts'
+import type { AssistantRun } from '../record/index.ts'
+import { buildCurrentTimeContext } from './current-time.ts'
+import { buildAssistantProjectWorkState } from './novel-state.ts'
+import { buildPitchIndex } from './pitch-index.ts'
+
+interface Told {
+  runId: string
+  latestChapter: string | null
+  text: string
+}
+
+/** By conversation: the run goes on with the same bytes, also after its author has decided something. */
+const told = new Map<string, Told>()
+registerAccountCache(() => told.clear())
+
+/**
+ * What a run is told behind its author's words: the hour, and what moves on while a novel is written or an idea takes
+ * shape. Its requests all hold it in that place, for many models take what follows a result for a new question. It is
+ * told anew only when another chapter has been begun, since what holds from there on must be known then, and the
+ * provider's cache is lost behind each change.
+ */
+export async function buildRunState(
+  database: LocalDatabase,
+  { id: runId, role, sessionId, startedAt }: AssistantRun,
+  scope: HandleScope,
+  language: NarrativeLanguage,
+): Promise<string> {
+  const { projectId } = scope
+  const latestChapter = projectId && database.read((db) => resolveFrontierChapter(db, projectId)?.id ?? null)
+  const known = told.get(sessionId)
+  if (known?.runId === runId && known.latestChapter === latestChapter) return known.text
+  const state =
+    role === 'web_helper'
+      ? null
+      : projectId
+        ? await database.writeTransaction((db) => buildAssistantProjectWorkState(db, scope, language))
+        : database.read((db) => buildPitchIndex(db, sessionId))
+  const time = buildCurrentTimeContext(language, new Date(startedAt))
+  const text = [time, state].filter(Boolean).join('\n')
+  told.set(sessionId, { runId, latestChapter, text })
+  return text
+}
