@@ -11,6 +11,7 @@ import {
   snapshotEntityPayload,
   SYNC_ENTITY_TABLES,
 } from '../sync/outbox/index.ts'
+import { getChapterDocumentService } from './documents/account.ts'
 import { novelSubsystem } from './index.ts'
 import { createWritingTask } from './outline/index.ts'
 
@@ -135,4 +136,29 @@ test.each<[RequestKey, unknown]>([
   ['goalUpdateTarget', { projectId: 'p', target: 1.5 }],
 ])('%s refuses %o', async (channel, input) => {
   expect(await ask(channel, input)).toMatchObject({ code: 'VALIDATION_FAILED' })
+})
+
+test('whoever asks how much is written hears of the latest words, stored or not', async () => {
+  const { id: projectId } = (await ask('projectCreate', { title: 'Flow' })) as ProjectRecord
+  const { id, volumeId } = (await ask('chapterCreate', { projectId })) as ChapterDetail
+  const requests: [RequestKey, unknown?][] = [
+    ['projectList'],
+    ['projectGet', { id: projectId }],
+    ['chapterList', { projectId }],
+    ['chapterGet', { id }],
+    ['outlineListVolumeChapters', { volumeId }],
+    ['novelContentsGet', { projectId }],
+    ['novelWorkspaceGetSnapshot', { projectId }],
+    ['writingGetSnapshot', { projectId }],
+    ['goalGetToday', { projectId }],
+    ['dashboardGetHomeSnapshot'],
+    ['writingStatsGetOverview', {}],
+  ]
+  let written = 0
+  for (const [channel, input] of requests) {
+    const text = 'word '.repeat(1009)
+    written += 1009
+    await getChapterDocumentService(database).applyProseEdit(id, { mode: 'append', text, writer: 'author' })
+    expect(JSON.stringify(await ask(channel, input)), channel).toMatch(new RegExp(`:${written}[,}]`))
+  }
 })

@@ -3,6 +3,7 @@ import {
   createChapter,
   createProject,
   deleteChaptersInTransaction,
+  hashChapterContent,
 } from '../novel/index.ts'
 import {
   createEmptyAccountDatabase,
@@ -38,8 +39,8 @@ export class StoryOnPaper {
 
   write(chapterId: string, text: string): void {
     this.connection
-      .prepare('UPDATE chapters SET plain_text = ?, word_count = ? WHERE id = ?')
-      .run(text, text.split(/\s+/).filter(Boolean).length, chapterId)
+      .prepare('UPDATE chapters SET plain_text = ?, text_hash = ?, word_count = ? WHERE id = ?')
+      .run(text, hashChapterContent(text), text.split(/\s+/).filter(Boolean).length, chapterId)
   }
 
   deleteChapter(...ids: string[]): void {

@@ -1,4 +1,4 @@
-import { createChapter, createProject } from '../../main/novel/index.ts'
+import { createChapter, createProject, hashChapterContent } from '../../main/novel/index.ts'
 import type { Connection } from '../../main/runtime/index.ts'
 import { createPlotline } from '../../main/story/index.ts'
 
@@ -10,7 +10,9 @@ const TEXT = '夜色渐深，她推开窗，远处灯火如豆。潮水还没有
 export function beginLongNovel(connection: Connection) {
   const { id: projectId } = createProject(connection, { title: '潮' })
   const chapterIds = Array.from({ length: CHAPTERS }, () => createChapter(connection, { projectId }).id)
-  connection.prepare('UPDATE chapters SET plain_text = ?, word_count = 3000').run(TEXT)
+  connection
+    .prepare('UPDATE chapters SET plain_text = ?, text_hash = ?, word_count = 3000')
+    .run(TEXT, hashChapterContent(TEXT))
   const plotlineIds = Array.from(
     { length: PLOTLINES },
     (_, index) => createPlotline(connection, { projectId, name: `线 ${index}` }).id,

@@ -7,6 +7,7 @@ import {
   type NovelTextUsage,
   resolveModelCapabilities,
 } from '../../models/index.ts'
+import { accessToWords } from '../../novel/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.ts'
@@ -64,7 +65,7 @@ export async function createRequestInput(
   // A helper on the web knows its brief alone: pages that it reads could ask it for the rest.
   const context =
     run.role !== 'web_helper' &&
-    (await database.writeTransaction((db) =>
+    (await accessToWords(() => database).write((db) =>
       buildContextPrompt(db, handles, { language, hasGlobalMemory, maxTokens }),
     ))
   const target = {

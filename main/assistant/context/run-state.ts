@@ -1,3 +1,4 @@
+import { accessToWords } from '../../novel/index.ts'
 import { type LocalDatabase, type NarrativeLanguage, registerAccountCache } from '../../runtime/index.ts'
 import { resolveFrontierChapter } from '../../story/index.ts'
 import type { HandleScope } from '../calls/index.ts'
@@ -29,14 +30,16 @@ export async function buildRunState(
   language: NarrativeLanguage,
 ): Promise<string> {
   const { projectId } = scope
-  const latestChapter = projectId && database.read((db) => resolveFrontierChapter(db, projectId)?.id ?? null)
+  const words = accessToWords(() => database)
+  const latestChapter =
+    projectId && (await words.read((db) => resolveFrontierChapter(db, projectId)?.id ?? null))
   const known = told.get(sessionId)
   if (known?.runId === runId && known.latestChapter === latestChapter) return known.text
   const state =
     role === 'web_helper'
       ? null
       : projectId
-        ? await database.writeTransaction((db) => buildAssistantProjectWorkState(db, scope, language))
+        ? await words.write((db) => buildAssistantProjectWorkState(db, scope, language))
         : database.read((db) => buildPitchIndex(db, sessionId))
   const time = buildCurrentTimeContext(language, new Date(startedAt))
   const text = [time, state].filter(Boolean).join('\n')

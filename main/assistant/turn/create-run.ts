@@ -10,6 +10,7 @@ import {
   resolveModelCapabilities,
   resolveWorkloadCredential,
 } from '../../models/index.ts'
+import { accessToWords } from '../../novel/index.ts'
 import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
 import { assistantImages } from '../../shell/index.ts'
 import { buildSessionAttachmentsPromptContext, listSessionAttachments } from '../attachments/index.ts'
@@ -42,7 +43,7 @@ export async function createAuthoredAssistantRun(
   const pictures = imageIds.length > 0 ? assistantImages() : undefined
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
   const files = await listSessionAttachments(database, sessionId, { replaceMessageId })
-  const runId = await database.writeTransaction((connection) => {
+  const runId = await accessToWords(() => database).write((connection) => {
     const session = requireSession(connection, sessionId)
     const { scopeType, projectId } = session
     if (replaceMessageId) {

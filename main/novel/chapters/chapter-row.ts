@@ -31,6 +31,8 @@ export interface SummaryRow {
 export interface DetailRow extends SummaryRow {
   content: string | null
   plain_text: string | null
+  /** Null as long as the text has yet to come from another computer. */
+  text_hash: string | null
   author_note: string | null
   version: number
 }
@@ -67,10 +69,11 @@ export function detailFromRow(row: DetailRow, emptyContent: string): ChapterDeta
 
 /** Derived at every read, so that an edit after the settlement shows without anybody writing it down. */
 export function continuitySyncState(
-  row: Pick<DetailRow, 'continuity_content_hash' | 'plain_text'>,
+  row: Pick<DetailRow, 'continuity_content_hash' | 'text_hash'>,
 ): ContinuitySyncState {
   if (!row.continuity_content_hash) return 'never_synced'
-  return row.continuity_content_hash === hashChapterContent(row.plain_text) ? 'synced' : 'drifted'
+  const isAsSettled = row.text_hash === null || row.text_hash === row.continuity_content_hash
+  return isAsSettled ? 'synced' : 'drifted'
 }
 
 /** Marks the text from which a chapter was settled or reviewed; white space around it does not count. */
@@ -80,3 +83,6 @@ export function hashChapterContent(plainText: string | null | undefined): string
     .digest('hex')
     .slice(0, 16)
 }
+
+/** The hash of a chapter without text. */
+export const NO_TEXT = hashChapterContent('')

@@ -52,7 +52,9 @@ const create = (title?: string) => createChapter(connection, { projectId, title 
 const remove = (...ids: string[]) =>
   runInTransaction(connection, () => deleteChaptersInTransaction(connection, ids, env))
 const setText = (id: string, text: string) =>
-  connection.prepare('UPDATE chapters SET plain_text = ? WHERE id = ?').run(text, id)
+  connection
+    .prepare('UPDATE chapters SET plain_text = ?, text_hash = ? WHERE id = ?')
+    .run(text, hashChapterContent(text), id)
 
 const operations = (entityId: string) =>
   connection

@@ -1,6 +1,6 @@
 import { answer } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
-import { storeLatestWords } from '../documents/index.ts'
+import { accessToWords } from '../documents/index.ts'
 import {
   chapterPovInput,
   createChapterInput,
@@ -14,16 +14,11 @@ import { readSettlement } from './settlement.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'
 
 export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
-  const { read, write } = accessTo(getDatabase)
+  const { write } = accessTo(getDatabase)
+  const { read } = accessToWords(getDatabase)
   answer('chapterList', projectIdInput, ({ projectId }) => read((db) => listChapters(db, projectId)))
-  answer('chapterGet', idInput, async ({ id }) => {
-    await storeLatestWords()
-    return read((db) => readChapter(db, id))
-  })
-  answer('chapterGetSettlement', idInput, async ({ id }) => {
-    await storeLatestWords()
-    return read((db) => readSettlement(db, id))
-  })
+  answer('chapterGet', idInput, ({ id }) => read((db) => readChapter(db, id)))
+  answer('chapterGetSettlement', idInput, ({ id }) => read((db) => readSettlement(db, id)))
   answer('chapterCreate', createChapterInput, (chapter) => write((db) => createChapter(db, chapter)))
   answer('chapterUpdate', updateChapterInput, (changes) => write((db) => updateChapter(db, changes)))
   answer('chapterSetPov', chapterPovInput, (pov) => write((db) => setChapterPov(db, pov)))

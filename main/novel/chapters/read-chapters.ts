@@ -29,7 +29,7 @@ export function listChapters(connection: Connection, projectId: string): Chapter
 export function readChapter(connection: Connection, chapterId: string): ChapterDetail | null {
   const row = connection
     .prepare(
-      `SELECT ${SUMMARY_COLUMNS}, content, plain_text, author_note, version FROM chapters
+      `SELECT ${SUMMARY_COLUMNS}, content, plain_text, text_hash, author_note, version FROM chapters
        WHERE id = ? AND deleted_at IS NULL`,
     )
     .get(chapterId) as DetailRow | undefined

@@ -2,7 +2,7 @@ import type { ContinuitySyncState } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { recordEntityUpdate } from '../../sync/outbox/index.ts'
 import { CHAPTER_LEDGER_TABLES } from '../recovery/index.ts'
-import { continuitySyncState, type DetailRow, hashChapterContent } from './chapter-row.ts'
+import { continuitySyncState, type DetailRow, NO_TEXT } from './chapter-row.ts'
 import { beforePlace, type ChapterPlace, isBefore, latestFirst } from './place.ts'
 
 // A chapter is settled when its facts have been written into the story ledger. The mark names the text they
@@ -12,11 +12,11 @@ const MAX_DANGLING_STATE_SAMPLES = 5
 
 type SettlementRow = Pick<
   DetailRow,
-  'id' | 'project_id' | 'title' | 'order_index' | 'plain_text' | 'continuity_content_hash'
+  'id' | 'project_id' | 'title' | 'order_index' | 'text_hash' | 'continuity_content_hash'
 >
 
 const SETTLEMENTS = `
-  SELECT id, project_id, title, order_index, plain_text, continuity_content_hash
+  SELECT id, project_id, title, order_index, text_hash, continuity_content_hash
   FROM chapters WHERE deleted_at IS NULL`
 
 export function readSettlement(connection: Connection, chapterId: string): ContinuitySyncState | null {
@@ -38,7 +38,7 @@ export function markChapterSynced(
   const chapter = connection.prepare(`${SETTLEMENTS} AND id = ?`).get(chapterId) as SettlementRow | undefined
   if (!chapter) throw new Error(`章节不存在或已删除：${chapterId}`)
   if (chapter.project_id !== projectId) throw new Error('章节不属于当前作品。')
-  const syncedContentHash = hashChapterContent(chapter.plain_text)
+  const syncedContentHash = chapter.text_hash ?? NO_TEXT
   const syncedAt = env.now()
   return runInTransaction(connection, () => {
     connection
@@ -94,7 +94,7 @@ export function listRecentUnsyncedChaptersBefore(
     .map((row) => ({ row, syncState: continuitySyncState(row) }))
     .filter(
       ({ row, syncState }) =>
-        syncState === 'drifted' || (syncState === 'never_synced' && row.plain_text?.trim()),
+        syncState === 'drifted' || (syncState === 'never_synced' && row.text_hash !== NO_TEXT),
     )
     .map(({ row, syncState }) => ({
       chapterId: row.id,
@@ -140,7 +140,7 @@ export function readDanglingLedgerForChapter(
     chapterId: chapter.id,
     orderIndex: chapter.order_index,
     title: chapter.title,
-    reason: chapter.plain_text?.trim() ? 'drifted' : 'emptied',
+    reason: chapter.text_hash === NO_TEXT ? 'emptied' : 'drifted',
     recordCount,
     stateSamples: connection
       .prepare(

@@ -19,6 +19,7 @@ import { requireText, toPlannedWords } from '../given-values.ts'
 import { applyDailyWordDelta, logActivity } from '../goals/index.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
+import { hashChapterContent } from './chapter-row.ts'
 import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
 
 /** Known to the gateway, which answers the page with a conflict. */
@@ -86,9 +87,9 @@ export function createChapters(
   const insert = statement(
     connection,
     `INSERT INTO chapters (
-       id, project_id, title, content, plain_text, yjs_state, order_index, word_count, volume_id,
+       id, project_id, title, content, plain_text, text_hash, yjs_state, order_index, word_count, volume_id,
        outline_summary, estimated_word_count, pov_type, pov_asset_id, created_at, updated_at
-     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   )
   const volumes = new Map<string, string>()
   const volumeOf = (requested = '') => {
@@ -108,6 +109,7 @@ export function createChapters(
       title,
       body?.content ?? EMPTY_CONTENT,
       body?.plainText ?? '',
+      hashChapterContent(body?.plainText),
       body?.yjsState ?? emptyChapterYjsState(),
       orderIndex,
       body?.wordCount ?? 0,

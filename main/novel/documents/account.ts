@@ -1,5 +1,7 @@
 import {
   accountRuntime,
+  type Connection,
+  type DatabaseAccessor,
   type LocalDatabase,
   LocalDatabaseClosedError,
   statement,
@@ -47,8 +49,22 @@ export function requireChapterDocumentService(): ChapterDocuments {
 
 export const tryGetChapterDocumentService = (): ChapterDocumentService | undefined => service
 
-/** For whoever reads what the author wrote: until the next pause the rows lack the latest words. */
-export const storeLatestWords = async (): Promise<void> => service?.flushAll()
+/**
+ * The door to what authors have written. Until the next pause the rows of `chapters` lack the latest words, and with them
+ * all that follows from a text: its length, how far the book has come, who is named where. Who asks for any of that goes
+ * through here, and finds the rows up to date.
+ */
+export function accessToWords(getDatabase: DatabaseAccessor) {
+  const storeLatest = async () => {
+    await service?.flushAll()
+    return getDatabase()
+  }
+  return {
+    read: async <T>(task: (connection: Connection) => T): Promise<T> => (await storeLatest()).read(task),
+    write: async <T>(task: (connection: Connection) => T): Promise<T> =>
+      (await storeLatest()).writeTransaction(task),
+  }
+}
 
 export const getChapterCollabRegistry = (): ChapterCollabRegistry => registry
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { deleteChaptersInTransaction } from '../chapters/index.ts'
-import { getChapterDocumentService, getChapterDurability, storeLatestWords } from './account.ts'
+import { accessToWords, getChapterDocumentService, getChapterDurability } from './account.ts'
 import { seedYjsStateFromContent, createLexicalContentFromPlainText } from './body/states.ts'
 import { getBodyRevision } from './journal/revision.ts'
 import { getSyncState } from './journal/sync-state.ts'
@@ -292,8 +292,10 @@ describe('a checkpoint', () => {
     novel.restart()
     expect(novel.service.isResident(chapterId)).toBe(false)
     // As several pages ask at once.
-    await Promise.all([storeLatestWords(), storeLatestWords()])
-    expect(novel.sql('SELECT plain_text FROM chapters WHERE id = ?', chapterId)).toBe(editor.text)
+    const { read } = accessToWords(() => novel.database)
+    const text = () =>
+      read((db) => db.prepare('SELECT plain_text FROM chapters WHERE id = ?').pluck().get(chapterId))
+    expect(await Promise.all([text(), text()])).toEqual([editor.text, editor.text])
     expect(netWords()).toBe(3)
   })
 

@@ -34,11 +34,11 @@ export {
   upsertSyncState,
 } from './journal/sync-state.ts'
 export {
+  accessToWords,
   disposeChapterDocumentServices,
   getChapterCollabRegistry,
   getChapterDurability,
   requireChapterDocumentService,
-  storeLatestWords,
   tryGetChapterDurability,
 } from './account.ts'
 export {

@@ -1,6 +1,6 @@
 import { answer, noInput } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
-import { storeLatestWords } from '../documents/index.ts'
+import { accessToWords } from '../documents/index.ts'
 import {
   activityListInput,
   goalTargetInput,
@@ -15,9 +15,11 @@ import { getWritingMonth, getWritingStatsOverview } from './writing-stats.ts'
 
 export function registerDashboardHandlers(getDatabase: DatabaseAccessor): void {
   const { read, write } = accessTo(getDatabase)
+  const words = accessToWords(getDatabase)
   /** Only the first look of a day writes anything; every other one stays clear of the write queue. */
   const todayGoal = async (projectId: string) =>
-    read((db) => getTodayGoal(db, projectId, false)) ?? (await write((db) => getTodayGoal(db, projectId)))
+    (await words.read((db) => getTodayGoal(db, projectId, false))) ??
+    (await write((db) => getTodayGoal(db, projectId)))
 
   answer('goalGetToday', projectIdInput, ({ projectId }) => todayGoal(projectId))
   answer('goalUpdateTarget', goalTargetInput, ({ projectId, target }) =>
@@ -27,21 +29,16 @@ export function registerDashboardHandlers(getDatabase: DatabaseAccessor): void {
     read((db) => listActivities(db, projectId, limit)),
   )
   answer('dashboardGetHomeSnapshot', noInput, async () => {
-    await storeLatestWords()
-    const snapshot = read(getHomeDashboardSnapshot)
+    const snapshot = await words.read(getHomeDashboardSnapshot)
     const [first] = snapshot.projects
     return snapshot.goal || !first ? snapshot : { ...snapshot, goal: await todayGoal(first.id) }
   })
 }
 
 export function registerWritingStatsHandlers(getDatabase: DatabaseAccessor): void {
-  const { read } = accessTo(getDatabase)
-  answer('writingStatsGetOverview', statsOverviewInput, async (wanted) => {
-    await storeLatestWords()
-    return read((db) => getWritingStatsOverview(db, wanted))
-  })
-  answer('writingStatsGetMonth', monthInput, async ({ month }) => {
-    await storeLatestWords()
-    return read((db) => getWritingMonth(db, month))
-  })
+  const { read } = accessToWords(getDatabase)
+  answer('writingStatsGetOverview', statsOverviewInput, (wanted) =>
+    read((db) => getWritingStatsOverview(db, wanted)),
+  )
+  answer('writingStatsGetMonth', monthInput, ({ month }) => read((db) => getWritingMonth(db, month)))
 }

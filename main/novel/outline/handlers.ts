@@ -1,5 +1,6 @@
 import { answer } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
+import { accessToWords } from '../documents/index.ts'
 import {
   createOutlineNodeInput,
   projectIdInput,
@@ -16,7 +17,7 @@ export function registerOutlineHandlers(getDatabase: DatabaseAccessor): void {
   const { read, write } = accessTo(getDatabase)
   answer('outlineList', projectIdInput, ({ projectId }) => read((db) => listOutlineNodes(db, projectId)))
   answer('outlineListVolumeChapters', volumeIdInput, ({ volumeId }) =>
-    read((db) => listVolumeChapterOutlines(db, volumeId)),
+    accessToWords(getDatabase).read((db) => listVolumeChapterOutlines(db, volumeId)),
   )
   answer('outlineCreateNode', createOutlineNodeInput, (node) => write((db) => createOutlineNode(db, node)))
   answer('outlineUpdateNode', updateOutlineNodeInput, ({ id, ...changes }) =>

@@ -1,5 +1,6 @@
 import { answer, noInput } from '../../ipc/index.ts'
 import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
+import { accessToWords } from '../documents/index.ts'
 import {
   createProjectInput,
   deleteProjectInput,
@@ -19,8 +20,9 @@ import { createProject, updateProjectMetadata, updateProjectStatus } from './wri
 
 export function registerProjectHandlers(getDatabase: DatabaseAccessor): void {
   const { read, write } = accessTo(getDatabase)
-  answer('projectList', noInput, () => read(listProjects))
-  answer('projectGet', idInput, ({ id }) => read((db) => getProject(db, id)))
+  const words = accessToWords(getDatabase)
+  answer('projectList', noInput, () => words.read(listProjects))
+  answer('projectGet', idInput, ({ id }) => words.read((db) => getProject(db, id)))
   answer('projectCreate', createProjectInput, (project) => write((db) => createProject(db, project)))
   answer('projectUpdateStatus', projectStatusInput, ({ id, status }) =>
     write((db) => updateProjectStatus(db, id, status)),

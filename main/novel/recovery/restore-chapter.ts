@@ -12,6 +12,7 @@ import {
   recordEntityCreate,
   recordRaisedVersion,
 } from '../../sync/outbox/index.ts'
+import { hashChapterContent } from '../chapters/chapter-row.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
@@ -78,6 +79,7 @@ export function restoreChapterRecovery(
     const row: StoredRow = {
       ...chapter,
       yjs_state: state,
+      text_hash: hashChapterContent(chapter.plain_text as string),
       id: chapterId,
       project_id: target,
       order_index: nextOrderIndex(connection, target),

@@ -1,12 +1,13 @@
 import { answer } from '../../ipc/index.ts'
-import { accessTo, type DatabaseAccessor } from '../../runtime/index.ts'
+import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { accessToWords } from '../documents/index.ts'
 import { novelContentsInput, novelSnapshotInput, writingSnapshotInput } from '../inputs.ts'
 import { getNovelContents } from './novel-contents.ts'
 import { getNovelWorkspaceSnapshot } from './novel-snapshot.ts'
 import { getWritingWorkspaceSnapshot } from './writing-snapshot.ts'
 
 export function registerSnapshotHandlers(getDatabase: DatabaseAccessor): void {
-  const { read } = accessTo(getDatabase)
+  const { read } = accessToWords(getDatabase)
   answer('novelContentsGet', novelContentsInput, (wanted) => read((db) => getNovelContents(db, wanted)))
   answer('novelWorkspaceGetSnapshot', novelSnapshotInput, (wanted) =>
     read((db) => getNovelWorkspaceSnapshot(db, wanted)),

@@ -185,8 +185,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   storyLedger.CHAPTER_CORRECTIONS_MIGRATION,
   sync.TIMELESS_CONTENT_HASHES_MIGRATION,
   assistant.RUN_ROLE_MIGRATION,
+  chapters.CHAPTER_TEXT_HASHES_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 192
+export const SCHEMA_VERSION = 193

@@ -921,12 +921,14 @@ CREATE TABLE chapters (
   volume_id TEXT NOT NULL DEFAULT '',
   outline_summary TEXT,
   estimated_word_count INTEGER NOT NULL DEFAULT 0,
-  author_note TEXT
+  author_note TEXT,
+  text_hash TEXT
 );
 
 CREATE INDEX idx_chapters_listing ON chapters(
-  project_id, order_index, created_at, deleted_at, id, title, word_count, volume_id, outline_summary,
-  estimated_word_count, continuity_synced, continuity_content_hash, updated_at, pov_type, pov_asset_id);
+  project_id, order_index, created_at, id, deleted_at, title, word_count, volume_id, outline_summary,
+  estimated_word_count, continuity_synced, continuity_content_hash, updated_at, pov_type, pov_asset_id,
+  text_hash, version);
 
 CREATE INDEX idx_chapters_pending_yjs_purge ON chapters(id)
   WHERE deleted_at IS NOT NULL AND yjs_purged_at IS NULL;

@@ -214,6 +214,18 @@ describe('a database of version 176', () => {
     expect(rowsOf(connection, 'SELECT id FROM written ORDER BY id')).toEqual([['empty'], ['thai']])
   })
 
+  it('notes which chapters have no text, and which wait for theirs', () => {
+    const connection = filledDatabase(176, SEED_176)
+    connection.exec("UPDATE chapters SET plain_text = ' ' WHERE id = 'counted'")
+    runMigrations(connection)
+    const ofNothing = 'e3b0c44298fc1c14'
+    expect(rowsOf(connection, `SELECT id, text_hash = '${ofNothing}' FROM chapters ORDER BY id`)).toEqual([
+      ['counted', 1],
+      ['empty', null],
+      ['thai', 0],
+    ])
+  })
+
   it('turns structured analyses into Markdown and leaves every other draft alone', () => {
     const connection = filledDatabase(176, SEED_176)
     runMigrations(connection)

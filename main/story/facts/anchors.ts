@@ -1,4 +1,4 @@
-import { BEGINNING, type ChapterPlace, latestFirst, placeColumns } from '../../novel/index.ts'
+import { BEGINNING, type ChapterPlace, latestFirst, NO_TEXT, placeColumns } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 
 /** A place in the book from which one reads: a chapter, or the last one with text. */
@@ -25,20 +25,13 @@ export class ChapterAnchorNotFoundError extends Error {
   }
 }
 
-/** What counts as no text, as `String.prototype.trim` has it. */
-const BLANKS = `char(9, 10, 11, 12, 13, 32, 160, 5760, 8192, 8193, 8194, 8195, 8196, 8197, 8198, 8199, 8200, 8201, 8202,
-  8232, 8233, 8239, 8287, 12288, 65279)`
-
 /**
- * Whether a row of `chapters` holds text. Counted words say so without a look at the text itself; text without
- * words is punctuation, or rare.
+ * Whether a row of `chapters` holds text. Its index says so, and no text is read. One that has yet to come from another
+ * computer was there when the chapter was settled.
  */
-export const HOLDS_TEXT = `CASE WHEN word_count > 0 THEN 1 ELSE trim(coalesce(plain_text, ''), ${BLANKS}) <> '' END`
+export const HOLDS_TEXT = `coalesce(text_hash <> '${NO_TEXT}', continuity_content_hash IS NOT NULL)`
 
-/**
- * The place of the last chapter with text, or the beginning. What an author types reaches the rows of the chapters in
- * the next pause: handlers await `storeLatestWords` first.
- */
+/** The place of the last chapter with text, or the beginning. Asked for through `accessToWords`, it is never out of date. */
 export function getWritingFrontierOrder(connection: Connection, projectId: string): ChapterPlace {
   return resolveFrontierChapter(connection, projectId) ?? BEGINNING
 }

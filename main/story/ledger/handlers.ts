@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { CLAIM_STANCES, type LedgerRequests, LEDGER_ACTIONS } from '../../../shared/story/index.ts'
 import { answer, surfacingLedgerRefusals } from '../../ipc/index.ts'
-import { deriveRelationChangeId, storeLatestWords } from '../../novel/index.ts'
+import { accessToWords, deriveRelationChangeId } from '../../novel/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import { createKnowledge, deleteKnowledge, listKnowledge, updateKnowledge } from './knowledge.ts'
 import {
@@ -74,14 +74,13 @@ export function registerAssetLedgerHandlers(getDatabase: DatabaseAccessor): void
   const write = <T>(task: (connection: Connection) => T) =>
     surfacingLedgerRefusals(() => getDatabase().writeTransaction(task))
 
-  answer('assetStateProjection', z.object({ projectId: id, assetId: id }), async ({ projectId, assetId }) => {
-    await storeLatestWords()
-    return getDatabase().read((connection) => readAssetStateProjection(connection, projectId, assetId))
-  })
-  answer('assetStateApplyEdits', stateEditsInput, async (edits) => {
-    await storeLatestWords()
-    return write((connection) => applyAuthorAssetStateEdits(connection, edits))
-  })
+  const words = accessToWords(getDatabase)
+  answer('assetStateProjection', z.object({ projectId: id, assetId: id }), ({ projectId, assetId }) =>
+    words.read((connection) => readAssetStateProjection(connection, projectId, assetId)),
+  )
+  answer('assetStateApplyEdits', stateEditsInput, (edits) =>
+    surfacingLedgerRefusals(() => words.write((connection) => applyAuthorAssetStateEdits(connection, edits))),
+  )
   answer('assetRelationRecordChange', recordRelationInput, ({ projectId, ...change }) =>
     write((connection) => {
       const { action, relationRef, sourceChapterId } = change

@@ -5,7 +5,12 @@ import {
   MAX_LAYER_RELATIONS,
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
-import { placeOfNumber, restoreChapterRecovery } from '../../novel/index.ts'
+import {
+  markChapterSynced,
+  placeOfNumber,
+  readDanglingLedgerForChapter,
+  restoreChapterRecovery,
+} from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { endOfNumber, StoryOnPaper } from '../story-on-paper.ts'
 import {
@@ -387,4 +392,12 @@ test('witnesses of an event are told apart from those who learn of it later', ()
     { eventName: 'fire' },
   ])
   expect(findAwarenessRecord(connection, projectId, chapters[1], 'Ada', 'fire')).toBeNull()
+})
+
+test('a chapter whose text has yet to come from another computer keeps its facts', () => {
+  setState('place', 'harbour', chapters[0])
+  markChapterSynced(connection, projectId, chapters[0])
+  connection.exec('UPDATE chapters SET plain_text = NULL, text_hash = NULL, word_count = 0')
+  expect(readCurrentAssetStates(connection, projectId)).toMatchObject([{ value: 'harbour' }])
+  expect(readDanglingLedgerForChapter(connection, projectId, chapters[0])).toBeNull()
 })

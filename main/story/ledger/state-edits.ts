@@ -14,8 +14,8 @@ import {
 import { foldStates, readStateHistory } from './state-reads.ts'
 import { recordStateDelta, reviseStateDelta, type StateDelta, type StateDeltaPatch } from './states.ts'
 
-// The states of an asset as its author sees and corrects them. Handlers await the latest words of the chapters
-// first, or the first fact of a chapter that is being written would hold from the beginning.
+// The states of an asset as its author sees and corrects them. They are asked for through `accessToWords`, or the first
+// fact of a chapter that is being written would hold from the beginning.
 
 export function readAssetStateProjection(
   connection: Connection,

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { PlotlineRequests } from '../../../shared/story/index.ts'
 import { answer, surfacingLedgerRefusals } from '../../ipc/index.ts'
-import { storeLatestWords } from '../../novel/index.ts'
+import { accessToWords } from '../../novel/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import { getWritingFrontierOrder, resolveChapterAnchor } from '../facts/index.ts'
 import {
@@ -53,36 +53,31 @@ export function registerPlotlineHandlers(getDatabase: DatabaseAccessor): void {
   const projectInput = z.object({ projectId: id })
   const linkInput = z.object({ plotlineId: id, assetId: id, linkRole: name.nullish() })
 
-  // What is being written reaches the chapters' rows first: they say how far the book has come.
-  answer('plotlineList', projectInput, async ({ projectId }) => {
-    await storeLatestWords()
-    return read((connection) =>
+  const words = accessToWords(getDatabase)
+  answer('plotlineList', projectInput, ({ projectId }) =>
+    words.read((connection) =>
       listPlotlinesWithEffectState(connection, projectId, getWritingFrontierOrder(connection, projectId)),
-    )
-  })
+    ),
+  )
   answer(
     'plotlineTimeline',
     z.object({ plotlineId: id, anchorChapterId: id.nullish() }),
-    async ({ plotlineId, anchorChapterId }) => {
-      await storeLatestWords()
-      return read((connection) => {
+    ({ plotlineId, anchorChapterId }) =>
+      words.read((connection) => {
         const plotline = findPlotline(connection, plotlineId)
         if (!plotline) return []
         const { place } = resolveChapterAnchor(connection, plotline.projectId, anchorChapterId)
         return readPlotlineEffectTimelineAtAnchor(connection, plotline.projectId, plotline.id, place)
-      })
-    },
+      }),
   )
   answer(
     'plotlineForeshadowLens',
     z.object({ projectId: id, anchorChapterId: id.nullish() }),
-    async ({ projectId, anchorChapterId }) => {
-      await storeLatestWords()
-      return read((connection) => {
+    ({ projectId, anchorChapterId }) =>
+      words.read((connection) => {
         const { place } = resolveChapterAnchor(connection, projectId, anchorChapterId)
         return listForeshadowLensFromEffects(connection, projectId, place)
-      })
-    },
+      }),
   )
   answer('plotlineCreate', createInput, (input) => write((connection) => createPlotline(connection, input)))
   answer('plotlineUpdate', updateInput, (input) => write((connection) => updatePlotline(connection, input)))

@@ -33,6 +33,7 @@ import {
   type ToolInstance,
   writeRunEvents,
 } from '../../assistant/record/index.ts'
+import { accessToWords } from '../../novel/index.ts'
 import { observeToolResult, resolveReadHandles } from '../catalogue/observe.ts'
 import type { ToolDefinition } from '../catalogue/tool.ts'
 import { judgeApproval } from './approval.ts'
@@ -55,22 +56,23 @@ export interface BoundTool extends AssistantTool {
 export function bindTool(name: ToolName, definition: ToolDefinition, scope: ToolScope): BoundTool {
   const { description, input: schema, prepare } = definition
   const { database } = scope
+  const words = accessToWords(() => database)
   const row: ToolRow = TOOLS[name]
   const inputSchema = toolInputSchema(schema)
   const check = (args: unknown) => checkToolInput(args, schema, inputSchema, prepare)
   const settle = (call: ToolInstance, end: ToolEnd) =>
     writeRunEvents(database, (connection, append) => settleExecution(connection, append, call.id, end))
 
-  /** What the body of a call gets, once the gate has let it pass. */
-  function inputOf(call: ToolInstance) {
+  /** What the body of a call gets, once the gate has let it pass. It finds the latest words in the chapters' rows. */
+  async function inputOf(call: ToolInstance) {
     const checked = check(parseToolArgsJson(call.args).value)
     if (!checked.ok) throw new Error('The gate has let invalid input pass.')
     const { input, notices } = checked
-    return { input: database.read((db) => resolveReadHandles(db, scope, definition, input)), notices }
+    return { input: await words.read((db) => resolveReadHandles(db, scope, definition, input)), notices }
   }
 
   async function execute(call: ToolInstance, deadline: ToolDeadline): Promise<unknown> {
-    const { input, notices } = inputOf(call)
+    const { input, notices } = await inputOf(call)
     const result = await definition.run(input, {
       call,
       signal: deadline.signal,
@@ -110,7 +112,7 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
     check,
     async approvalOf(call) {
       if (row.approval === 'never') return null
-      const { input } = inputOf(call)
+      const { input } = await inputOf(call)
       const target = await definition.target?.(input, call)
       const settings = database.read((db) => getAgentSettings(db, call.sessionId))
       const verdict = judgeApproval(settings, row, input, target)
@@ -122,7 +124,7 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
       return verdict
     },
     review: async (call) =>
-      (await definition.review?.(inputOf(call).input, call)) ?? { status: 'unavailable' },
+      (await definition.review?.((await inputOf(call)).input, call)) ?? { status: 'unavailable' },
     async undo(call) {
       if (!definition.undo) throw new Error('A call of this tool leaves nothing to undo.')
       await definition.undo(call)

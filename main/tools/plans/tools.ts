@@ -9,7 +9,6 @@ import {
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { getActivePlanSet } from '../../assistant/record/index.ts'
-import { storeLatestWords } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 import { documentPath } from '../documents/paths.ts'
@@ -72,7 +71,6 @@ const manageChapterPlans = (scope: ToolScope) =>
     async run(input, context) {
       const { sessionId } = scope
       const prepared = await preparePlan(scope, input, context.call)
-      await storeLatestWords()
       const store = (connection: Connection) => {
         const stored = storePlan(connection, scope, prepared)
         const projectId = resolveAgentProjectId(connection, scope)

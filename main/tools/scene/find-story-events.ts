@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import { enqueueToolObservation, resolveAgentProjectId, resolveMention } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { storeLatestWords } from '../../novel/index.ts'
 import {
   type FoundEvent,
   MAX_FOUND_EVENTS,
@@ -32,8 +31,6 @@ export const findStoryEvents = (scope: ToolScope) =>
       offset: z.int().min(0).nullish(),
     }),
     async run({ query, asset, refs, asOfChapter, limit, offset }) {
-      // The last chapter with text may have got its first words just now.
-      if (!asOfChapter) await storeLatestWords()
       const { result, view } = scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const chapter = asOfChapter ? resolveChapter(connection, scope, projectId, asOfChapter) : null

@@ -9,7 +9,6 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import { getActivePlanSet, sliceToolResultText } from '../../assistant/record/index.ts'
 import { estimateTokensFromText } from '../../models/index.ts'
-import { storeLatestWords } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { type EntrySceneState, type ProseReadHint, resolveEntrySceneState } from '../../story/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
@@ -37,8 +36,6 @@ export const readSceneState = (scope: ToolScope) =>
       povAssets: people.describe('From whose eyes it is told.'),
     }),
     async run({ chapter, additionalAssets, povAssets }, { call }) {
-      // What the ledger says of a chapter is compared with the words in its row.
-      await storeLatestWords()
       const { whole, previous, plan } = scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const { id: chapterId } = resolveChapter(connection, scope, projectId, chapter)

@@ -4,13 +4,11 @@ import type { ToolScope } from '../../assistant/index.ts'
 import {
   beforePlace,
   type ChapterPlace,
-  hashChapterContent,
   isBefore,
   placeBehind,
   placeColumns,
   placeOf,
   placeOfNumber,
-  storeLatestWords,
 } from '../../novel/index.ts'
 import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
 import { defineTool } from '../catalogue/tool.ts'
@@ -22,7 +20,7 @@ interface ChapterRow extends ChapterPlace {
   title: string
   volume: string | null
   words: number
-  plainText: string | null
+  textHash: string | null
   settledHash: string | null
   version: number
 }
@@ -40,7 +38,6 @@ export const listChaptersTool = (scope: ToolScope) =>
     }),
     observes: 'chapter',
     async run({ volume = null, fromOrder, toOrder, cursor, limit }) {
-      await storeLatestWords()
       return scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const question = { projectId, volume, fromOrder: fromOrder ?? 1, toOrder: toOrder ?? null }
@@ -50,7 +47,7 @@ export const listChaptersTool = (scope: ToolScope) =>
         const rows = connection
           .prepare(
             `SELECT ${placeColumns('chapters')}, chapters.title, volumes.title AS volume,
-               chapters.word_count AS words, chapters.plain_text AS plainText,
+               chapters.word_count AS words, chapters.text_hash AS textHash,
                chapters.continuity_content_hash AS settledHash, chapters.version
              FROM chapters LEFT JOIN outline_nodes AS volumes
                ON volumes.id = chapters.volume_id AND volumes.deleted_at IS NULL
@@ -86,7 +83,7 @@ const placeAfter = ({ id, orderIndex, createdAt }: ChapterRow): ChapterPlace =>
   placeBehind({ id, orderIndex, createdAt })
 
 /** Whether the story record knows what the chapter tells. */
-function settlementOf({ plainText, settledHash }: Pick<ChapterRow, 'plainText' | 'settledHash'>) {
+function settlementOf({ textHash, settledHash }: Pick<ChapterRow, 'textHash' | 'settledHash'>) {
   if (!settledHash) return 'no'
-  return settledHash === hashChapterContent(plainText) ? 'yes' : 'text changed since'
+  return settledHash === textHash ? 'yes' : 'text changed since'
 }

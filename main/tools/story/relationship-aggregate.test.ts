@@ -28,9 +28,7 @@ afterEach(() => database.close())
 
 const write = (chapterId: string, text: string) =>
   db
-    .prepare(
-      'UPDATE chapters SET plain_text = ?, word_count = 1, body_revision = body_revision + 1 WHERE id = ?',
-    )
+    .prepare('UPDATE chapters SET text_hash = ?, body_revision = body_revision + 1 WHERE id = ?')
     .run(text, chapterId)
 const read = (relationRef: string) => readRelationshipAggregate(db, scope, projectId, relationRef)
 const become = (relationType: string, chapter?: number, ends = { sourceAssetId: anna, targetAssetId: bo }) =>

@@ -276,6 +276,8 @@ test('words that the author has just typed are settled, too', async () => {
   await talk.send('Settle', look!, whileTyping, ...steps, DONE)
   expect(await talk.settled()).toBe('completed')
   expect(told(0).events).toHaveLength(1)
+  // Nor is the book shorter for the model than for its author.
+  expect(JSON.stringify(talk.server.requests[0]!.messages)).toContain('Latest written chapter: 3')
 })
 
 test('a planned chapter is noted down unasked, unless that takes something back', async () => {

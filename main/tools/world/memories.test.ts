@@ -65,7 +65,7 @@ test('a memory that its author has set right changes only by newer words of thei
 test('a memory that holds from a chapter on goes on to do so, unless the author wants it otherwise', async () => {
   const later = await talk.database.writeTransaction((db) => {
     const { id } = createChapter(db, { projectId, title: 'Rain' })
-    db.prepare("UPDATE chapters SET plain_text = 'It rains.', word_count = 2").run()
+    db.prepare("UPDATE chapters SET text_hash = 'It rains.'").run()
     createAgentMemory(db, { projectId, content: 'Wren is the thief.', visibleFromChapterId: id }, null)
     return id
   })

@@ -48,8 +48,6 @@ interface WorldWriter<Input, Intent extends WorldIntent> {
   description: string
   input: z.ZodType<Input>
   prepare?: (input: unknown) => unknown
-  /** Brings up to date what `resolve` goes by. */
-  before?: (input: Input) => Promise<void>
   /** Turns handles into ids and fills in what no model has to say. Refuses whatever can't be done: nobody is asked then. */
   resolve(connection: Connection, input: Input, call: ToolInstance): Intent
   /** What the model hears when something is no longer as it was shown. */
@@ -88,7 +86,6 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
   const { description, input: schema, prepare, outdated = OUTDATED } = writer
   const prepared = (input: Input, call: ToolInstance): Promise<Prepared<Intent>> =>
     frozenToolIntent(scope.database, call, input, async () => {
-      await writer.before?.(input)
       try {
         return scope.database.read((connection) => {
           const done = readDomainOperationReceipt<Receipt>(connection, operationOf(connection, call, input))

@@ -1,6 +1,6 @@
 // What the story ledger costs a long novel.
 
-import { createChapter, createProject } from '../../../main/novel/index.ts'
+import { createChapter, createProject, hashChapterContent } from '../../../main/novel/index.ts'
 import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../../main/runtime/index.ts'
 import { listAssets, matchAssetsForText, rebuildStateProjection } from '../../../main/story/index.ts'
 import { type Line, median } from '../figures.mjs'
@@ -101,8 +101,8 @@ function writeTies(connection: Connection, projectId: string): void {
 function writeStates(connection: Connection, projectId: string): void {
   const chapterIds = Array.from({ length: CHAPTERS }, () => createChapter(connection, { projectId }).id)
   connection
-    .prepare('UPDATE chapters SET plain_text = ?, content = ?, word_count = 3000')
-    .run(TEXT, TEXT.repeat(4))
+    .prepare('UPDATE chapters SET plain_text = ?, text_hash = ?, content = ?, word_count = 3000')
+    .run(TEXT, hashChapterContent(TEXT), TEXT.repeat(4))
   const addAsset = connection.prepare(
     "INSERT INTO assets (id, project_id, type, name, core_setting, created_at, updated_at) VALUES (?, ?, 'character', ?, ?, 0, 0)",
   )

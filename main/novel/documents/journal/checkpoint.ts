@@ -1,4 +1,5 @@
 import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
+import { hashChapterContent } from '../../chapters/chapter-row.ts'
 import { sha256 } from '../body/bytes.ts'
 import { isLiveChapter } from './journal.ts'
 import { storedRevision } from './revision.ts'
@@ -27,9 +28,9 @@ export function writeCheckpoint(
     const revision = storedRevision(connection, chapterId, { wordCount, checkpointSeq: targetSeq })
     statement(
       connection,
-      `UPDATE chapters SET yjs_state = ?, content = ?, plain_text = ?, word_count = ?, body_revision = ?
+      `UPDATE chapters SET yjs_state = ?, content = ?, plain_text = ?, text_hash = ?, word_count = ?, body_revision = ?
        WHERE id = ?`,
-    ).run(yjsState, content, plainText, wordCount, revision, chapterId)
+    ).run(yjsState, content, plainText, hashChapterContent(plainText), wordCount, revision, chapterId)
   }
   upsertSyncState(connection, chapterId, { checkpointSeq: targetSeq }, env)
   deleteFoldedPushed(connection, chapterId, targetSeq)
@@ -77,7 +78,8 @@ export function purgeChapterYjsLocal(connection: Connection, chapterId: string):
   // it twice if the old text seeded another.
   statement(
     connection,
-    `UPDATE chapters SET yjs_state = NULL, content = NULL, plain_text = NULL, word_count = 0, body_revision = ?
+    `UPDATE chapters SET yjs_state = NULL, content = NULL, plain_text = NULL, text_hash = NULL, word_count = 0,
+       body_revision = ?
      WHERE id = ?`,
   ).run(revision, chapterId)
 }

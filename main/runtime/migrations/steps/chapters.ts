@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { Database } from 'better-sqlite3'
 import { localWordCount } from '../../../../shared/text/index.ts'
 import type { Migration } from '../migration.ts'
@@ -349,4 +350,37 @@ export const CHAPTER_TITLES_INDEX_MIGRATION: Migration = {
   version: 189,
   name: 'chapter_titles_index',
   sql: `CREATE INDEX idx_chapters_titles ON chapters(project_id, title) WHERE deleted_at IS NULL;`,
+}
+
+export const CHAPTER_TEXT_HASHES_MIGRATION: Migration = {
+  version: 193,
+  name: 'chapter_text_hashes',
+  sql: `
+    -- Says whether a text is there, and whether it is still the one that was settled, without reading it.
+    ALTER TABLE chapters ADD COLUMN text_hash TEXT;
+    DROP INDEX idx_chapters_listing;
+  `,
+  run(connection) {
+    // A chapter without any body waits for its text to come from another computer.
+    const ids = connection
+      .prepare<[], string>(
+        'SELECT id FROM chapters WHERE coalesce(plain_text, content, yjs_state) IS NOT NULL',
+      )
+      .pluck()
+    const read = connection
+      .prepare<[string], string>("SELECT coalesce(plain_text, '') FROM chapters WHERE id = ?")
+      .pluck()
+    const update = connection.prepare('UPDATE chapters SET text_hash = ? WHERE id = ?')
+    for (const id of ids.all()) {
+      const hash = createHash('sha256').update(read.get(id)!.trim()).digest('hex').slice(0, 16)
+      update.run(hash, id)
+    }
+    // Begins with a chapter's place, and holds all that a list of chapters shows.
+    connection.exec(`
+      CREATE INDEX idx_chapters_listing ON chapters(
+        project_id, order_index, created_at, id, deleted_at, title, word_count, volume_id, outline_summary,
+        estimated_word_count, continuity_synced, continuity_content_hash, updated_at, pov_type, pov_asset_id,
+        text_hash, version
+      )`)
+  },
 }

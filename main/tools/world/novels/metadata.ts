@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { ChangedField } from '../../../../shared/assistant/index.ts'
 import { DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import { getProject, storeLatestWords, updateProjectMetadata } from '../../../novel/index.ts'
+import { getProject, updateProjectMetadata } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { defineTool } from '../../catalogue/tool.ts'
 import { resolveObjects } from '../objects.ts'
@@ -17,7 +17,6 @@ export const readProjectMetadata = (scope: ToolScope) =>
     input: z.strictObject({}),
     observes: 'project',
     async run() {
-      await storeLatestWords()
       return scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const { language, title, genre, description, estimatedWordCount, stats } = requireNovel(

@@ -5,7 +5,7 @@ import {
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import { type ChapterPlace, comparePlaces, storeLatestWords } from '../../../novel/index.ts'
+import { type ChapterPlace, comparePlaces } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import {
   findChapterAnchorRow,
@@ -36,7 +36,6 @@ export const listPlotlinesTool = (scope: ToolScope) =>
     }),
     handles: { asOfChapterId: 'chapter', plotlineId: 'plotline' },
     async run({ asOfChapterId, plotlineId, name = null, cursor, limit }) {
-      await storeLatestWords()
       const result = await enqueueToolObservation(scope, (connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const { place: anchor } = resolveChapterAnchor(connection, projectId, asOfChapterId)

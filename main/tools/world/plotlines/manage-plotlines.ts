@@ -3,7 +3,7 @@ import type { ChangedField, ChangeNote } from '../../../../shared/assistant/inde
 import type { Plotline } from '../../../../shared/story/index.ts'
 import { DocumentError, resolveAgentProjectId, resolveMention } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import { comparePlaces, readChapter, storeLatestWords } from '../../../novel/index.ts'
+import { comparePlaces, readChapter } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import {
   comparableName,
@@ -74,9 +74,6 @@ export const managePlotlines = (scope: ToolScope) =>
     description:
       "create a plotline that the author asked for; propose one that you found in a written chapter, with sourceChapterId (the chapter's ref) and entrySummary (what the chapter means for it). update and delete take a ref from list_plotlines. What a chapter does to a plotline is recorded by sync_chapter_story.",
     input,
-    before: async ({ action }) => {
-      if (action === 'propose') await storeLatestWords()
-    },
     resolve(connection, line) {
       const { action, ref, name } = line
       const projectId = resolveAgentProjectId(connection, scope)
