@@ -146,10 +146,41 @@ test('a card says when its text has changed meanwhile, and has the change propos
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   await log(page).getByText('Something here has changed').waitFor()
   expect(await button(page, 'Approve').count()).toBe(0)
+  expect(await log(page).locator('ins').last().innerText()).toBe('maps')
   talk.answers = [READ, { calls: [edit('letters', 'maps')] }]
   await button(page, 'Propose anew').click()
   await button(page, 'Approve').click()
   await expect.poll(rules).toBe('No maps, no rain.')
+})
+
+test('what was proposed can be read and copied, whether it was refused, stopped or never whole', async () => {
+  const { page } = talk
+  const replace = (content: string) => ({
+    calls: [{ name: 'replace_document', args: { kind: 'project-rules', content } }],
+  })
+  const lastLine = (name: string | RegExp) => log(page).getByRole('button', { name }).last()
+  await talk.send('Anew', READ, replace('Only dreams.'))
+  await button(page, 'Reject').click()
+  await button(page, 'Just reject').click()
+  await log(page).getByText('Fine.').last().waitFor()
+  await authorWrites('No letters.')
+  await lastLine('Writing rules left as before').click()
+  await log(page).getByText('Only dreams.').waitFor()
+
+  await talk.send('Again', READ, replace('Only rain.'))
+  await button(page, 'Approve').waitFor()
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await button(page, 'Approve').waitFor({ state: 'detached' })
+  await lastLine(/Writing rules/).click()
+  await log(page).getByText('Only rain.').waitFor()
+
+  await talk.send('And again', { ...replace('Only snow. '.repeat(400)), pauseMs: 100 })
+  await lastLine('Getting ready').click()
+  await log(page).getByText('Only snow.').waitFor()
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await page.getByRole('button', { name: 'Send', exact: true }).waitFor()
+  await button(page, 'Copy').last().click()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^Only snow. Only/)
 })
 
 test('a card says that its chapter was deleted meanwhile, and can be let go', async () => {

@@ -74,6 +74,14 @@ export type RunDecisionOutcome =
   | { outcome: 'recorded_waiting'; pendingInteractions: number }
   | { outcome: 'run_terminal'; runStatus: TerminalRunStatus }
 
+/** What a call wanted to write, by itself: passages without the text around them. */
+export interface ProposedText {
+  before: string
+  after: string
+  /** Of the novel. */
+  language?: string
+}
+
 /** A text of the author's before and after a call that writes it, or why such a call has nothing to change any longer. */
 export type ToolReview =
   | {
@@ -88,13 +96,17 @@ export type ToolReview =
       corrected?: string[]
       /** Those that its author had removed, and that would come back. */
       removed?: string[]
+      /** Absent once it is written. */
+      proposed?: ProposedText
     }
-  /** Something that the call is about has changed since the assistant proposed it. */
-  | { status: 'conflict' }
-  /** It was deleted, alone or with its novel. */
-  | { status: 'gone' | 'novelGone' }
-  /** There are no texts to compare. */
-  | { status: 'unavailable' }
+  | {
+      /**
+       * Something that the call is about has changed since the assistant proposed it, was deleted, alone or with its novel,
+       * or there are no texts to compare.
+       */
+      status: 'conflict' | 'gone' | 'novelGone' | 'unavailable'
+      proposed?: ProposedText
+    }
 
 /** An update of a chapter's story record that the assistant has begun and not submitted. */
 export interface OpenDocumentDraft {

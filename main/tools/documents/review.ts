@@ -5,7 +5,8 @@ import type { ToolScope } from '../../assistant/index.ts'
 import { readToolResult, type ToolInstance } from '../../assistant/record/index.ts'
 import { getProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { changed, type PreparedWrite, type WriteInput } from './change.ts'
+import { reviewOrProposal } from '../reviews/proposal.ts'
+import { type Change, changed, type PreparedWrite, type WriteInput } from './change.ts'
 import { DOCUMENT_FAMILIES } from './families.ts'
 import type { WrittenDocument } from './family.ts'
 
@@ -16,8 +17,8 @@ interface Receipt extends WrittenDocument {
 }
 
 /**
- * What the author sees of a write: the whole text while it waits for a decision, and once it is written; of a change that
- * came to nothing the place that it was about.
+ * What the author sees of a write: the whole text with the change in it. Once the text has become another one, a change that
+ * was never made stands by itself.
  */
 export async function reviewWrite(
   scope: ToolScope,
@@ -38,16 +39,25 @@ export async function reviewWrite(
     const after = changed(before, input, family).text
     return { status: 'ready', before, after, language, canUndo: now.revision === receipt.revision }
   }
-  if (!prepared) return { status: 'unavailable' }
-  const { path, revision, locator, preview } = prepared
-  const { before, after } = preview
-  const excerpt = { status: 'ready', before, after, language, canUndo: false } as const
-  if (call.lifecycleStatus !== 'approval_required') return excerpt
-  const family = familyOf(locator.kind)
-  const now = await family.read(scope, path)
-  if (now.revision !== revision) return { status: 'conflict' }
-  return { ...excerpt, before: now.text, after: changed(now.text, input, family).text }
+  const proposed = { ...proposedText(input), language }
+  return reviewOrProposal(async () => {
+    if (!prepared) return undefined
+    const { path, revision, locator } = prepared
+    const family = familyOf(locator.kind)
+    const now = await family.read(scope, path)
+    if (now.revision !== revision) return { status: 'conflict', proposed }
+    const { text } = changed(now.text, input, family)
+    return { status: 'ready', before: now.text, after: text, language, canUndo: false, proposed }
+  }, proposed)
 }
+
+const proposedText = (change: Change) =>
+  'edits' in change
+    ? {
+        before: change.edits.map(({ oldText }) => oldText).join('\n\n'),
+        after: change.edits.map(({ newText }) => newText).join('\n\n'),
+      }
+    : { before: '', after: change.content }
 
 export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<void> {
   const receipt = scope.database.read((connection) => readReceipt(connection, call))

@@ -63,9 +63,10 @@ test('a change is shown whole before it is written, and what it has overwritten 
   await talk.settled()
   const [sheep, prologue] = await writes()
   const change = { before: RULES, after: 'No sheep.\nNo prologue.', language: 'en-US' }
-  expect(await review(sheep!)).toEqual({ status: 'ready', ...change, canUndo: false })
+  expect(await review(sheep!)).toMatchObject({ status: 'ready', ...change, canUndo: false })
   await authorWrites('No dreams.')
-  expect(await review(sheep!)).toEqual({ status: 'conflict' })
+  const proposed = { before: 'No dreams', after: 'No sheep', language: 'en-US' }
+  expect(await review(sheep!)).toEqual({ status: 'conflict', proposed })
   await authorWrites(RULES)
   talk.answers = [{ text: ['Done.'] }]
   await decide(prologue!, false)
@@ -73,7 +74,8 @@ test('a change is shown whole before it is written, and what it has overwritten 
   await talk.settled()
 
   expect(await review(sheep!)).toEqual({ status: 'ready', ...change, canUndo: true })
-  expect(await review(prologue!)).toMatchObject({ status: 'ready', after: 'No dreams.\n.', canUndo: false })
+  // What was refused can be read, too, although its text has become another one.
+  expect(await review(prologue!)).toMatchObject({ status: 'conflict', proposed: { before: 'No prologue' } })
   await undo(sheep!)
   expect(rules()).toBe(RULES)
   expect(await review(sheep!)).toMatchObject({ ...change, canUndo: false })
@@ -86,7 +88,7 @@ test('nothing is undone that the author has changed since, or that was never wri
   await talk.send('Go', { calls: [READ] }, { calls }, { text: ['Done.'] })
   await talk.settled()
   const [written, refused] = await writes()
-  expect(await review(refused!)).toEqual({ status: 'unavailable' })
+  expect(await review(refused!)).toMatchObject({ status: 'unavailable', proposed: { before: 'No maps' } })
   await expect(undo(refused!)).rejects.toThrow('NOT_FOUND')
   await authorWrites('Anything goes.')
   await expect(undo(written!)).rejects.toThrow('CONFLICT')

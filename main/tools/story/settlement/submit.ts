@@ -28,6 +28,7 @@ import {
 } from '../../../story/index.ts'
 import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
 import { defineTool, type ToolExecutionContext } from '../../catalogue/tool.ts'
+import { reviewOrProposal } from '../../reviews/proposal.ts'
 import { namesFor, readNamedObjects } from '../references.ts'
 import { checkChangeset, readStaged } from './changeset-text.ts'
 import { commitDraft, draftPath, readDraft, storyPath } from './drafts.ts'
@@ -69,12 +70,12 @@ export const syncChapterStory = (scope: ToolScope) =>
         },
         run: (input, context) => submit(scope, input, context),
         async review(input, call) {
-          return scope.database.read((db) => {
-            const prepared = storedToolIntent<PreparedSettlement | null>(db, call)
-            if (!prepared) return { status: 'unavailable' }
-            if (call.lifecycleStatus === 'approval_required') assertAsPrepared(db, scope, input.ref, prepared)
-            return { status: 'ready', ...prepared.preview, canUndo: false }
-          })
+          const prepared = scope.database.read((db) => storedToolIntent<PreparedSettlement | null>(db, call))
+          return reviewOrProposal(() => {
+            if (prepared && call.lifecycleStatus === 'approval_required')
+              scope.database.read((db) => assertAsPrepared(db, scope, input.ref, prepared))
+            return prepared ? { status: 'ready', ...prepared.preview, canUndo: false } : undefined
+          }, prepared?.preview)
         },
         artifacts: ({ details, title }) => {
           const { chapterId, projectId } = details as { chapterId: string; projectId: string }

@@ -1,8 +1,10 @@
 import { Check, X } from 'lucide-react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
 import { Icon } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
+import { ReviewInput, shownMembers } from './review-input.tsx'
 import { targetOf } from './target.ts'
 
 /** A change on which the author has decided, or whose run has ended before. */
@@ -12,6 +14,7 @@ export function DecidedApproval({ item }: { item: ToolItem }) {
   if (interaction?.kind !== 'approval') return null
   const { approved, reason } = interaction
   const { title } = targetOf(interaction)
+  const input = parsedRecord(item.argsText)
   return (
     <ToolDisclosure
       item={item}
@@ -24,9 +27,12 @@ export function DecidedApproval({ item }: { item: ToolItem }) {
           </span>
         )
       }
+      note={reason && t('ai.assistant.quoted', { text: reason })}
     >
-      {reason && (
-        <p className="mt-1 ps-5 text-(--color-text-secondary) wrap-anywhere whitespace-pre-wrap">{reason}</p>
+      {shownMembers(input).length > 0 && (
+        <div className="mt-2 ps-5">
+          <ReviewInput input={input} />
+        </div>
       )}
     </ToolDisclosure>
   )

@@ -1,5 +1,5 @@
 import { documentOf, Titled, writeTextsOf } from '../documents/index.ts'
-import { ChangeView, MissingReview, outdated, useReview } from '../reviews/index.ts'
+import { ChangeView, MissingReview, outdated, ProposedChange, useReview } from '../reviews/index.ts'
 import type { ApprovalCardProps } from './approval-card.tsx'
 import { ApprovalFrame } from './approval-frame.tsx'
 
@@ -20,6 +20,11 @@ export function DocumentApproval({ children, ...card }: ApprovalCardProps) {
 
   function changeView() {
     if (review?.status === 'ready') return <ChangeView itemId={item.id} review={review} />
-    return outdated(item, review) ? null : <MissingReview item={item} {...read} />
+    return (
+      <>
+        {review?.proposed && <ProposedChange proposed={review.proposed} />}
+        {!outdated(item, review) && <MissingReview item={item} {...read} />}
+      </>
+    )
   }
 }

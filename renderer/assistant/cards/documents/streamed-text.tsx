@@ -2,9 +2,10 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
+import { CopyProposed } from '../reviews/index.ts'
 import { createProseReader } from './streaming-text.ts'
 
-/** What a model is writing into one of the author's texts, as it comes. */
+/** What a model is writing into one of the author's texts, as it comes; or what has come before it broke off. */
 export function StreamedText({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const text = useRef<HTMLDivElement>(null)
@@ -14,16 +15,19 @@ export function StreamedText({ item }: { item: ToolItem }) {
     if (text.current) appendLines(text.current, readOn(argsText))
   }, [argsText, readOn])
   return (
-    // Its end stays in sight without anybody having to scroll.
-    <div
-      // It scrolls with the arrow keys.
-      tabIndex={0}
-      role="group"
-      aria-label={t('ai.assistant.document.writing')}
-      className="flex max-h-[30vh] flex-col-reverse overflow-y-auto"
-    >
-      <div ref={text} lang={useNovelLanguage()} className="manuscript whitespace-pre-wrap" />
-    </div>
+    <>
+      {/* Its end stays in sight without anybody having to scroll. */}
+      <div
+        // It scrolls with the arrow keys.
+        tabIndex={0}
+        role="group"
+        aria-label={t('ai.assistant.document.writing')}
+        className="flex max-h-[30vh] flex-col-reverse overflow-y-auto"
+      >
+        <div ref={text} lang={useNovelLanguage()} className="manuscript whitespace-pre-wrap" />
+      </div>
+      {item.state !== 'receiving_input' && <CopyProposed text={createProseReader()(argsText)} />}
+    </>
   )
 }
 

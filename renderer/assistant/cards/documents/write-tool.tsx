@@ -28,6 +28,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
   const { isWhole, top } = readingPlaceOf(item.id)
   const reason = interaction?.kind === 'approval' && interaction.reason
   const document = documentOf(item)
+  const isIncomplete = !item.toolInstanceId && !interaction
   return (
     <ToolDisclosure
       item={item}
@@ -43,21 +44,21 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
       sign={outcome && SIGNS[outcome]}
       hasStage={!outcome}
       note={
-        outcome === 'failed' ? t(toolFailureKey(item)) : reason && t('ai.assistant.quoted', { text: reason })
+        outcome === 'failed'
+          ? t(isIncomplete ? 'ai.assistant.tool.stage.interrupted' : toolFailureKey(item))
+          : reason && t('ai.assistant.quoted', { text: reason })
       }
       // Whoever was reading the change when it was decided reads on.
       defaultOpen={state === 'receiving_input' || Boolean(isWhole ?? top)}
     >
-      {outcome !== 'failed' && state !== 'unexecuted' && (
-        <div className="mt-2 flex flex-col gap-3 ps-5">
-          {state === 'receiving_input' ? <StreamedText item={item} /> : <ChapterToolReview item={item} />}
-          {warningsOf(item).map((warning) => (
-            <StatusMessage key={warning} tone="warning">
-              {warning}
-            </StatusMessage>
-          ))}
-        </div>
-      )}
+      <div className="mt-2 flex flex-col gap-3 ps-5">
+        {isIncomplete ? <StreamedText item={item} /> : <ChapterToolReview item={item} />}
+        {warningsOf(item).map((warning) => (
+          <StatusMessage key={warning} tone="warning">
+            {warning}
+          </StatusMessage>
+        ))}
+      </div>
     </ToolDisclosure>
   )
 }

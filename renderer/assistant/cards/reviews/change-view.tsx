@@ -1,6 +1,10 @@
-import type { ToolReview } from '../../../../shared/assistant/index.ts'
+import type { ProposedText, ToolReview } from '../../../../shared/assistant/index.ts'
 import { ProseDiff, useTranslation } from '../../../shell/index.ts'
+import { CopyButton } from '../../copy-button.tsx'
 import { keepReadingPlace, readingPlaceOf } from '../reading-places.ts'
+
+const COMPARED =
+  'max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4'
 
 interface ChangeViewProps {
   itemId: string
@@ -24,7 +28,7 @@ export function ChangeView({ itemId, review }: ChangeViewProps) {
           lang={language}
           place={readingPlaceOf(itemId)}
           onPlaceChange={(change) => keepReadingPlace(itemId, change)}
-          className="max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4"
+          className={COMPARED}
         />
       ) : (
         <p>{t('ai.assistant.storyRecord.unchanged')}</p>
@@ -41,3 +45,19 @@ export function ChangeView({ itemId, review }: ChangeViewProps) {
     </>
   )
 }
+
+/** What was not written, or not yet, by itself: its author can still use it. */
+export function ProposedChange({ proposed: { before, after, language } }: { proposed: ProposedText }) {
+  return (
+    <>
+      <ProseDiff before={before} after={after} lang={language} contextOnly={false} className={COMPARED} />
+      <CopyProposed text={after} />
+    </>
+  )
+}
+
+export const CopyProposed = ({ text }: { text: string }) => (
+  <div className="-ms-2 flex items-center">
+    <CopyButton text={text} />
+  </div>
+)

@@ -1,5 +1,5 @@
 // What a call changes in the author's texts.
-export { ChangeView } from './change-view.tsx'
+export { ChangeView, CopyProposed, ProposedChange } from './change-view.tsx'
 export { MissingReview } from './missing-review.tsx'
 export { outdated } from './outdated.ts'
 export { ChapterToolReview } from './tool-review.tsx'

@@ -1,9 +1,7 @@
-import { Check, Copy, Pencil } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
-import { Button, VisuallyHidden } from '../../../kit/index.ts'
+import { Pencil } from 'lucide-react'
+import { Button } from '../../../kit/index.ts'
 import { cn, useTranslation } from '../../../shell/index.ts'
-
-const SETTLE_MS = 2000
+import { CopyButton } from '../../copy-button.tsx'
 
 interface MessageActionsProps {
   text: string
@@ -18,21 +16,6 @@ interface MessageActionsProps {
 /** When a message was said, and what can be done with it. */
 export function MessageActions({ text, createdAt, isUser, alwaysVisible, onEdit }: MessageActionsProps) {
   const { t, lang } = useTranslation()
-  const [outcome, setOutcome] = useState<'copied' | 'failed'>()
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
-
-  async function copy(): Promise<void> {
-    const copied = await navigator.clipboard.writeText(text).then(
-      () => true,
-      () => false,
-    )
-    setOutcome(copied ? 'copied' : 'failed')
-    clearTimeout(timer.current)
-    timer.current = setTimeout(() => setOutcome(undefined), SETTLE_MS)
-  }
-
-  const button = { variant: 'ghost', size: 'sm', isIconOnly: true } as const
   const time = createdAt !== undefined && (
     <time
       dateTime={new Date(createdAt).toISOString()}
@@ -51,23 +34,18 @@ export function MessageActions({ text, createdAt, isUser, alwaysVisible, onEdit 
       )}
     >
       {isUser && time}
-      <Button
-        {...button}
-        icon={outcome === 'copied' ? Check : Copy}
-        label={t(outcome === 'copied' ? 'ai.assistant.message.copied' : 'ai.assistant.message.copy')}
-        isDisabled={text === ''}
-        onClick={() => void copy()}
-      />
-      {onEdit && <Button {...button} icon={Pencil} label={t('ai.assistant.message.edit')} onClick={onEdit} />}
+      <CopyButton text={text} isIconOnly />
+      {onEdit && (
+        <Button
+          variant="ghost"
+          size="sm"
+          isIconOnly
+          icon={Pencil}
+          label={t('ai.assistant.message.edit')}
+          onClick={onEdit}
+        />
+      )}
       {!isUser && time}
-      <span role="status">
-        {outcome === 'failed' && (
-          <span className="text-(length:--text-supporting-size) text-(--color-text-error)">
-            {t('ai.assistant.message.copyFailed')}
-          </span>
-        )}
-        {outcome === 'copied' && <VisuallyHidden>{t('ai.assistant.message.copied')}</VisuallyHidden>}
-      </span>
     </div>
   )
 }
