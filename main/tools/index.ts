@@ -4,16 +4,20 @@ import { executionSupervisor } from '../assistant/calls/index.ts'
 import { connectAssistantPorts } from '../assistant/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { createAssistantTools, registerTools } from './catalogue/registry.ts'
+import { registerDocuments } from './documents/families.ts'
 import { answerPlans } from './plans/requests.ts'
 import { answerReviews } from './reviews/requests.ts'
 import { answerDrafts } from './story/settlement/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
 export { defineTool, type ToolExecutionContext } from './catalogue/tool.ts'
+export { registerDocuments } from './documents/families.ts'
+export type { DocumentFamily } from './documents/family.ts'
 
 connectAssistantPorts({ createAssistantTools })
+registerDocuments(async () => (await import('./documents/kinds/index.ts')).novelDocuments)
 registerTools(async () => (await import('./guide/tools.ts')).guideTools)
-registerTools(async () => (await import('./documents/tools.ts')).documentTools)
+registerTools(async () => (await import('./documents/tools.ts')).loadDocumentTools())
 registerTools(async () => (await import('./files/tools.ts')).fileTools)
 registerTools(async () => (await import('./plans/tools.ts')).planTools)
 registerTools(async () => (await import('./questions/tools.ts')).questionTools)

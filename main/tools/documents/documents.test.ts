@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { DocumentKind } from '../../../shared/assistant/index.ts'
 import { digestOf } from '../../assistant/calls/index.ts'
 import {
   createProject,
@@ -7,7 +8,7 @@ import {
   upsertProjectInstructions,
 } from '../../novel/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
-import { DOCUMENT_FAMILIES } from './families.ts'
+import { registerDocuments } from './families.ts'
 import type { DocumentFamily } from './family.ts'
 import { matchesLocator } from './locators.ts'
 
@@ -16,7 +17,7 @@ const RULES = 'No dreams.\nNo prologue.\nRain is never a metaphor.'
 /** Documents that have titles of their own, as chapters have. */
 let notes: { path: string; name: string; text: string }[]
 const noteFamily: DocumentFamily = {
-  kind: 'note',
+  kind: 'note' as DocumentKind,
   format: { type: 'markdown', hint: 'Short.', example: 'Short.', maxChars: 1000 },
   find: (_connection, _scope, wanted) =>
     notes
@@ -27,7 +28,7 @@ const noteFamily: DocumentFamily = {
     return { text, revision: digestOf(text) }
   },
 }
-DOCUMENT_FAMILIES.push(noteFamily)
+registerDocuments(async () => [noteFamily])
 
 let talk: ScriptedConversation
 let projectId: string

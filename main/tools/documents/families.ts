@@ -1,24 +1,26 @@
 import type { ToolScope } from '../../assistant/index.ts'
-import { chapterStory, settlementDraft } from '../story/settlement/story-document.ts'
 import type { DocumentFamily } from './family.ts'
-import { formatResources } from './formats.ts'
-import { chapterProse } from './kinds/chapters.ts'
-import { novelOverview, writingRules } from './kinds/novel-texts.ts'
-import { chapterOutlines, volumeOutlines } from './kinds/outline/outline-documents.ts'
-import { pitchSections } from './kinds/pitch.ts'
 
-/** Whatever joins here can be found, read and written by name, in this order. */
-export const DOCUMENT_FAMILIES: DocumentFamily[] = [
-  writingRules,
-  novelOverview,
-  chapterProse,
-  chapterStory,
-  settlementDraft,
-  volumeOutlines,
-  chapterOutlines,
-  pitchSections,
-]
-DOCUMENT_FAMILIES.push(formatResources(DOCUMENT_FAMILIES))
+const loaders: (() => Promise<readonly DocumentFamily[]>)[] = []
+let families: readonly DocumentFamily[] = []
+
+/**
+ * Lets the assistant find, read and write the documents of a subject by name. They are loaded with its tools, and found in
+ * the order in which they were registered.
+ */
+export function registerDocuments(load: () => Promise<readonly DocumentFamily[]>): void {
+  loaders.push(load)
+}
+
+/** The tools ask for them at once, so they are here before the first tool is made. */
+export async function loadDocumentFamilies(): Promise<void> {
+  families = (await Promise.all(loaders.map((load) => load()))).flat()
+}
+
+export const documentFamilies = (): readonly DocumentFamily[] => families
+
+export const familyOf = (kind: unknown): DocumentFamily | undefined =>
+  families.find((known) => known.kind === kind)
 
 export const familiesOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): DocumentFamily[] =>
-  DOCUMENT_FAMILIES.filter(({ foundIn = ['project'] }) => foundIn.includes(scopeType))
+  families.filter(({ foundIn = ['project'] }) => foundIn.includes(scopeType))

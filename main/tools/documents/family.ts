@@ -1,17 +1,19 @@
-import type { ToolArtifactRef } from '../../../shared/assistant/index.ts'
+import type { ChangedField, DocumentKind, ToolArtifactRef } from '../../../shared/assistant/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import type { DocumentLocator, DocumentQuery } from './locators.ts'
 
 /** A kind of document that the assistant finds, reads and writes by name. */
 export interface DocumentFamily {
-  kind: string
+  kind: DocumentKind
   /** The conversations that have such documents. Absent: those of novels. */
   foundIn?: readonly ToolScope['scopeType'][]
   format: DocumentFormat
   /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
   find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]
   read(scope: ToolScope, path: string): DocumentText | Promise<DocumentText>
+  /** What the author sees of a document that is more than a text. Absent: its text. */
+  shown?: (scope: ToolScope, path: string, text: string) => ChangedField[]
   /** Waits for words that are typed already and stand in no document yet. Absent: no editor writes these. */
   handOverTyped?: () => Promise<void>
   /** Leaves out documents in which a search finds nothing. Absent: reading all of them is no effort. */

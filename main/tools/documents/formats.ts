@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { toolInputSchema } from '../../../shared/assistant/tool-input/index.ts'
 import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
+import { documentFamilies, familyOf } from './families.ts'
 import type { DocumentFamily, DocumentFormat } from './family.ts'
 import { type DocumentLocator, matchesLocator } from './locators.ts'
 import { documentPath, parseDocumentPath } from './paths.ts'
@@ -28,13 +29,13 @@ export const formatLocators = (kind: string): Record<string, DocumentLocator> =>
   Object.fromEntries(Object.keys(SECTIONS).map((section) => [section, locatorOf(kind, section)]))
 
 /** Nobody looks for these among the author's documents: they are found only when they are asked for. */
-export const formatResources = (families: readonly DocumentFamily[]): DocumentFamily => ({
+export const formatResources: DocumentFamily = {
   kind: KIND,
   foundIn: ['project', 'global'],
   format: { type: 'markdown', hint: '', example: '', maxChars: 0 },
   find(_connection, _scope, wanted) {
     if (wanted.kind !== KIND) return []
-    return families
+    return documentFamilies()
       .filter(({ kind }) => kind !== KIND)
       .flatMap(({ kind, format }) =>
         Object.keys(SECTIONS).map((section) => ({
@@ -46,7 +47,7 @@ export const formatResources = (families: readonly DocumentFamily[]): DocumentFa
   },
   read(_scope, path) {
     const [, kind, , , file] = parseDocumentPath(path).segments
-    const family = families.find((known) => known.kind === kind)
+    const family = familyOf(kind)
     const section = SECTIONS[file?.split('.')[0] ?? '']
     if (!family || !section)
       throw new DocumentError(
@@ -56,4 +57,4 @@ export const formatResources = (families: readonly DocumentFamily[]): DocumentFa
     const text = section(family.format)
     return { text, revision: digestOf([path, text]) }
   },
-})
+}

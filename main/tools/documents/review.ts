@@ -7,7 +7,7 @@ import { getProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { reviewOrProposal } from '../reviews/proposal.ts'
 import { type Change, changed, type PreparedWrite, type WriteInput } from './change.ts'
-import { DOCUMENT_FAMILIES } from './families.ts'
+import { familyOf } from './families.ts'
 import type { WrittenDocument } from './family.ts'
 
 /** What stays with a call that has changed a text. */
@@ -32,7 +32,7 @@ export async function reviewWrite(
     language: projectId === null ? undefined : getProject(connection, projectId)?.language,
   }))
   if (receipt) {
-    const family = familyOf(receipt.kind)
+    const family = familyOf(receipt.kind)!
     const before = family.overwritten?.(scope, receipt)
     if (before === undefined) return { status: 'unavailable' }
     const now = await family.read(scope, receipt.path)
@@ -43,7 +43,7 @@ export async function reviewWrite(
   return reviewOrProposal(async () => {
     if (!prepared) return undefined
     const { path, revision, locator } = prepared
-    const family = familyOf(locator.kind)
+    const family = familyOf(locator.kind)!
     const now = await family.read(scope, path)
     if (now.revision !== revision) return { status: 'conflict', proposed }
     const { text } = changed(now.text, input, family)
@@ -67,8 +67,6 @@ export async function undoWrite(scope: ToolScope, call: ToolInstance): Promise<v
   await family.handOverTyped?.()
   await family.undo(scope, receipt.path, receipt)
 }
-
-const familyOf = (kind: string) => DOCUMENT_FAMILIES.find((known) => known.kind === kind)!
 
 /** Null as well for a call that has left everything as it was. */
 function readReceipt(connection: Connection, { id }: ToolInstance): Receipt | null {

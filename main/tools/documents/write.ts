@@ -18,7 +18,7 @@ import { defineTool, type ToolDefinition, type ToolExecutionContext } from '../c
 import { type ChangedText, changed, type PreparedWrite, type WriteInput } from './change.ts'
 import { documentEdits } from './edits/edits.ts'
 import { previewChange } from './edits/preview.ts'
-import { DOCUMENT_FAMILIES } from './families.ts'
+import { familyOf } from './families.ts'
 import type { DocumentText, WrittenDocument } from './family.ts'
 import { locatorFields, placeOf } from './input.ts'
 import type { DocumentLocator } from './locators.ts'
@@ -57,7 +57,7 @@ const documentWriter = (
     review: (given, call) => reviewWrite(scope, given, call),
     undo: (call) => undoWrite(scope, call),
     artifacts({ kind, path, locator }) {
-      const family = DOCUMENT_FAMILIES.find((known) => known.kind === kind)
+      const family = familyOf(kind)
       return family?.artifact
         ? [family.artifact({ path: path as string, locator: locator as DocumentLocator })]
         : []
@@ -106,7 +106,7 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
   const { call } = context
   const { path, locator, revision: approved, rebased } = await prepareWrite(scope, input, call)
   const { kind, name: title } = locator
-  const family = DOCUMENT_FAMILIES.find((known) => known.kind === kind)!
+  const family = familyOf(kind)!
   const { runId, sessionId, stepSequence, toolName } = call
   const operation = {
     sessionId,

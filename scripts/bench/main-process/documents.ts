@@ -2,6 +2,7 @@
 
 import type { ToolScope } from '../../../main/assistant/index.ts'
 import { createChapters, createProject, finishedBodyOf } from '../../../main/novel/index.ts'
+import { loadDocumentFamilies } from '../../../main/tools/documents/families.ts'
 import { findDocuments } from '../../../main/tools/documents/find.ts'
 import { readDocument } from '../../../main/tools/documents/read.ts'
 import type { ToolExecutionContext } from '../../../main/tools/index.ts'
@@ -57,6 +58,7 @@ async function timesIn(count: number) {
     runId: null,
   }
   const context = { call: { id: 'c', sessionId } } as ToolExecutionContext
+  await loadDocumentFamilies()
   const read = readDocument(scope)
   const find = findDocuments(scope)
   const reading = await median(201, (at) =>

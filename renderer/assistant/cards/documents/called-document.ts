@@ -1,3 +1,4 @@
+import type { DocumentKind } from '../../../../shared/assistant/index.ts'
 import { PITCH_BRIEF_SECTION_KEYS, type PitchSectionKey } from '../../../../shared/assistant/pitch-brief.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
@@ -13,18 +14,20 @@ export interface CalledDocument {
   section?: PitchSectionKey
 }
 
-const KINDS: Record<string, MessageKey> = {
+const KINDS: Record<DocumentKind, MessageKey> = {
   'project-rules': 'ai.assistant.document.kind.rules',
   'project-synopsis': 'ai.assistant.document.kind.overview',
   chapter: 'ai.assistant.document.kind.chapter',
+  'chapter-outline': 'ai.assistant.document.kind.chapterOutline',
   'chapter-story': 'ai.assistant.document.kind.storyRecord',
   'chapter-sync': 'ai.assistant.document.kind.storyRecord',
+  'volume-outline': 'ai.assistant.document.kind.volumeOutline',
   format: 'ai.assistant.document.kind.format',
   'pitch-section': 'ai.pitchBrief.title',
 }
 
 export const documentKindKey = (kind: unknown): MessageKey =>
-  (typeof kind === 'string' && KINDS[kind]) || 'ai.assistant.document.kind.other'
+  KINDS[kind as DocumentKind] ?? 'ai.assistant.document.kind.other'
 
 /** How a text without a title of the author's is called. */
 export const documentNameOf = ({ kind, section }: CalledDocument, t: Translate): string =>

@@ -5,9 +5,8 @@ import { createAiAssistantSession } from '../../../../assistant/record/index.ts'
 import { createChapter, createOutlineNode, createProject, updateChapter } from '../../../../novel/index.ts'
 import { type Connection, LocalDatabase } from '../../../../runtime/index.ts'
 import { createAsset } from '../../../../story/index.ts'
-import { namedDocuments } from '../../named.ts'
 import { deleteOutlineWithReview, previewOutlineDeletion } from './delete-outline.ts'
-import { outlinePath, volumeOutlines } from './outline-documents.ts'
+import { chapterOutlines, outlinePath, volumeOutlines } from './outline-documents.ts'
 
 let database: LocalDatabase
 let scope: ToolScope
@@ -62,10 +61,10 @@ const left = () =>
 test('outlines are found by their kind and read as they are', async () => {
   const found = (kind?: string) =>
     database
-      .read((db) => namedDocuments(db, scope, { kind }))
+      .read((db) => chapterOutlines.find(db, scope, { kind }))
       .map(({ locator }) => `${locator.kind} ${locator.name}`)
   expect(found('chapter-outline')).toEqual(['chapter-outline The Fire', 'chapter-outline Ash'])
-  expect(found().filter((name) => name.includes('outline'))).toEqual([])
+  expect(found()).toEqual([])
   const { text } = await volumeOutlines.read(scope, volume())
   expect(text).toBe('title: Ebb\nsummary: All leave.\nestimatedWordCount: 0\n')
 })

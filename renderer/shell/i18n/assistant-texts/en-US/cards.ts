@@ -43,6 +43,8 @@ export const cards = {
   'ai.assistant.document.kind.rules': 'Writing rules',
   'ai.assistant.document.kind.overview': 'Novel overview',
   'ai.assistant.document.kind.chapter': 'Chapter prose',
+  'ai.assistant.document.kind.chapterOutline': 'Chapter outline',
+  'ai.assistant.document.kind.volumeOutline': 'Volume outline',
   'ai.assistant.document.kind.storyRecord': 'Chapter story record',
   'ai.assistant.document.kind.format': 'Format guide',
   'ai.assistant.document.kind.other': 'Document',

@@ -42,6 +42,8 @@ export const cards = {
   'ai.assistant.document.kind.rules': '執筆ルール',
   'ai.assistant.document.kind.overview': '作品の全体像',
   'ai.assistant.document.kind.chapter': '章の本文',
+  'ai.assistant.document.kind.chapterOutline': '章のアウトライン',
+  'ai.assistant.document.kind.volumeOutline': '巻のアウトライン',
   'ai.assistant.document.kind.storyRecord': '章の物語記録',
   'ai.assistant.document.kind.format': '形式の説明',
   'ai.assistant.document.kind.other': 'ドキュメント',

@@ -41,6 +41,8 @@ export const cards = {
   'ai.assistant.document.kind.rules': '집필 규칙',
   'ai.assistant.document.kind.overview': '작품 전체 줄거리',
   'ai.assistant.document.kind.chapter': '회차 본문',
+  'ai.assistant.document.kind.chapterOutline': '회차 개요',
+  'ai.assistant.document.kind.volumeOutline': '권 개요',
   'ai.assistant.document.kind.storyRecord': '회차 이야기 기록',
   'ai.assistant.document.kind.format': '형식 안내',
   'ai.assistant.document.kind.other': '문서',

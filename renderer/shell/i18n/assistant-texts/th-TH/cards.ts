@@ -41,6 +41,8 @@ export const cards = {
   'ai.assistant.document.kind.rules': 'กฎการเขียน',
   'ai.assistant.document.kind.overview': 'ภาพรวมนิยาย',
   'ai.assistant.document.kind.chapter': 'เนื้อหาของตอน',
+  'ai.assistant.document.kind.chapterOutline': 'โครงเรื่องของตอน',
+  'ai.assistant.document.kind.volumeOutline': 'โครงเรื่องของเล่ม',
   'ai.assistant.document.kind.storyRecord': 'บันทึกเรื่องของตอน',
   'ai.assistant.document.kind.format': 'คำอธิบายรูปแบบ',
   'ai.assistant.document.kind.other': 'เอกสาร',

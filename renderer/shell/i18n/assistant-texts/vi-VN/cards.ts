@@ -41,6 +41,8 @@ export const cards = {
   'ai.assistant.document.kind.rules': 'Quy tắc viết',
   'ai.assistant.document.kind.overview': 'Tổng quan tác phẩm',
   'ai.assistant.document.kind.chapter': 'Chính văn của chương',
+  'ai.assistant.document.kind.chapterOutline': 'Dàn ý chương',
+  'ai.assistant.document.kind.volumeOutline': 'Dàn ý quyển',
   'ai.assistant.document.kind.storyRecord': 'Ghi chép truyện của chương',
   'ai.assistant.document.kind.format': 'Hướng dẫn định dạng',
   'ai.assistant.document.kind.other': 'Tài liệu',

@@ -39,6 +39,8 @@ export const cards = {
   'ai.assistant.document.kind.rules': '写作规则',
   'ai.assistant.document.kind.overview': '小说总纲',
   'ai.assistant.document.kind.chapter': '章节正文',
+  'ai.assistant.document.kind.chapterOutline': '章节大纲',
+  'ai.assistant.document.kind.volumeOutline': '分卷大纲',
   'ai.assistant.document.kind.storyRecord': '章节故事记录',
   'ai.assistant.document.kind.format': '格式说明',
   'ai.assistant.document.kind.other': '文档',
