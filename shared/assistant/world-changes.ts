@@ -35,6 +35,7 @@ export type ChangedFieldName =
   | 'source'
   | 'meaning'
   | 'outline'
+  | 'story'
   | 'viewpoint'
   | 'content'
   | 'holdsFrom'

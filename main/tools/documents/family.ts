@@ -35,7 +35,7 @@ export interface DocumentFamily {
   overwritten?: (scope: ToolScope, written: WrittenDocument) => string | undefined
   /** Puts that back. Refuses when somebody has changed the text since. */
   undo?: (scope: ToolScope, path: string, written: WrittenDocument) => Promise<void>
-  /** What the card of a write opens. */
+  /** What the card of a call opens beside the conversation. */
   artifact?: (entry: DocumentEntry) => ToolArtifactRef
 }
 

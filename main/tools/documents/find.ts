@@ -34,18 +34,20 @@ export const findDocuments = (scope: ToolScope) =>
       const found =
         query && place === 'text'
           ? await searchTexts(scope, documents, query)
-          : documents.filter(hasTitleWith(query)).map((document) => ({ ...document, hits: undefined }))
+          : documents
+              .filter(hasTitleWith(query))
+              .map((document) => ({ ...document, hits: undefined, shownHits: undefined }))
       const page = found.slice(offset, offset + limit)
       const end = offset + page.length
       const hasMore = page.length > 0 && end < found.length
       const rest = { totalMatches: found.length, nextOffset: hasMore ? end : null, hasMore }
       return {
-        items: page.map(({ path, locator, hits }) => ({
+        items: page.map(({ path, locator, shownHits }) => ({
           title: locator.name,
           kind: locator.kind,
           read: locator,
           path,
-          hits,
+          hits: shownHits,
         })),
         ...rest,
         modelView: { items: page.map(({ locator, hits }) => ({ read: locator, hits })), ...rest },
@@ -61,18 +63,27 @@ function hasTitleWith(query: string): (document: NamedDocument) => boolean {
 
 async function searchTexts(scope: ToolScope, documents: readonly NamedDocument[], query: string) {
   const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), 'giu')
-  const found: (NamedDocument & { hits: Hit[] })[] = []
+  const found: (NamedDocument & { hits: Hit[]; shownHits: Hit[] })[] = []
   for (const [index, document] of (await narrowed(scope, documents, pattern)).entries()) {
     if (index % READ_AT_ONCE === 0) await nextTurn()
-    const { text } = await document.family.read(scope, document.path)
-    const hits: Hit[] = []
-    for (const { index, 0: match } of text.matchAll(pattern)) {
-      const excerpt = text.slice(Math.max(0, index - BEFORE_HIT), index + match.length + BEHIND_HIT)
-      if (hits.push({ offset: index, excerpt }) === MAX_HITS) break
-    }
-    if (hits.length) found.push({ ...document, hits })
+    const { family, path } = document
+    const { text } = await family.read(scope, path)
+    const hits = hitsIn(text, pattern)
+    if (!hits.length) continue
+    const fields = family.shown?.(scope, path, text)
+    const shownHits = fields ? fields.flatMap(({ after = '' }) => hitsIn(after, pattern)) : hits
+    found.push({ ...document, hits, shownHits })
   }
   return found
+}
+
+function hitsIn(text: string, pattern: RegExp): Hit[] {
+  const hits: Hit[] = []
+  for (const { index, 0: match } of text.matchAll(pattern)) {
+    const excerpt = text.slice(Math.max(0, index - BEFORE_HIT), index + match.length + BEHIND_HIT)
+    if (hits.push({ offset: index, excerpt }) === MAX_HITS) break
+  }
+  return hits
 }
 
 async function narrowed(

@@ -33,6 +33,7 @@ export const formatResources: DocumentFamily = {
   kind: KIND,
   foundIn: ['project', 'global'],
   format: { type: 'markdown', hint: '', example: '', maxChars: 0 },
+  shown: () => [],
   find(_connection, _scope, wanted) {
     if (wanted.kind !== KIND) return []
     return documentFamilies()

@@ -47,6 +47,8 @@ export const readDocument = (scope: ToolScope) =>
         format: format.type,
         path,
         revision,
+        fields: family.shown?.(scope, path, text),
+        artifactRefs: family.artifact ? [family.artifact({ path, locator })] : [],
         status: isFormat ? 'format-resource' : 'canonical',
         modelView: {
           ...view,

@@ -466,6 +466,11 @@ test('the record of a chapter, a begun draft and its format can be read, and no 
     content: expect.stringContaining('name: The letter is found'),
   })
   expect(found).toMatchObject({ totalMatches: 3 })
+  const { items } = projectAssistantJournal(talk.runId, await talk.events())
+  const forAuthor = items.find((item) => item.kind === 'tool' && item.toolName === 'read_document')
+  expect(JSON.stringify(forAuthor)).toContain(
+    'Event: The letter is found · Mei finds it. · Mei, Wren (saw it)',
+  )
 
   const [look, prepare] = settling(1, () => ({}))
   const format = { kind: 'format', name: 'chapter-sync', section: 'schema' }

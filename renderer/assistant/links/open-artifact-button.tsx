@@ -5,14 +5,14 @@ import { useTranslation } from '../../shell/index.ts'
 import { artifactLabel } from '../artifact-kinds.ts'
 import { useRunIdentity } from '../cards/decisions/index.ts'
 import { useOpenArtifact } from '../dock/index.ts'
-import { committedTurnArtifacts } from './turn-artifacts.ts'
+import { artifactsOf } from './turn-artifacts.ts'
 
-/** Beside the row of a call: opens what it has written. */
+/** Beside the row of a call: opens what it has read or written. */
 export function OpenArtifactButton({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const run = useRunIdentity()
   const openArtifact = useOpenArtifact()
-  const [artifact] = committedTurnArtifacts([item], run)
+  const [artifact] = artifactsOf(item, run)
   if (artifact?.place !== 'dock') return null
   const { ref } = artifact
   return (

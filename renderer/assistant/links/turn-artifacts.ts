@@ -20,15 +20,22 @@ export function committedTurnArtifacts(
 ): TurnArtifact[] {
   const found = new Map<string, TurnArtifact>()
   for (const item of items) {
-    if (item.kind !== 'tool' || item.state !== 'completed') continue
-    const receipt = parsedRecord(item.resultPreview)
-    if (receipt.ok !== true || receipt.status !== 'committed' || receipt.changed === false) continue
-    for (const ref of recordsOf(receipt.artifactRefs)) {
-      const artifact = artifactOf(ref as unknown as ToolArtifactRef, item, run)
-      if (artifact) found.set(artifact.key, joined(found.get(artifact.key), artifact))
-    }
+    if (item.kind !== 'tool') continue
+    const { status, changed } = parsedRecord(item.resultPreview)
+    if (status !== 'committed' || changed === false) continue
+    for (const artifact of artifactsOf(item, run))
+      found.set(artifact.key, joined(found.get(artifact.key), artifact))
   }
   return [...found.values()]
+}
+
+/** What a call was about, read or written. */
+export function artifactsOf(item: ToolItem, run: RunIdentity): TurnArtifact[] {
+  const { ok, artifactRefs } = parsedRecord(item.resultPreview)
+  if (item.state !== 'completed' || ok === false) return []
+  return recordsOf(artifactRefs).flatMap(
+    (ref) => artifactOf(ref as unknown as ToolArtifactRef, item, run) ?? [],
+  )
 }
 
 function artifactOf(ref: ToolArtifactRef, item: ToolItem, run: RunIdentity): TurnArtifact | undefined {

@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { DocumentKind } from '../../../../shared/assistant/index.ts'
 import { proseOf } from '../../../../shared/document/index.ts'
 import {
   digestOf,
@@ -28,8 +29,9 @@ import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
 import { announcePlan } from '../../plans/announce.ts'
 import { normalizeEscapedProse } from '../edits/escapes.ts'
 import type { DocumentEntry, DocumentFamily, DocumentText } from '../family.ts'
-import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../locators.ts'
+import { type DocumentLocator, matchesLocator } from '../locators.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
+import { wantedInNovel } from './own-novel.ts'
 
 const KIND = 'chapter'
 const SEARCHED_AT_ONCE = 200
@@ -37,13 +39,14 @@ const SEARCHED_AT_ONCE = 200
 /** The prose of a novel's chapters, a line for each paragraph. */
 export const chapterProse: DocumentFamily = {
   kind: KIND,
+  foundIn: ['project', 'global'],
   format: {
     type: 'markdown',
     hint: '章节正文是当前章节的规范化纯文本：一行一段，段间不空行，不写章节标题，不用 Markdown。',
     example: '雨停的时候，船已经走了。\n她把信折好，放回灯下。',
     maxChars: 1_000_000,
   },
-  find: findChapters,
+  find: findByChapter(KIND, bodyPath),
   async read(scope, path) {
     return documentOf(path, await requireChapterDocumentService().readProse(chapterOf(scope, path)))
   },
@@ -144,9 +147,16 @@ export const chapterProse: DocumentFamily = {
   },
 }
 
-/** How a model names the text of a chapter. */
-export const chapterLocator = ({ name, number, volume }: Omit<ChapterRow, 'id'>): DocumentLocator => ({
-  kind: KIND,
+function bodyPath(projectId: string, chapterId: string): string {
+  return documentPath('app', ['projects', projectId, 'chapters', chapterId, 'body.md'])
+}
+
+/** How a model names the text of a chapter, or what else there is of it. */
+export const chapterLocator = (
+  { name, number, volume }: Omit<ChapterRow, 'id'>,
+  kind: DocumentKind = KIND,
+): DocumentLocator => ({
+  kind,
   name,
   filter: { number, ...(volume !== null && { volume }) },
 })
@@ -158,18 +168,28 @@ interface ChapterRow {
   volume: string | null
 }
 
-function findChapters(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[] {
-  if (wanted.kind !== undefined && wanted.kind !== KIND) return []
-  const projectId = resolveAgentProjectId(connection, scope)
-  const { name } = wanted
-  // Left to itself, the database walks through the whole novel to spare itself the sorting.
-  const [index, condition] =
-    name === undefined ? ['', ''] : ['INDEXED BY idx_chapters_titles', 'AND chapters.title = @name']
-  return connection
-    .prepare(`${selectChapters(index)} ${condition} ORDER BY ${placeOf('chapters')}`)
-    .all({ projectId, name })
-    .map((row) => documentEntry(projectId, row as ChapterRow))
-    .filter(({ locator }) => matchesLocator(locator, wanted))
+/** Finds what a novel has of each chapter: its text and its other documents all go by the chapter's title. */
+export function findByChapter(
+  kind: DocumentKind,
+  pathOf: (projectId: string, chapterId: string) => string,
+): DocumentFamily['find'] {
+  return (connection, scope, query) => {
+    const own = wantedInNovel(connection, scope, kind, query)
+    if (!own) return []
+    const { projectId, wanted } = own
+    const { name } = wanted
+    // Left to itself, the database walks through the whole novel to spare itself the sorting.
+    const [index, condition] =
+      name === undefined ? ['', ''] : ['INDEXED BY idx_chapters_titles', 'AND chapters.title = @name']
+    return connection
+      .prepare(`${selectChapters(index)} ${condition} ORDER BY ${placeOf('chapters')}`)
+      .all({ projectId, name })
+      .map((row) => {
+        const { id, ...chapter } = row as ChapterRow
+        return { path: pathOf(projectId, id), locator: chapterLocator(chapter, kind) }
+      })
+      .filter(({ locator }) => matchesLocator(locator, wanted))
+  }
 }
 
 /** The text of a chapter that somebody has looked up already. */
@@ -177,13 +197,11 @@ export const chapterDocument = (
   connection: Connection,
   projectId: string,
   chapterId: string,
-): DocumentEntry =>
-  documentEntry(
-    projectId,
-    connection
-      .prepare(`${selectChapters()} AND chapters.id = @chapterId`)
-      .get({ projectId, chapterId }) as ChapterRow,
-  )
+): DocumentEntry => {
+  const select = connection.prepare(`${selectChapters()} AND chapters.id = @chapterId`)
+  const { id, ...chapter } = select.get({ projectId, chapterId }) as ChapterRow
+  return { path: bodyPath(projectId, id), locator: chapterLocator(chapter) }
+}
 
 /** Where the model reads a chapter's text; null when it has all of that before its eyes. Goes by the stored text. */
 export function unreadChapter(
@@ -204,11 +222,6 @@ const selectChapters = (index = '') => `
   FROM chapters ${index} LEFT JOIN outline_nodes AS volumes
     ON volumes.id = chapters.volume_id AND volumes.deleted_at IS NULL
   WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL`
-
-const documentEntry = (projectId: string, { id, ...chapter }: ChapterRow): DocumentEntry => ({
-  path: documentPath('app', ['projects', projectId, 'chapters', id, 'body.md']),
-  locator: chapterLocator(chapter),
-})
 
 /** Goes by the stored texts, and counts a chapter in whose text is newer than that. */
 function chaptersWith(

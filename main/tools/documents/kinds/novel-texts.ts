@@ -11,6 +11,7 @@ import type { Connection } from '../../../runtime/index.ts'
 import type { DocumentFamily, DocumentText } from '../family.ts'
 import { documentPath, parseDocumentPath } from '../paths.ts'
 import { earlierTextInReceipt } from './earlier-text.ts'
+import { wantedInNovel } from './own-novel.ts'
 
 /** A text of which every novel has one. */
 interface NovelText {
@@ -54,11 +55,13 @@ function novelText({ kind, file, titles, hint, example, read, write }: NovelText
   }
   return {
     kind,
+    foundIn: ['project', 'global'],
     format: { type: 'markdown', hint, example, maxChars: MAX_CHARS },
     find(connection, scope, wanted) {
       // There is one, whatever the model calls it: its title changes with the language of the program.
-      if (wanted.kind !== undefined && wanted.kind !== kind) return []
-      const path = documentPath('app', ['projects', resolveAgentProjectId(connection, scope), file])
+      const own = wantedInNovel(connection, scope, kind, wanted)
+      if (!own) return []
+      const path = documentPath('app', ['projects', own.projectId, file])
       return [{ path, locator: { kind, name: titles[scope.language] } }]
     },
     read: (scope, path) => scope.database.read((connection) => readNow(connection, scope, path)),

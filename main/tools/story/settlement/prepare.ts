@@ -8,13 +8,12 @@ import {
 } from '../../../story/index.ts'
 import { defineTool } from '../../catalogue/tool.ts'
 import { formatLocators } from '../../documents/formats.ts'
-import { unreadChapter } from '../../documents/kinds/chapters.ts'
+import { chapterDocument, unreadChapter } from '../../documents/kinds/chapters.ts'
 import { formatNotes } from './changeset-format.ts'
 import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS, chapterSyncSkeleton } from './changeset-text.ts'
 import { createDraft, draftPath } from './drafts.ts'
 import { storeLatestProse } from './latest-prose.ts'
 import { describePreparation, fitsInline } from './preparation-view.ts'
-import { storyLocator } from './story-document.ts'
 
 /** What a draft is bound to: the chapter's text, its records, and what they may speak of. */
 export const revisionOfPreparation = (chapter: ChapterStoryPreparation): string => digestOf([chapter])
@@ -57,7 +56,7 @@ export const prepareChapterSync = (scope: ToolScope) =>
               content,
             })
             const baseline = describePreparation(connection, scope, projectId, chapter)
-            const { orderIndex, title } = chapter
+            const { locator } = chapterDocument(connection, projectId, chapterId)
             const unread = unreadChapter(connection, scope, projectId, chapterId)
             return {
               ok: true,
@@ -68,7 +67,7 @@ export const prepareChapterSync = (scope: ToolScope) =>
               ...chapter,
               modelView: {
                 ref,
-                baseline: fitsInline(baseline) ? baseline : storyLocator({ title, number: orderIndex }),
+                baseline: fitsInline(baseline) ? baseline : { ...locator, kind: 'chapter-story' },
                 ...(unread && { readFirst: unread }),
                 ...formatNotes(scope.language),
                 schema: formatLocators('chapter-sync').schema,

@@ -228,9 +228,30 @@ export interface SettlementLines {
   removed: string[]
 }
 
+/** One line for each record that a chapter has. */
+export function storyLines(
+  chapter: ChapterStory,
+  promiseText: (promiseId: string) => string,
+  language: Language,
+): string {
+  const told = <Fields>(records: readonly Fields[]) =>
+    records.map((after) => ({ disposition: 'create', after }) as const)
+  const { events, states, knowledge, awareness, plotlines, appearingAssets } = chapter
+  const settlement = {
+    events: told(events),
+    states: told(states),
+    knowledge: told(knowledge),
+    awareness: told(awareness),
+    plotlines: told(plotlines),
+    appearing: appearingAssets.map(({ assetRef: id, assetName: name }) => ({ id, name })),
+  }
+  const untold = { ...chapter, appearingAssets: [], removedByAuthor: [] }
+  return settlementLines(settlement, untold, promiseText, language).after
+}
+
 /** One line for each record that changes, as it was and as it will be. */
 export function settlementLines(
-  settlement: ChapterSettlement,
+  settlement: Omit<ChapterSettlement, 'unknownAppearing' | 'reusedClaims' | 'needsAuthor'>,
   chapter: ChapterStory,
   promiseText: (promiseId: string) => string,
   language: Language,

@@ -1,15 +1,13 @@
+import { nearestLanguage } from '../../../../shared/text/index.ts'
 import {
   digestOf,
   DocumentError,
   enqueueToolObservation,
   resolveAgentProjectId,
 } from '../../../assistant/calls/index.ts'
-import type { ToolScope } from '../../../assistant/index.ts'
-import { placeOf } from '../../../novel/index.ts'
-import type { Connection } from '../../../runtime/index.ts'
-import { prepareChapterStorySync } from '../../../story/index.ts'
+import { prepareChapterStorySync, readChapterStory, readPlotlinePromise } from '../../../story/index.ts'
 import type { DocumentFamily } from '../../documents/family.ts'
-import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../../documents/locators.ts'
+import { findByChapter } from '../../documents/kinds/chapters.ts'
 import { parseDocumentPath } from '../../documents/paths.ts'
 import { serializeDocumentYaml } from '../../yaml/parse.ts'
 import { storyContextHandles } from '../references.ts'
@@ -17,32 +15,13 @@ import { changesetFormat } from './changeset-format.ts'
 import { readStaged } from './changeset-text.ts'
 import { draftPath, listOpenDrafts, storyPath } from './drafts.ts'
 import { describePreparation } from './preparation-view.ts'
+import { storyLines } from './settlement-lines.ts'
 
 const STORY = 'chapter-story'
 const DRAFT = 'chapter-sync'
 
-interface NamedChapter {
-  id: string
-  title: string
-  number: number
-}
-
-const locatorOf = (kind: string, { title, number }: Omit<NamedChapter, 'id'>): DocumentLocator => ({
-  kind,
-  name: title,
-  filter: { number },
-})
-
-export const storyLocator = (chapter: Omit<NamedChapter, 'id'>): DocumentLocator => locatorOf(STORY, chapter)
-
-const chaptersNamed = (connection: Connection, scope: ToolScope, { name }: DocumentQuery): NamedChapter[] =>
-  connection
-    .prepare(
-      `SELECT id, title, order_index AS number FROM chapters
-       WHERE project_id = @projectId AND deleted_at IS NULL AND (@name IS NULL OR title = @name)
-       ORDER BY ${placeOf('chapters')}`,
-    )
-    .all({ projectId: resolveAgentProjectId(connection, scope), name: name ?? null }) as NamedChapter[]
+const findStories = findByChapter(STORY, storyPath)
+const findChaptersOfDrafts = findByChapter(DRAFT, storyPath)
 
 /** What the ledger has of a chapter. Nobody looks for it among the author's texts, so it must be asked for by its kind. */
 export const chapterStory: DocumentFamily = {
@@ -51,18 +30,20 @@ export const chapterStory: DocumentFamily = {
     ...changesetFormat,
     hint: '只读的本章 Story Ledger 投影。修改请先 prepare_chapter_sync 获取绑定实时正文的 changeset 草稿，再 sync_chapter_story 整章提交。',
   },
-  find(connection, scope, wanted) {
-    if (wanted.kind !== STORY) return []
-    const projectId = resolveAgentProjectId(connection, scope)
-    return chaptersNamed(connection, scope, wanted)
-      .map((chapter) => ({ path: storyPath(projectId, chapter.id), locator: storyLocator(chapter) }))
-      .filter(({ locator }) => matchesLocator(locator, wanted))
-  },
+  find: (connection, scope, wanted) => (wanted.kind === STORY ? findStories(connection, scope, wanted) : []),
   read: (scope, path) =>
     enqueueToolObservation(scope, (connection) => {
       const projectId = resolveAgentProjectId(connection, scope)
       const chapter = prepareChapterStorySync(connection, projectId, parseDocumentPath(path).segments[3]!)
       return documentOf(path, describePreparation(connection, scope, projectId, chapter))
+    }),
+  shown: ({ database, ...scope }, path) =>
+    database.read((connection) => {
+      const projectId = resolveAgentProjectId(connection, scope)
+      const chapter = readChapterStory(connection, projectId, parseDocumentPath(path).segments[3]!)
+      const promiseText = (id: string) => readPlotlinePromise(connection, projectId, id)?.description ?? ''
+      const after = storyLines(chapter, promiseText, nearestLanguage(scope.interfaceLanguage))
+      return [{ field: 'story', after }]
     }),
 }
 
@@ -72,9 +53,11 @@ export const settlementDraft: DocumentFamily = {
   format: changesetFormat,
   find(connection, scope, wanted) {
     if (wanted.kind !== DRAFT) return []
-    return listOpenDrafts(connection, scope.sessionId)
-      .map(({ id, title, number }) => ({ path: draftPath(id), locator: locatorOf(DRAFT, { title, number }) }))
-      .filter(({ locator }) => matchesLocator(locator, wanted))
+    const chapters = findChaptersOfDrafts(connection, scope, wanted)
+    return listOpenDrafts(connection, scope.sessionId).flatMap(({ id, projectId, chapterId }) => {
+      const chapter = chapters.find(({ path }) => path === storyPath(projectId, chapterId))
+      return chapter ? { path: draftPath(id), locator: chapter.locator } : []
+    })
   },
   read: (scope, path) =>
     enqueueToolObservation(scope, (connection) => {
@@ -83,6 +66,8 @@ export const settlementDraft: DocumentFamily = {
       if (!draft) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Draft is unavailable in this session.')
       return documentOf(path, storyContextHandles(connection, scope, readStaged(draft.content)))
     }),
+  // What it comes to is read on the card that submits it.
+  shown: () => [],
 }
 
 function documentOf(path: string, value: unknown) {

@@ -109,7 +109,7 @@ export const manageOutlineNodes = (scope: ToolScope) =>
     description:
       "Create, update or delete up to 100 volumes or chapters. Volumes come first: a chapter's parentId is its volume's ref. summary is the outline: who wants what, what happens, what is different afterwards. Delete one at a time and say with cascade whether what it holds goes, too. completeNovelSetup true goes with the last batch of chapters of a new novel.",
     input,
-    prepare: withOneSummary,
+    prepare: asMeant,
     resolve(connection, { action, kind, parentId, items, cascade, completeNovelSetup }) {
       const projectId = resolveAgentProjectId(connection, scope)
       const isComplete = !!completeNovelSetup && isBeingMade(connection, scope, projectId)
@@ -190,15 +190,33 @@ export const manageOutlineNodes = (scope: ToolScope) =>
     },
   })
 
-/** Models know the outline of a chapter by the name that documents give it, too. */
-function withOneSummary(given: unknown): unknown {
+function asMeant(given: unknown): unknown {
   const fields = asObject(given)
-  if (!fields || !Array.isArray(fields.items)) return given
-  const items = fields.items.map((item: unknown) => {
-    const { outlineSummary, ...rest } = asObject(item) ?? {}
-    return outlineSummary === undefined ? item : { summary: outlineSummary, ...rest }
-  })
-  return { ...fields, items }
+  if (!fields) return given
+  const { items, ...rest } = withoutNullReferences(fields)
+  if (!Array.isArray(items)) return { ...rest, items }
+  return { ...rest, items: items.map((item, index) => withOneSummary(item, index, fields.action)) }
+}
+
+/** Models that must name every field write the word where they mean nothing. */
+const withoutNullReferences = (fields: Record<string, unknown>) =>
+  Object.fromEntries(
+    Object.entries(fields).filter(([name, value]) => value !== 'null' || !REFERENCES.has(name)),
+  )
+
+const REFERENCES: ReadonlySet<string> = new Set(['parentId', 'ref', 'povAssetId'])
+
+/** Models know the outline of a chapter by the name that documents give it, too. Of a new one both texts are kept. */
+function withOneSummary(given: unknown, index: number, action: unknown): unknown {
+  const item = asObject(given)
+  if (!item) return given
+  const { summary, outlineSummary, ...rest } = withoutNullReferences(item)
+  const texts = new Set([summary, outlineSummary].filter(isGiven).map((text) => String(text).trim()))
+  if (action === 'update' && texts.size > 1) {
+    const message = 'Conflicting summary and outlineSummary; provide one intended summary.'
+    throw new z.ZodError([{ code: 'custom', path: ['items', index, 'summary'], message, input: item }])
+  }
+  return texts.size ? { ...rest, summary: [...texts].filter(Boolean).join('\n\n') } : rest
 }
 
 const isBeingMade = (connection: Connection, { sessionId }: ToolScope, projectId: string): boolean => {

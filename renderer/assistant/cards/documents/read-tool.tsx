@@ -1,10 +1,12 @@
+import type { ChangedField } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { useNovelLanguage } from '../novel-language.tsx'
-import { hasFailed, textOf } from '../result.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
+import { FieldList } from '../world/field-list.tsx'
 import { documentOf } from './called-document.ts'
 import { Titled } from './titled.tsx'
 
@@ -14,25 +16,29 @@ export function DocumentReadRenderer({ item }: { item: ToolItem }) {
   const document = documentOf(item)
   const lang = useNovelLanguage()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
-  const { content, offset, totalChars, nextOffset } = parsedRecord(item.resultPreview)
+  const { content, fields, offset, totalChars, nextOffset } = parsedRecord(item.resultPreview)
   const text = textOf(content)
-  const isPart = Boolean(offset) || typeof nextOffset === 'number'
+  // Of what is more than a text the author sees the same, whichever page of it was read.
+  const shown = Array.isArray(fields)
+    ? (recordsOf(fields) as unknown as ChangedField[]).filter(({ after }) => after)
+    : undefined
+  const isPart = !shown && (Boolean(offset) || typeof nextOffset === 'number')
   return (
     <ToolDisclosure
       item={item}
       label={<Titled textKey="ai.assistant.document.read" document={document} />}
       trailing={isPart && <span className="shrink-0">{t('ai.assistant.document.excerpt')}</span>}
     >
-      {text && (
+      {(shown ? shown.length > 0 : text) && (
         <div
           // It scrolls with the arrow keys.
           tabIndex={0}
           role="group"
-          aria-label={t('ai.assistant.document.text', { count: Number(totalChars) || text.length })}
+          aria-label={t('ai.assistant.document.text', { count: Number(totalChars) })}
           lang={lang}
           className="manuscript mt-2 max-h-[30vh] overflow-y-auto ps-5 whitespace-pre-wrap"
         >
-          {text}
+          {shown ? <FieldList fields={shown} isTitled /> : text}
         </div>
       )}
     </ToolDisclosure>

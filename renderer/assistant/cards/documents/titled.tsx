@@ -1,6 +1,6 @@
 import { type MessageKey, TextAroundName, useTranslation } from '../../../shell/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
-import { type CalledDocument, documentNameOf } from './called-document.ts'
+import { type CalledDocument, documentKindKey, documentNameOf } from './called-document.ts'
 
 interface TitledProps {
   /** A text with a place for the {title}. */
@@ -12,11 +12,15 @@ interface TitledProps {
 export function Titled({ textKey, document }: TitledProps) {
   const { t } = useTranslation()
   const lang = useNovelLanguage()
-  const { title } = document
+  const { title, kind } = document
   if (title === undefined) return t(textKey, { title: documentNameOf(document, t) })
   return (
-    <TextAroundName text={t(textKey)} lang={lang}>
-      {title}
-    </TextAroundName>
+    <>
+      <TextAroundName text={t(textKey)} lang={lang}>
+        {title}
+      </TextAroundName>
+      {/* A chapter shares its title with all that there is of it. */}
+      {kind && kind !== 'chapter' && ` · ${t(documentKindKey(kind))}`}
+    </>
   )
 }

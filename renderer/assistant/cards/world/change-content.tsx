@@ -1,13 +1,10 @@
-import type { ChangedField, ChangedThing, WorldChange } from '../../../../shared/assistant/index.ts'
+import type { ChangedThing, WorldChange } from '../../../../shared/assistant/index.ts'
 import { ASSET_TYPES } from '../../../../shared/story/index.ts'
 import { Icon } from '../../../kit/index.ts'
-import { assetTypeIcons, assetTypeLabelKeys, cn, ProseDiff, useTranslation } from '../../../shell/index.ts'
+import { assetTypeIcons, assetTypeLabelKeys, useTranslation } from '../../../shell/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { ChangeNotes } from './change-notes.tsx'
-import { fieldLabelKey, fieldValue } from './change-texts.ts'
-
-/** With more, only what has changed is worth reading. */
-const SHORT_TEXT = 160
+import { FieldList } from './field-list.tsx'
 
 /** What a change does to each thing that it touches, and what follows from it. */
 export function ChangeContent({ change: { things, notes = [] } }: { change: WorldChange }) {
@@ -55,40 +52,7 @@ function Thing({ thing: { kind, name, fields }, isAlone }: { thing: ChangedThing
           )}
         </h3>
       )}
-      {fields.length > 0 && (
-        <dl className="flex flex-col gap-2">
-          {fields.map((field) => (
-            <div key={field.field}>
-              <dt
-                className={cn(
-                  'text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)',
-                  // Below the title of a chapter everybody knows it for what it is.
-                  field.field === 'outline' && !isAlone && 'sr-only',
-                )}
-              >
-                {t(fieldLabelKey(kind, field.field))}
-              </dt>
-              <dd lang={lang} className="min-w-0 wrap-anywhere whitespace-pre-line">
-                <Value {...field} lang={lang} />
-              </dd>
-            </div>
-          ))}
-        </dl>
-      )}
+      <FieldList kind={kind} fields={fields} isTitled={!isAlone} />
     </section>
-  )
-}
-
-function Value({ field, before = '', after = '', lang }: ChangedField & { lang: string | undefined }) {
-  const { t } = useTranslation()
-  if (before && after && Math.max(before.length, after.length) > SHORT_TEXT)
-    return <ProseDiff before={before} after={after} lang={lang} />
-  return (
-    <>
-      {before && before !== after && (
-        <del className="me-2 text-(--color-text-secondary)">{fieldValue(t, field, before)}</del>
-      )}
-      {fieldValue(t, field, after)}
-    </>
   )
 }

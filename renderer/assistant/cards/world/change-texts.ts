@@ -82,13 +82,14 @@ const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, 
   source: 'ai.assistant.change.field.source',
   meaning: 'ai.assistant.change.field.meaning',
   outline: 'ai.assistant.artifact.outlineTitle',
+  story: 'ai.assistant.document.kind.storyRecord',
   viewpoint: 'editor.pov.label',
   content: 'ai.assistant.change.field.content',
   holdsFrom: 'ai.assistant.change.field.holdsFrom',
 }
 
-export function fieldLabelKey(kind: ChangedThing['kind'], field: ChangedFieldName): MessageKey {
-  if (field === 'detail') return DETAIL_LABELS[kind] ?? 'assets.form.relationDescriptionLabel'
+export function fieldLabelKey(kind: ChangedThing['kind'] | undefined, field: ChangedFieldName): MessageKey {
+  if (field === 'detail') return (kind && DETAIL_LABELS[kind]) ?? 'assets.form.relationDescriptionLabel'
   if (field !== 'description') return FIELD_LABELS[field]
   return kind === 'novel' ? 'ai.assistant.document.kind.overview' : 'assets.form.relationDescriptionLabel'
 }

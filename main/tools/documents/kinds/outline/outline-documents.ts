@@ -1,11 +1,12 @@
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../../assistant/index.ts'
-import { placeOf } from '../../../../novel/index.ts'
 import type { Connection } from '../../../../runtime/index.ts'
-import { serializeDocumentYaml } from '../../../yaml/parse.ts'
+import { parseDocumentYaml, serializeDocumentYaml } from '../../../yaml/parse.ts'
 import type { DocumentFamily } from '../../family.ts'
-import { type DocumentLocator, type DocumentQuery, matchesLocator } from '../../locators.ts'
+import { matchesLocator } from '../../locators.ts'
 import { documentPath, parseDocumentPath } from '../../paths.ts'
+import { findByChapter } from '../chapters.ts'
+import { wantedInNovel } from '../own-novel.ts'
 
 export type OutlineKind = 'volume-outline' | 'chapter-outline'
 
@@ -59,16 +60,20 @@ function readChapterRow(connection: Connection, projectId: string, chapterId: st
 interface OutlineRow {
   id: string
   name: string
-  number: number | null
   summary: string | null
 }
 
 const SELECTS: Record<OutlineKind, string> = {
-  'volume-outline': `SELECT id, title AS name, NULL AS number, summary FROM outline_nodes
+  'volume-outline': `SELECT id, title AS name, summary FROM outline_nodes
     WHERE project_id = ? AND node_type = 'volume' AND deleted_at IS NULL ORDER BY order_index, id`,
-  'chapter-outline': `SELECT id, title AS name, order_index AS number, outline_summary AS summary FROM chapters
-    WHERE project_id = ? AND deleted_at IS NULL ORDER BY ${placeOf('chapters')}`,
+  'chapter-outline': `SELECT id, title AS name, outline_summary AS summary FROM chapters
+    WHERE project_id = ? AND deleted_at IS NULL`,
 }
+
+const readOutlines = (connection: Connection, projectId: string, kind: OutlineKind) =>
+  connection.prepare(SELECTS[kind]).all(projectId) as OutlineRow[]
+
+const MAX_CHARS = 200_000
 
 const HINTS: Record<OutlineKind, string> = {
   'volume-outline':
@@ -77,13 +82,25 @@ const HINTS: Record<OutlineKind, string> = {
     '章节 metadata YAML：title、outlineSummary、estimatedWordCount。只读；修改卷章请使用 manage_outline_nodes。正文是 kind 为 chapter 的文档。',
 }
 
-/** Nobody looks for outlines among the author's texts: they are found by their kind. They are changed by a tool of their own. */
+const findVolumes: DocumentFamily['find'] = (connection, scope, query) => {
+  const kind = 'volume-outline'
+  const own = wantedInNovel(connection, scope, kind, query)
+  if (!own) return []
+  const { projectId, wanted } = own
+  return (
+    readOutlines(connection, projectId, kind)
+      .map(({ id, name }) => ({ path: outlinePath(projectId, kind, id), locator: { kind, name } }))
+      // A volume may be asked for as chapters are, by the volume that they are in.
+      .filter(({ locator }) => matchesLocator({ ...locator, filter: { volume: locator.name } }, wanted))
+  )
+}
+
+/** They are changed by a tool of their own. */
 function outlines(kind: OutlineKind): DocumentFamily {
-  const rowsOf = (connection: Connection, scope: ToolScope) =>
-    connection.prepare(SELECTS[kind]).all(resolveAgentProjectId(connection, scope)) as OutlineRow[]
   const isVolume = kind === 'volume-outline'
   return {
     kind,
+    foundIn: ['project', 'global'],
     format: {
       type: 'yaml',
       hint: HINTS[kind],
@@ -92,20 +109,15 @@ function outlines(kind: OutlineKind): DocumentFamily {
         [isVolume ? 'summary' : 'outlineSummary']: '主人公调查阻力背后的原因，并付出一次可见的代价。',
         estimatedWordCount: 3000,
       }).trimEnd(),
-      maxChars: 200_000,
+      maxChars: MAX_CHARS,
     },
-    find(connection, scope, wanted: DocumentQuery) {
-      if (wanted.kind !== kind) return []
-      const projectId = resolveAgentProjectId(connection, scope)
-      return rowsOf(connection, scope)
-        .map(({ id, name, number }) => ({
-          path: outlinePath(projectId, kind, id),
-          locator: { kind, name, ...(number !== null && { filter: { number } }) } satisfies DocumentLocator,
-        }))
-        .filter(({ locator }) => matchesLocator(locator, wanted))
-    },
-    async narrow({ database, ...scope }, documents, pattern) {
-      const rows = database.read((connection) => rowsOf(connection, { database, ...scope }))
+    find: isVolume
+      ? findVolumes
+      : findByChapter(kind, (projectId, chapterId) => outlinePath(projectId, kind, chapterId)),
+    async narrow(scope, documents, pattern) {
+      const rows = scope.database.read((connection) =>
+        readOutlines(connection, resolveAgentProjectId(connection, scope), kind),
+      )
       const speaking = new Set(
         rows
           .filter(({ name, summary }) => `${name}\n${summary ?? ''}`.search(pattern) >= 0)
@@ -122,6 +134,18 @@ function outlines(kind: OutlineKind): DocumentFamily {
         const text = serializeDocumentYaml({ title, ...summary, estimatedWordCount })
         return { text, revision: digestOf([path, 1, row]) }
       }),
+    artifact({ path, locator: { name: title } }) {
+      const [, projectId, , id] = parseDocumentPath(path).segments
+      return { kind: 'outline', id: id!, projectId: projectId!, title }
+    },
+    shown(_scope, _path, text) {
+      const outline = parseDocumentYaml(text, MAX_CHARS) as Record<string, string | number | null>
+      const { summary, outlineSummary = summary, estimatedWordCount: words } = outline
+      return [
+        { field: 'outline', after: String(outlineSummary ?? '') },
+        ...(words ? [{ field: 'words', after: String(words) } as const] : []),
+      ]
+    },
   }
 }
 

@@ -5,6 +5,7 @@ import { createAiAssistantSession } from '../../../../assistant/record/index.ts'
 import { createChapter, createOutlineNode, createProject, updateChapter } from '../../../../novel/index.ts'
 import { type Connection, LocalDatabase } from '../../../../runtime/index.ts'
 import { createAsset } from '../../../../story/index.ts'
+import type { DocumentLocator } from '../../locators.ts'
 import { deleteOutlineWithReview, previewOutlineDeletion } from './delete-outline.ts'
 import { chapterOutlines, outlinePath, volumeOutlines } from './outline-documents.ts'
 
@@ -58,13 +59,16 @@ const left = () =>
     db.prepare('SELECT title FROM chapters WHERE deleted_at IS NULL ORDER BY order_index').pluck().all(),
   )
 
-test('outlines are found by their kind and read as they are', async () => {
-  const found = (kind?: string) =>
+test('outlines are found as chapters are, also by their volume and novel, and read as they are', async () => {
+  const found = (filter: DocumentLocator['filter'], kind?: string) =>
     database
-      .read((db) => chapterOutlines.find(db, scope, { kind }))
-      .map(({ locator }) => `${locator.kind} ${locator.name}`)
-  expect(found('chapter-outline')).toEqual(['chapter-outline The Fire', 'chapter-outline Ash'])
-  expect(found()).toEqual([])
+      .read((db) =>
+        [volumeOutlines, chapterOutlines].flatMap((family) => family.find(db, scope, { kind, filter })),
+      )
+      .map(({ locator }) => locator.name)
+  expect(found({}, 'chapter-outline')).toEqual(['The Fire', 'Ash'])
+  expect(found({ volume: 'Ebb', project: ' tides' })).toEqual(['Ebb', 'The Fire'])
+  expect(found({ project: 'Hills' })).toEqual([])
   const { text } = await volumeOutlines.read(scope, volume())
   expect(text).toBe('title: Ebb\nsummary: All leave.\nestimatedWordCount: 0\n')
 })

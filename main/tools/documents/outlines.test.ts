@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { callOf, resultOf } from '../../../backend/models/index.ts'
+import { createChapter, createProject, listChapters } from '../../novel/index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
+
+let talk: ScriptedConversation
+let projectId: string
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    await database.writeTransaction((db) => {
+      projectId = createProject(db, { title: 'Tides', language: 'en-US' }).id
+      createChapter(db, { projectId, title: 'Rain', outlineSummary: 'Mei plans the wedding.' })
+    })
+    return { scopeType: 'project', projectId }
+  })
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+})
+afterEach(() => talk.end())
+
+test('a search finds the chapter in whose outline the words stand', async () => {
+  const [found] = await talk.call([{ name: 'find_documents', args: { query: 'wedding', in: 'text' } }])
+  expect(found).toMatchObject({ totalMatches: 1 })
+})
+
+test('chapters are found by the title of their novel', async () => {
+  const args = { kind: 'chapter', filter: { project: 'Tides' } }
+  const [found] = await talk.call([{ name: 'find_documents', args }])
+  expect(found).toMatchObject({ totalMatches: 1 })
+})
+
+test('a chapter planned in two texts keeps both, and is not changed to one of two', async () => {
+  const plan = { summary: 'Mei leaves.', outlineSummary: 'Hobb burns the ferry.' }
+  const create = {
+    action: 'create',
+    kind: 'chapter',
+    parentId: resultOf('list_outline_nodes.items.0.ref'),
+    items: [{ ref: 'null', povAssetId: 'null', title: 'Flood', ...plan }],
+  }
+  const ref = resultOf('manage_outline_nodes.items.0.ref')
+  const update = { action: 'update', kind: 'chapter', parentId: 'null', items: [{ ref, ...plan }] }
+  const calls = [create, update].map((args) => callOf('manage_outline_nodes', args))
+  await talk.send('Plan', callOf('list_outline_nodes', {}), ...calls, { text: ['Done.'] })
+  await talk.settled()
+  expect(talk.toolAnswers().at(-1)).toContain('provide one intended summary')
+  const outlines = talk.database
+    .read((db) => listChapters(db, projectId))
+    .map((chapter) => chapter.outlineSummary)
+  expect(outlines.at(-1)).toBe('Mei leaves.\n\nHobb burns the ferry.')
+})
