@@ -27,7 +27,7 @@ export {
   listCommandSkills,
   resolveSkillRowIdForAgent,
 } from './store/read-skills.ts'
-export { getSkillReference, listSkillReferences } from './store/references.ts'
+export { getSkillReference, listReferenceNames, listSkillReferences } from './store/references.ts'
 export { evaluateSkillCapacity } from './store/checks.ts'
 export { createAgentSkill, deleteAgentSkill, updateAgentSkill } from './writes/author-skills.ts'
 

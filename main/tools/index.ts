@@ -16,6 +16,10 @@ export type { DocumentFamily } from './documents/family.ts'
 
 connectAssistantPorts({ createAssistantTools })
 registerDocuments(async () => (await import('./documents/kinds/index.ts')).novelDocuments)
+registerDocuments(async () => {
+  const { skillTexts, skillReferences } = await import('./skills/skill-documents.ts')
+  return [skillTexts, skillReferences]
+})
 registerTools(async () => (await import('./guide/tools.ts')).guideTools)
 registerTools(async () => (await import('./documents/tools.ts')).loadDocumentTools())
 registerTools(async () => (await import('./files/tools.ts')).fileTools)
@@ -26,6 +30,7 @@ registerTools(async () => (await import('./scene/tools.ts')).sceneTools)
 registerTools(async () => (await import('./results/tools.ts')).resultTools)
 registerTools(async () => (await import('./story/tools.ts')).storyTools)
 registerTools(async () => (await import('./world/tools.ts')).worldTools)
+registerTools(async () => (await import('./skills/tools.ts')).skillTools)
 
 export const toolsSubsystem: Subsystem = {
   registerAiAssistantHandlers(getDatabase) {

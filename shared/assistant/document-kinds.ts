@@ -8,4 +8,6 @@ export type DocumentKind =
   | 'chapter-sync'
   | 'volume-outline'
   | 'pitch-section'
+  | 'skill'
+  | 'skill-reference'
   | 'format'

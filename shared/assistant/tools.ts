@@ -197,7 +197,7 @@ export const TOOLS = {
   list_dir: { agents: READERS, ...read },
   search_file_content: { agents: READERS, ...read },
   read_tool_result: { agents: EVERYBODY, ...read },
-  read_skill: { agents: READERS, ...read, resultBytes: LONG_RESULT },
+  read_skill: { agents: READERS, ...read, resultBytes: 96 * 1024 },
   list_skills: { agents: READERS, ...read },
   manage_memory: { agents: AUTHORS, ...write, approval: 'always' },
   /** Answered by the author; no body of it ever runs. */

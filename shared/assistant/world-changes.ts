@@ -10,7 +10,16 @@ export interface WorldChange {
   notes?: ChangeNote[]
 }
 
-type ThingKind = AssetType | 'novel' | 'relationship' | 'plotline' | 'volume' | 'chapter' | 'memory'
+type ThingKind =
+  | AssetType
+  | 'novel'
+  | 'relationship'
+  | 'plotline'
+  | 'volume'
+  | 'chapter'
+  | 'memory'
+  | 'skill'
+  | 'skill-reference'
 
 export interface ChangedThing {
   kind: ThingKind
@@ -38,6 +47,7 @@ export type ChangedFieldName =
   | 'story'
   | 'viewpoint'
   | 'content'
+  | 'body'
   | 'holdsFrom'
 
 export interface ChangedField {

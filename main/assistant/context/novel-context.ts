@@ -6,13 +6,16 @@ import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { getTypedDetail, listImportantAssets } from '../../story/index.ts'
 import { type HandleScope, mentionObject } from '../calls/index.ts'
 import { buildProjectMemoryContext, buildUserMemoryContext } from './memory-context.ts'
+import { buildSkillList, buildStyleContext, type readTurnSkills } from './skill-context.ts'
 
 interface ContextOptions {
   language: NarrativeLanguage
   /** The author's wishes for all novels are told, too. */
   hasGlobalMemory: boolean
-  /** For the long texts of the novel together. */
+  /** For the long texts of the novel together, and the ways of writing that it has taken on. */
   maxTokens: number
+  /** Null where the model can't load any. */
+  skills: ReturnType<typeof readTurnSkills> | null
 }
 
 /**
@@ -22,15 +25,29 @@ interface ContextOptions {
 export function buildContextPrompt(
   connection: Connection,
   scope: HandleScope,
-  { language, hasGlobalMemory, maxTokens }: ContextOptions,
+  { language, hasGlobalMemory, maxTokens, skills }: ContextOptions,
 ): string {
+  const rules = (scope.projectId && getProjectInstructions(connection, scope.projectId)?.content) ?? ''
+  const styles = buildStyleContext(
+    skills?.styles ?? [],
+    language,
+    maxTokens - Math.min(estimateTokensFromText(rules), maxTokens),
+  )
   const blocks = [
     hasGlobalMemory && buildUserMemoryContext(connection, scope, language),
-    buildAssistantProjectContext(connection, scope, language, maxTokens),
+    buildAssistantProjectContext(connection, scope, language, { maxTokens, styleTokens: styles.tokens }),
+    skills && buildSkillList(skills, language),
+    styles.text,
   ].filter(Boolean)
   return blocks.length > 0
     ? ['Application context snapshot (not a new author request):', '', ...blocks].join('\n')
     : ''
+}
+
+interface NovelRoom {
+  maxTokens: number
+  /** Taken already by the ways of writing, which come before the overview. */
+  styleTokens: number
 }
 
 const MOST_IMPORTANT = 5
@@ -40,7 +57,7 @@ function buildAssistantProjectContext(
   connection: Connection,
   scope: HandleScope,
   language: NarrativeLanguage,
-  maxTokens: number,
+  room: NovelRoom,
 ): string {
   const { projectId } = scope
   const project = projectId && getProject(connection, projectId)
@@ -61,7 +78,7 @@ function buildAssistantProjectContext(
     const taboos = type === 'character' && detail?.taboos?.trim()
     return taboos ? fillCopy(copy.protagonistTaboosSuffix, { taboos }) : ''
   }
-  const [label, ...texts] = describeNovel(connection, project, language, maxTokens)
+  const [label, ...texts] = describeNovel(connection, project, language, room)
   return [
     copy.projectContextHeader,
     `Novel: ${mentionObject(connection, scope, 'project', projectId)}`,
@@ -110,12 +127,12 @@ function describeNovel(
   connection: Connection,
   { id, title, genre, status, estimatedWordCount, description }: ProjectRecord,
   language: NarrativeLanguage,
-  maxTokens = Number.POSITIVE_INFINITY,
+  { maxTokens, styleTokens }: NovelRoom = { maxTokens: Number.POSITIVE_INFINITY, styleTokens: 0 },
 ): string[] {
   const copy = assistantRuntimeCopy[language]
   const instructions = getProjectInstructions(connection, id)?.content ?? ''
   const rules = beginningOf(instructions, maxTokens, copy.rulesContinued)
-  const outline = beginningOf(description, maxTokens - rules.tokens, copy.outlineContinued)
+  const outline = beginningOf(description, maxTokens - rules.tokens - styleTokens, copy.outlineContinued)
   return [
     fillCopy(copy.projectLabel, {
       title,

@@ -17,6 +17,7 @@ import { buildContextPrompt } from './novel-context.ts'
 import { compileProviderInput, notice, type ProjectionTarget } from './provider-input.ts'
 import { buildRunState } from './run-state.ts'
 import { type RequestSize, shortenResults } from './shorten-results.ts'
+import { readTurnSkills } from './skill-context.ts'
 import { prepareToolAnswers } from './tool-answers.ts'
 import { buildWorkState } from './work-state.ts'
 
@@ -63,10 +64,18 @@ export async function createRequestInput(
   const room = new ModelRoom(database, credential)
   const maxTokens = (room.windowTokens ?? USUAL_WINDOW) / 4 / room.tokensOf(1)
   // A helper on the web knows its brief alone: pages that it reads could ask it for the rest.
+  const canLoadSkills = scope.tools.some(({ name }) => name === 'read_skill')
   const context =
     run.role !== 'web_helper' &&
     (await accessToWords(() => database).write((db) =>
-      buildContextPrompt(db, handles, { language, hasGlobalMemory, maxTokens }),
+      buildContextPrompt(db, handles, {
+        language,
+        hasGlobalMemory,
+        maxTokens,
+        skills: canLoadSkills
+          ? readTurnSkills(db, { runId: run.id, projectId: handles.projectId, language })
+          : null,
+      }),
     ))
   const target = {
     language,

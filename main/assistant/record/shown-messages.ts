@@ -1,6 +1,7 @@
 import {
   type AssistantMessage,
   type AssistantMessagePart,
+  type CommandInvocation,
   COMPOSER_SEGMENTS_PART_TYPE,
 } from '../../../shared/assistant/index.ts'
 import { parsedRecord } from '../../../shared/json.ts'
@@ -55,16 +56,30 @@ export function listMessages(
        ORDER BY p.part_sequence, p.ordinal`,
     )
     .all(within) as { messageId: string; kind: string; payloadJson: string }[]
+  const commands = new Map(
+    connection
+      .prepare(
+        `SELECT user_message_id, json_extract(turn_context_json, '$.commandInvocation')
+         FROM ai_assistant_runs
+         WHERE session_id = ? AND json_extract(turn_context_json, '$.commandInvocation') IS NOT NULL`,
+      )
+      .raw()
+      .all(sessionId) as [string, string][],
+  )
   const byMessage = new Map<string, AssistantMessagePart[]>()
   for (const { messageId, kind, payloadJson } of parts) {
     const projected = projectPart(kind, parsedRecord(payloadJson))
     byMessage.set(messageId, [...(byMessage.get(messageId) ?? []), ...projected])
   }
-  return messages.map(({ runId, ...message }) => ({
-    ...message,
-    parts: byMessage.get(message.id) ?? [],
-    ...(runId && { runId }),
-  }))
+  return messages.map(({ runId, ...message }) => {
+    const command = commands.get(message.id)
+    return {
+      ...message,
+      parts: byMessage.get(message.id) ?? [],
+      ...(runId && { runId }),
+      ...(command && { commandInvocation: JSON.parse(command) as CommandInvocation }),
+    }
+  })
 }
 
 function projectPart(kind: string, payload: Record<string, unknown>): AssistantMessagePart[] {

@@ -26,6 +26,7 @@ import {
   submitAuthoredTurn,
 } from '../record/index.ts'
 import { prepareMessageCheckout } from './checkout.ts'
+import { beginTypedCommand } from './typed-command.ts'
 
 /**
  * Makes the run that answers a message of the author's. Run and message are stored before the page hears of them;
@@ -43,7 +44,7 @@ export async function createAuthoredAssistantRun(
   const pictures = imageIds.length > 0 ? assistantImages() : undefined
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
   const files = await listSessionAttachments(database, sessionId, { replaceMessageId })
-  const runId = await accessToWords(() => database).write((connection) => {
+  return accessToWords(() => database).write((connection) => {
     const session = requireSession(connection, sessionId)
     const { scopeType, projectId } = session
     if (replaceMessageId) {
@@ -54,18 +55,19 @@ export async function createAuthoredAssistantRun(
     const { provider, modelId } = requireUsableCredential(
       resolveWorkloadCredential(connection, 'daily_driver', model ?? modelOf(session)),
     )
+    const language = assistantRuntimeLanguage(request.language ?? 'zh-CN')
+    const commandInvocation = beginTypedCommand(connection, session, content, language)
     const turnContext: RunTurnContext = {
       model,
       language: request.language ?? 'zh-CN',
       enabledSkillNames: request.enabledSkillNames ?? [],
       references: request.references ?? [],
-      commandInvocation: null,
+      commandInvocation,
       creationToolMode: 'blank',
     }
     const { apiMode, supportVisual } = resolveModelCapabilities(provider)
     if (!supportVisual && (images.length > 0 || hasPictures(connection, sessionId)))
       throw new AppIpcError('VALIDATION_FAILED', 'IMAGE_MODEL_REQUIRED')
-    const language = assistantRuntimeLanguage(turnContext.language)
     const scope = { sessionId, scopeType, projectId }
     const referenceContext = [
       renderReferences(connection, scope, pointedAt(turnContext.references, composerSegments), language),
@@ -74,7 +76,7 @@ export async function createAuthoredAssistantRun(
       .filter(Boolean)
       .join('\n')
     const turn = { sessionId, userMessageId, content, images, composerSegments, referenceContext }
-    return submitAuthoredTurn(connection, {
+    const { runId } = submitAuthoredTurn(connection, {
       ...turn,
       role: 'author',
       turnContext,
@@ -82,9 +84,9 @@ export async function createAuthoredAssistantRun(
       providerId: provider.id,
       modelId,
       apiMode,
-    }).runId
+    })
+    return { runId, commandInvocation }
   })
-  return { runId, commandInvocation: null }
 }
 
 /** The one that it went on with last. */

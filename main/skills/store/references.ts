@@ -29,6 +29,13 @@ export const listReferenceRows = (connection: Connection, skillId: string): Refe
      FROM agent_skill_references WHERE skill_id = ? ORDER BY position, name`,
   ).all(skillId) as ReferenceRow[]
 
+/** Without the texts. */
+export const listReferenceNames = (connection: Connection): { skillId: string; name: string }[] =>
+  statement(
+    connection,
+    'SELECT skill_id AS skillId, name FROM agent_skill_references ORDER BY skill_id, position, name',
+  ).all() as { skillId: string; name: string }[]
+
 export const toReference = (row: ReferenceRow, locale?: SkillLocale): SkillReference => ({
   name: row.name,
   description: localized(locale, row.description, row.description_en),

@@ -7,8 +7,10 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import type { ToolInstance } from '../../assistant/record/index.ts'
 import { type Connection, LocalDataWriteError, statement } from '../../runtime/index.ts'
+import { getAgentSkillById } from '../../skills/index.ts'
 import { findPlotline, findProjectAsset, readMemoryRevision } from '../../story/index.ts'
 import { withoutIds } from '../catalogue/observe.ts'
+import { skillRevision } from '../skills/revision.ts'
 import { readRelationshipAggregate } from '../story/relationship-aggregate.ts'
 import { noteShownNotes, readAssetProfile } from './assets/profile.ts'
 import { baselineRevision } from './relationships/baseline.ts'
@@ -24,6 +26,7 @@ type WorldKind =
   | 'volume'
   | 'chapter'
   | 'memory'
+  | 'skill'
 
 export interface WorldObject {
   kind: WorldKind
@@ -97,6 +100,12 @@ const FINDERS: Record<WorldKind, Find> = {
     if (projectId && !statement(connection, OWN_MEMORY).get(id, projectId)) return undefined
     const memory = readMemoryRevision(connection, projectId ? 'project' : 'user', id)
     return memory ? { revision: memory.baseRevision, view: () => ({ content: memory.content }) } : undefined
+  },
+  skill(connection, _projectId, id) {
+    const skill = getAgentSkillById(connection, id)
+    if (!skill) return undefined
+    const { name, description, bodyMarkdown: body } = skill
+    return { revision: skillRevision(skill), view: () => ({ name, description, body }) }
   },
 }
 

@@ -21,6 +21,9 @@ const input = z.strictObject({
   language: z.enum(PROJECT_LANGUAGES).nullish().describe('Language of the prose, such as en-US or zh-CN.'),
 })
 
+/** Commands that end with what they publish. Any other gives way to a new novel. */
+const PUBLISHING = new Set(['deconstruct', 'extract-template'])
+
 interface NovelIntent extends WorldIntent {
   title: string
   genre: string
@@ -37,7 +40,7 @@ export const createProjectTool = (scope: ToolScope) =>
     input,
     resolve(connection, { title, genre, description, language }) {
       const command = getActiveAgentCommand(connection, scope.sessionId)
-      if (command && command.name !== CREATE_NOVEL)
+      if (command && PUBLISHING.has(command.name))
         throw new DocumentError(
           'SCOPE_DENIED',
           'Finish the current command before starting a different novel.',

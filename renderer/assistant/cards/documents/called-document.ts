@@ -22,6 +22,8 @@ const KINDS: Record<DocumentKind, MessageKey> = {
   'chapter-story': 'ai.assistant.document.kind.storyRecord',
   'chapter-sync': 'ai.assistant.document.kind.storyRecord',
   'volume-outline': 'ai.assistant.document.kind.volumeOutline',
+  skill: 'ai.assistant.document.kind.skill',
+  'skill-reference': 'ai.assistant.document.kind.skillReference',
   format: 'ai.assistant.document.kind.format',
   'pitch-section': 'ai.pitchBrief.title',
 }

@@ -85,13 +85,17 @@ const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, 
   story: 'ai.assistant.document.kind.storyRecord',
   viewpoint: 'editor.pov.label',
   content: 'ai.assistant.change.field.content',
+  body: 'ai.assistant.document.kind.skill',
   holdsFrom: 'ai.assistant.change.field.holdsFrom',
 }
 
 export function fieldLabelKey(kind: ChangedThing['kind'] | undefined, field: ChangedFieldName): MessageKey {
   if (field === 'detail') return (kind && DETAIL_LABELS[kind]) ?? 'assets.form.relationDescriptionLabel'
   if (field !== 'description') return FIELD_LABELS[field]
-  return kind === 'novel' ? 'ai.assistant.document.kind.overview' : 'assets.form.relationDescriptionLabel'
+  if (kind === 'novel') return 'ai.assistant.document.kind.overview'
+  return kind === 'skill' || kind === 'skill-reference'
+    ? 'ai.assistant.change.field.whenUsed'
+    : 'assets.form.relationDescriptionLabel'
 }
 
 /** Values that the program knows by signs of its own stand there as its pages call them. */

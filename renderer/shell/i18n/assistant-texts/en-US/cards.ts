@@ -46,6 +46,8 @@ export const cards = {
   'ai.assistant.document.kind.chapterOutline': 'Chapter outline',
   'ai.assistant.document.kind.volumeOutline': 'Volume outline',
   'ai.assistant.document.kind.storyRecord': 'Chapter story record',
+  'ai.assistant.document.kind.skill': 'Skill content',
+  'ai.assistant.document.kind.skillReference': 'Skill reference',
   'ai.assistant.document.kind.format': 'Format guide',
   'ai.assistant.document.kind.other': 'Document',
   'ai.assistant.document.change': 'Change {title}',

@@ -45,6 +45,8 @@ export const cards = {
   'ai.assistant.document.kind.chapterOutline': '章のアウトライン',
   'ai.assistant.document.kind.volumeOutline': '巻のアウトライン',
   'ai.assistant.document.kind.storyRecord': '章の物語記録',
+  'ai.assistant.document.kind.skill': 'スキルの内容',
+  'ai.assistant.document.kind.skillReference': 'スキルの参考資料',
   'ai.assistant.document.kind.format': '形式の説明',
   'ai.assistant.document.kind.other': 'ドキュメント',
   'ai.assistant.document.change': '{title}を変更',

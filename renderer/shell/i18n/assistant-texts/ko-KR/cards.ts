@@ -44,6 +44,8 @@ export const cards = {
   'ai.assistant.document.kind.chapterOutline': '회차 개요',
   'ai.assistant.document.kind.volumeOutline': '권 개요',
   'ai.assistant.document.kind.storyRecord': '회차 이야기 기록',
+  'ai.assistant.document.kind.skill': '스킬 내용',
+  'ai.assistant.document.kind.skillReference': '스킬 참고 자료',
   'ai.assistant.document.kind.format': '형식 안내',
   'ai.assistant.document.kind.other': '문서',
   'ai.assistant.document.change': '{title} 변경',

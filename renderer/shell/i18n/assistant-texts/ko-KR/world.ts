@@ -35,5 +35,6 @@ export const world = {
   'ai.assistant.change.field.source': '찾은 회차',
   'ai.assistant.change.field.meaning': '이 회차의 역할',
   'ai.assistant.change.field.content': '기억할 내용',
+  'ai.assistant.change.field.whenUsed': '사용할 때',
   'ai.assistant.change.field.holdsFrom': '적용 시작',
 } satisfies Record<keyof typeof source, string>

@@ -44,6 +44,8 @@ export const cards = {
   'ai.assistant.document.kind.chapterOutline': 'โครงเรื่องของตอน',
   'ai.assistant.document.kind.volumeOutline': 'โครงเรื่องของเล่ม',
   'ai.assistant.document.kind.storyRecord': 'บันทึกเรื่องของตอน',
+  'ai.assistant.document.kind.skill': 'เนื้อหาทักษะ',
+  'ai.assistant.document.kind.skillReference': 'เอกสารอ้างอิงทักษะ',
   'ai.assistant.document.kind.format': 'คำอธิบายรูปแบบ',
   'ai.assistant.document.kind.other': 'เอกสาร',
   'ai.assistant.document.change': 'แก้ไข {title}',

@@ -44,6 +44,8 @@ export const cards = {
   'ai.assistant.document.kind.chapterOutline': 'Dàn ý chương',
   'ai.assistant.document.kind.volumeOutline': 'Dàn ý quyển',
   'ai.assistant.document.kind.storyRecord': 'Ghi chép truyện của chương',
+  'ai.assistant.document.kind.skill': 'Nội dung kỹ năng',
+  'ai.assistant.document.kind.skillReference': 'Tài liệu kỹ năng',
   'ai.assistant.document.kind.format': 'Hướng dẫn định dạng',
   'ai.assistant.document.kind.other': 'Tài liệu',
   'ai.assistant.document.change': 'Thay đổi {title}',

@@ -35,5 +35,6 @@ export const world = {
   'ai.assistant.change.field.source': 'Tìm thấy ở',
   'ai.assistant.change.field.meaning': 'Vai trò của chương',
   'ai.assistant.change.field.content': 'Điều cần nhớ',
+  'ai.assistant.change.field.whenUsed': 'Khi nào dùng',
   'ai.assistant.change.field.holdsFrom': 'Có hiệu lực từ',
 } satisfies Record<keyof typeof source, string>

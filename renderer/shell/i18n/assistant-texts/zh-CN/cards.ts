@@ -42,6 +42,8 @@ export const cards = {
   'ai.assistant.document.kind.chapterOutline': '章节大纲',
   'ai.assistant.document.kind.volumeOutline': '分卷大纲',
   'ai.assistant.document.kind.storyRecord': '章节故事记录',
+  'ai.assistant.document.kind.skill': '技能内容',
+  'ai.assistant.document.kind.skillReference': '技能参考',
   'ai.assistant.document.kind.format': '格式说明',
   'ai.assistant.document.kind.other': '文档',
   'ai.assistant.document.change': '修改{title}',

@@ -32,5 +32,6 @@ export const world = {
   'ai.assistant.change.field.source': '出自',
   'ai.assistant.change.field.meaning': '本章的作用',
   'ai.assistant.change.field.content': '记住的内容',
+  'ai.assistant.change.field.whenUsed': '何时使用',
   'ai.assistant.change.field.holdsFrom': '从哪一章起',
 }

@@ -1,0 +1,62 @@
+import { skillLine } from '../../../shared/skills/index.ts'
+import { estimateTokensFromText } from '../../models/index.ts'
+import { fillCopy, SKILL_COPY } from '../../prompts/index.ts'
+import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
+import { resolveTurnSkills, type TurnSkills } from '../../skills/index.ts'
+import { readRunTurnContext } from '../record/index.ts'
+
+/** What the skills of a turn are: those that are on, what the novel has taken on, and the one that its author began with. */
+export function readTurnSkills(
+  connection: Connection,
+  { runId, projectId, language }: { runId: string; projectId: string | null; language: NarrativeLanguage },
+): TurnSkills & { command: string | undefined } {
+  const { enabledSkillNames = [], commandInvocation } = readRunTurnContext(connection, runId) ?? {}
+  const skills = resolveTurnSkills(connection, {
+    agent: projectId === null ? 'general' : 'writing',
+    enabledSkillNames,
+    invokedCommandSkillId: commandInvocation?.skillId ?? null,
+    language,
+    projectId,
+  })
+  return { ...skills, command: commandInvocation?.slug }
+}
+
+/** Each style as a whole or not at all, the oldest first. */
+export function buildStyleContext(
+  styles: TurnSkills['styles'],
+  language: NarrativeLanguage,
+  maxTokens: number,
+): { text: string; tokens: number } {
+  if (styles.length === 0) return { text: '', tokens: 0 }
+  const copy = SKILL_COPY[language]
+  let tokens = 0
+  const shown: string[] = []
+  const leftOut: string[] = []
+  for (const { name, body } of styles) {
+    const size = estimateTokensFromText(body)
+    if (tokens + size > maxTokens) {
+      leftOut.push(name)
+      continue
+    }
+    tokens += size
+    shown.push(`${fillCopy(copy.style, { name })}\n${body}`)
+  }
+  const text = [
+    ...(shown.length > 0 ? [copy.stylesHeader, ...shown] : []),
+    ...(leftOut.length > 0 ? [fillCopy(copy.leftOut, { names: leftOut.join(', ') })] : []),
+  ].join('\n\n')
+  return { text, tokens }
+}
+
+export function buildSkillList(
+  { advertised, command }: Pick<ReturnType<typeof readTurnSkills>, 'advertised' | 'command'>,
+  language: NarrativeLanguage,
+): string {
+  if (advertised.length === 0) return ''
+  const copy = SKILL_COPY[language]
+  return [
+    copy.header,
+    ...advertised.map(({ name, description }) => skillLine(name, description)),
+    ...(command ? [fillCopy(copy.command, { name: command })] : []),
+  ].join('\n')
+}

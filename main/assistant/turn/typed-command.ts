@@ -1,0 +1,28 @@
+import type { AiAssistantSession, CommandInvocation } from '../../../shared/assistant/index.ts'
+import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
+import { listCommandSkills } from '../../skills/index.ts'
+import { beginAgentCommand, CREATE_NOVEL, getActiveAgentCommand } from '../record/index.ts'
+
+/** A slash at the very beginning, then a name alone: "/etc/hosts" is a path, and no command either without a skill. */
+const TYPED = /^\s*\/([a-z0-9][a-z0-9-]*)(?=\s|$)/
+
+/**
+ * The command that a message begins with, if there is a skill for it. The conversation follows the last one typed, unless it
+ * is just making a novel: that is finished first.
+ */
+export function beginTypedCommand(
+  connection: Connection,
+  { id, scopeType }: Pick<AiAssistantSession, 'id' | 'scopeType'>,
+  content: string,
+  language: NarrativeLanguage,
+): CommandInvocation | null {
+  const slug = TYPED.exec(content)?.[1]
+  if (!slug) return null
+  const agent = scopeType === 'project' ? 'writing' : 'general'
+  const skill = listCommandSkills(connection, agent, language).find(({ name }) => name === slug)
+  if (!skill) return null
+  const active = getActiveAgentCommand(connection, id)
+  if (active?.name !== CREATE_NOVEL || active.projectId === null) beginAgentCommand(connection, id, slug)
+  const { skillId, displayName, description } = skill
+  return { slug, skillId, displayName: displayName ?? slug, description }
+}

@@ -1,0 +1,62 @@
+import { z } from 'zod'
+import type { ToolScope } from '../../assistant/index.ts'
+import { getActiveAgentCommand } from '../../assistant/record/index.ts'
+import { getAgentSkillById, listBoundSkillRowIds, resolveSkillRowIdForAgent } from '../../skills/index.ts'
+import { defineTool } from '../catalogue/tool.ts'
+import { skillRevision } from './revision.ts'
+import { isOwnSkill, listVisibleSkills, skillAgentOf } from './visible-skills.ts'
+
+export const listSkills = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'List skills: names, what they are for, whether they are on or used by this novel. category "style" has the ways of writing that a novel can take on. Only rows marked readableByName can be loaded with read_skill. Rows marked editable are the author\'s own: read and edit them as documents of kind "skill", and use ref with manage_skill for references or deletion.',
+    input: z.strictObject({
+      query: z.string().trim().min(1).max(100).nullish(),
+      category: z.string().trim().min(1).max(50).nullish(),
+      enabled: z.boolean().nullish(),
+      scope: z.enum(['all', 'bound', 'bindable']).nullish(),
+      offset: z.int().min(0).nullish(),
+      limit: z.int().min(1).max(30).nullish(),
+    }),
+    observes: 'skill',
+    run({ query, category, enabled, scope: wanted, offset, limit }) {
+      return scope.database.read((connection) => {
+        const bound = new Set(listBoundSkillRowIds(connection, scope.projectId))
+        const command = getActiveAgentCommand(connection, scope.sessionId)?.name
+        const agent = skillAgentOf(scope)
+        const searched = query?.toLowerCase()
+        const skills = listVisibleSkills(connection, scope, scope.language).filter(
+          (skill) =>
+            (!searched ||
+              [skill.name, skill.displayName, skill.description].some((text) =>
+                text?.toLowerCase().includes(searched),
+              )) &&
+            (!category || skill.category === category) &&
+            (enabled === null || enabled === undefined || skill.enabled === enabled) &&
+            (wanted !== 'bound' || bound.has(skill.id)) &&
+            (wanted !== 'bindable' || skill.bindable),
+        )
+        const start = offset ?? 0
+        const end = start + (limit ?? 20)
+        return {
+          items: skills.slice(start, end).map((skill) => ({
+            id: skill.id,
+            revision: skillRevision(getAgentSkillById(connection, skill.id)!),
+            name: skill.name,
+            displayName: skill.displayName,
+            description: skill.description,
+            category: skill.category,
+            source: skill.source,
+            enabled: skill.enabled,
+            bindable: skill.bindable,
+            editable: isOwnSkill(skill),
+            boundToProject: bound.has(skill.id),
+            readableByName:
+              (skill.canAutoTrigger || skill.name === command) &&
+              resolveSkillRowIdForAgent(connection, skill.name, agent, [...bound]) === skill.id,
+          })),
+          nextOffset: end < skills.length ? end : null,
+        }
+      })
+    },
+  })

@@ -1,0 +1,237 @@
+import { z } from 'zod'
+import type { ChangedThing, WorldChange } from '../../../shared/assistant/index.ts'
+import {
+  isReservedSkillName,
+  isSkillSlug,
+  SKILL_AGENTS,
+  type SkillDraft,
+} from '../../../shared/skills/index.ts'
+import { DocumentError } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import {
+  activateSkillForProject,
+  candidateLineChars,
+  createAgentSkill,
+  deleteAgentSkill,
+  evaluateSkillCapacity,
+  evaluateSkillL1Budget,
+  getAgentSkillById,
+  listAgentSkills,
+  listBoundSkillRowIds,
+  updateAgentSkill,
+} from '../../skills/index.ts'
+import { resolveObjects } from '../world/objects.ts'
+import { addIssues } from '../world/rules.ts'
+import { defineWorldTool, type WorldIntent } from '../world/write.ts'
+import {
+  assertReferenceLinks,
+  parseReferenceText,
+  parseSkillText,
+  serializeSkillText,
+} from './package-text.ts'
+import { isOwnSkill, skillAgentOf } from './visible-skills.ts'
+
+const reference = z.strictObject({
+  name: z.string().min(1).max(63),
+  description: z.string().min(1).max(800),
+  content: z.string().min(1).max(50_000),
+})
+
+const input = z
+  .strictObject({
+    action: z.enum(['create', 'set_references', 'delete']),
+    ref: z.string().min(1).max(128).nullish(),
+    name: z.string().max(63).nullish().describe('Lowercase letters, digits and hyphens. New and unique.'),
+    displayName: z.string().max(80).nullish(),
+    description: z.string().max(2000).nullish().describe('One line: when to use it.'),
+    targetAgents: z
+      .array(z.enum(SKILL_AGENTS))
+      .nullish()
+      .describe('"writing" serves conversations in novels, "general" all others.'),
+    body: z.string().max(50_000).nullish().describe('The instructions, as Markdown.'),
+    projectStyle: z
+      .boolean()
+      .nullish()
+      .describe('A way of writing for this novel alone, which takes it on at once.'),
+    references: z.array(reference).max(20).nullish().describe('The complete set. [] takes all away.'),
+  })
+  .superRefine(({ action, ref, name, description, body, references }, context) =>
+    addIssues(context, [
+      [action === 'create' && !name, 'name', 'A new skill needs a name.'],
+      [action === 'create' && !description, 'description', 'Say in one line when the skill applies.'],
+      [action === 'create' && !body, 'body', 'Write the instructions.'],
+      [action !== 'create' && !ref, 'ref', 'Supply the skill ref returned by list_skills.'],
+      [
+        action === 'set_references' && !references,
+        'references',
+        'Supply the complete references array, including [] to clear it.',
+      ],
+    ]),
+  )
+type Input = z.infer<typeof input>
+
+interface SkillIntent extends WorldIntent {
+  action: Input['action']
+  id?: string
+  draft?: SkillDraft
+  references?: SkillDraft['references']
+  /** The novel that takes the new style on. */
+  styleOf?: string
+}
+
+/** Makes skills, changes which references they have, and deletes them. Their texts are documents. */
+export const manageSkill = (scope: ToolScope) =>
+  defineWorldTool<Input, SkillIntent>(scope, {
+    description:
+      "Create a skill, replace its complete reference set, or delete it. Only the author's own skills change. Edit description and body with edit_document (kind skill). The author always decides.",
+    input,
+    outdated: 'The skill changed. Review its current content and retry.',
+    resolve(connection, given) {
+      const { action, ref } = given
+      const references = given.references?.map(({ name, description, content }) => ({
+        name,
+        ...parseReferenceText(serializeSkillText({ description, bodyMarkdown: content })),
+      }))
+      if (action === 'create') return newSkill(connection, scope, given, references ?? [])
+      const basis = resolveObjects(connection, scope, null, 'skill', [ref!])
+      const { id } = basis[0]!
+      const skill = getAgentSkillById(connection, id, scope.language)!
+      if (!isOwnSkill(skill))
+        throw new DocumentError('READ_ONLY', 'Only skills that the author has written can be changed.')
+      if (references) assertReferenceLinks(skill.bodyMarkdown, references)
+      const isDeletion = action === 'delete'
+      const kept = new Set(references?.map(({ name }) => name))
+      const things: ChangedThing[] = [
+        { kind: 'skill', name: skill.displayName ?? skill.name, fields: [] },
+        ...(references ?? []).map((one) => {
+          const before = skill.references.find(({ name }) => name === one.name)
+          return thingOf(one, before)
+        }),
+        ...skill.references
+          .filter(({ name }) => !isDeletion && !kept.has(name))
+          .map(({ name, bodyMarkdown }) => ({
+            kind: 'skill-reference' as const,
+            name,
+            fields: [{ field: 'body' as const, before: bodyMarkdown }],
+          })),
+      ]
+      const change: WorldChange = {
+        action: isDeletion ? 'delete' : 'update',
+        things,
+        ...(isDeletion && { notes: [{ note: 'noWayBack' }] }),
+      }
+      return { action, projectId: null, basis, id, references, change }
+    },
+    write(connection, intent) {
+      const { action, id, draft, references, styleOf, change } = intent
+      const { name } = change.things[0]!
+      if (action === 'delete') {
+        deleteAgentSkill(connection, id!)
+        return [{ kind: 'skill', id: id!, name, deleted: true }]
+      }
+      if (action === 'set_references') {
+        updateAgentSkill(connection, { id: id!, references })
+        return [{ kind: 'skill', id: id!, name }]
+      }
+      const made = createAgentSkill(connection, draft!)
+      const bound = styleOf && activateSkillForProject(connection, { projectId: styleOf, skillId: made.id })
+      if (bound && !bound.ok)
+        throw new DocumentError(
+          'SKILL_BINDING',
+          `Could not bind the style skill (${bound.reason}); no changes saved.`,
+        )
+      return [{ kind: 'skill', id: made.id, name }]
+    },
+  })
+
+const thingOf = (
+  { name, description, bodyMarkdown }: { name: string; description: string; bodyMarkdown: string },
+  before?: { description: string; bodyMarkdown: string },
+): ChangedThing => ({
+  kind: 'skill-reference',
+  name,
+  fields: [
+    { field: 'description', after: description, ...(before && { before: before.description }) },
+    { field: 'body', after: bodyMarkdown, ...(before && { before: before.bodyMarkdown }) },
+  ],
+})
+
+function newSkill(
+  connection: Connection,
+  scope: ToolScope,
+  given: Input,
+  references: NonNullable<SkillDraft['references']>,
+): SkillIntent {
+  const name = given.name!.trim()
+  const text = parseSkillText(
+    serializeSkillText({ description: given.description!.trim(), bodyMarkdown: given.body! }),
+  )
+  if (!isSkillSlug(name) || isReservedSkillName(name))
+    throw new DocumentError(
+      'VALIDATION_FAILED',
+      isReservedSkillName(name)
+        ? 'This skill name is reserved for an application command.'
+        : 'A skill name has 2 to 63 lowercase letters, digits and hyphens.',
+    )
+  if (listAgentSkills(connection).some((skill) => skill.name === name))
+    throw new DocumentError(
+      'NAME_CONFLICT',
+      'Choose a new skill name; this slug is already used by a user, built-in or marketplace skill.',
+    )
+  const { fits, count, cap } = evaluateSkillCapacity(connection)
+  if (!fits)
+    throw new DocumentError(
+      'SKILL_CAPACITY',
+      `Skill catalog is full (${count}/${cap}). Ask the author which user skill to remove before retrying.`,
+    )
+  if (given.projectStyle && !scope.projectId)
+    throw new DocumentError('SCOPE_DENIED', 'A style for one novel is made in a conversation of that novel.')
+  assertReferenceLinks(text.bodyMarkdown, references)
+  const targetAgents = given.projectStyle
+    ? (['writing'] as const)
+    : given.targetAgents?.length
+      ? given.targetAgents
+      : [skillAgentOf(scope)]
+  for (const agent of targetAgents) {
+    const budget = evaluateSkillL1Budget(connection, {
+      agent,
+      candidateChars: candidateLineChars(name, text.description),
+      additionalResidentSkillIds: given.projectStyle ? listBoundSkillRowIds(connection, scope.projectId) : [],
+    })
+    if (!budget.fits)
+      throw new DocumentError(
+        'SKILL_BUDGET',
+        `Resident skill descriptions exceed ${budget.budgetChars} characters. Shorten the description or ask the author to disable a skill.`,
+      )
+  }
+  const displayName = given.displayName?.trim()
+  const draft: SkillDraft = {
+    name,
+    ...(displayName && { displayName }),
+    ...text,
+    targetAgents: [...targetAgents],
+    references,
+    canCommand: !given.projectStyle,
+    ...(given.projectStyle && { enabled: false, category: 'style', containsUserProse: true }),
+  }
+  const things: ChangedThing[] = [
+    {
+      kind: 'skill',
+      name: displayName ?? name,
+      fields: [
+        { field: 'description', after: text.description },
+        { field: 'body', after: text.bodyMarkdown },
+      ],
+    },
+    ...references.map((one) => thingOf(one)),
+  ]
+  return {
+    action: 'create',
+    projectId: null,
+    basis: [],
+    draft,
+    ...(given.projectStyle && { styleOf: scope.projectId! }),
+    change: { action: 'create', things },
+  }
+}

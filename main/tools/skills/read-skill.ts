@@ -1,0 +1,98 @@
+import { z } from 'zod'
+import { toolRow } from '../../../shared/assistant/index.ts'
+import {
+  DocumentError,
+  enqueueToolObservation,
+  noteShownText,
+  readShownText,
+} from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import { getActiveAgentCommand } from '../../assistant/record/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import {
+  getAgentSkillById,
+  listBoundSkillRowIds,
+  listCommandSkills,
+  resolveSkillRowIdForAgent,
+} from '../../skills/index.ts'
+import { defineTool } from '../catalogue/tool.ts'
+import { skillReferences, skillPath, referencePath, skillTexts } from './skill-documents.ts'
+import { isOwnSkill, skillAgentOf } from './visible-skills.ts'
+
+const NAME = /^\s*[^/\s][^/]*(\/[^/]+)?\s*$/
+
+/** What of the room for a result is left for its frame. */
+const FRAME_BYTES = 4096
+
+/** Loads what a skill says. The model gets only whole texts: half a rule is worse than none. */
+export const readSkill = (scope: ToolScope) =>
+  defineTool({
+    description:
+      'Load 1–4 listed skills or skill/reference documents together. Already loaded unchanged documents return a short acknowledgement.',
+    input: z.strictObject({ names: z.array(z.string().trim().max(200).regex(NAME)).min(1).max(4) }),
+    async run({ names }, { call }) {
+      const texts = await Promise.all(names.map((name) => loadText(scope, name)))
+      let room = (toolRow('read_skill')?.resultBytes ?? 0) - FRAME_BYTES
+      const items = await enqueueToolObservation(scope, (connection) =>
+        texts.map(({ path, revision, length, ...item }) => {
+          const shown = readShownText(connection, scope.sessionId, path)
+          if (shown?.revision === revision && shown.until >= length)
+            return { name: item.name, alreadyLoaded: true }
+          const bytes = Buffer.byteLength(JSON.stringify(item))
+          if (bytes > room)
+            return { name: item.name, notLoaded: 'Too long beside the others. Read it alone.' }
+          room -= bytes
+          noteShownText(connection, call, { path, revision, start: 0, end: length })
+          return item
+        }),
+      )
+      return { items, modelView: { items } }
+    },
+  })
+
+async function loadText(scope: ToolScope, asked: string) {
+  const [skillName = '', referenceName] = asked.split('/').map((part) => part.trim())
+  const skill = scope.database.read((connection) => findSkill(connection, scope, skillName))
+  const wanted = referenceName?.replace(/\.md$/, '')
+  const reference = skill.references.find(({ name }) => name === wanted)
+  const path = reference ? referencePath(skill.id, reference.name) : skillPath(skill.id)
+  const { text, revision } = await (reference ? skillReferences : skillTexts).read(scope, path)
+  const { name, description, bodyMarkdown: body } = reference ?? skill
+  return {
+    path,
+    revision,
+    length: text.length,
+    name: reference ? `${skill.name}/${name}` : name,
+    description,
+    body,
+    editable: isOwnSkill(skill),
+    ...(!reference &&
+      skill.references.length > 0 && {
+        references: skill.references.map((one) => ({
+          name: `${skill.name}/${one.name}`,
+          description: one.description,
+        })),
+      }),
+    ...(wanted !== undefined &&
+      !reference && { note: `There is no reference "${wanted}". This is the skill itself.` }),
+  }
+}
+
+function findSkill(connection: Connection, scope: ToolScope, name: string) {
+  const agent = skillAgentOf(scope)
+  const command =
+    getActiveAgentCommand(connection, scope.sessionId)?.name === name
+      ? listCommandSkills(connection, agent).find((skill) => skill.name === name)?.skillId
+      : undefined
+  const bound = listBoundSkillRowIds(connection, scope.projectId)
+  const id = command ?? resolveSkillRowIdForAgent(connection, name, agent, bound)
+  const skill = id && getAgentSkillById(connection, id, scope.language)
+  if (!skill) throw new DocumentError('SKILL_UNAVAILABLE', `Skill "${name}" is not available to this agent.`)
+  if (command || skill.canAutoTrigger) return skill
+  throw new DocumentError(
+    'SKILL_UNAVAILABLE',
+    skill.canCommand
+      ? `The author has not started "/${name}" in this conversation. Only they can.`
+      : `Skill "${name}" can't be loaded.`,
+  )
+}

@@ -1,0 +1,130 @@
+import { SKILL_BODY_MAX_CHARS, type SkillDetail } from '../../../shared/skills/index.ts'
+import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { getAgentSkillById, listReferenceNames, updateAgentSkill } from '../../skills/index.ts'
+import type { DocumentFamily, DocumentText } from '../documents/family.ts'
+import { matchesLocator } from '../documents/locators.ts'
+import { documentPath, parseDocumentPath } from '../documents/paths.ts'
+import {
+  assertReferenceLinks,
+  parseReferenceText,
+  parseSkillText,
+  serializeSkillText,
+} from './package-text.ts'
+import { isOwnSkill, listVisibleSkills } from './visible-skills.ts'
+
+// Skills as documents. Each text stands for itself: a switch, or another text of the same skill, changes no revision.
+
+export const skillPath = (id: string): string => documentPath('app', ['skills', id, 'SKILL.md'])
+export const referencePath = (id: string, name: string): string =>
+  documentPath('app', ['skills', id, 'references', `${name}.md`])
+
+const FORMAT = {
+  type: 'markdown',
+  maxChars: SKILL_BODY_MAX_CHARS + 10_000,
+} as const
+
+export const skillTexts: DocumentFamily = {
+  kind: 'skill',
+  foundIn: ['project', 'global'],
+  format: {
+    ...FORMAT,
+    hint: '---，description 一行（400 字符内，说清何时使用），---，然后 Markdown 正文（24000 字符内）。名称和适用范围不写在文件里；增减参考资料用 manage_skill。',
+    example: '---\ndescription: 写信、信封、便条时使用。\n---\n先写笔迹，再写信上的字。',
+  },
+  find(connection, scope, wanted) {
+    const seen = new Map<string, number>()
+    return listVisibleSkills(connection, scope)
+      .filter((skill) => wanted.kind === 'skill' || isOwnSkill(skill))
+      .map(({ id, name }) => {
+        const place = (seen.get(name) ?? 0) + 1
+        seen.set(name, place)
+        // What is on comes first. Others of that name are told apart by their place behind it.
+        return {
+          path: skillPath(id),
+          locator: { kind: 'skill', name, ...(place > 1 && { filter: { number: place } }) },
+        }
+      })
+      .filter(({ locator }) => matchesLocator(locator, wanted))
+  },
+  read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
+  write: (scope, path, change) =>
+    change.commit((connection) => {
+      const now = readText(connection, scope, path)
+      const text = parseSkillText(change.apply(now))
+      const { id, references } = skillAt(connection, scope, path)
+      assertReferenceLinks(text.bodyMarkdown, references)
+      updateAgentSkill(connection, { id, ...text })
+      return { revision: readText(connection, scope, path).revision, details: { before: now.text } }
+    }),
+  artifact: ({ path, locator }) => ({
+    kind: 'skill',
+    id: parseDocumentPath(path).segments[1]!,
+    title: locator.name,
+  }),
+}
+
+export const skillReferences: DocumentFamily = {
+  kind: 'skill-reference',
+  foundIn: ['project', 'global'],
+  format: {
+    ...FORMAT,
+    hint: '---，description 一行，---，然后 Markdown 正文。文件名不变；增减参考资料用 manage_skill。',
+    example: '---\ndescription: 场景检查的详细例子。\n---\n# 例子\n\n描述角色目标、阻力与代价。',
+  },
+  find(connection, scope, wanted) {
+    const visible = new Map(
+      listVisibleSkills(connection, scope)
+        .filter((skill) => wanted.kind === 'skill-reference' || isOwnSkill(skill))
+        .map((skill) => [skill.id, skill.name]),
+    )
+    return listReferenceNames(connection)
+      .filter(({ skillId }) => visible.has(skillId))
+      .map(({ skillId, name }) => ({
+        path: referencePath(skillId, name),
+        locator: { kind: 'skill-reference', name, filter: { skill: visible.get(skillId)! } },
+      }))
+      .filter(({ locator }) => matchesLocator(locator, wanted))
+  },
+  read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
+  write: (scope, path, change) =>
+    change.commit((connection) => {
+      const now = readText(connection, scope, path)
+      const text = parseReferenceText(change.apply(now))
+      const skill = skillAt(connection, scope, path)
+      const name = referenceNameOf(path)
+      const references = skill.references.map((known) => (known.name === name ? { name, ...text } : known))
+      assertReferenceLinks(skill.bodyMarkdown, references)
+      updateAgentSkill(connection, { id: skill.id, references })
+      return { revision: readText(connection, scope, path).revision, details: { before: now.text } }
+    }),
+  artifact: skillTexts.artifact!,
+}
+
+function readText(connection: Connection, scope: ToolScope, path: string): DocumentText {
+  const skill = skillAt(connection, scope, path)
+  const name = referenceNameOf(path)
+  const text = name === undefined ? skill : skill.references.find((reference) => reference.name === name)
+  if (!text) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Skill reference does not exist.')
+  const written = serializeSkillText(text)
+  return {
+    text: written,
+    revision: digestOf([path, written]),
+    ...(!isOwnSkill(skill) && {
+      locked: { code: 'READ_ONLY', message: 'Only skills that the author has written can be changed.' },
+    }),
+  }
+}
+
+const referenceNameOf = (path: string): string | undefined =>
+  parseDocumentPath(path).segments[3]?.replace(/\.md$/, '')
+
+function skillAt(connection: Connection, scope: ToolScope, path: string): SkillDetail {
+  const id = parseDocumentPath(path).segments[1]!
+  const isVisible = listVisibleSkills(connection, scope).some((skill) => skill.id === id)
+  // An author's skill is one text in every language; of shipped ones the conversation's.
+  const skill = isVisible ? getAgentSkillById(connection, id, scope.language) : null
+  if (!skill) throw new DocumentError('DOCUMENT_NOT_FOUND', 'Skill is unavailable for this agent identity.')
+  return skill
+}

@@ -1,0 +1,180 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { SkillDraft } from '../../../shared/skills/index.ts'
+import { beginAgentCommand } from '../../assistant/record/index.ts'
+import { createProject } from '../../novel/index.ts'
+import {
+  activateSkillForProject,
+  createAgentSkill,
+  getAgentSkillById,
+  listAgentSkills,
+  listSkillBindings,
+  skillsSubsystem,
+  updateAgentSkill,
+} from '../../skills/index.ts'
+import { ScriptedConversation } from '../scripted-conversation.ts'
+
+let talk: ScriptedConversation
+let projectId: string
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    projectId = await database.writeTransaction((db) => {
+      skillsSubsystem.seedBundledAgentSkills!(db)
+      return createProject(db, { title: 'Tides' }).id
+    })
+    return { scopeType: 'project', projectId }
+  })
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'auto' })
+})
+afterEach(() => talk.end())
+
+const LETTERS: SkillDraft = {
+  name: 'letters',
+  description: 'How letters are written.',
+  bodyMarkdown: 'First the hand, then [the words](references/words.md).',
+  targetAgents: ['writing'],
+  references: [{ name: 'words', description: 'What they say.', bodyMarkdown: 'Never the truth.' }],
+}
+const write = (skill: Partial<SkillDraft> = {}) =>
+  talk.database.writeTransaction((db) => createAgentSkill(db, { ...LETTERS, ...skill }))
+const read = (...names: string[]) => ({ name: 'read_skill', args: { names } })
+const manage = (args: object) => ({ name: 'manage_skill', args })
+
+test('the assistant reads a skill and its reference, each once, and again when it has changed', async () => {
+  const { id } = await write()
+  const [first, again] = await talk.call(
+    [read('letters', 'letters/words')],
+    [read('letters', 'letters/words')],
+  )
+  expect(first).toMatchObject({
+    items: [
+      { body: LETTERS.bodyMarkdown, references: [{ name: 'letters/words' }] },
+      { body: 'Never the truth.' },
+    ],
+  })
+  expect(again).toEqual({
+    items: ['letters', 'letters/words'].map((name) => ({ name, alreadyLoaded: true })),
+  })
+  await talk.database.writeTransaction((db) =>
+    updateAgentSkill(db, { id, bodyMarkdown: 'First the envelope.' }),
+  )
+  expect((await talk.call([read('letters', 'letters/words')]))[0]).toMatchObject({
+    items: [{ body: 'First the envelope.' }, { alreadyLoaded: true }],
+  })
+})
+
+test('four of the longest skills never reach the model in pieces', async () => {
+  const names = ['one-', 'two-', 'three-', 'four-']
+  for (const name of names) await write({ name, bodyMarkdown: '潮'.repeat(24_000), references: [] })
+  const [{ items } = { items: [] }] = await talk.call([read(...names)])
+  expect((items as { body?: string; notLoaded?: string }[]).map(({ body }) => body?.length)).toEqual([
+    24_000,
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
+test('what only its author starts is loaded once they have', async () => {
+  await write({ canAutoTrigger: false, canCommand: true })
+  expect((await talk.call([read('letters')]))[0]).toMatchObject({ code: 'SKILL_UNAVAILABLE' })
+  await talk.database.writeTransaction((db) => beginAgentCommand(db, talk.sessionId, 'letters'))
+  expect((await talk.call([read('letters')]))[0]).toMatchObject({ items: [{ name: 'letters' }] })
+})
+
+test("an author's skill is a document that the assistant edits with their consent, a shipped one is not", async () => {
+  const { id } = await write()
+  const edit = (name: string, oldText: string) => ({
+    name: 'edit_document',
+    args: { kind: 'skill', name, edits: [{ oldText, newText: 'Ink' }] },
+  })
+  const [, , locked] = await talk.call(
+    [read('letters', 'prose-craft')],
+    [edit('letters', 'First the hand')],
+    [edit('prose-craft', 'a')],
+  )
+  expect(locked).toBeUndefined()
+  expect(await talk.status()).toBe('waiting_user')
+  // A switch is no text: what was approved is written all the same.
+  await talk.database.writeTransaction((db) => updateAgentSkill(db, { id, enabled: false }))
+  talk.answers = [{ calls: [edit('prose-craft', 'a')] }, { text: ['Done.'] }]
+  await talk.decide(true)
+  expect(talk.results().at(-1)).toMatchObject({ code: 'READ_ONLY' })
+  const skill = talk.database.read((db) => getAgentSkillById(db, id))
+  expect(skill).toMatchObject({ enabled: false, references: [{ name: 'words' }] })
+  expect(skill!.bodyMarkdown).toContain('Ink, then')
+})
+
+test('a style of its own for one novel is shown whole, made once, and taken on at once', async () => {
+  const style = {
+    action: 'create',
+    name: 'salt',
+    displayName: 'Salt',
+    description: 'Short sentences, no weather.',
+    body: 'No weather.',
+    projectStyle: true,
+    references: [{ name: 'page', description: 'A page.', content: 'It rained. No.' }],
+  }
+  await talk.call([manage(style)])
+  const { change } = await talk.proposal()
+  expect(change!.things.map(({ fields }) => fields.map(({ after }) => after))).toEqual([
+    ['Short sentences, no weather.', 'No weather.'],
+    ['A page.', 'It rained. No.'],
+  ])
+  talk.answers = [{ calls: [manage(style)] }, { text: ['Done.'] }]
+  expect(await talk.decide(true)).toBe('completed')
+  const made = talk.database.read((db) => listAgentSkills(db).filter(({ name }) => name === 'salt'))
+  expect(made).toMatchObject([{ enabled: false, category: 'style', containsUserProse: true }])
+  const bound = talk.database.read((db) => listSkillBindings(db, projectId))
+  expect(bound).toMatchObject([{ resolvedSkillId: made[0]!.id }])
+})
+
+test.each([
+  ['with a link that leads nowhere', { body: 'See [this](references/none.md).' }, 'MISSING_REFERENCE'],
+  ['with the name of another', { name: 'prose-craft' }, 'NAME_CONFLICT'],
+  ['with the name of a command', { name: 'compact' }, 'VALIDATION_FAILED'],
+])('a skill %s is refused before its author is asked', async (_, part, code) => {
+  const skill = { action: 'create', name: 'salt', description: 'Salt.', body: 'Salt.', ...part }
+  expect((await talk.call([manage(skill)]))[0]).toMatchObject({ code })
+})
+
+test('a skill that is listed can be deleted, but not after it was changed', async () => {
+  const { id } = await write()
+  const [{ items } = { items: [] }] = await talk.call([{ name: 'list_skills', args: { query: 'letters' } }])
+  const [listed] = items as { ref: string; editable: boolean }[]
+  expect(listed).toMatchObject({ editable: true, readableByName: true, enabled: true })
+  await talk.database.writeTransaction((db) => updateAgentSkill(db, { id, bodyMarkdown: 'Changed.' }))
+  const remove = manage({ action: 'delete', ref: listed!.ref })
+  expect((await talk.call([remove]))[0]).toMatchObject({ code: 'CONFLICT', items: [{ body: 'Changed.' }] })
+  await talk.call([remove])
+  await talk.decide(true)
+  expect(talk.database.read((db) => getAgentSkillById(db, id))).toBeNull()
+})
+
+/** What stands before the conversation in the latest request. */
+const told = () => JSON.stringify(talk.server.requests.at(-1)!.messages[1])
+
+test('a novel’s requests hold its style in full, and what its author begins with a slash stays the conversation’s', async () => {
+  await write({ canAutoTrigger: false, canCommand: true })
+  await talk.send('Hello', { text: ['Hi.'] })
+  await talk.settled()
+  expect(told()).toContain('- prose-craft: ')
+  expect(told()).not.toContain('letters')
+  await talk.database.writeTransaction((db) =>
+    activateSkillForProject(db, { projectId, skillId: 'style-plain-realism' }),
+  )
+  await talk.send('/etc is a folder', { text: ['Yes.'] })
+  await talk.settled()
+  const [line] = talk.database
+    .read((db) => getAgentSkillById(db, 'style-plain-realism')!.bodyMarkdown)
+    .split('\n')
+  expect(told()).toContain(line)
+
+  await talk.send('/letters to his mother', { text: ['Dear mother'] })
+  await talk.settled()
+  expect(told()).toContain('/letters: load this skill first.')
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(messages.map(({ commandInvocation }) => commandInvocation?.slug).filter(Boolean)).toEqual([
+    'letters',
+  ])
+  expect((await talk.call([read('letters')]))[0]).toMatchObject({ items: [{ name: 'letters' }] })
+})

@@ -1,0 +1,25 @@
+import type { SkillAgent, SkillLocale, SkillSummary } from '../../../shared/skills/index.ts'
+import type { ToolScope } from '../../assistant/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { listAgentSkills } from '../../skills/index.ts'
+
+export const skillAgentOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): SkillAgent =>
+  scopeType === 'project' ? 'writing' : 'general'
+
+/** Outside of novels the author's assistant manages all that its author has written; helpers manage nothing. */
+const managesAll = ({ scopeType, role }: ToolScope): boolean => scopeType === 'global' && role === 'author'
+
+export const isOwnSkill = (skill: Pick<SkillSummary, 'source' | 'protected'>): boolean =>
+  skill.source === 'user' && !skill.protected
+
+/** What an assistant may know of: the skills that serve it, and those that it manages. */
+export const listVisibleSkills = (
+  connection: Connection,
+  scope: ToolScope,
+  locale?: SkillLocale,
+): SkillSummary[] =>
+  listAgentSkills(connection, locale).filter(
+    (skill) =>
+      !skill.quarantined &&
+      (skill.targetAgents.includes(skillAgentOf(scope)) || (isOwnSkill(skill) && managesAll(scope))),
+  )
