@@ -97,7 +97,7 @@ export function assertReferenceLinks(bodyMarkdown: string, references: readonly 
 }
 
 function assertLinks(markdown: string, from: string, targets: ReadonlySet<string>): void {
-  walkTokens(lexer(markdown), (token) => {
+  void walkTokens(lexer(markdown), (token) => {
     if (token.type !== 'link' && token.type !== 'image') return
     const href = token.href as string
     const path = href.split('#')[0]
