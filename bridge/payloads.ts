@@ -88,7 +88,6 @@ export const PAYLOADS = {
   updateEvent: record({ type: oneOf(['state']), state: (value: unknown) => value }),
   notificationChanged: signal,
   dataChanged: record({ projectId: orNull(filledText), kinds: listOf(oneOf(DATA_KINDS)) }),
-  syncMetadataApplied: signal,
   modelProvidersChanged: signal,
   rankingsChanged: signal,
   chapterYjsDocEvent: record({ chapterId: filledText, updateBytes: bytes }),

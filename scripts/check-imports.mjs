@@ -49,8 +49,9 @@ const TEST_SCENES = [
   'main/novel/documents/novel-on-disk.ts',
   'main/novel/manuscripts/archive-of.ts',
   'main/tools/scripted-conversation.ts',
+  'renderer/shell/data/scripted-news.ts',
 ]
-const isTest = (file) => file.endsWith('.test.ts') || TEST_SCENES.includes(file.split(sep).join('/'))
+const isTest = (file) => /\.test\.tsx?$/.test(file) || TEST_SCENES.includes(file.split(sep).join('/'))
 
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\s[^;'"]*?from\s*['"](\.[^'"]+)['"]|import\s*\(?\s*['"](\.[^'"]+)['"]/g

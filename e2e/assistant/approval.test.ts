@@ -155,11 +155,11 @@ test('a whole text is replaced only as the author saw it, and open pages read th
   expect(lastRequest().at(-1)?.content ?? '').toContain('CONFLICT')
 
   // Open pages hear of the write, and read anew.
-  await other.evaluate('quillVane.onMetadataApplied(() => (document.title = "anew"))')
+  await other.evaluate('quillVane.onDataChanged(({ kinds }) => (document.title = kinds.join()))')
   await decide(run, (await open(run))[0]!, { approved: true })
   await until(run, 'completed')
   expect(await rules(run)).toBe('不写雨。')
-  await expect.poll(() => other.title()).toBe('anew')
+  await expect.poll(() => other.title()).toBe('novels')
 })
 
 test('killed while a card waits, the question is back once and the edit is proposed afresh', async () => {

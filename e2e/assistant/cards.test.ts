@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log } from '../conversation.ts'
-import { writeChapter } from './written-chapter.ts'
 
 const RULES = 'No dreams.\nNo prologue.\nLetters are quoted in italics.'
 const READ = { calls: [{ name: 'read_document', args: { kind: 'project-rules' } }] }
@@ -189,7 +188,11 @@ test('a card says that its chapter was deleted meanwhile, and can be let go', as
     async (api, id) => (await api.createChapter({ projectId: id, title: 'Ebb' })).id,
     projectId,
   )
-  await writeChapter(talk.program, chapterId, 'Nobody calls.')
+  // The first chapter of a novel opens by itself.
+  const prose = page.getByRole('textbox', { name: 'Chapter prose' })
+  await expect.poll(() => prose.getAttribute('contenteditable')).toBe('true')
+  await prose.click()
+  await page.keyboard.type('Nobody calls.')
   const document = { kind: 'chapter', name: 'Ebb' }
   await talk.send(
     'Somebody does',

@@ -171,14 +171,17 @@ test('the author decides on a found plotline where it is shown, and on a charact
   await button('Make it a plotline').click()
   await log(talk.page).getByText('The mailbag · This proposal has already been decided.').waitFor()
   await card('Wren').waitFor()
-  const other = await talk.program.openWindow()
-  await other.evaluate(`(async () => {
-    const [wren] = await quillVane.listAssets({ projectId: '${projectId}', query: 'Wren' })
-    await quillVane.updateAsset({ id: wren.id, name: 'Old Wren' })
-  })()`)
-  await other.close()
-  // Quicker than the card, which looks again at what it would change when the pointer reaches it.
-  await button('Approve').dispatchEvent('click')
+  await button('Approve').click({ trial: true })
+  const [wren] = await talk.program.ask(
+    (api, id) => api.listAssets({ projectId: id, query: 'Wren' }),
+    projectId,
+  )
+  // Quicker than the card, which hears of the new name and then looks again at what it would change.
+  await talk.page.evaluate(`{
+    void quillVane.updateAsset({ id: '${wren!.id}', name: 'Old Wren' })
+    const buttons = [...document.querySelectorAll('button')]
+    buttons.find(({ textContent }) => textContent === 'Approve').click()
+  }`)
   await log(talk.page).getByText('The text has changed since. The assistant reads it again.').waitFor()
   // It has seen the new name by then.
   await card('Old Wren').waitFor()

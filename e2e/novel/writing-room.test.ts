@@ -140,6 +140,30 @@ test('a chapter that is deleted in one window can still be read and copied in th
   expect(copied).toContain('Second. Here.')
 })
 
+test('of a new character an open writing room reads what shows characters, and nothing else', async () => {
+  const { page } = program
+  await button('Chapter notes').click()
+  await page.getByRole('combobox', { name: 'Point of view' }).waitFor()
+  await page.evaluate(`{
+    window.asked = []
+    const send = MessagePort.prototype.postMessage
+    MessagePort.prototype.postMessage = function (data, ...more) {
+      const { channel } = typeof data?.message === 'string' ? JSON.parse(data.message).rest : {}
+      if (channel) asked.push(channel)
+      return send.call(this, data, ...more)
+    }
+  }`)
+  const other = await program.openWindow()
+  await other.evaluate(`(async () => {
+    const [{ id: projectId }] = await quillVane.listProjects()
+    await quillVane.createAsset({ projectId, type: 'character', name: 'Mei' })
+  })()`)
+  // Whom the chapter is linked to, and through whose eyes it may be told.
+  const asked = async () => [...new Set(await page.evaluate<string[]>('asked'))].sort()
+  await expect.poll(asked).toEqual(['assetList', 'writingGetSnapshot'])
+  await page.keyboard.press('Escape')
+})
+
 test('immersed in a chapter, its author sees the paper alone until they press Escape', async () => {
   const { page } = program
   const sidebar = page.getByRole('navigation', { name: 'Main navigation' })

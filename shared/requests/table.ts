@@ -342,7 +342,6 @@ export const PUSHES = {
   updateEvent: { member: 'onUpdateEvent' },
   notificationChanged: { member: 'onNotificationsChanged' },
   dataChanged: { member: 'onDataChanged' },
-  syncMetadataApplied: { member: 'onMetadataApplied' },
   modelProvidersChanged: { member: 'onModelProvidersChanged' },
   rankingsChanged: { member: 'onRankingsChanged' },
   chapterYjsDocEvent: { member: 'onChapterYjsDocEvent' },

@@ -1,5 +1,5 @@
 import type { DailyGoal } from '../../../shared/novel/index.ts'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, systemEnv } from '../../runtime/index.ts'
 import { requireProjectId } from '../given-values.ts'
 import { localDateKey, shiftDateKey } from './dates.ts'
 
@@ -48,6 +48,7 @@ export function updateGoalTarget(
        WHERE id = ?`,
     )
     .run(target, finishTime, env.now(), goal.id)
+  noteChange(connection, id, 'novels')
   return goalFromRow({ ...goal, target_word_count: target, estimated_finish_time: finishTime })
 }
 

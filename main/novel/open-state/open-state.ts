@@ -6,7 +6,7 @@ import {
   WORKSPACE_DESTINATIONS,
   type WritingAssistantPreferences,
 } from '../../../shared/novel/index.ts'
-import { type Connection, type Env, logErrorMetadata, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, logErrorMetadata, noteChange, systemEnv } from '../../runtime/index.ts'
 import { requireText } from '../given-values.ts'
 
 interface OpenStateRow {
@@ -128,6 +128,8 @@ export function markProjectOpened(
          updated_at = max(@now, last_opened_at + 1)`,
     )
     .run({ id, now, preferences: JSON.stringify(DEFAULT_WRITING_ASSISTANT_PREFERENCES) })
+  // The shelf begins with the novel that was opened last.
+  noteChange(connection, id, 'novels')
   return readBack(connection, id, 'Failed to read back project open state after marking it opened.')
 }
 

@@ -4,6 +4,7 @@ import {
   type Env,
   type LocalDatabase,
   localDataPaths,
+  noteChange,
   systemEnv,
 } from '../../runtime/index.ts'
 import { enqueueProjectDeletion, forgetProjectOperations } from '../../sync/outbox/index.ts'
@@ -81,6 +82,8 @@ function deleteEverything(connection: Connection, projectId: string, version: nu
     signalChapterTombstone({ chapterId, projectId })
   }
   connection.prepare('DELETE FROM projects WHERE id = ?').run(projectId)
+  // Its chapters leave the trash with it, and its assets the library of all novels.
+  for (const kind of ['novels', 'outline', 'assets'] as const) noteChange(connection, projectId, kind)
   return localPointers
 }
 

@@ -5,6 +5,7 @@ import {
   forgetEntityOperations,
   keyConditionOf,
   keyValuesOf,
+  noteEntityChange,
 } from '../../sync/outbox/index.ts'
 
 /** Ledger rows that name the chapter whose settlement made them. */
@@ -86,6 +87,7 @@ export function retractChapterOwnedGraph(
       const entityId = entityIdOf(table, row)
       retract.run(now, ...keyValuesOf(table, entityId))
       forgetEntityOperations(connection, table, entityId)
+      noteEntityChange(connection, table, row)
     }
   }
 }

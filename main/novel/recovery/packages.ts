@@ -1,5 +1,5 @@
 import type { ChapterRecoveryItem, VolumeRecoveryItem } from '../../../shared/novel/index.ts'
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, systemEnv } from '../../runtime/index.ts'
 
 const MAX_PAGE_LENGTH = 100
 const pageOf = (offset: number, limit: number) => ({
@@ -72,9 +72,14 @@ export function previewChapterRecovery(
 
 /** Discards the copy of a deleted chapter for good. One that was restored keeps its answer. */
 export function purgeChapterRecovery(connection: Connection, id: string): { ok: true } {
-  connection
-    .prepare('DELETE FROM chapter_recovery_packages WHERE id = ? AND restored_chapter_id IS NULL')
-    .run(id)
+  const projectId = connection
+    .prepare(
+      `DELETE FROM chapter_recovery_packages WHERE id = ? AND restored_chapter_id IS NULL
+       RETURNING project_id`,
+    )
+    .pluck()
+    .get(id) as string | undefined
+  if (projectId !== undefined) noteChange(connection, projectId, 'outline')
   return { ok: true }
 }
 

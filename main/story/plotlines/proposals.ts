@@ -8,7 +8,14 @@ import {
 } from '../../../shared/story/index.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { requireText } from '../../novel/index.ts'
-import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
+import {
+  type Connection,
+  type Env,
+  noteChange,
+  runInTransaction,
+  statement,
+  systemEnv,
+} from '../../runtime/index.ts'
 import { requireSourceChapter } from '../facts/index.ts'
 import { comparableName } from '../names.ts'
 import { listChapterPlotlineEffects, recordPlotlineEffect } from './effects.ts'
@@ -85,6 +92,7 @@ export function proposePlotline(
       key,
       now: env.now(),
     })
+    noteChange(connection, projectId, 'plotlines')
     const stored = statement(
       connection,
       `SELECT id AS proposalId, suggested_name AS suggestedName, deleted_at AS decidedAt FROM plotline_proposals
@@ -118,9 +126,9 @@ export function discardPlotlineProposal(
   proposalId: string,
   env: Env = systemEnv,
 ): { status: 'gone' | 'discarded' } {
-  const isPending = findPending(connection, proposalId) !== undefined
-  if (isPending) markDecided(connection, proposalId, env)
-  return { status: isPending ? 'discarded' : 'gone' }
+  const pending = findPending(connection, proposalId)
+  if (pending) markDecided(connection, pending, env)
+  return { status: pending ? 'discarded' : 'gone' }
 }
 
 function decide(
@@ -153,13 +161,15 @@ function decide(
       },
       env,
     )
-    markDecided(connection, proposalId, env)
+    markDecided(connection, proposal, env)
     return { status: 'applied', plotlineId, entryId: effect.id }
   })
 }
 
-const markDecided = (connection: Connection, proposalId: string, env: Env): void =>
-  void statement(
+function markDecided(connection: Connection, { id, projectId }: PlotlineProposal, env: Env): void {
+  statement(
     connection,
     'UPDATE plotline_proposals SET deleted_at = @now, updated_at = @now WHERE id = @id',
-  ).run({ id: proposalId.trim(), now: env.now() })
+  ).run({ id, now: env.now() })
+  noteChange(connection, projectId, 'plotlines')
+}

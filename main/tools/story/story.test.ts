@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../shared/assistant/turn/index.ts'
 import { setActivePlanSet } from '../../assistant/record/index.ts'
@@ -165,14 +165,17 @@ test('an event with two people is settled once, after its author has read who th
     talk.ask('aiAssistantGetChapterToolPreview', { ...talk.run, toolInstanceId: interactionId })
   expect(await review()).toMatchObject({ status: 'ready', ...change, canUndo: false })
   expect(told(0).events).toEqual([])
-  const pushed: string[] = []
-  setPushTargets(() => [{ push: (channel) => pushed.push(channel) }])
+  const push = vi.fn()
+  setPushTargets(() => [{ push }])
   onTestFinished(() => setPushTargets(() => []))
   expect(await decide(true, submit(), { calls: [call('list_chapters', { toOrder: 2 })] }, DONE)).toBe(
     'completed',
   )
   // Windows that follow no conversation show how far a chapter is recorded, too.
-  expect(pushed).toContain('syncMetadataApplied')
+  expect(push).toHaveBeenCalledWith('dataChanged', {
+    projectId,
+    kinds: expect.arrayContaining(['ledger', 'outline']),
+  })
   const [first, again, chapters] = heard(talk.server.requests.at(-1)!.messages).slice(-3)
   expect(first).toMatchObject({ saved: true, changes: { events: { created: 1 } } })
   expect(again).toEqual(first)

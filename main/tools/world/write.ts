@@ -12,7 +12,6 @@ import {
 } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { requireRun, type ToolInstance } from '../../assistant/record/index.ts'
-import { broadcastToAllWindows } from '../../ipc/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { defineTool, type ProposedChange, type ToolDefinition } from '../catalogue/tool.ts'
 import { documentPath } from '../documents/paths.ts'
@@ -118,7 +117,7 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
       const plan = await prepared(input, call)
       if ('done' in plan) return { ...plan.done, modelView: { ...plan.done.modelView, alreadySaved: true } }
       const { intent } = plan
-      const receipt = await context
+      return context
         .write((connection) =>
           withDomainOperationReceipt(
             connection,
@@ -132,9 +131,6 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
           ),
         )
         .catch((error: unknown) => refuseAsChanged(scope, call, error, CHANGED_SINCE_APPROVED))
-      // The shelf, the tree and the library read anew, also in windows that follow no conversation.
-      broadcastToAllWindows('syncMetadataApplied')
-      return receipt
     },
     async review(_input, call) {
       try {

@@ -12,7 +12,7 @@ const api = vi.hoisted(() => ({
   listPlotlineProposals: vi.fn(),
   listPlotlines: vi.fn(),
   attachPlotlineProposal: vi.fn(),
-  onMetadataApplied: () => () => {},
+  onDataChanged: () => () => {},
 }))
 vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: api }))
 

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext } from 'react'
-import { NOVEL_CHANGES, quillVane, useRead } from '../../shell/index.ts'
+import { quillVane, useRead } from '../../shell/index.ts'
 
 const NovelLanguageContext = createContext<string | undefined>(undefined)
 
@@ -8,7 +8,7 @@ export function NovelLanguage({ projectId, children }: { projectId?: string; chi
   const { value } = useRead(
     `novel-language:${projectId}`,
     async () => (await quillVane.getProject({ id: projectId! }))?.language ?? null,
-    { refetchOn: NOVEL_CHANGES, isEnabled: projectId !== undefined },
+    { shows: ['novels'], projectId, isEnabled: projectId !== undefined },
   )
   return <NovelLanguageContext value={value ?? undefined}>{children}</NovelLanguageContext>
 }

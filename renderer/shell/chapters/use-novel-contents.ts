@@ -2,7 +2,6 @@ import type { NovelContents } from '../../../shared/novel/index.ts'
 import { useIsPainted } from '../data/use-is-painted.ts'
 import { type Read, useRead } from '../data/use-read.ts'
 import { quillVane } from '../quill-vane.ts'
-import { CHAPTER_CHANGES } from './chapter-changes.ts'
 
 /** More than a window shows. */
 const FIRST_CHAPTERS = 50
@@ -18,7 +17,8 @@ export function useNovelContents(
     quillVane.getNovelContents({ projectId, limit: FIRST_CHAPTERS }),
   )
   const all = useRead(`contents:${projectId}`, () => quillVane.getNovelContents({ projectId }), {
-    refetchOn: CHAPTER_CHANGES,
+    shows: ['outline', 'prose'],
+    projectId,
     isEnabled: useIsPainted(first.value !== undefined || first.error !== undefined),
   })
   const { error, refresh } = all

@@ -3,7 +3,6 @@ import type { ChapterSummary, ProjectRecord } from '../../../shared/novel/index.
 import { useRead } from '../data/use-read.ts'
 import { quillVane } from '../quill-vane.ts'
 import { arrangeChapters, type ChapterArrangement, chaptersInOrder } from './arrange-chapters.ts'
-import { CHAPTER_CHANGES } from './chapter-changes.ts'
 
 export interface WorkspaceSnapshot {
   project: ProjectRecord | undefined
@@ -23,7 +22,8 @@ export interface WorkspaceSnapshot {
 /** A novel with its chapters, as they stand now. */
 export function useWorkspaceSnapshot(projectId: string): WorkspaceSnapshot {
   const read = useRead(`writing:${projectId}`, () => quillVane.getWritingWorkspaceSnapshot({ projectId }), {
-    refetchOn: CHAPTER_CHANGES,
+    shows: ['outline'],
+    projectId,
   })
   const { value, isLoading, error, refresh } = read
 

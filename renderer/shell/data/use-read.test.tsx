@@ -1,18 +1,10 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import type { DataChange } from '../../../shared/requests/index.ts'
 import { useRead } from './use-read.ts'
 
-const windows = vi.hoisted(() => new Set<(change: DataChange) => void>())
-vi.mock('../quill-vane.ts', () => ({
-  quillVane: {
-    onDataChanged(listener: (change: DataChange) => void) {
-      windows.add(listener)
-      return () => windows.delete(listener)
-    },
-  },
-}))
-const hear = (change: DataChange) => act(async () => windows.forEach((listener) => listener(change)))
+const news = await vi.hoisted(async () => (await import('./scripted-news.ts')).scriptedNews())
+vi.mock('../quill-vane.ts', () => ({ quillVane: news }))
+const hear = (...change: Parameters<typeof news.tell>) => act(async () => news.tell(...change))
 
 /** A main process that answers when the test says so, in whatever order. */
 function slowSource() {
@@ -78,14 +70,14 @@ test('a read follows the news of what it shows, and news in a row cost one more 
   const readers = [renderHook(usePeople), renderHook(usePeople)]
   await source.answer(0, [])
 
-  await hear({ projectId: 'tide', kinds: ['outline', 'plotlines'] })
-  await hear({ projectId: 'harbour', kinds: ['assets'] })
+  await hear('tide', 'outline', 'plotlines')
+  await hear('harbour', 'assets')
   expect(source.calls()).toBe(1)
 
-  await hear({ projectId: 'tide', kinds: ['novels', 'ledger'] })
+  await hear('tide', 'novels', 'ledger')
   expect(source.calls()).toBe(2)
-  await hear({ projectId: null, kinds: ['assets'] })
-  await hear({ projectId: 'tide', kinds: ['assets'] })
+  await hear(null, 'assets')
+  await hear('tide', 'assets')
   expect(source.calls()).toBe(2)
   await source.answer(1, ['Mei'])
   expect(source.calls()).toBe(3)
@@ -93,5 +85,5 @@ test('a read follows the news of what it shows, and news in a row cost one more 
   expect(readers[0]!.result.current.value).toEqual(['Mei', 'Anna'])
 
   cleanup()
-  expect(windows.size).toBe(0)
+  expect(news.listeners.size).toBe(0)
 })

@@ -11,8 +11,9 @@ export interface Read<Value> {
   /** The failure of the latest attempt; the last answer stays beside it. */
   error: unknown
   isLoading: boolean
+  /** Resolves when the answer holds all that was written before. After a write nobody else has to ask for it. */
   refresh: () => Promise<void>
-  /** Puts what a write has answered into the last answer, so that not all of it has to be read again. */
+  /** Puts what a write has answered into the last answer, until the news of that write bring the next one. */
   patch: (change: (value: Value) => Value) => void
 }
 
@@ -69,7 +70,7 @@ export function loadRead(key: string, fetchValue: () => Promise<unknown>): Promi
  * What is on its way may have been read before the news, so another answer follows it. News that come in a row, as
  * the assistant's do, share that one.
  */
-function loadNews(key: string, fetchValue: () => Promise<unknown>): void {
+function followNews(key: string, fetchValue: () => Promise<unknown>): void {
   const entry = entryOf(key)
   // The other readers hear the same news in the same moment.
   if (entry.shared || !entry.state.isLoading) return void loadRead(key, fetchValue)
@@ -77,6 +78,12 @@ function loadNews(key: string, fetchValue: () => Promise<unknown>): void {
     delete entry.next
     return loadRead(key, fetchValue)
   })
+}
+
+/** The news of a write come before its answer: whoever has that one finds the answer with it on its way. */
+function loadUnlessFollowing(key: string, fetchValue: () => Promise<unknown>): Promise<void> {
+  const { state, next, loading } = entryOf(key)
+  return (state.isLoading && (next ?? loading)) || loadRead(key, fetchValue)
 }
 
 async function loadNow(entry: Entry, fetchValue: () => Promise<unknown>): Promise<void> {
@@ -122,40 +129,46 @@ export function useRead<Value>(
   const state = useSyncExternalStore(subscribe, () => entryOf(key).state)
   // The key stands for the function, which is a new one at every rendering.
   // oxlint-disable-next-line react-hooks/exhaustive-deps
-  const refresh = useCallback(() => loadRead(key, fetchValue), [key])
+  const load = useCallback(() => loadRead(key, fetchValue), [key])
 
   const patch = useCallback(
     (patchValue: (value: Value) => Value) => {
       const entry = entryOf(key)
-      const { value, isLoading } = entry.state
+      const { value } = entry.state
       if (value !== undefined) change(entry, { value: patchValue(value as Value) })
-      // What is on its way may have been read before the write.
-      if (isLoading) void refresh()
+      // What is on its way was read before the write, and the next one after it.
+      if (entry.next) entry.latest++
     },
-    [key, refresh],
+    [key],
   )
 
   // Before the first picture: the answer is on its way while the browser still draws.
   useLayoutEffect(() => {
     if (!isEnabled) return
-    void refresh()
-    const stops = refetchOn.map((signal) => signal(() => void refresh()))
+    void load()
+    const stops = refetchOn.map((signal) => signal(() => void load()))
     return () => {
       for (const stop of stops) stop()
     }
-  }, [refresh, refetchOn, isEnabled])
+  }, [load, refetchOn, isEnabled])
 
   const shownKinds = shows.join()
   useLayoutEffect(() => {
     if (!isEnabled || !shownKinds) return
-    return quillVane.onDataChanged((change) => {
-      const isElsewhere = projectId !== undefined && (change.projectId ?? projectId) !== projectId
-      const isShown = change.kinds.some((kind) => shownKinds.split(',').includes(kind))
-      if (isShown && !isElsewhere) loadNews(key, fetchValue)
+    return quillVane.onDataChanged(({ kinds, projectId: changed }) => {
+      const isOfNovel = projectId === undefined || changed === null || changed === projectId
+      if (isOfNovel && kinds.some((kind) => shownKinds.split(',').includes(kind))) followNews(key, fetchValue)
     })
     // As above.
     // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [key, shownKinds, projectId, isEnabled])
+
+  const refresh = useCallback(
+    () => (shownKinds ? loadUnlessFollowing(key, fetchValue) : load()),
+    // As above.
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
+    [load, shownKinds],
+  )
 
   return { ...(state as Omit<Read<Value>, 'refresh' | 'patch'>), refresh, patch }
 }

@@ -88,8 +88,6 @@ export function AssetManagementWorkspace({
   const drop = (ids: ReadonlySet<string>) => {
     library.drop(ids)
     if (activeId && ids.has(activeId)) browser.close()
-    // It may have been related to one of them.
-    else if (activeId) void record.refresh()
   }
   const leaving = useLeavingNovel(project, drop)
   const takeSaved = (saved: AssetDetail, isInNovel: boolean) => {
@@ -100,12 +98,8 @@ export function AssetManagementWorkspace({
       drop(new Set([saved.id]))
       leaving.tell(1)
     }
-    if (isInNovel && saved.id === activeId) void record.refresh()
   }
-  const editing = useAssetEditing(
-    { project, novels, assets: assets ?? [], onSaved: takeSaved },
-    library.refresh,
-  )
+  const editing = useAssetEditing({ project, novels, assets: assets ?? [], onSaved: takeSaved })
   const [deletedIds, setDeletedIds] = useState<readonly string[]>()
   const askDeletion = (ids: readonly string[]) => {
     if (requireSignedInAccount()) setDeletedIds(ids)
@@ -116,10 +110,7 @@ export function AssetManagementWorkspace({
   // Only its id is kept: after a save the relation has new words.
   const selectedEdge =
     graph && graph !== 'failed' ? graph.value.edges.find(({ id }) => id === selectedEdgeId) : undefined
-  const refreshRelations = async () => {
-    await Promise.all([record.refresh(), library.refresh()])
-  }
-  const relations = useRelationEditing(project, assets ?? [], refreshRelations)
+  const relations = useRelationEditing(project, assets ?? [])
   /** Whose graph is open: when that asset is gone, the next one that is chosen opens none. */
   const [graphAssetId, setGraphAssetId] = useState<string>()
 
@@ -212,7 +203,6 @@ export function AssetManagementWorkspace({
           selectedEdgeId={selectedEdgeId}
           project={project}
           assets={assets ?? []}
-          onChanged={refreshRelations}
           onClose={(centerId) => {
             setGraphAssetId(undefined)
             if (centerId !== asset.id) browser.show(centerId)

@@ -62,7 +62,6 @@ export function HomeDashboard({
         now={now}
         onCreateProjectClick={onCreateProjectClick}
         onImportProjectClick={onImportProjectClick}
-        onProjectDeleted={() => void refresh()}
       />
       <AssistantLauncher />
     </div>

@@ -18,7 +18,7 @@ const SampleProjectDialog = lateView(
 /** The page at "/", with the dialogs that it opens. */
 export function HomeDashboardRoute() {
   const { createNovelModalOpen, openCreateNovelModal, closeCreateNovelModal } = useAppModalsStore()
-  const home = useHomeSnapshot()
+  const home = useHomeSnapshot(['novels', 'outline', 'prose'])
   const { idea, setIdea } = useHomeDrafts()
   useEffect(takeOverFirstIdea, [])
   // The way back in the window's history leads out of the dialog too.
@@ -32,11 +32,6 @@ export function HomeDashboardRoute() {
   const open = (wanted: 'import' | 'sample') => {
     if (requireSignedInAccount()) setDialog(wanted)
   }
-  const close = () => {
-    closeCreateNovelModal()
-    // Also for a novel that was made before something went wrong.
-    void home.refresh()
-  }
   return (
     <>
       <HomeDashboard
@@ -46,7 +41,12 @@ export function HomeDashboardRoute() {
         onSampleProjectClick={() => open('sample')}
       />
       {createNovelModalOpen && (
-        <CreateNovelModal isOpen idea={idea.trim()} onClose={close} onProjectCreated={() => setIdea('')} />
+        <CreateNovelModal
+          isOpen
+          idea={idea.trim()}
+          onClose={closeCreateNovelModal}
+          onProjectCreated={() => setIdea('')}
+        />
       )}
       {dialog === 'import' && (
         <ImportNovelDialog

@@ -3,7 +3,6 @@ import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import {
   Delayed,
   lateView,
-  loadHomeSnapshot,
   LoadingState,
   quillVane,
   SceneTransition,
@@ -38,7 +37,7 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   const { load, retry } = useProjectWorkspaceLoad(projectId, (openState) => {
     resumeNovel(projectId, openState)
     // Only the order of the recent novels depends on it.
-    quillVane.markProjectOpened(projectId).then(loadHomeSnapshot, () => {})
+    quillVane.markProjectOpened(projectId).catch(() => {})
   })
   // Whoever asks for it too early gets it as soon as the novel is there.
   const [isExporting, setExporting] = useState(false)

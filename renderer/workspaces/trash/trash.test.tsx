@@ -1,8 +1,9 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterRecoveryItem, VolumeRecoveryItem } from '../../../shared/novel/index.ts'
 import { TrashWorkspace } from './trash-workspace.tsx'
 
+const news = await vi.hoisted(async () => (await import('../../shell/data/scripted-news.ts')).scriptedNews())
 const bridge = vi.hoisted(() => ({
   listDeletedProjects: vi.fn(async () => []),
   listProjects: vi.fn(async () => [{ id: 'tides', title: 'Tides' }]),
@@ -10,10 +11,8 @@ const bridge = vi.hoisted(() => ({
   listVolumeRecovery: vi.fn(async (): Promise<Partial<VolumeRecoveryItem>[]> => []),
   restoreChapterRecovery: vi.fn(async (_wanted: object) => ({ chapterId: 'new', warnings: [] as string[] })),
   restoreVolumeRecovery: vi.fn(async (_wanted: object) => ({ warnings: [] })),
-  getHomeDashboardSnapshot: vi.fn(async () => ({})),
-  onMetadataApplied: () => () => {},
 }))
-vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
+vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: { ...bridge, onDataChanged: news.onDataChanged } }))
 
 const expiresAt = Date.now() + 86_400_000
 const chapter = { id: 'lamp', projectId: 'tides', title: 'The lamp', expiresAt, volumeRecoveryId: null }
@@ -56,12 +55,12 @@ test.each([
   },
 )
 
-test('what another window has taken out of the trash is gone when its author comes back to this one', async () => {
+test('what another window has taken out of the trash is gone from this one', async () => {
   bridge.listChapterRecovery.mockResolvedValue([chapter])
   render(<TrashWorkspace />)
   await screen.findByText('The lamp')
   bridge.listChapterRecovery.mockResolvedValue([])
-  fireEvent.focus(window)
+  act(() => news.tell('tides', 'outline'))
   await waitFor(() => expect(screen.queryByText('The lamp')).toBeNull())
 })
 
@@ -84,7 +83,7 @@ test('whoever brings back the last chapter of a page sees the page before it', a
 
   // Another one is deleted, and the page that was empty holds it.
   copies.push({ ...chapter, id: 'another', title: 'Another chapter' })
-  fireEvent.focus(window)
+  act(() => news.tell('tides', 'outline'))
   const next = await screen.findByRole<HTMLButtonElement>('button', { name: '下一页' })
   await waitFor(() => expect(next.disabled).toBe(false))
   fireEvent.click(next)

@@ -1,17 +1,18 @@
 import { useState } from 'react'
 import type { ChapterRecoveryItem, RecoveryRefusalReason } from '../../../shared/novel/index.ts'
-import { loadHomeSnapshot, NOVEL_CHANGES, quillVane, useRead } from '../../shell/index.ts'
+import { quillVane, useRead } from '../../shell/index.ts'
 
 export const PAGE_LENGTH = 20
 /** More volumes than anyone deletes in a month. */
 const MAX_VOLUMES = 100
-/** What another window has deleted for good can't come back, whatever this one still shows. */
-const KEPT_FRESH = { refetchOn: NOVEL_CHANGES }
+const NOVELS = { shows: ['novels'] } as const
+/** Their novels are told of as well: a copy goes with its novel. */
+const COPIES = { shows: ['novels', 'outline'] } as const
 
 /** Everything that can still come back, and the novels that it may come back to. */
 export function useTrash() {
   const [page, setPage] = useState(0)
-  const novels = useRead('trash:novels', () => quillVane.listDeletedProjects(), KEPT_FRESH)
+  const novels = useRead('trash:novels', () => quillVane.listDeletedProjects(), NOVELS)
   const chapters = useRead(
     `trash:chapters:${page}`,
     async () => {
@@ -24,14 +25,10 @@ export function useTrash() {
       if (page > 0 && copies.length === 0) setPage((shown) => (shown === page ? page - 1 : shown))
       return copies
     },
-    KEPT_FRESH,
+    COPIES,
   )
-  const volumes = useRead(
-    'trash:volumes',
-    () => quillVane.listVolumeRecovery({ limit: MAX_VOLUMES }),
-    KEPT_FRESH,
-  )
-  const shelf = useRead('trash:shelf', () => quillVane.listProjects(), KEPT_FRESH)
+  const volumes = useRead('trash:volumes', () => quillVane.listVolumeRecovery({ limit: MAX_VOLUMES }), COPIES)
+  const shelf = useRead('trash:shelf', () => quillVane.listProjects(), NOVELS)
   const reads = [novels, chapters, volumes, shelf]
   return {
     page,
@@ -44,7 +41,7 @@ export function useTrash() {
     isLoaded: reads.every(({ value }) => value !== undefined),
     hasFailed: reads.some(({ error }) => error !== undefined),
     refresh: async () => {
-      await Promise.all([...reads.map(({ refresh }) => refresh()), loadHomeSnapshot()])
+      await Promise.all(reads.map(({ refresh }) => refresh()))
     },
   }
 }

@@ -1,4 +1,4 @@
-import { type Connection, type Env, systemEnv, statement } from '../../../runtime/index.ts'
+import { type Connection, type Env, noteChange, systemEnv, statement } from '../../../runtime/index.ts'
 import { placeOf } from '../../chapters/place.ts'
 import { bytesToU8 } from '../body/bytes.ts'
 import { getSyncState, upsertSyncState } from './sync-state.ts'
@@ -38,6 +38,13 @@ export class JournalMismatchError extends Error {
 export function isLiveChapter(connection: Connection, chapterId: string): boolean {
   const find = statement(connection, 'SELECT 1 FROM chapters WHERE id = ? AND deleted_at IS NULL')
   return find.get(chapterId) !== undefined
+}
+
+/** Tells every window that the chapter says something else. */
+export function noteProse(connection: Connection, chapterId: string): void {
+  const find = statement(connection, 'SELECT project_id FROM chapters WHERE id = ?').pluck()
+  const projectId = find.get(chapterId) as string | undefined
+  if (projectId !== undefined) noteChange(connection, projectId, 'prose')
 }
 
 export function isJournaled(connection: Connection, updateId: string): boolean {

@@ -1,4 +1,4 @@
-import { type LocalDatabase, statement, warnErrorMetadata } from '../../../runtime/index.ts'
+import { type LocalDatabase, noteChange, statement, warnErrorMetadata } from '../../../runtime/index.ts'
 import { writeCheckpoint } from '../journal/checkpoint.ts'
 import { getSyncState, listLaggingChapters } from '../journal/sync-state.ts'
 import { ChapterCheckpointScheduler, type CheckpointTags } from './checkpoint-scheduler.ts'
@@ -36,7 +36,7 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
     this.db = db
     this.#accounts = options.accounts
     this.#scheduler = new ChapterCheckpointScheduler(this.timers, (chapterId, tags) =>
-      this.flushCheckpoint(chapterId, { ...tags, accounting: true }).catch(noteLag(chapterId)),
+      this.flushCheckpoint(chapterId, { ...tags, accounting: true, isNews: true }).catch(noteLag(chapterId)),
     )
     this.#bounds = new ChapterJournalBounds(db, this.timers, (chapterId) =>
       this.checkpointWithLease(chapterId, { ...this.pendingCheckpointTags(chapterId), accounting: true }),
@@ -102,6 +102,7 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
       // A deleted chapter must not come back to life in half, nor its words be counted once more.
       if (!chapter) return
       if (body && yjsState) writeCheckpoint(connection, { chapterId, yjsState, ...body, targetSeq }, this.env)
+      if (options.isNews) noteChange(connection, chapter.projectId, 'prose')
       if (!options.accounting) return
       const gained = body ? body.wordCount - (chapter.wordCount ?? 0) : 0
       if (gained !== 0) this.#accounts.applyDailyWordDelta(connection, chapter.projectId, gained, this.env)

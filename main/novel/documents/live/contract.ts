@@ -73,6 +73,11 @@ export interface ProseCommitter {
 export interface CheckpointOptions extends CheckpointTags {
   /** Count the words that were gained or lost toward the day's goal, and note that the session edited. */
   accounting: boolean
+  /**
+   * Tell every window that the text has changed. Only the checkpoint in a pause does: a reader that asks for one would
+   * be told of it, and read again for as long as somebody types.
+   */
+  isNews?: boolean
 }
 
 export interface ChapterMutation {

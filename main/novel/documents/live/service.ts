@@ -10,7 +10,7 @@ import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
-import { isJournaled, isLiveChapter, listJournalAfter } from '../journal/journal.ts'
+import { isJournaled, isLiveChapter, listJournalAfter, noteProse } from '../journal/journal.ts'
 import { getBodyRevision } from '../journal/revision.ts'
 import { readStoredText } from '../journal/stored-text.ts'
 import { CheckpointedDocuments, type CheckpointedDocumentsOptions } from './checkpoints.ts'
@@ -133,7 +133,10 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
       doc,
       written.filter(({ source }) => source !== 'remote').map(({ updateBytes }) => updateBytes),
     )
-    const all = homeless ? [...written, { ...own(homeless), isForEveryone: true }] : written
+    const all: OwnMutation[] = homeless ? [...written, { ...own(homeless), isForEveryone: true }] : written
+    // What an author types is told in their next pause.
+    if (all.some(({ source, isForEveryone }) => source !== 'local' || isForEveryone))
+      noteProse(connection, chapterId)
     return all.map((mutation) => {
       const commit = { ...mutation, chapterId, updateHash: sha256(mutation.updateBytes), now }
       return { mutation, row: commitChapterUpdateRows(connection, commit, this.env) }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { Answer } from '../../../../backend/models/index.ts'
 import { projectAssistantJournal } from '../../../../shared/assistant/turn/index.ts'
+import type { DataChange } from '../../../../shared/requests/index.ts'
 import { interruptNonTerminalRuns } from '../../../assistant/record/index.ts'
 import { setPushTargets } from '../../../ipc/index.ts'
 import {
@@ -145,8 +146,8 @@ test('words that are still on their way are in the text before an unasked change
 })
 
 test('a change that was saved just before the program died says so, and can be taken back', async () => {
-  const die = (channel: string) => {
-    if (channel === 'syncMetadataApplied')
+  const die = (_channel: string, news: unknown) => {
+    if ((news as DataChange).kinds?.includes('prose'))
       void talk.database.writeTransaction((db) => interruptNonTerminalRuns(db, 'startup_reconciliation'))
   }
   setPushTargets(() => [{ push: die }])

@@ -9,7 +9,6 @@ import {
 } from '../../../assistant/calls/index.ts'
 import { publishNews, type ToolScope } from '../../../assistant/index.ts'
 import { type ActivePlanSet, getActivePlanSet, markPlannedChapter } from '../../../assistant/record/index.ts'
-import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import {
   type ChapterProse,
   hashChapterContent,
@@ -102,8 +101,6 @@ export const chapterProse: DocumentFamily = {
     if (planAfter) announcePlan(scope.sessionId, planAfter)
     const { runId, sessionId } = scope
     if (isWritten && runId) publishNews({ runId, sessionId }, 'chapter-content-written', { chapterId })
-    // The tree and the shelf show how long chapters are, also in windows that follow no conversation.
-    broadcastToAllWindows('syncMetadataApplied')
     return result
   },
   assertChosen: (connection, scope, path) =>
@@ -139,7 +136,6 @@ export const chapterProse: DocumentFamily = {
       )
       if (plan) announcePlan(sessionId, plan)
     }
-    broadcastToAllWindows('syncMetadataApplied')
   },
   artifact: ({ path, locator }) => {
     const [, projectId, , id] = parseDocumentPath(path).segments

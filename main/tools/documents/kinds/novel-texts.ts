@@ -1,6 +1,5 @@
 import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
-import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import {
   getProject,
   getProjectInstructions,
@@ -65,16 +64,13 @@ function novelText({ kind, file, titles, hint, example, read, write }: NovelText
       return [{ path, locator: { kind, name: titles[scope.language] } }]
     },
     read: (scope, path) => scope.database.read((connection) => readNow(connection, scope, path)),
-    async write(scope, path, change) {
-      const written = await change.commit((connection) => {
+    write(scope, path, change) {
+      return change.commit((connection) => {
         const now = readNow(connection, scope, path)
         const text = change.apply(now)
         if (text !== now.text) write(connection, projectOf(connection, scope, path), text)
         return { revision: readNow(connection, scope, path).revision, details: { before: now.text } }
       })
-      // Open pages read anew.
-      broadcastToAllWindows('syncMetadataApplied')
-      return written
     },
     ...earlierTextInReceipt,
     artifact: ({ path, locator }) => {

@@ -15,7 +15,6 @@ import {
   listOpenToolInstances,
   type ToolInstance,
 } from '../../../assistant/record/index.ts'
-import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import { getBodyRevision } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import {
@@ -229,7 +228,7 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
   if (!prepared) return scope.database.read((db) => readDraft(db, scope, input.ref)).result
   const { chapterId } = scope.database.read((db) => readDraft(db, scope, input.ref))
   const bodyRevision = await storeLatestProse(chapterId)
-  const result = await context.write((connection) => {
+  return context.write((connection) => {
     const { draft, projectId, chapter, settlement } = judge(connection, scope, input.ref, {
       bodyRevision,
       approved: prepared.basis,
@@ -267,7 +266,4 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
     commitDraft(connection, scope, draft, committed)
     return committed
   })
-  // Libraries and chapter lists read anew, also in windows that follow no conversation.
-  broadcastToAllWindows('syncMetadataApplied')
-  return result
 }

@@ -35,7 +35,7 @@ export function ApprovalFrame({
   const { title: name, capability } = targetOf(interaction)
   const { value: review, refresh } = useReview(item)
   const lapsed = outdated(item, review)
-  // Nobody tells of what the author changes beside the card, so it looks again when they turn to it.
+  // What the author types beside the card is told in their next pause, so it looks again when they turn to it.
   const lookAgain = () => void refresh()
   const readiness = lapsed ? 'outdated' : isShownWhole ? 'ready' : 'pending'
   useEffect(() => {

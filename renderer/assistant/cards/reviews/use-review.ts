@@ -1,7 +1,19 @@
 import type { ToolReview } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { CHAPTER_CHANGES, quillVane, type Read, useRead } from '../../../shell/index.ts'
+import { quillVane, type Read, useRead } from '../../../shell/index.ts'
 import { useRunIdentity } from '../decisions/index.ts'
+
+/** What tools write. */
+const REVIEWED = [
+  'novels',
+  'outline',
+  'prose',
+  'assets',
+  'relationships',
+  'ledger',
+  'plotlines',
+  'memories',
+] as const
 
 /** What a call would change or has changed. It says so anew whenever the text may have become another one. */
 export function useReview(item: ToolItem): Read<ToolReview> {
@@ -13,6 +25,6 @@ export function useReview(item: ToolItem): Read<ToolReview> {
       toolInstanceId
         ? quillVane.getChapterToolPreview({ ...run, toolInstanceId })
         : { status: 'unavailable' },
-    { refetchOn: CHAPTER_CHANGES },
+    { shows: REVIEWED },
   )
 }

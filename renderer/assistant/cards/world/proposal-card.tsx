@@ -1,6 +1,6 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
-import { NOVEL_CHANGES, ProposalRow, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { ProposalRow, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import { recordsOf, textOf } from '../result.ts'
 import { ToolCard } from '../tool-card.tsx'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
@@ -20,7 +20,7 @@ export function ProposalCard({ item }: { item: ToolItem }) {
       ])
       return { proposals, plotlines }
     },
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['plotlines'], ...novel },
   )
   const name = textOf(title) ?? ''
   const { proposals = [], plotlines = [] } = read.value ?? {}

@@ -4,7 +4,6 @@ import { Button } from '../../../kit/index.ts'
 import {
   AssetDetailView,
   assetTypeLabelKeys,
-  NOVEL_CHANGES,
   quillVane,
   renderTypedDetail,
   useOpenProjectArtifact,
@@ -27,7 +26,7 @@ export function AssetArtifact({ artifact, onClose }: ArtifactViewerProps<AssetRe
   const read = useRead(
     `dock-asset:${projectId}:${id}`,
     () => quillVane.getAsset({ id, ...(projectId && { projectId }) }),
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['assets', 'relationships', 'ledger'], projectId },
   )
   useCurrentTitle(artifact, read.value?.name)
   const type = read.value?.type ?? assetType

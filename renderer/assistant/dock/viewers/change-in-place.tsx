@@ -2,7 +2,6 @@ import { Check, Undo2 } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { Button, Icon } from '../../../kit/index.ts'
 import {
-  NOVEL_CHANGES,
   ProseParagraph,
   quillVane,
   StatusMessage,
@@ -31,7 +30,7 @@ export function ChangeInPlace({ sessionId, change, language, children }: ChangeI
   const { value: review } = useRead(
     `written-change:${change?.toolInstanceId}`,
     async () => change && (await quillVane.getChapterToolPreview({ sessionId, ...change })),
-    { refetchOn: NOVEL_CHANGES, isEnabled: change !== undefined },
+    { shows: ['prose'], isEnabled: change !== undefined },
   )
   const undo = useUndo({ sessionId, runId: change?.runId ?? '' }, change?.toolInstanceId)
   const { t } = useTranslation()

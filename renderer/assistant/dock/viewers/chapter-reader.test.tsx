@@ -13,7 +13,7 @@ vi.mock('../../../shell/quill-vane.ts', () => ({
     getChapter: async () => ({ ...chapter, plainText: 'Rain.\n \nWind.\n\n\nSea.' }),
     getProject: () => fail(),
     getChapterSyncStatus: () => fail(),
-    onMetadataApplied: () => () => {},
+    onDataChanged: () => () => {},
   },
 }))
 

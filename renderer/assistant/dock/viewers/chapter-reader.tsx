@@ -5,7 +5,6 @@ import { Badge, Button } from '../../../kit/index.ts'
 import {
   cn,
   formatFriendlyDate,
-  NOVEL_CHANGES,
   PROSE_PARAGRAPH,
   quillVane,
   useAppStore,
@@ -32,11 +31,12 @@ export function ChapterReader({ artifact, sessionId, onClose }: ArtifactViewerPr
   const now = useClock()
   const lengthOf = useChapterLength()
   const { openProject } = useProjectNavigation()
-  const { id: chapterId, change } = artifact
+  const { id: chapterId, projectId, change } = artifact
   const read = useRead(`dock-chapter:${chapterId}`, () => readChapter(chapterId), {
-    refetchOn: NOVEL_CHANGES,
+    shows: ['outline', 'prose', 'novels'],
+    projectId,
   })
-  const isUpdated = useJustWritten(chapterId, read.refresh)
+  const isUpdated = useJustWritten(chapterId)
   const { chapter, novel } = read.value ?? {}
   const language = novel?.language
   useCurrentTitle(artifact, chapter?.title)
@@ -124,8 +124,8 @@ function Prose({ text, language }: { text: string; language: string | undefined 
 
 const FLASH_MS = 1500
 
-/** True for a moment after the assistant has written in the chapter, which is then read again. */
-function useJustWritten(chapterId: string, refresh: () => Promise<void>): boolean {
+/** True for a moment after the assistant has written in the chapter. */
+function useJustWritten(chapterId: string): boolean {
   const writtenAt = useAppStore(({ chapterContentWriteSignal: signal }) =>
     signal?.chapterId === chapterId ? signal.at : undefined,
   )
@@ -133,9 +133,8 @@ function useJustWritten(chapterId: string, refresh: () => Promise<void>): boolea
   const isNews = writtenAt !== undefined && writtenAt !== known
   useEffect(() => {
     if (!isNews) return undefined
-    void refresh()
     const timer = setTimeout(() => setKnown(writtenAt), FLASH_MS)
     return () => clearTimeout(timer)
-  }, [isNews, writtenAt, refresh])
+  }, [isNews, writtenAt])
   return isNews
 }

@@ -1,4 +1,4 @@
-import { NOVEL_CHANGES, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
@@ -14,7 +14,7 @@ export function PlotlineArtifact({ artifact, onClose }: ArtifactViewerProps<Plot
   const read = useRead(
     `dock-plotline:${id}`,
     async () => (await quillVane.listPlotlines({ projectId })).find((one) => one.id === id) ?? null,
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['plotlines'], projectId },
   )
   useCurrentTitle(artifact, read.value?.name)
   return (

@@ -1,4 +1,4 @@
-import { useLocation, useNavigate, useRouter } from '@tanstack/react-router'
+import { useNavigate, useRouter } from '@tanstack/react-router'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useAccountStore } from '../../account/account-store.ts'
 import { useAuthStore } from '../../account/auth-store.ts'
@@ -57,10 +57,7 @@ export function ReferenceSidebarShell({ children }: { children?: ReactNode }) {
 
 /** None while there is no page that would open them. */
 function useRecentProjects() {
-  const { value: snapshot, refresh } = useHomeSnapshot()
+  const { value: snapshot } = useHomeSnapshot(['novels'])
   const canOpen = PROJECT_PATH in useRouter().routesByPath
-  // Opening a novel changes which ones were open last.
-  const pathname = useLocation({ select: (location) => location.pathname })
-  useEffect(() => void refresh(), [pathname, refresh])
   return canOpen ? selectRecentProjects(snapshot?.projects ?? []) : []
 }

@@ -4,7 +4,7 @@ import type {
   AssetStateProjection,
   KnowledgeEntry,
 } from '../../../../shared/story/index.ts'
-import { NOVEL_CHANGES, quillVane, useRead } from '../../../shell/index.ts'
+import { quillVane, useRead } from '../../../shell/index.ts'
 import { assetTypeHasDurableState } from '../form/typed-detail.ts'
 
 /** What was read; "failed" when it could not be, and absent when there is nothing of the kind to ask for. */
@@ -60,6 +60,7 @@ export async function readAssetRecord(id: string, projectId: string | undefined)
 
 export const useAssetRecord = (id: string | undefined, projectId: string | undefined) =>
   useRead(`asset:${projectId ?? ''}:${id ?? ''}`, () => readAssetRecord(id!, projectId), {
-    refetchOn: NOVEL_CHANGES,
+    shows: ['assets', 'relationships', 'ledger', 'plotlines', 'outline'],
+    projectId,
     isEnabled: id !== undefined,
   })

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { ChapterSummary } from '../../../../shared/novel/index.ts'
-import { NOVEL_CHANGES, quillVane, settleEditors, useRead, useTranslation } from '../../../shell/index.ts'
+import { quillVane, settleEditors, useRead, useTranslation } from '../../../shell/index.ts'
 
 const NONE: readonly ChapterSummary[] = []
 
@@ -12,7 +12,7 @@ export function useChapters(projectId: string | undefined): readonly ChapterSumm
       await settleEditors()
       return quillVane.listChapters({ projectId: projectId! })
     },
-    { refetchOn: NOVEL_CHANGES, isEnabled: projectId !== undefined },
+    { shows: ['outline', 'prose'], projectId, isEnabled: projectId !== undefined },
   )
   return value
 }

@@ -17,11 +17,10 @@ interface AssetEditing {
 }
 
 /** The form in which assets are made and changed, one at a time. */
-export function useAssetEditing(
-  { project, ...library }: Omit<CreateAssetWorkbenchDialogProps, 'subject' | 'onClose'>,
-  /** The asset that was to be changed is not there any more. */
-  onMissing: () => Promise<void>,
-): AssetEditing {
+export function useAssetEditing({
+  project,
+  ...library
+}: Omit<CreateAssetWorkbenchDialogProps, 'subject' | 'onClose'>): AssetEditing {
   const [subject, setSubject] = useState<WorkbenchSubject>()
   const formsAskedFor = useRef(0)
   const opening = useAction(async (assetId: string) => {
@@ -29,8 +28,8 @@ export function useAssetEditing(
     const read = await readAssetRecord(assetId, project?.id)
     // A late answer would put itself under the form that the author has opened since.
     if (mine !== formsAskedFor.current) return
+    // One that is gone leaves the list by itself.
     if (read.asset) setSubject({ record: { ...read, asset: read.asset } })
-    else await onMissing()
   }, 'assets.detail.loadFailed')
   return {
     create: (type) => {

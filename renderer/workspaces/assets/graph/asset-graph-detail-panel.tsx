@@ -7,7 +7,6 @@ import {
   assetTypeTint,
   DetailSection,
   LoadingState,
-  NOVEL_CHANGES,
   quillVane,
   relationLabel,
   StatusMessage,
@@ -41,7 +40,7 @@ export function AssetGraphDetailPanel({
   const { value: asset, error } = useRead(
     `asset in graph:${projectId ?? ''}:${node?.id ?? ''}`,
     () => quillVane.getAsset({ id: node!.id, projectId }),
-    { isEnabled: node !== undefined, refetchOn: NOVEL_CHANGES },
+    { isEnabled: node !== undefined, shows: ['assets'] },
   )
   if (!node) {
     return (

@@ -13,7 +13,6 @@ import {
 import {
   cn,
   ErrorState,
-  NOVEL_CHANGES,
   PaneResizeHandle,
   quillVane,
   StatusMessage,
@@ -35,8 +34,6 @@ interface AssetRelationshipGraphViewProps {
   /** The novel that is open; without one nothing can be changed. */
   project: ProjectRecord | undefined
   assets: readonly AssetSummary[]
-  /** Called after each change of a relation. */
-  onChanged: () => Promise<void>
   /** Called with the asset that was in the middle last. */
   onClose: (assetId: string) => void
 }
@@ -51,7 +48,6 @@ export function AssetRelationshipGraphView({
   selectedEdgeId,
   project,
   assets,
-  onChanged,
   onClose,
 }: AssetRelationshipGraphViewProps) {
   const { t } = useTranslation()
@@ -63,15 +59,13 @@ export function AssetRelationshipGraphView({
   const { value, error, refresh } = useRead(
     `asset graph:${projectId ?? ''}:${centerAssetId}:${depth}`,
     () => quillVane.getAssetRelationshipGraph({ centerAssetId, projectId, depth: Number(depth) }),
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['assets', 'relationships'], projectId },
   )
   // Until the next one is there, the last one stays.
   const [graph, setGraph] = useState(value)
   if (value && value !== graph) setGraph(value)
 
-  const relations = useRelationEditing(project, assets, async () => {
-    await Promise.all([refresh(), onChanged()])
-  })
+  const relations = useRelationEditing(project, assets)
   // Only its id is kept: after a save the relation has new words.
   const edge = graph?.edges.find(({ id }) => id === edgeId)
   const group = edge && groupEdges(graph!.edges, t).find(({ relationIds }) => relationIds.includes(edge.id))

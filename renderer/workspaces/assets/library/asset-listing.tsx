@@ -27,7 +27,7 @@ interface AssetListingProps {
 /** The assets that the author has asked for, in a list that scrolls by itself. */
 export function AssetListing({
   project,
-  library: { assets, error, refresh },
+  library: { assets, error },
   browser,
   rows,
   shape,
@@ -69,7 +69,6 @@ export function AssetListing({
           assets={shown}
           library={assets}
           onRowClick={browser.toggle}
-          onArranged={refresh}
           onEditorOpenChange={onEditorOpenChange}
         />
       )}

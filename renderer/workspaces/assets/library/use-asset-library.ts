@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
-import { NOVEL_CHANGES, quillVane, useRead, useSettled } from '../../../shell/index.ts'
+import { quillVane, useRead, useSettled } from '../../../shell/index.ts'
 
 const TYPING_MS = 150
 
@@ -10,7 +10,7 @@ export function useAssetLibrary(projectId: string | undefined) {
   const { value, error, refresh, patch } = useRead(
     `assets:${scope}`,
     () => quillVane.listAssets({ projectId }),
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['assets', 'relationships', 'ledger', 'outline'], projectId },
   )
   const [query, setQuery] = useState('')
   const wanted = useSettled(query.trim(), TYPING_MS)
@@ -18,7 +18,7 @@ export function useAssetLibrary(projectId: string | undefined) {
   const search = useRead(
     `assets found:${scope}:${wanted}`,
     async () => (await quillVane.listAssets({ projectId, query: wanted })).map(({ id }) => id),
-    { refetchOn: NOVEL_CHANGES, isEnabled: wanted !== '' },
+    { shows: ['assets'], projectId, isEnabled: wanted !== '' },
   )
   // Until the next answer is there, the last one stays.
   const [answered, setAnswered] = useState<readonly string[]>()

@@ -13,10 +13,14 @@ export interface Novels {
 
 export function useNovels(): Novels {
   const { t } = useTranslation()
-  const { value } = useRead('novels of the asset library', async () => {
-    const [open, deleted] = await Promise.all([quillVane.listProjects(), quillVane.listDeletedProjects()])
-    return { open: open.map(({ id, title, language }) => ({ id, title, language })), deleted }
-  })
+  const { value } = useRead(
+    'novels of the asset library',
+    async () => {
+      const [open, deleted] = await Promise.all([quillVane.listProjects(), quillVane.listDeletedProjects()])
+      return { open: open.map(({ id, title, language }) => ({ id, title, language })), deleted }
+    },
+    { shows: ['novels'] },
+  )
   return useMemo(() => {
     const open = new Map(value?.open.map(({ id, title }) => [id, title]))
     const deleted = new Map(value?.deleted.map(({ id, title }) => [id, title]))

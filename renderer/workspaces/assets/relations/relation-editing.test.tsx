@@ -8,7 +8,7 @@ const bridge = vi.hoisted(() => ({
   listChapters: async () => [],
   getAssetRelationshipGraph: vi.fn(),
   getAsset: vi.fn(),
-  onMetadataApplied: () => () => {},
+  onDataChanged: () => () => {},
 }))
 vi.mock('../../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
 vi.mock('../../../shell/account/auth-store.ts', async (original) => ({
@@ -31,7 +31,7 @@ const sisters = {
 const novel = { id: 'tides', title: 'Tides', language: 'en-US' } as ProjectRecord
 
 function Editing() {
-  const { dialog, openRelationEdit } = useRelationEditing(novel, [], async () => {})
+  const { dialog, openRelationEdit } = useRelationEditing(novel, [])
   return (
     <>
       <button type="button" onClick={() => openRelationEdit(sisters)}>

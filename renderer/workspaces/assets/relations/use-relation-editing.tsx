@@ -26,8 +26,6 @@ interface RelationEditing {
 export function useRelationEditing(
   project: ProjectRecord | undefined,
   assets: readonly AssetSummary[],
-  /** Reads again what shows relations. */
-  refresh: () => Promise<void>,
 ): RelationEditing {
   const { t } = useTranslation()
   const chapters = useChapters(project?.id)
@@ -65,7 +63,6 @@ export function useRelationEditing(
     const outcome = await action.run(perform)
     if (outcome === 'written') close()
     else if (!outcome) setGone(form !== undefined && (await hasBeenDeleted(form, edge)))
-    await refresh()
   }
   const open = (wanted: RelationForm, edited?: RelationSummary) => {
     if (!requireSignedInAccount()) return

@@ -13,15 +13,13 @@ interface AssetEventTimelineListProps {
   project: ProjectRecord
   /** The events that the library shows. */
   assets: readonly AssetSummary[]
-  /** All assets of the novel; another list says that something has changed. */
+  /** All assets of the novel. */
   library: readonly AssetSummary[]
   selectedIds: ReadonlySet<string>
   activeAssetId: string | undefined
   onSelectionChange: (ids: ReadonlySet<string>) => void
   onRowClick: (assetId: string) => void
   onEdit: (assetId: string) => void
-  /** Called when events have got other times. */
-  onArranged: () => Promise<void>
   /** An open editor beside the timeline has the page's first button. */
   onEditorOpenChange: (isOpen: boolean) => void
 }
@@ -36,18 +34,12 @@ export function AssetEventTimelineList({
   onSelectionChange,
   onRowClick,
   onEdit,
-  onArranged,
   onEditorOpenChange,
 }: AssetEventTimelineListProps) {
   const { t } = useTranslation()
   const [orderBy, setOrderBy] = useState<OrderBy>('chronology')
   const isChronology = orderBy === 'chronology'
-  const { eras, groups, isRead, hasFailed, refresh, move, moveError } = useTimeline(
-    projectId,
-    orderBy,
-    onArranged,
-  )
-  useRefreshAfter(library, refresh)
+  const { eras, groups, isRead, hasFailed, refresh, move, moveError } = useTimeline(projectId, orderBy)
   const eventAssets = useMemo(() => library.filter(({ type }) => type === 'event'), [library])
   const shownIds = useMemo(() => new Set(assets.map(({ id }) => id)), [assets])
   const shown = groups
@@ -202,14 +194,4 @@ export function AssetEventTimelineList({
       </div>
     </div>
   )
-}
-
-/** Not for the first one, whose answer is on its way. */
-function useRefreshAfter(library: unknown, refresh: () => Promise<void>): void {
-  const seen = useRef(library)
-  useEffect(() => {
-    if (seen.current === library) return
-    seen.current = library
-    void refresh()
-  }, [library, refresh])
 }

@@ -3,7 +3,6 @@ import { useState } from 'react'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import { Button, Heading, TextInput } from '../../../kit/index.ts'
 import {
-  NOVEL_CHANGES,
   quillVane,
   requireSignedInAccount,
   Selector,
@@ -29,7 +28,8 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
     error,
     refresh,
   } = useRead(`order constraints:${projectId}`, () => quillVane.listOrderConstraints({ projectId }), {
-    refetchOn: NOVEL_CHANGES,
+    shows: ['relationships'],
+    projectId,
   })
   const names = new Map(eventAssets.map(({ id, name }) => [id, name]))
   const [draft, setDraft] = useState<typeof NOTHING_CHOSEN>()

@@ -1,6 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import type { EventPlace } from '../../../../shared/story/index.ts'
-import { NOVEL_CHANGES, quillVane, requireSignedInAccount, useAction, useRead } from '../../../shell/index.ts'
+import { quillVane, requireSignedInAccount, useAction, useRead } from '../../../shell/index.ts'
 import { groupEventsByEra, placeEvent } from './event-order.ts'
 
 export type OrderBy = 'chronology' | 'reveal'
@@ -9,14 +9,15 @@ export type OrderBy = 'chronology' | 'reveal'
 const LIMIT = 500
 
 /** A novel's events by their eras, and a way to move one among those of its era, which shows at once. */
-export function useTimeline(projectId: string, orderBy: OrderBy, onArranged: () => Promise<void>) {
+export function useTimeline(projectId: string, orderBy: OrderBy) {
   const timeline = useRead(
     `timeline:${projectId}:${orderBy}`,
     () => quillVane.listTimelineEvents({ projectId, orderBy, limit: LIMIT }),
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['assets', 'outline', 'ledger'], projectId },
   )
   const eras = useRead(`eras:${projectId}`, () => quillVane.listStoryEras({ projectId }), {
-    refetchOn: NOVEL_CHANGES,
+    shows: ['novels'],
+    projectId,
   })
 
   /** What is not in the answer yet; of two places of an event the later one counts. */
@@ -24,7 +25,7 @@ export function useTimeline(projectId: string, orderBy: OrderBy, onArranged: () 
   const unanswered = useRef(0)
   const arranging = useAction(async (places: EventPlace[]) => {
     await quillVane.arrangeTimelineEvents({ places })
-    await Promise.all([timeline.refresh(), onArranged()])
+    await timeline.refresh()
   }, 'assets.timeline.moveFailed')
 
   const groups = useMemo(() => {

@@ -1,4 +1,4 @@
-import { type ChangeSignal, quillVane, type Read, settleEditors, useRead } from '../../../shell/index.ts'
+import { quillVane, type Read, settleEditors, useRead } from '../../../shell/index.ts'
 import { lastLinesOf } from './last-lines.ts'
 import { type ResumeTarget, resolveHomeResume } from './resume.ts'
 
@@ -9,11 +9,12 @@ export interface Resume {
   lastLines: string[]
 }
 
-const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onMetadataApplied(listener)]
-
 /** Where the author stopped in a novel; null for one without chapters. */
 export function useResume(projectId: string): Read<Resume | null> {
-  return useRead(`resume:${projectId}`, () => readResume(projectId), { refetchOn: CHANGES })
+  return useRead(`resume:${projectId}`, () => readResume(projectId), {
+    shows: ['outline', 'prose'],
+    projectId,
+  })
 }
 
 async function readResume(projectId: string): Promise<Resume | null> {

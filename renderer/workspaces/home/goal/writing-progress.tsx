@@ -45,14 +45,18 @@ export function WritingProgress({ streakDays, now }: WritingProgressProps) {
 function useProgress(now: number) {
   const { year, month, day } = calendarParts(now)
   const monthKey = `${year}-${twoDigits(month)}`
-  return useRead(`writingProgress:${monthKey}-${day}`, async () => {
-    await settleEditors()
-    const [today, calendar] = await Promise.all([
-      quillVane.getWritingStatsOverview({}),
-      quillVane.getWritingStatsMonth({ month: monthKey }),
-    ])
-    return { today, month: calendar }
-  })
+  return useRead(
+    `writingProgress:${monthKey}-${day}`,
+    async () => {
+      await settleEditors()
+      const [today, calendar] = await Promise.all([
+        quillVane.getWritingStatsOverview({}),
+        quillVane.getWritingStatsMonth({ month: monthKey }),
+      ])
+      return { today, month: calendar }
+    },
+    { shows: ['novels', 'prose'] },
+  )
 }
 
 function TodaysGoal({ today, now }: { today: WritingStatsOverview; now: number }) {

@@ -20,25 +20,16 @@ interface BookshelfProps {
   now: number
   onCreateProjectClick: () => void
   onImportProjectClick: () => void
-  onProjectDeleted: () => void
 }
 
-export function Bookshelf({
-  projects,
-  now,
-  onCreateProjectClick,
-  onImportProjectClick,
-  onProjectDeleted,
-}: BookshelfProps) {
+export function Bookshelf({ projects, now, onCreateProjectClick, onImportProjectClick }: BookshelfProps) {
   const { t } = useTranslation()
   const [deleteTarget, setDeleteTarget] = useState<ProjectRecord>()
   const isPainted = useIsPainted()
   const deletion = useAction(quillVane.deleteProject, 'common.actionFailed')
 
   const confirmDeleteProject = async (id: string, deleteAssociatedAssets: boolean) => {
-    if (!(await deletion.run({ id, deleteAssociatedAssets }))) return
-    setDeleteTarget(undefined)
-    onProjectDeleted()
+    if (await deletion.run({ id, deleteAssociatedAssets })) setDeleteTarget(undefined)
   }
   const { clearError } = deletion
   const openDeleteDialog = useCallback(

@@ -1,18 +1,22 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { loadAssistantTexts } from '../../../shell/index.ts'
 import { UserMemoryManager } from './memory-manager.tsx'
 
 let stored: { id: string; content: string; provenance: object }[] = []
+const news = await vi.hoisted(async () =>
+  (await import('../../../shell/data/scripted-news.ts')).scriptedNews(),
+)
 const remember = (id: string, content: string) => {
   stored = [{ id, content, provenance: { actor: 'author', state: 'available', evidence: [] } }]
+  news.tell(null, 'memories')
 }
 vi.mock('../../../shell/quill-vane.ts', () => ({
   quillVane: {
     listUserMemories: async () => stored,
     updateUserMemory: async ({ id, content }: { id: string; content: string }) => remember(id, content),
     createUserMemory: async ({ content }: { content: string }) => remember('made', content),
-    onMetadataApplied: () => () => {},
+    onDataChanged: news.onDataChanged,
   },
 }))
 beforeAll(loadAssistantTexts)
@@ -24,7 +28,7 @@ const save = async () => fireEvent.click(await screen.findByRole('button', { nam
 
 test('closing the dialog does not lose a memory that is half written', async () => {
   const onClose = vi.fn()
-  render(<UserMemoryManager onMemoriesChanged={() => {}} onClose={onClose} />)
+  render(<UserMemoryManager onClose={onClose} />)
   press('Add a memory')
   const field = screen.getByRole<HTMLTextAreaElement>('textbox')
   fireEvent.change(field, { target: { value: 'No dreams' } })
@@ -41,14 +45,13 @@ test('closing the dialog does not lose a memory that is half written', async () 
 
 test('a memory that was changed or deleted elsewhere loses neither that nor what the author writes', async () => {
   remember('wish', 'No dreams.')
-  render(<UserMemoryManager onMemoriesChanged={() => {}} onClose={() => {}} />)
+  render(<UserMemoryManager onClose={() => {}} />)
   const write = async (text: string) => {
     fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
     fireEvent.change(screen.getByRole('textbox'), { target: { value: text } })
   }
   await write('No dreams, no prophecies.')
-  remember('wish', 'No dreams in the first chapter.')
-  fireEvent.focus(window)
+  act(() => remember('wish', 'No dreams in the first chapter.'))
   await save()
   await screen.findByText(/elsewhere meanwhile: No dreams in the first chapter/)
   expect(stored).toMatchObject([{ content: 'No dreams in the first chapter.' }])
@@ -57,7 +60,7 @@ test('a memory that was changed or deleted elsewhere loses neither that nor what
 
   await write('No prophecies.')
   stored = []
-  fireEvent.focus(window)
+  act(() => news.tell(null, 'memories'))
   await save()
   await screen.findByText(/This memory was deleted elsewhere/)
   expect(stored).toEqual([])

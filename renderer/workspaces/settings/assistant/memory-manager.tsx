@@ -7,7 +7,6 @@ import {
   ConfirmDialog,
   ErrorState,
   hidesNews,
-  NOVEL_CHANGES,
   quillVane,
   StatusMessage,
   TaskDialog,
@@ -22,18 +21,17 @@ import { MemorySource } from './memory-source.tsx'
 const NEW = 'new'
 
 interface UserMemoryManagerProps {
-  onMemoriesChanged: () => void
   onClose: () => void
 }
 
 /** The author's wishes for all novels: each can be added, changed and deleted. */
-export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryManagerProps) {
+export function UserMemoryManager({ onClose }: UserMemoryManagerProps) {
   const { t } = useTranslation()
   const {
     value: stored,
     error,
     refresh,
-  } = useRead('user-memories', () => quillVane.listUserMemories(), { refetchOn: NOVEL_CHANGES })
+  } = useRead('user-memories', () => quillVane.listUserMemories(), { shows: ['memories'] })
   /** The one that is being written, as it was when that began. */
   const [written, setWritten] = useState<UserMemory | typeof NEW>()
   // Deleted elsewhere, it still holds what the author has typed.
@@ -50,8 +48,6 @@ export function UserMemoryManager({ onMemoriesChanged, onClose }: UserMemoryMana
   const changed = () => {
     stopWriting()
     setDeleted(undefined)
-    onMemoriesChanged()
-    void refresh()
   }
   const deletion = useAction(async (id: string) => {
     await quillVane.deleteUserMemory(id)

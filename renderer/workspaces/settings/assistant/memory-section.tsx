@@ -1,13 +1,7 @@
 import { useState } from 'react'
 import { CONTEXT_MEMORY_BUDGETS } from '../../../../shared/story/index.ts'
 import { Button, Switch } from '../../../kit/index.ts'
-import {
-  NOVEL_CHANGES,
-  quillVane,
-  useAppPreferencesStore,
-  useRead,
-  useTranslation,
-} from '../../../shell/index.ts'
+import { quillVane, useAppPreferencesStore, useRead, useTranslation } from '../../../shell/index.ts'
 import { SettingsRow } from '../layout/settings-row.tsx'
 import { UserMemoryManager } from './memory-manager.tsx'
 import { sentences } from './sentences.ts'
@@ -16,11 +10,9 @@ import { sentences } from './sentences.ts'
 export function UserMemorySettings() {
   const { t, lang } = useTranslation()
   const { preferences, patch } = useAppPreferencesStore()
-  const {
-    value: summary,
-    error,
-    refresh,
-  } = useRead('user-memory-summary', () => quillVane.getUserMemorySummary(), { refetchOn: NOVEL_CHANGES })
+  const { value: summary, error } = useRead('user-memory-summary', () => quillVane.getUserMemorySummary(), {
+    shows: ['memories'],
+  })
   const [isManaging, setManaging] = useState(false)
   const isOn = preferences.globalMemoryEnabled
   const counted =
@@ -66,9 +58,7 @@ export function UserMemorySettings() {
           </div>
         }
       />
-      {isManaging && (
-        <UserMemoryManager onMemoriesChanged={() => void refresh()} onClose={() => setManaging(false)} />
-      )}
+      {isManaging && <UserMemoryManager onClose={() => setManaging(false)} />}
     </>
   )
 }

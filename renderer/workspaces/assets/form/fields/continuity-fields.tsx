@@ -4,7 +4,6 @@ import { MultiSelector } from '../../../../kit/index.ts'
 import {
   type Language,
   type MessageKey,
-  NOVEL_CHANGES,
   quillVane,
   StatusMessage,
   useRead,
@@ -142,7 +141,7 @@ function AssetPlotlineMultiSelect({
   const { value: plotlines, error } = useRead(
     `plotlines:${projectId}`,
     () => quillVane.listPlotlines({ projectId }),
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['plotlines'], projectId },
   )
   return (
     <MultiSelector

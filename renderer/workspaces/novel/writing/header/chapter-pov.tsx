@@ -1,12 +1,10 @@
 import type { ChapterSummary } from '../../../../../shared/novel/index.ts'
 import { Heading } from '../../../../kit/index.ts'
 import {
-  NOVEL_CHANGES,
   quillVane,
   Selector,
   StatusMessage,
   useAction,
-  useAppStore,
   useRead,
   useTranslation,
 } from '../../../../shell/index.ts'
@@ -20,7 +18,7 @@ export function ChapterPov({ chapter }: { chapter: ChapterSummary }) {
   const { value: read, error } = useRead(
     `characters:${projectId}`,
     () => quillVane.listAssets({ projectId, type: 'character' }),
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['assets'], projectId },
   )
   const choice = useAction(async (assetId: string) => {
     const isSet = assetId !== UNSET
@@ -29,8 +27,6 @@ export function ChapterPov({ chapter }: { chapter: ChapterSummary }) {
       povType: isSet ? 'single' : 'unset',
       povAssetId: isSet ? assetId : null,
     })
-    // The chapter is read again with everything around it.
-    useAppStore.getState().notifyChapterContentWritten(chapterId)
   }, 'editor.pov.saveFailed')
   const characters = read ?? []
   const label = t('editor.pov.label')

@@ -3,7 +3,6 @@ import type { ReactNode } from 'react'
 import type { AssetMatchCandidate } from '../../../../../shared/story/index.ts'
 import { Button, Heading, Text } from '../../../../kit/index.ts'
 import {
-  NOVEL_CHANGES,
   quillVane,
   settleEditors,
   StatusMessage,
@@ -30,7 +29,7 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
       const snapshot = await quillVane.getWritingWorkspaceSnapshot({ projectId, chapterId })
       return { linked: snapshot.relatedAssets, candidates: snapshot.candidateRelatedAssets }
     },
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['assets', 'ledger', 'prose'], projectId },
   )
   const linking = useAction(async ({ asset, ...match }: AssetMatchCandidate) => {
     await quillVane.createAssetMention({

@@ -2,13 +2,7 @@ import { BookOpenCheck } from 'lucide-react'
 import type { ChapterSummary, ContinuitySyncState } from '../../../../../shared/novel/index.ts'
 import { useAiAssistantStore } from '../../../../assistant/index.ts'
 import { Button } from '../../../../kit/index.ts'
-import {
-  type MessageKey,
-  NOVEL_CHANGES,
-  quillVane,
-  useRead,
-  useTranslation,
-} from '../../../../shell/index.ts'
+import { type MessageKey, quillVane, useRead, useTranslation } from '../../../../shell/index.ts'
 
 const LABELS: Record<ContinuitySyncState, MessageKey> = {
   never_synced: 'editor.storyRecord.never',
@@ -23,7 +17,7 @@ export function StoryRecordControl({ chapter }: { chapter: ChapterSummary }) {
   const { value: state, refresh } = useRead(
     `chapter-settlement:${id}`,
     () => quillVane.getChapterSettlement({ id }),
-    { refetchOn: NOVEL_CHANGES },
+    { shows: ['outline', 'ledger'], projectId },
   )
 
   function handleClick() {

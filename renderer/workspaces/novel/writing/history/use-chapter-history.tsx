@@ -5,7 +5,6 @@ import {
   flushEditorsForUpdate,
   quillVane,
   useAction,
-  useAppStore,
   useCommandHandler,
   useTranslation,
 } from '../../../../shell/index.ts'
@@ -23,15 +22,13 @@ export function useChapterHistory(
   language: string,
 ): { actions: ChapterHistoryActions; dialog: ReactNode } {
   const { t } = useTranslation()
-  const notifyWritten = useAppStore(({ notifyChapterContentWritten }) => notifyChapterContentWritten)
   const [isOpen, setOpen] = useState(false)
   const [compared, setCompared] = useState<ChapterRevision>()
   const [asked, setAsked] = useState<ChapterRevision>()
-  const restoring = useAction(async ({ id, chapterId }: ChapterRevision) => {
+  const restoring = useAction(async ({ id }: ChapterRevision) => {
     // The last keys belong into the copy that the restore takes, not into the text that it brings.
     await flushEditorsForUpdate()
     await quillVane.restoreChapterRevision({ revisionId: id })
-    notifyWritten(chapterId)
     setOpen(false)
     setAsked(undefined)
   }, 'editor.revision.restoreFailed')
