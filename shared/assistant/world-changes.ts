@@ -48,6 +48,7 @@ export type ChangedFieldName =
   | 'viewpoint'
   | 'content'
   | 'body'
+  | 'skills'
   | 'holdsFrom'
 
 export interface ChangedField {

@@ -178,3 +178,19 @@ test('a novel’s requests hold its style in full, and what its author begins wi
   ])
   expect((await talk.call([read('letters')]))[0]).toMatchObject({ items: [{ name: 'letters' }] })
 })
+
+test('the assistant lets its novel take on a style and give it up again', async () => {
+  const change = (args: object) => ({ name: 'manage_project_metadata', args })
+  const readNovel = { name: 'read_project_metadata', args: {} }
+  const [, done, none] = await talk.call(
+    [readNovel],
+    [change({ enableSkill: 'style-plain-realism' })],
+    [change({ enableSkill: 'chapter-sync' })],
+  )
+  expect([done, none]).toMatchObject([{ saved: true }, { code: 'SKILL_UNAVAILABLE' }])
+  expect((await talk.call([readNovel]))[0]).toMatchObject({
+    skills: ['style-plain-realism'],
+  })
+  await talk.call([change({ disableSkill: 'style-plain-realism' })])
+  expect(talk.database.read((db) => listSkillBindings(db, projectId))).toEqual([])
+})

@@ -13,11 +13,17 @@ import {
 import { createProject, getProject } from '../../../novel/index.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { genreFrom } from './genre.ts'
+import { requireStyle, takeOnSkill } from './skills.ts'
 
 const input = z.strictObject({
   title: z.string().trim().min(1).max(200),
   genre: z.string().min(1).max(100),
   description: z.string().max(50_000).nullish(),
+  style: z
+    .string()
+    .max(63)
+    .nullish()
+    .describe('A way of writing, by its name in list_skills (category style).'),
   language: z.enum(PROJECT_LANGUAGES).nullish().describe('Language of the prose, such as en-US or zh-CN.'),
 })
 
@@ -30,6 +36,7 @@ interface NovelIntent extends WorldIntent {
   description: string
   language: ProjectLanguage
   isSecond: boolean
+  style?: { id: string; name: string }
 }
 
 /** From then on the conversation works on the novel that it has made. */
@@ -38,7 +45,7 @@ export const createProjectTool = (scope: ToolScope) =>
     description:
       'Create one novel from title, genre and short description. Returns projectId; build the world in later calls.',
     input,
-    resolve(connection, { title, genre, description, language }) {
+    resolve(connection, { title, genre, description, language, style: styleName }) {
       const command = getActiveAgentCommand(connection, scope.sessionId)
       if (command && PUBLISHING.has(command.name))
         throw new DocumentError(
@@ -53,16 +60,19 @@ export const createProjectTool = (scope: ToolScope) =>
         description: description?.trim() ?? '',
         language: language ?? nearestLanguage(scope.interfaceLanguage),
       }
+      const style = styleName ? requireStyle(connection, styleName) : undefined
       const fields = [
         { field: 'genre', after: novel.genre } as const,
         { field: 'language', after: novel.language } as const,
         ...(novel.description ? [{ field: 'description', after: novel.description } as const] : []),
+        ...(style ? [{ field: 'skills', after: style.name } as const] : []),
       ]
       return {
         ...novel,
         projectId: null,
         basis: [],
         isSecond: first !== null,
+        style,
         change: {
           action: 'create',
           things: [{ kind: 'novel', name: title, fields }],
@@ -72,7 +82,7 @@ export const createProjectTool = (scope: ToolScope) =>
     },
     // All further work would go to the other novel.
     asks: ({ isSecond }) => (isSecond ? 'always' : undefined),
-    write(connection, { title, genre, description, language, isSecond }) {
+    write(connection, { title, genre, description, language, isSecond, style }) {
       // By another call of the same answer.
       if (!isSecond && findMadeProjectId(connection, scope.sessionId) !== null)
         throw new DocumentError(
@@ -82,6 +92,7 @@ export const createProjectTool = (scope: ToolScope) =>
       const { id } = createProject(connection, { title, genre, description, language })
       beginAgentCommand(connection, scope.sessionId, CREATE_NOVEL)
       setActiveCommandProject(connection, scope.sessionId, id)
+      if (style) takeOnSkill(connection, id, style.id)
       return [{ kind: 'project', id, name: title }]
     },
   })

@@ -5,15 +5,17 @@ import type { ToolScope } from '../../../assistant/index.ts'
 import { getProject, updateProjectMetadata } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { defineTool } from '../../catalogue/tool.ts'
+import { listVisibleSkills } from '../../skills/visible-skills.ts'
 import { resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { genreFrom } from './genre.ts'
+import { changedSkills, letGoOfSkill, listNovelSkills, takeOnSkill } from './skills.ts'
 
 export const readProjectMetadata = (scope: ToolScope) =>
   defineTool({
     description:
-      'Read this novel’s metadata and progress: words, created chapters including unwritten plans, owned assets.',
+      'Read this novel’s metadata and progress: words, created chapters including unwritten plans, owned assets, and the skills that it has taken on.',
     input: z.strictObject({}),
     observes: 'project',
     async run() {
@@ -29,7 +31,8 @@ export const readProjectMetadata = (scope: ToolScope) =>
           .get(projectId)
         const { totalWordCount, chapterCount } = stats
         const progress = { totalWordCount, chapterCount, assetCount }
-        return { projectId, language, title, genre, description, estimatedWordCount, progress }
+        const skills = listNovelSkills(connection, projectId).map(({ name }) => name)
+        return { projectId, language, title, genre, description, estimatedWordCount, progress, skills }
       })
     },
   })
@@ -40,11 +43,13 @@ const input = z
     genre: z.string().max(100).nullish(),
     description: z.string().max(50_000).nullish(),
     estimatedWordCount: z.int().min(0).max(100_000_000).nullish(),
+    enableSkill: z.string().max(63).nullish().describe('A bindable skill, by its name in list_skills.'),
+    disableSkill: z.string().max(63).nullish().describe('A skill of this novel, by its name.'),
   })
-  .superRefine(({ title, genre, description, estimatedWordCount }, context) =>
+  .superRefine(({ title, genre, description, estimatedWordCount, enableSkill, disableSkill }, context) =>
     addIssues(context, [
       [
-        ![title, genre, description, estimatedWordCount].some(isGiven),
+        ![title, genre, description, estimatedWordCount, enableSkill, disableSkill].some(isGiven),
         'title',
         'Update requires at least one metadata field.',
       ],
@@ -55,14 +60,16 @@ const input = z
 interface MetadataIntent extends WorldIntent {
   projectId: string
   changes: { title?: string; genre?: string; description?: string; estimatedWordCount?: number }
+  takesOn?: string
+  letsGo?: string
 }
 
 export const manageProjectMetadata = (scope: ToolScope) =>
   defineWorldTool<z.infer<typeof input>, MetadataIntent>(scope, {
     description:
-      "Change the novel's title, genre, description or estimatedWordCount. description is the whole novel overview; to change a part of it, use edit_document.",
+      "Change the novel's title, genre, description or estimatedWordCount. description is the whole novel overview; to change a part of it, use edit_document. enableSkill lets the novel follow a skill, such as a style; disableSkill ends that.",
     input,
-    resolve(connection, { title, genre, description, estimatedWordCount }) {
+    resolve(connection, { title, genre, description, estimatedWordCount, enableSkill, disableSkill }) {
       const projectId = resolveAgentProjectId(connection, scope)
       const basis = resolveObjects(connection, scope, projectId, 'project', [projectId])
       const novel = requireNovel(connection, projectId)
@@ -77,10 +84,22 @@ export const manageProjectMetadata = (scope: ToolScope) =>
         before: String(novel[name]),
         after: String(changes[name]),
       }))
+      const add = enableSkill
+        ? listVisibleSkills(connection, scope).find(({ name, bindable }) => bindable && name === enableSkill)
+        : undefined
+      const remove = disableSkill
+        ? listNovelSkills(connection, projectId).find(({ name }) => name === disableSkill)
+        : undefined
+      if ((enableSkill && !add) || (disableSkill && !remove))
+        throw new DocumentError('SKILL_UNAVAILABLE', 'There is no such skill. List skills again.')
+      if (add || remove) fields.push(changedSkills(connection, projectId, { add, remove }))
       const things = [{ kind: 'novel', name: novel.title, fields } as const]
-      return { projectId, basis, changes, change: { action: 'update', things } }
+      const skills = { takesOn: add?.id, letsGo: remove?.id }
+      return { projectId, basis, changes, ...skills, change: { action: 'update', things } }
     },
-    write(connection, { projectId, changes }) {
+    write(connection, { projectId, changes, takesOn, letsGo }) {
+      if (letsGo) letGoOfSkill(connection, projectId, letsGo)
+      if (takesOn) takeOnSkill(connection, projectId, takesOn)
       const { title } = updateProjectMetadata(connection, { id: projectId, ...changes })
       return [{ kind: 'project', id: projectId, name: title }]
     },

@@ -86,6 +86,7 @@ const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, 
   viewpoint: 'editor.pov.label',
   content: 'ai.assistant.change.field.content',
   body: 'ai.assistant.document.kind.skill',
+  skills: 'ai.assistant.change.field.skills',
   holdsFrom: 'ai.assistant.change.field.holdsFrom',
 }
 

@@ -36,5 +36,6 @@ export const world = {
   'ai.assistant.change.field.meaning': 'What the chapter does',
   'ai.assistant.change.field.content': 'To remember',
   'ai.assistant.change.field.whenUsed': 'When it is used',
+  'ai.assistant.change.field.skills': 'Skills of the novel',
   'ai.assistant.change.field.holdsFrom': 'Holds from',
 } satisfies Record<keyof typeof source, string>

@@ -36,5 +36,6 @@ export const world = {
   'ai.assistant.change.field.meaning': 'この章の役割',
   'ai.assistant.change.field.content': '覚えること',
   'ai.assistant.change.field.whenUsed': '使うとき',
+  'ai.assistant.change.field.skills': '作品のスキル',
   'ai.assistant.change.field.holdsFrom': '適用開始',
 } satisfies Record<keyof typeof source, string>

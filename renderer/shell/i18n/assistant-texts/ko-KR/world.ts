@@ -36,5 +36,6 @@ export const world = {
   'ai.assistant.change.field.meaning': '이 회차의 역할',
   'ai.assistant.change.field.content': '기억할 내용',
   'ai.assistant.change.field.whenUsed': '사용할 때',
+  'ai.assistant.change.field.skills': '작품의 스킬',
   'ai.assistant.change.field.holdsFrom': '적용 시작',
 } satisfies Record<keyof typeof source, string>

@@ -35,5 +35,6 @@ export const world = {
   'ai.assistant.change.field.meaning': 'บทบาทของตอน',
   'ai.assistant.change.field.content': 'สิ่งที่ต้องจำ',
   'ai.assistant.change.field.whenUsed': 'ใช้เมื่อใด',
+  'ai.assistant.change.field.skills': 'ทักษะของนิยาย',
   'ai.assistant.change.field.holdsFrom': 'มีผลตั้งแต่',
 } satisfies Record<keyof typeof source, string>

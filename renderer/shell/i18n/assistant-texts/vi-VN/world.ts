@@ -36,5 +36,6 @@ export const world = {
   'ai.assistant.change.field.meaning': 'Vai trò của chương',
   'ai.assistant.change.field.content': 'Điều cần nhớ',
   'ai.assistant.change.field.whenUsed': 'Khi nào dùng',
+  'ai.assistant.change.field.skills': 'Kỹ năng của tác phẩm',
   'ai.assistant.change.field.holdsFrom': 'Có hiệu lực từ',
 } satisfies Record<keyof typeof source, string>

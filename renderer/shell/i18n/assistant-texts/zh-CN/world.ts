@@ -33,5 +33,6 @@ export const world = {
   'ai.assistant.change.field.meaning': '本章的作用',
   'ai.assistant.change.field.content': '记住的内容',
   'ai.assistant.change.field.whenUsed': '何时使用',
+  'ai.assistant.change.field.skills': '作品的技能',
   'ai.assistant.change.field.holdsFrom': '从哪一章起',
 }
