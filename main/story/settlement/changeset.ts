@@ -25,13 +25,14 @@ const keepOrRetract = z.enum(['keep', 'retract'])
 const text = (max: number) => z.string().trim().min(1).max(max)
 const ref = text(200)
 const refs = z.array(ref)
-/** Blank is the same as none. */
+/** Blank clears what is stored. */
 const optional = (max: number) =>
   z
     .string()
     .max(max)
     .transform((given) => given.trim() || null)
     .nullish()
+const blank = z.literal('').transform(() => null)
 /** It only locates a passage, so the ledger cuts a long one. */
 const supportingQuote = optional(4000)
 /** Null is the same as absent: what is stored stays. An empty list clears it. */
@@ -45,7 +46,7 @@ const links = z
 const eventDetails = {
   canonicalDetail: optional(4000),
   storyTimeText: optional(200),
-  storyTimeSort: z.number().nullish(),
+  storyTimeSort: z.union([z.number(), blank]).nullish(),
   importance: z.literal([1, 3, 5]).optional(),
 }
 const eventName = text(200)
@@ -124,7 +125,7 @@ const promise = z.strictObject({
 const meaning = text(MAX_PLOTLINE_MEANING_CHARS)
 const effect = {
   newCurrentState: optional(MAX_PLOTLINE_STATE_CHARS),
-  lifecycleAction: z.enum(['resolve', 'reopen']).nullish(),
+  lifecycleAction: z.union([z.enum(['resolve', 'reopen']), blank]).nullish(),
   eventRefs: refs.max(MAX_EFFECT_EVENT_REFS).optional(),
   eventTempRefs: refs.max(MAX_EFFECT_EVENT_REFS).optional(),
   opensPromises: wholeSet(z.array(promise).max(MAX_PROMISES_PER_EFFECT)),

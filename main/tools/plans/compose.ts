@@ -47,24 +47,25 @@ export function composePlan(
   if (before) refuseWhatIsGone(connection, scope, planned)
   return withProgressOf(active, {
     batchId: systemEnv.uuid(),
-    masterArc:
-      masterArc === undefined
-        ? (before?.masterArc ?? null)
-        : masterArc && {
-            terminalGoal: masterArc.terminalGoal ?? '',
-            escalation: masterArc.escalation ?? '',
-            setupPayoffs: masterArc.setupPayoffs ?? [],
-            plotlineIds: resolvePlotlines(
-              connection,
-              scope,
-              masterArc.plotlineIds ?? [],
-              'A master-arc plotline is outside this novel.',
-            ),
-          },
-    selectedDirection:
-      selectedDirection === undefined ? (before?.selectedDirection ?? '') : (selectedDirection ?? ''),
+    masterArc: composeMasterArc(connection, scope, masterArc ?? {}, before?.masterArc),
+    selectedDirection: selectedDirection ?? before?.selectedDirection ?? '',
     chapters: planned,
   })
+}
+
+const EMPTY_ARC = { terminalGoal: '', escalation: '', setupPayoffs: [], plotlineIds: [] }
+
+/** What is said of it joins what was; once nothing is left, there is none. */
+function composeMasterArc(
+  connection: Connection,
+  scope: HandleScope & { projectId: string },
+  { plotlineIds: plotlines, ...said }: NonNullable<PlanInput['masterArc']>,
+  before: ActivePlanSet['masterArc'] = null,
+): ActivePlanSet['masterArc'] {
+  const refusal = 'A master-arc plotline is outside this novel.'
+  const plotlineIds = plotlines && resolvePlotlines(connection, scope, plotlines, refusal)
+  const arc = { ...EMPTY_ARC, ...before, ...said, ...(plotlineIds && { plotlineIds }) }
+  return Object.values(arc).some(({ length }) => length) ? arc : null
 }
 
 /** A patch carries the rest of its plan along, and nobody should approve anew what was deleted since. */

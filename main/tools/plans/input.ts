@@ -31,8 +31,8 @@ export const planInput = z
         plotlineIds: z.array(ref).max(30),
       })
       .partial()
-      .nullish(),
-    selectedDirection: words.nullish(),
+      .optional(),
+    selectedDirection: words.optional(),
   })
   .superRefine(({ action, ...plan }, context) => {
     const refuse = (field: string, message: string) =>

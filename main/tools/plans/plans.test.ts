@@ -175,17 +175,19 @@ test('a chapter goes, but not from the plan, which then has to be made without i
 test('a chapter that is written stays so while the plan keeps its chapters, and a plan can be made anew', async () => {
   const flood = { kind: 'chapter', name: 'Flood' }
   const plan = planFor([1, 'Mei leaves'], [2, 'She returns'])
-  await talk.call([look(1)], [manage('replace', plan)])
+  const masterArc = { terminalGoal: 'Home', plotlineIds: null }
+  await talk.call([look(1)], [manage('replace', { ...plan, masterArc })])
   const { batchId } = (await activePlan())!
   const [, patched, read] = await talk.call(
     [{ name: 'replace_document', args: { ...flood, content: 'Mei left.' } }],
-    [manage('patch', planFor([2, 'She writes']))],
+    [manage('patch', { ...planFor([2, 'She writes']), masterArc: null, selectedDirection: null })],
     [{ name: 'list_chapter_plans', args: { limit: 1 } }],
   )
   expect(patched).toMatchObject({ saved: true, chapterCount: 2, priorUnsyncedChapters: [{ title: 'Ebb' }] })
   expect(read).toMatchObject({ chapters: [{ chapterTitle: 'Flood', status: 'written' }], nextOffset: 1 })
   expect(await activePlan()).toMatchObject({
     batchId,
+    masterArc: { terminalGoal: 'Home' },
     chapters: [
       { status: 'written', beats: ['Mei leaves'] },
       { status: 'pending', beats: ['She writes'] },

@@ -100,6 +100,17 @@ const settling = (chapter: number, ops: (baseline: Baseline, people: People) => 
   then((_staged, all) => [call('sync_chapter_story', { ref: all.at(-2)!.ref })]),
 ]
 
+/** The same from a model that must name every field. */
+const namingAll = ({ change, ...op }: { section: string; change?: object }) => {
+  const unsaid = {
+    eventRef: null,
+    claimRef: null,
+    importance: null,
+    storyTimeSort: null,
+    lifecycleAction: null,
+  }
+  return { index: null, appearingAssetRefs: null, ...op, change: change ? { ...unsaid, ...change } : null }
+}
 const append = (section: string, change: object) => ({ section, action: 'append', change })
 const finding = (people: People) =>
   append('events', {
@@ -349,7 +360,7 @@ test('three chapters are settled in all groups, and the author is asked before t
           opensPromises: [{ description: 'Who wrote it?', dueChapterOrder: 3 }],
         }),
         { section: 'appearingAssetRefs', action: 'set', appearingAssetRefs: [people('Mei')] },
-      ],
+      ].map(namingAll),
     })),
     ...settling(2, ({ earlierEvents, visibleClaims }, people) => ({
       ops: [

@@ -11,7 +11,7 @@ import { CHAPTER_SYNC_DOCUMENT_MAX_CHARS } from './changeset-text.ts'
 const HINT =
   '整章结算 YAML：events/states/knowledge/awareness/plotlines 五数组；旧记录逐条把 REVIEW_REQUIRED 改为 keep/revise/retract，新记录 create。程序绑定正文基线，不修改 ID/hash。stage_chapter_story_change(ref, ops, keep) 批量暂存，最后 sync_chapter_story(ref) 一次提交。'
 
-const GUIDE = `先 prepare_chapter_sync，读取返回的只读 baseline 和需要的正文，再用 stage_chapter_story_change 批量暂存 ops 和显式 keep 索引；草稿句柄不变，版本由 runtime 绑定。五个数组必需，无变更也保留空数组；runtime 绑定章节/正文 hash/依赖，YAML 中不能填 chapterId、expectedBodyHash 或派生状态。旧记录必须按数组 index 逐条明确 keep/revise/retract，不能保留 REVIEW_REQUIRED，不能遗漏或重复；新记录用 append/create。字段细节按需读 schema.json。
+const GUIDE = `先 prepare_chapter_sync，读取返回的只读 baseline 和需要的正文，再用 stage_chapter_story_change 批量暂存 ops 和显式 keep 索引；草稿句柄不变，版本由 runtime 绑定。五个数组必需，无变更也保留空数组；字段为 null 与省略相同，修订时保留原值，空文本清空；runtime 绑定章节/正文 hash/依赖，YAML 中不能填 chapterId、expectedBodyHash 或派生状态。旧记录必须按数组 index 逐条明确 keep/revise/retract，不能保留 REVIEW_REQUIRED，不能遗漏或重复；新记录用 append/create。字段细节按需读 schema.json。
 事件 events.links 的 involved 是参与关系，至少一个参与者；aware 是角色现场知情记录，参与不自动等于知情。其他章事件的本章知情变化写 awareness。state.action=set 需要 value，clear 清空该侧面；这与 retract 撤销本章记录不同。
 plotlines 是本章对已接受剧情线的效果，不是正式线定义。create/revise/retract 增加/修正/撤回效果；opensPromises 的完整集合表示本章埋设的承诺，paysOffPromiseRefs 回收前章未兑现承诺。省略这些可选集合保留，空数组清空；null 与省略相同。引用存在依赖时撤回可能失败，不能绕过 compiler。不存在独立 plot_foreshadowing 写表。
 events.create.tempRef 可被同份 changeset 的 eventTempRefs 使用；不得把临时 ref 当跨提交持久 ID。新剧情线先通过提案让作者接受，未接受的 proposalId 不能用作 plotlineRef。不能引用跨项目或未来不可见记录。

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { toolInputIssues } from '../../../../shared/assistant/tool-input/index.ts'
+import { isRecord } from '../../../../shared/json.ts'
 import { DocumentError } from '../../../assistant/calls/index.ts'
 import {
   CHANGESET_ITEMS,
@@ -57,6 +58,14 @@ export function checkChangeset(staged: StagedChangeset): ChapterStoryChangeset {
   )
 }
 
+/** Models that must name every field say null of those of which they say nothing. */
+function withoutNull(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutNull)
+  if (!isRecord(value)) return value
+  const said = Object.entries(value).filter(([, member]) => member !== null)
+  return Object.fromEntries(said.map(([name, member]) => [name, withoutNull(member)]))
+}
+
 /** Refuses an item that could not be submitted. */
 function checkChapterSyncChange(section: ChangesetSection, change: Fields): void {
   const { error } = CHANGESET_ITEMS[section].safeParse(change)
@@ -103,8 +112,7 @@ const operation = z
         refuse('section', 'Set appearingAssetRefs with an array or null only.')
       return
     }
-    if (appearingAssetRefs !== undefined)
-      refuse('appearingAssetRefs', 'This field is only for appearingAssetRefs.')
+    if (appearingAssetRefs?.length) refuse('appearingAssetRefs', 'This field is only for appearingAssetRefs.')
     if ((action === 'append') === (index !== undefined))
       refuse('index', 'Set/remove require an index; append omits it.')
     if ((action === 'remove') === (change !== undefined))
@@ -162,7 +170,7 @@ export function stageChanges(
   for (const { section, action, index, change, ...op } of ops) {
     if (section === 'appearingAssetRefs') {
       const { appearingAssetRefs: refs } = resolve({ appearingAssetRefs: op.appearingAssetRefs })
-      appearingAssetRefs = refs as string[] | null
+      appearingAssetRefs = (refs as string[] | null) ?? appearingAssetRefs
       continue
     }
     const item = index === undefined ? undefined : at(section, index)
@@ -172,7 +180,8 @@ export function stageChanges(
       continue
     }
     const isNew = change!.disposition === 'create'
-    const next = { ...(item && !isNew && keyOf(section, item)), ...resolve(change!) }
+    const said = resolve(withoutNull(change!) as Fields)
+    const next = { ...(item && !isNew && keyOf(section, item)), ...said }
     checkChapterSyncChange(section, next)
     if (action === 'set') list[index!] = next
     else list.push(next)
