@@ -120,7 +120,7 @@ test('two windows decide what one answer asks, and only the last decision lets i
   expect(await decide(run, refused!, { approved: true }, other)).toMatchObject({ outcome: 'run_terminal' })
 })
 
-test('rules that the author changes beside an open card stay, and in auto mode the next edit asks no more', async () => {
+test('what the author adds beside an open card stays, and in auto mode the next edit asks no more', async () => {
   const run = await send({ calls: [READ] }, { calls: [edit('三千字', '四千字')] })
   await until(run, 'waiting_user')
   const theirs = `${RULES}\n不写雨。`
@@ -131,10 +131,9 @@ test('rules that the author changes beside an open card stay, and in auto mode t
   const { sessionId } = run
   await program.ask((api, id) => api.setAgentSettings({ sessionId: id, approvalMode: 'auto' }), sessionId)
   const [card] = await open(run, other)
-  answers = [{ calls: [edit('三千字', '五千字')] }]
+  answers = [{ calls: [edit('四千字', '五千字')] }]
   await decide(run, card!, { approved: true }, other)
   await until(run, 'completed')
-  expect(JSON.stringify(server.requests.at(-2)!.messages.at(-1))).toContain('不写雨。')
   expect(await rules(run)).toBe(theirs.replace('三千字', '五千字'))
 })
 

@@ -141,15 +141,15 @@ test('a card says when its text has changed meanwhile, and has the change propos
   await authorWrites('No letters.')
   await talk.send('One more', READ, { calls: [edit('letters', 'maps')] })
   await button(page, 'Approve').waitFor()
-  await authorWrites('No letters, no rain.')
+  await authorWrites('No letter, no rain.')
   await page.evaluate(() => dispatchEvent(new Event('focus')))
   await log(page).getByText('Something here has changed').waitFor()
   expect(await button(page, 'Approve').count()).toBe(0)
   expect(await log(page).locator('ins').last().innerText()).toBe('maps')
-  talk.answers = [READ, { calls: [edit('letters', 'maps')] }]
+  talk.answers = [READ, { calls: [edit('letter', 'map')] }]
   await button(page, 'Propose anew').click()
   await button(page, 'Approve').click()
-  await expect.poll(rules).toBe('No maps, no rain.')
+  await expect.poll(rules).toBe('No map, no rain.')
 })
 
 test('what was proposed can be read and copied, whether it was refused, stopped or never whole', async () => {

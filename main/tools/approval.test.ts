@@ -109,15 +109,15 @@ test('one answer asks everything at once, and only the last decision lets it go 
   expect(read).toContain('No epilogue.')
 })
 
-test('a text that the author changes while the card is open stays, and the model sees it', async () => {
+test('a passage that the author changes while the card is open stays, and the model sees it', async () => {
   await talk.send('Go', READ, { calls: [edit('No dreams.', 'No sheep.')] })
   await talk.settled()
   const [card] = await cards()
-  await change('No dreams. None at all.')
+  await change('No dream. None at all.')
   talk.answers = [{ text: ['Then not.'] }]
   await decide(card!, true)
   expect(await talk.settled()).toBe('completed')
-  expect(rules()).toBe('No dreams. None at all.')
+  expect(rules()).toBe('No dream. None at all.')
   expect(talk.toolAnswers().at(-1)).toContain('None at all.')
 })
 

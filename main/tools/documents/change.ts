@@ -1,7 +1,7 @@
-import type { ChangePreview } from '../../assistant/calls/index.ts'
+import { type ChangePreview, DocumentError } from '../../assistant/calls/index.ts'
 import type { AnchorStrategy } from './edits/anchors.ts'
 import { applyDocumentEdits, assertFits, type DocumentEdit, type Replacement } from './edits/edits.ts'
-import type { DocumentEntry, DocumentFamily } from './family.ts'
+import type { DocumentEntry, DocumentFamily, DocumentText } from './family.ts'
 import type { DocumentQuery } from './locators.ts'
 
 /** The whole text anew, or some passages of it. */
@@ -11,6 +11,8 @@ export type WriteInput = DocumentQuery & Change
 /** What the author decides on, and what is written: worked out once, from the text as it was then. */
 export interface PreparedWrite extends DocumentEntry {
   revision: string
+  /** What goes, as it stood there; of a whole text it is everything. */
+  passages: string[]
   /** The text had changed since the model read it, and the passages were still there. */
   rebased: boolean
   preview: ChangePreview
@@ -21,6 +23,25 @@ export interface ChangedText {
   matchedBy?: AnchorStrategy[]
   replaced?: readonly Replacement[]
 }
+
+/**
+ * The same change of a text that may have changed since it was judged: passages change wherever they still stand as they were,
+ * a whole text is written over only when it is the one that was judged.
+ */
+export function changedAsJudged(
+  now: DocumentText,
+  change: Change,
+  { revision, passages }: Pick<PreparedWrite, 'revision' | 'passages'>,
+  family: DocumentFamily,
+): ChangedText {
+  const after = changed(now.text, change, family)
+  const stands = passagesOf(now.text, after).every((passage, index) => passage === passages[index])
+  if (now.revision === revision || ('edits' in change && stands)) return after
+  throw new DocumentError('CONFLICT', 'The document changed after review.')
+}
+
+export const passagesOf = (text: string, { replaced }: ChangedText): string[] =>
+  replaced?.map(({ start, end }) => text.slice(start, end)) ?? []
 
 export function changed(
   text: string,

@@ -6,7 +6,7 @@ import { findMadeProjectId, readToolResult, type ToolInstance } from '../../assi
 import { getProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { reviewOrProposal } from '../reviews/proposal.ts'
-import { type Change, changed, type PreparedWrite, type WriteInput } from './change.ts'
+import { type Change, changed, changedAsJudged, type PreparedWrite, type WriteInput } from './change.ts'
 import { familyOf } from './families.ts'
 import type { WrittenDocument } from './family.ts'
 
@@ -17,8 +17,8 @@ interface Receipt extends WrittenDocument {
 }
 
 /**
- * What the author sees of a write: the whole text with the change in it. Once the text has become another one, a change that
- * was never made stands by itself.
+ * What the author sees of a write: the whole text with the change in it. Once that has lost its place, it stands
+ * by itself.
  */
 export async function reviewWrite(
   scope: ToolScope,
@@ -45,11 +45,9 @@ export async function reviewWrite(
   const proposed = { ...proposedText(input), language }
   return reviewOrProposal(async () => {
     if (!prepared) return undefined
-    const { path, revision, locator } = prepared
-    const family = familyOf(locator.kind)!
-    const now = await family.read(scope, path)
-    if (now.revision !== revision) return { status: 'conflict', proposed }
-    const { text } = changed(now.text, input, family)
+    const family = familyOf(prepared.locator.kind)!
+    const now = await family.read(scope, prepared.path)
+    const { text } = changedAsJudged(now, input, prepared, family)
     return { status: 'ready', before: now.text, after: text, language, canUndo: false, proposed }
   }, proposed)
 }

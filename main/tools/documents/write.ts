@@ -15,7 +15,14 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import type { ToolInstance } from '../../assistant/record/index.ts'
 import { defineTool, type ToolDefinition, type ToolExecutionContext } from '../catalogue/tool.ts'
-import { type ChangedText, changed, type PreparedWrite, type WriteInput } from './change.ts'
+import {
+  type ChangedText,
+  changed,
+  changedAsJudged,
+  passagesOf,
+  type PreparedWrite,
+  type WriteInput,
+} from './change.ts'
 import { documentEdits } from './edits/edits.ts'
 import { previewChange } from './edits/preview.ts'
 import { familyOf } from './families.ts'
@@ -90,21 +97,24 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
           { modelView: { locator, nextOffset: shown.until } },
         )
     }
-    let text = ''
+    let after: ChangedText
     try {
-      text = changed(now.text, input, family).text
+      after = changed(now.text, input, family)
     } catch (error) {
       const issues = documentFailure(error)?.issues
       if (!rebased || !issues) throw error
       const message = 'The document changed and the edit could not be rebased.'
-      await refuseAsChanged(scope, call, document, now, { message, issues })
+      return refuseAsChanged(scope, call, document, now, { message, issues })
     }
-    return { path, locator, revision: now.revision, rebased, preview: previewChange(now.text, text) }
+    const passages = passagesOf(now.text, after)
+    const preview = previewChange(now.text, after.text)
+    return { path, locator, revision: now.revision, passages, rebased, preview }
   })
 
 async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolExecutionContext) {
   const { call } = context
-  const { path, locator, revision: approved, rebased } = await prepareWrite(scope, input, call)
+  const prepared = await prepareWrite(scope, input, call)
+  const { path, locator, revision: judged, rebased } = prepared
   const { kind, name: title } = locator
   const family = familyOf(kind)!
   const { runId, sessionId, stepSequence, toolName } = call
@@ -112,7 +122,7 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
     sessionId,
     toolName,
     // The same change twice in one answer is meant once.
-    operationId: mutationIdentity([stepSequence, approved, input], runId),
+    operationId: mutationIdentity([stepSequence, judged, input], runId),
     request: { path, input },
   }
   let done: { before: DocumentText; after: ChangedText } | undefined
@@ -127,7 +137,7 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
     locator,
     revision,
     changed: done?.before.text !== done?.after.text,
-    details: { ...details, approved },
+    details,
     wordCount: length?.wordCount,
     modelView: {
       saved: true,
@@ -142,11 +152,7 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
     known ??
     (await family.write!(scope, path, {
       apply(before) {
-        const isAsApproved =
-          before.revision === approved ||
-          ('edits' in input && (!wasShown(call) || isOfSameAnswer(scope, call, before, approved)))
-        if (!isAsApproved) throw new DocumentError('CONFLICT', 'The document changed after review.')
-        done = { before, after: changed(before.text, input, family) }
+        done = { before, after: changedAsJudged(before, input, prepared, family) }
         return done.after.text
       },
       commit: (task) =>
@@ -157,7 +163,7 @@ async function writeDocument(scope: ToolScope, input: WriteInput, context: ToolE
     }).catch(async (error: unknown) => {
       const failure = documentFailure(error)
       const now = failure && (await family.read(scope, path))
-      if (!now || now.revision === approved) throw error
+      if (!now || now.revision === judged) throw error
       const message = 'The document changed after review. Review the current text and retry.'
       return refuseAsChanged(scope, call, { path, locator, family }, now, { message, issues: failure.issues })
     }))
@@ -173,27 +179,6 @@ const wordsOf = ({
   words,
   ...(words < Math.round(targetWords * 0.9) && { targetWords, belowTarget: true }),
 })
-
-/** Where nobody has looked at a change, it may go wherever its passages still stand. */
-const wasShown = ({ interaction }: ToolInstance): boolean => interaction?.approved === true
-
-/** All calls of an answer are approved for one state of the text; each that is written changes it for the next. */
-const isOfSameAnswer = (
-  { database }: ToolScope,
-  { runId, stepSequence }: ToolInstance,
-  { revision }: DocumentText,
-  approved: string,
-): boolean =>
-  database.read((connection) =>
-    connection
-      .prepare(
-        `SELECT 1 FROM ai_assistant_message_parts
-         WHERE kind = 'tool' AND run_id = ? AND step_sequence = ?
-           AND json_extract(payload_json, '$.result.revision') = ?
-           AND json_extract(payload_json, '$.result.details.approved') = ?`,
-      )
-      .get(runId, stepSequence, revision, approved),
-  ) !== undefined
 
 /** The model knows what it has written itself, and of the rest as much as before. */
 const carryOn = (

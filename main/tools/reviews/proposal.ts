@@ -5,6 +5,8 @@ import { documentFailure } from '../../assistant/calls/index.ts'
 const OUTDATED: Partial<Record<string, 'conflict' | 'gone' | 'novelGone'>> = {
   CONFLICT: 'conflict',
   BASE_REVISION_CONFLICT: 'conflict',
+  ANCHOR_NOT_FOUND: 'conflict',
+  ANCHOR_AMBIGUOUS: 'conflict',
   DOCUMENT_NOT_FOUND: 'gone',
   OBJECT_UNAVAILABLE: 'gone',
   chapter_not_found: 'gone',

@@ -64,9 +64,11 @@ test('a change is shown whole before it is written, and what it has overwritten 
   const [sheep, prologue] = await writes()
   const change = { before: RULES, after: 'No sheep.\nNo prologue.', language: 'en-US' }
   expect(await review(sheep!)).toMatchObject({ status: 'ready', ...change, canUndo: false })
-  await authorWrites('No dreams.')
+  await authorWrites('No dream.')
   const proposed = { before: 'No dreams', after: 'No sheep', language: 'en-US' }
   expect(await review(sheep!)).toEqual({ status: 'conflict', proposed })
+  await authorWrites('No dreams. No maps.')
+  expect(await review(sheep!)).toMatchObject({ before: 'No dreams. No maps.', after: 'No sheep. No maps.' })
   await authorWrites(RULES)
   talk.answers = [{ text: ['Done.'] }]
   await decide(prologue!, false)
@@ -74,8 +76,8 @@ test('a change is shown whole before it is written, and what it has overwritten 
   await talk.settled()
 
   expect(await review(sheep!)).toEqual({ status: 'ready', ...change, canUndo: true })
-  // What was refused can be read, too, although its text has become another one.
-  expect(await review(prologue!)).toMatchObject({ status: 'conflict', proposed: { before: 'No prologue' } })
+  // What was refused can be read, too.
+  expect(await review(prologue!)).toMatchObject({ status: 'ready', proposed: { before: 'No prologue' } })
   await undo(sheep!)
   expect(rules()).toBe(RULES)
   expect(await review(sheep!)).toMatchObject({ ...change, canUndo: false })

@@ -110,18 +110,17 @@ test('a chapter is written twice in a run, and each text can be taken back until
   expect(await proseOf(0)).toBe('Snow fell.\nMei left.\nx')
 })
 
-test('a chapter in which the author types while the card is open is not written over', async () => {
+test('where the author types while the card is open, a passage still changes, and nothing is written over', async () => {
   await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
-  await say([read(rain)], [replace(rain, 'Snow fell.')])
+  await say([read(rain)], [edit(rain, 'waited', 'left'), replace(rain, 'Snow fell.')])
   expect(await talk.settled()).toBe('waiting_user')
   await authorWrites(0, 'She sang.')
-  const { payload } = (await talk.events()).findLast(({ eventType }) => eventType === 'approval_requested')!
-  const decision = { interactionId: payload.interactionId as string, approved: true }
-  await talk.ask('aiAssistantApprovalRespond', { ...talk.run, ...decision })
-  expect(await talk.settled()).toBe('completed')
-  expect(talk.results()[1]).toMatchObject({ code: 'CONFLICT', content: `${RAIN}\nShe sang.` })
-  expect(await proseOf(0)).toBe(`${RAIN}\nShe sang.`)
-  expect(copiesOf(0)).toEqual([])
+  talk.answers = [{ text: ['Done.'] }]
+  expect(await talk.decide(true)).toBe('completed')
+  const text = `${RAIN.replace('waited', 'left')}\nShe sang.`
+  expect(talk.results().slice(1)).toMatchObject([{ saved: true }, { code: 'CONFLICT', content: text }])
+  expect(await proseOf(0)).toBe(text)
+  expect(copiesOf(0)).toHaveLength(1)
 })
 
 test('words that are still on their way are in the text before an unasked change is judged and written', async () => {
@@ -193,6 +192,7 @@ test.each([
     text: 'A\n\nB',
   },
   { case: 'a passage that grows', written: 'x\n\nB', passage: 'x', whole: 'w\nx', text: 'x\nB' },
+  { case: 'a break behind the last words', written: 'x\nB\n', passage: 'x', whole: 'w\nx\n', text: 'x\nB' },
   { case: 'wide spaces before paragraphs', written: '　　甲\n　　乙', text: '甲\n乙' },
   { case: 'breaks that were escaped', written: '\\"A\\"\\nB', text: '"A"\nB' },
 ])('$case', ({ written, whole = '', passage = whole, text }) => {

@@ -62,10 +62,10 @@ export const chapterProse: DocumentFamily = {
     return left
   },
   mend(written, replaced, whole) {
-    // A new text often begins or ends with breaks that would become empty paragraphs.
-    const text =
-      replaced === whole ? normalizeEscapedProse(written).replace(/^(?:[^\S\n]*\n)+|\s+$/g, '') : written
-    return withoutLayout(text, replaced, whole)
+    // What models write often begins or ends with breaks, which would become empty paragraphs there.
+    const text = replaced === whole ? normalizeEscapedProse(written).replace(/^(?:[^\S\n]*\n)+/, '') : written
+    const isLast = whole.trimEnd().endsWith(replaced.trimEnd())
+    return withoutLayout(isLast ? text.trimEnd() : text, replaced, whole)
   },
   async write(scope, path, change) {
     const chapterId = chapterOf(scope, path)
