@@ -12,7 +12,7 @@ beforeAll(async () => {
   await program.signIn('lin')
   await program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: '潮汐', language: 'zh-CN' })
-    for (const title of ['输入', '命令', '断电', '两窗', '翻阅', '撤销'])
+    for (const title of ['输入', '命令', '断电', '两窗', '翻阅', '撤销', '改名'])
       await api.createChapter({ projectId, title })
   })
   await program.page.reload()
@@ -77,6 +77,42 @@ test('a deleted page can be taken back after a look at another chapter', async (
   await expect.poll(paragraphs).toEqual(['潮水退去。', '夜色渐深。'])
   await keyboard.press('Control+Shift+z')
   await expect.poll(paragraphs).toEqual([''])
+})
+
+test('a name is found and replaced in all of a chapter, and one undo brings it back', async () => {
+  await open('改名')
+  const { page } = program
+  const { keyboard } = page
+  const lines = Array.from({ length: 300 }, (_, line) => `沈渡数到${line}。沈渡停下。`)
+  await prose().evaluate((element, text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, lines.join('\n'))
+  await expect.poll(async () => (await paragraphs()).length).toBe(300)
+  await keyboard.press('Control+Home')
+  await keyboard.press('Control+f')
+  await keyboard.insertText('沈渡')
+  const status = () => page.getByRole('search').getByRole('status').textContent()
+  await expect.poll(status).toBe('1 / 600')
+  // Far from the window nothing is marked, or each key would take longer.
+  const countMarks = () => page.evaluate(() => CSS.highlights.get('quillvane-found')?.size ?? 0)
+  expect(await countMarks()).toBeGreaterThan(10)
+  expect(await countMarks()).toBeLessThan(200)
+
+  await keyboard.press('Shift+Enter')
+  await expect.poll(status).toBe('600 / 600')
+  const name = page.getByRole('textbox', { name: 'Replace with' })
+  await name.fill('许伯')
+  await name.press('Enter')
+  await expect.poll(async () => (await paragraphs()).at(-1)).toBe('沈渡数到299。许伯停下。')
+  await page.getByRole('button', { name: 'Replace all' }).click()
+  await expect.poll(status).toBe('Replaced: 599')
+  expect((await paragraphs()).join('')).not.toContain('沈渡')
+  await keyboard.press('Control+z')
+  await expect.poll(async () => (await paragraphs()).at(-1)).toBe('沈渡数到299。许伯停下。')
+  await keyboard.press('Escape')
+  await expect.poll(() => prose().evaluate((element) => element === document.activeElement)).toBe(true)
 })
 
 test('what is typed before a chapter is there is in it, in order, whatever holds the program up', async () => {

@@ -1,6 +1,7 @@
 // The editor of a chapter: its paper, the way of its text to the disk, and what the room around it reads.
 export { ChapterEditor, type ChapterEditorProps } from './chapter-editor.tsx'
 export { dropKeptText, readKeptTexts } from './connection/kept-text.ts'
+export { createFindStore, FindAndReplace } from './find/find-and-replace.tsx'
 export { useEndInSight, useFooterDrawer } from './frame/use-footer-drawer.ts'
 export { WritingFrame } from './frame/writing-frame.tsx'
 export { WritingNavigator } from './frame/writing-navigator.tsx'

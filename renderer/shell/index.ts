@@ -114,6 +114,7 @@ export {
   effectiveBinding,
   SCOPE_LABEL_KEYS,
 } from './shortcuts/commands.ts'
+export { isDialogOpen } from './shortcuts/palette-store.ts'
 export { useGlobalShortcuts } from './shortcuts/shortcuts-store.ts'
 export { useCommandHandler, useRegisteredCommand } from './shortcuts/use-command-handler.ts'
 export { useAppModalsStore } from './stores/app-modals-store.ts'

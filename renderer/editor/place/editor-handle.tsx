@@ -1,18 +1,11 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
-import {
-  $addUpdateTag,
-  $getRoot,
-  $getSelection,
-  $isRangeSelection,
-  $setSelection,
-  type LexicalEditor,
-} from 'lexical'
+import { $getRoot, $getSelection, $isRangeSelection, $setSelection, type LexicalEditor } from 'lexical'
 import { type RefObject, useEffect } from 'react'
-import { partIn, type ProsePlace } from '../../../shared/document/index.ts'
-import { undoManagerOf } from '../binding/bind-document.ts'
+import type { ProsePlace } from '../../../shared/document/index.ts'
+import { changeInOneStep } from '../binding/one-step.ts'
 import { $insertProse } from '../prose/plain-prose.ts'
 import { $replaceWholeDocument } from '../prose/whole-document.ts'
-import { paintMark } from './painter.ts'
+import { flash } from './flash.ts'
 import { placeBetween, $startOfSelection } from './prose-selection.ts'
 import { $resolveProseSelection, type SelectionToken } from './remembered-selection.ts'
 import { locateMentionText } from './reveal.ts'
@@ -50,9 +43,6 @@ export interface ChapterEditorHandle {
   focus: () => void
 }
 
-const FLASH = { name: 'quillvane-replaced', priority: 3 }
-const FLASH_DURATION_MS = 1600
-
 /** Keeps `editorRef` pointing at the editor around it. */
 export function SelectionReplacePlugin({
   editorRef,
@@ -63,36 +53,18 @@ export function SelectionReplacePlugin({
 }) {
   const [editor] = useLexicalComposerContext()
   useEffect(() => {
-    const flash = createFlash(editor)
-    const handle = createHandle(editor, chapterId, flash.show)
+    const handle = createHandle(editor, chapterId)
     editorRef.current = handle
     return () => {
-      flash.end()
       if (editorRef.current === handle) editorRef.current = null
     }
   }, [editor, editorRef, chapterId])
   return null
 }
 
-function createHandle(
-  editor: LexicalEditor,
-  chapterId: string,
-  flash: (place: ProsePlace) => void,
-): ChapterEditorHandle {
-  /** One step of the history, whatever was typed just before and after. */
-  function change<Result>(tag: string | undefined, perform: () => Result): Result {
-    undoManagerOf(editor)?.stopCapturing()
-    let result: Result
-    editor.update(
-      () => {
-        if (tag) $addUpdateTag(tag)
-        result = perform()
-      },
-      { discrete: true },
-    )
-    undoManagerOf(editor)?.stopCapturing()
-    return result!
-  }
+function createHandle(editor: LexicalEditor, chapterId: string): ChapterEditorHandle {
+  const change = <Result,>(tag: string | undefined, perform: () => Result) =>
+    changeInOneStep(editor, perform, tag)
   const read = <Result,>(perform: () => Result) => editor.getEditorState().read(perform)
 
   return {
@@ -108,7 +80,7 @@ function createHandle(
         written = $writeOverSelection(text)
         return 'replaced'
       })
-      if (written) flash(written)
+      if (written) flash(editor, [written])
       return result
     },
     replaceWholeDocumentText: ({ historyTag = 'whole_document_replace', ...replacement }) =>
@@ -134,23 +106,6 @@ function $writeOverSelection(text: string): ProsePlace | undefined {
   $insertProse(text)
   const end = $start()
   return start && end && placeBetween(start, end)
-}
-
-/** Marks new text for a moment, so that the eye finds it. */
-function createFlash(editor: LexicalEditor) {
-  let end = () => {}
-  return {
-    show: (place: ProsePlace) => {
-      end()
-      const stop = paintMark(editor, { ...FLASH, where: (line) => partIn(place, line) })
-      const timer = setTimeout(stop, FLASH_DURATION_MS)
-      end = () => {
-        clearTimeout(timer)
-        stop()
-      }
-    },
-    end: () => end(),
-  }
 }
 
 /** Where the selection is on the screen; undefined for a caret. */

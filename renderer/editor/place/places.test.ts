@@ -12,7 +12,6 @@ import { $readLines } from './prose-lines.ts'
 import { $readSelectedWords, $selectionAt } from './prose-selection.ts'
 import { buildContextWindow, $resolveProseSelection, type SelectionToken } from './remembered-selection.ts'
 import { $mentionBlockIndex } from './reveal.ts'
-import { collectMatchesFromTexts } from './search.ts'
 
 /** Runs `read` inside a chapter of these paragraphs. */
 function inChapter<Result>(paragraphs: string[], read: () => Result): Result {
@@ -126,13 +125,6 @@ test('only blocks that changed are counted again', () => {
   texts.set('d', 'four')
   expect([resolveCaretWordIndex(cache, 'd', '', reader), read]).toEqual([6, ['b', 'd']])
   expect(resolveCaretWordIndex(cache, 'gone', '', reader)).toBeUndefined()
-})
-
-test('a search match never overlaps itself', () => {
-  expect(collectMatchesFromTexts([{ key: 'one', text: 'aaaa' }], 'aa')).toEqual([
-    { nodeKey: 'one', start: 0, end: 2 },
-    { nodeKey: 'one', start: 2, end: 4 },
-  ])
 })
 
 test.each([

@@ -1,5 +1,7 @@
 import { $getRoot, type LexicalEditor } from 'lexical'
-import { placeIn, proseOf } from '../../../shared/document/index.ts'
+import { placeIn, proseOf, type ProsePlace } from '../../../shared/document/index.ts'
+import { PROSE_SCROLL_CLASS } from '../frame/use-footer-drawer.ts'
+import { rangeIn } from './painter.ts'
 import { type EditorLine, $readLines } from './prose-lines.ts'
 
 const REVEALED_CLASS = 'quillvane-mention-highlight'
@@ -33,4 +35,18 @@ export function locateMentionText(editor: LexicalEditor, text: string, textRange
   block.classList.add(REVEALED_CLASS)
   setTimeout(() => block.classList.remove(REVEALED_CLASS), REVEALED_MS)
   return true
+}
+
+/** Words closer than this to an edge of the paper may lie under what floats there, and come to the middle. */
+const MARGIN_PX = 100
+
+/** Scrolls to words only when they are not in sight. */
+export function revealWords(editor: LexicalEditor, { line: index, start, end }: ProsePlace): void {
+  const line = editor.getEditorState().read(() => $readLines().find((other) => other.index === index))
+  const words = line && rangeIn(editor, line, start, end)
+  const scroller = editor.getRootElement()?.closest(`.${PROSE_SCROLL_CLASS}`)
+  if (!words || !scroller) return
+  const top = words.getBoundingClientRect().top - scroller.getBoundingClientRect().top
+  if (top >= MARGIN_PX && top <= scroller.clientHeight - MARGIN_PX) return
+  scroller.scrollBy({ top: top - scroller.clientHeight / 2, behavior: 'instant' })
 }

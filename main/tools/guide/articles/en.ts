@@ -54,6 +54,17 @@ export const en: Articles = [
         ],
       },
       {
+        id: 'find-and-replace',
+        title: 'Find and replace words in a chapter',
+        intro: 'Ctrl+F (⌘F on a Mac) finds words in the open chapter and writes others in their place.',
+        steps: [
+          'Open the chapter, press Ctrl+F and type what you are looking for. Enter goes to the next place, Shift+Enter to the one before.',
+          'Fill in {editor.find.replacement}. {editor.find.replace} changes one place, {editor.find.replaceAll} changes all of them.',
+          'To rename somebody with a short name, switch on {editor.find.wholeWords} first.',
+        ],
+        tips: 'Small letters also find capitals, while a capital finds only capitals. One undo takes back all that was replaced at once.',
+      },
+      {
         id: 'revisions',
         title: 'Earlier versions of a chapter',
         intro:

@@ -52,6 +52,16 @@ export const zhCN: Articles = [
         ],
       },
       {
+        id: 'find-and-replace',
+        title: '在章节里查找和替换',
+        intro: '按 Ctrl+F（Mac 上是 ⌘F），可以在打开的章节里查找文字，换成别的。',
+        steps: [
+          '打开章节，按 Ctrl+F，输入要找的文字。回车到下一处，Shift+回车到上一处。',
+          '在{editor.find.replacement}里填新的文字。{editor.find.replace}只改一处，{editor.find.replaceAll}改掉本章所有的地方。',
+        ],
+        tips: '全部替换之后，撤销一次就能全部恢复。',
+      },
+      {
         id: 'revisions',
         title: '章节的历史版本',
         intro: '章节的历史版本会保留下来，可以和现在的正文对比，也可以恢复。',

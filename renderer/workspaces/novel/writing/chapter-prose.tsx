@@ -1,5 +1,11 @@
-import { memo } from 'react'
-import { ChapterEditor, type ChapterEditorProps } from '../../../editor/index.ts'
+import { memo, useRef, useState } from 'react'
+import { manuscriptCountsWords, type ProjectLanguage } from '../../../../shared/novel/index.ts'
+import {
+  ChapterEditor,
+  type ChapterEditorProps,
+  createFindStore,
+  FindAndReplace,
+} from '../../../editor/index.ts'
 import { cn } from '../../../shell/index.ts'
 import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
 import { PlacePlugin } from './place/place-plugin.tsx'
@@ -7,22 +13,31 @@ import type { EditorViewOptions } from './use-editor-view-options.ts'
 
 interface ChapterProseProps extends Omit<ChapterEditorProps, 'fontFamily' | 'fontSize' | 'children'> {
   projectId: string
+  manuscriptLanguage: ProjectLanguage
   view: EditorViewOptions
 }
 
 /** The text on the paper. Every key changes how saving stands, and nothing of that may draw the editor anew. */
 export const ChapterProse = memo(function ChapterProse({ projectId, view, ...editor }: ChapterProseProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const [find] = useState(createFindStore)
   return (
     <div
+      ref={frame}
       className={cn(
         // The title, the prose and the footer share one column, which a scroll bar would push aside.
-        'min-h-0 grow [&>*]:[scrollbar-width:none]',
+        'relative min-h-0 grow [&>*]:[scrollbar-width:none]',
         view.isFocusParagraph &&
           '[&_[data-chapter-prose]>*]:opacity-65 [&_[data-chapter-prose]>[data-is-written]]:opacity-100',
       )}
     >
       <ChapterEditor key={editor.chapterId} {...editor} fontFamily={view.fontFamily} fontSize={view.fontSize}>
         <PlacePlugin projectId={projectId} chapterId={editor.chapterId} />
+        <FindAndReplace
+          store={find}
+          frame={frame}
+          hasWords={manuscriptCountsWords(editor.manuscriptLanguage)}
+        />
         {view.isFocusParagraph && <FocusParagraphPlugin />}
       </ChapterEditor>
     </div>

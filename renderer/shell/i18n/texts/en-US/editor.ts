@@ -19,4 +19,15 @@ export const editor = {
   'editor.footer.dataDamaged':
     'The data on this computer is damaged. What you wrote last is still in this window: copy it to a safe place, then contact us.',
   'editor.tree.resizeSidebar': 'Width of the chapter list',
+  'editor.continueWithAi': 'Continue with AI',
+  'editor.continueWithAi.request': 'Go on writing this chapter.',
+  'editor.find.title': 'Find in the chapter',
+  'editor.find.replacement': 'Replace with',
+  'editor.find.previous': 'Previous match',
+  'editor.find.next': 'Next match',
+  'editor.find.replace': 'Replace',
+  'editor.find.replaceAll': 'Replace all',
+  'editor.find.wholeWords': 'Whole words only',
+  'editor.find.none': 'Not found',
+  'editor.find.replaced': 'Replaced: {count}',
 } satisfies Record<keyof typeof source, string>

@@ -19,4 +19,15 @@ export const editor = {
   'editor.footer.dataDamaged':
     'このコンピューター上のデータが壊れています。最後に書いた文章はこのウィンドウに残っています。別の場所にコピーしてから、お問い合わせください。',
   'editor.tree.resizeSidebar': '章一覧の幅',
+  'editor.continueWithAi': 'AIで続きを書く',
+  'editor.continueWithAi.request': 'この章の続きを書いてください。',
+  'editor.find.title': '章の中を検索',
+  'editor.find.replacement': '置換後の語句',
+  'editor.find.previous': '前の該当箇所',
+  'editor.find.next': '次の該当箇所',
+  'editor.find.replace': '置換',
+  'editor.find.replaceAll': 'すべて置換',
+  'editor.find.wholeWords': '単語全体だけを検索',
+  'editor.find.none': '見つかりません',
+  'editor.find.replaced': '置換した箇所：{count}件',
 } satisfies Record<keyof typeof source, string>

@@ -19,4 +19,15 @@ export const editor = {
   'editor.footer.dataDamaged':
     '이 컴퓨터의 데이터가 손상되었습니다. 마지막에 쓴 글은 이 창에 남아 있습니다. 다른 곳에 복사한 다음 문의해 주세요.',
   'editor.tree.resizeSidebar': '회차 목록 너비',
+  'editor.continueWithAi': 'AI로 이어 쓰기',
+  'editor.continueWithAi.request': '이 회차를 이어서 써 주세요.',
+  'editor.find.title': '회차에서 찾기',
+  'editor.find.replacement': '바꿀 내용',
+  'editor.find.previous': '이전 위치',
+  'editor.find.next': '다음 위치',
+  'editor.find.replace': '바꾸기',
+  'editor.find.replaceAll': '모두 바꾸기',
+  'editor.find.wholeWords': '단어 전체만 찾기',
+  'editor.find.none': '찾을 수 없습니다',
+  'editor.find.replaced': '바꾼 곳: {count}곳',
 } satisfies Record<keyof typeof source, string>

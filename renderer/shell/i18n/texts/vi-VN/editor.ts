@@ -19,4 +19,15 @@ export const editor = {
   'editor.footer.dataDamaged':
     'Dữ liệu trên máy này bị hỏng. Phần bạn vừa viết vẫn còn trong cửa sổ này: hãy sao chép sang nơi khác rồi liên hệ với chúng tôi.',
   'editor.tree.resizeSidebar': 'Độ rộng danh sách chương',
+  'editor.continueWithAi': 'Viết tiếp với AI',
+  'editor.continueWithAi.request': 'Hãy viết tiếp chương này.',
+  'editor.find.title': 'Tìm trong chương',
+  'editor.find.replacement': 'Thay bằng',
+  'editor.find.previous': 'Chỗ trước',
+  'editor.find.next': 'Chỗ sau',
+  'editor.find.replace': 'Thay thế',
+  'editor.find.replaceAll': 'Thay tất cả',
+  'editor.find.wholeWords': 'Chỉ tìm nguyên từ',
+  'editor.find.none': 'Không tìm thấy',
+  'editor.find.replaced': 'Đã thay: {count} chỗ',
 } satisfies Record<keyof typeof source, string>

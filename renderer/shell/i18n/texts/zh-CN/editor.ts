@@ -15,4 +15,15 @@ export const editor = {
   'editor.footer.dataDamaged':
     '这台电脑上的数据已损坏，刚写的内容还留在这个窗口里。请先把它复制到别处，再联系我们。',
   'editor.tree.resizeSidebar': '调整章节栏宽度',
+  'editor.continueWithAi': 'AI 续写',
+  'editor.continueWithAi.request': '接着写这一章。',
+  'editor.find.title': '查找本章',
+  'editor.find.replacement': '替换为',
+  'editor.find.previous': '上一处',
+  'editor.find.next': '下一处',
+  'editor.find.replace': '替换',
+  'editor.find.replaceAll': '全部替换',
+  'editor.find.wholeWords': '只找整个单词',
+  'editor.find.none': '没有找到',
+  'editor.find.replaced': '已替换：{count} 处',
 }

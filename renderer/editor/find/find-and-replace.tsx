@@ -1,0 +1,52 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import { $getSelection } from 'lexical'
+import { type RefObject, useEffect, useRef, useSyncExternalStore } from 'react'
+import { createPortal, flushSync } from 'react-dom'
+import { eventToChord, isDialogOpen } from '../../shell/index.ts'
+import { $readSelectedWords } from '../place/prose-selection.ts'
+import { createValueStore, type ValueStore } from '../workspace/value-store.ts'
+import { FindPanel, type FindState } from './find-panel.tsx'
+
+export const createFindStore = () =>
+  createValueStore<FindState>({ isOpen: false, text: '', replacement: '', isWholeWords: false })
+
+interface FindAndReplaceProps {
+  store: ValueStore<FindState>
+  /** What the panel floats in; it is there before the panel opens. */
+  frame: RefObject<HTMLElement | null>
+  hasWords: boolean
+}
+
+/** The browser has these keys for a search of its own, which knows nothing of the chapter. */
+const KEYS = new Set(['Mod+F', 'Mod+G', 'F3'])
+
+/** Finds and replaces words of the chapter. */
+export function FindAndReplace({ store, frame, hasWords }: FindAndReplaceProps) {
+  const [editor] = useLexicalComposerContext()
+  const state = useSyncExternalStore(store.subscribe, store.getSnapshot)
+  const input = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    const open = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || isDialogOpen() || !KEYS.has(eventToChord(event) ?? '')) return
+      event.preventDefault()
+      const selected = editor.getEditorState().read(() => $readSelectedWords($getSelection()))
+      const isFromProse = editor.getRootElement()?.contains(document.activeElement)
+      const text = isFromProse && selected && !selected.text.includes('\n') ? selected.text : undefined
+      const before = store.getSnapshot()
+      flushSync(() => store.set({ ...before, isOpen: true, text: text ?? before.text }))
+      input.current?.select()
+    }
+    window.addEventListener('keydown', open)
+    return () => window.removeEventListener('keydown', open)
+  }, [editor, store])
+  if (!state.isOpen || !frame.current) return null
+  return createPortal(
+    <FindPanel
+      state={state}
+      onChange={(change) => store.set({ ...store.getSnapshot(), ...change })}
+      hasWords={hasWords}
+      inputRef={input}
+    />,
+    frame.current,
+  )
+}
