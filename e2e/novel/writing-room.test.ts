@@ -213,6 +213,20 @@ test('in a narrow window the chapters open over the page, at the one that is wri
   await shown('The morning after')
 })
 
+test('another scene begins at the caret, and the assistant is asked to go on with the chapter', async () => {
+  const { page } = program
+  await prose().click()
+  await page.keyboard.type('It rains.')
+  await page.keyboard.press('Control+Shift+8')
+  await page.keyboard.type('It stops.')
+  await expect
+    .poll(() => prose().getByRole('paragraph').allTextContents())
+    .toEqual(['It rains.', '* * *', 'It stops.'])
+  await button('Continue with AI').click()
+  await page.getByText('Go on writing this chapter.').waitFor()
+  await page.keyboard.press('Control+i')
+})
+
 test('a dialog that a shortcut opens over a menu gives the keyboard back to its button', async () => {
   const more = button('More actions')
   await more.click()

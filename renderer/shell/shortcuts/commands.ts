@@ -73,6 +73,7 @@ export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
   'writing.prevChapter',
   'writing.nextChapter',
   'writing.toggleFocusParagraph',
+  'editor.insertSeparator',
   'editor.openRevisionDiff',
   'selection.sendToAi',
   'project.exportNovel',

@@ -5,6 +5,7 @@ import {
   type ChapterEditorProps,
   createFindStore,
   FindAndReplace,
+  SceneBreakPlugin,
 } from '../../../editor/index.ts'
 import { cn } from '../../../shell/index.ts'
 import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
@@ -38,6 +39,7 @@ export const ChapterProse = memo(function ChapterProse({ projectId, view, ...edi
           frame={frame}
           hasWords={manuscriptCountsWords(editor.manuscriptLanguage)}
         />
+        <SceneBreakPlugin />
         {view.isFocusParagraph && <FocusParagraphPlugin />}
       </ChapterEditor>
     </div>

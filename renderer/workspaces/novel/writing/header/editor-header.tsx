@@ -1,4 +1,4 @@
-import { PanelLeftOpen } from 'lucide-react'
+import { Feather, PanelLeftOpen } from 'lucide-react'
 import { memo, useSyncExternalStore } from 'react'
 import {
   type ChapterSummary,
@@ -12,6 +12,7 @@ import { useTranslation } from '../../../../shell/index.ts'
 import { ChapterHistory } from '../history/chapter-history.tsx'
 import type { ChapterHistoryActions } from '../history/use-chapter-history.tsx'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
+import { askAboutChapter } from './ask-about-chapter.ts'
 import { ChapterNotes } from './chapter-notes.tsx'
 import { EditorOverflowMenu } from './editor-overflow-menu.tsx'
 import { StoryRecordControl } from './story-record-control.tsx'
@@ -82,7 +83,19 @@ export const EditorHeader = memo(function EditorHeader({
         onEditOutline={onEditChapter && (() => onEditChapter(chapter.id))}
       />
       <ChapterHistory chapterId={chapter.id} {...history} />
-      {onEditChapter && <StoryRecordControl chapter={chapter} />}
+      {onEditChapter && (
+        <>
+          <StoryRecordControl chapter={chapter} />
+          <Button
+            variant="ghost"
+            size="sm"
+            isIconOnly
+            icon={Feather}
+            label={t('editor.continueWithAi')}
+            onClick={() => askAboutChapter(chapter, t('editor.continueWithAi.request'))}
+          />
+        </>
+      )}
       <WritingThemeSelector />
       <div className="-me-2 flex">
         <EditorOverflowMenu view={view} onViewChange={onViewChange} />

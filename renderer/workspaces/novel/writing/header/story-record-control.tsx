@@ -1,8 +1,8 @@
 import { BookOpenCheck } from 'lucide-react'
 import type { ChapterSummary, ContinuitySyncState } from '../../../../../shared/novel/index.ts'
-import { useAiAssistantStore } from '../../../../assistant/index.ts'
 import { Button } from '../../../../kit/index.ts'
 import { type MessageKey, quillVane, useRead, useTranslation } from '../../../../shell/index.ts'
+import { askAboutChapter } from './ask-about-chapter.ts'
 
 const LABELS: Record<ContinuitySyncState, MessageKey> = {
   never_synced: 'editor.storyRecord.never',
@@ -13,18 +13,13 @@ const LABELS: Record<ContinuitySyncState, MessageKey> = {
 /** Says whether the story record knows what the chapter tells, and asks the assistant to bring it up to date. */
 export function StoryRecordControl({ chapter }: { chapter: ChapterSummary }) {
   const { t } = useTranslation()
-  const { id, projectId, title, orderIndex } = chapter
+  const { id, projectId } = chapter
   const { value: state, refresh } = useRead(
     `chapter-settlement:${id}`,
     () => quillVane.getChapterSettlement({ id }),
     { shows: ['outline', 'ledger'], projectId },
   )
 
-  function handleClick() {
-    const reference = { type: 'chapter', projectId, chapterId: id, label: title, orderIndex } as const
-    const text = t('editor.storyRecord.request')
-    useAiAssistantStore.getState().openAssistantWithComposerPrefill(text, { references: [reference] })
-  }
   return (
     // Each key may change the answer, so it is asked for when somebody looks.
     <div onPointerEnter={() => void refresh()} onFocus={() => void refresh()}>
@@ -34,7 +29,7 @@ export function StoryRecordControl({ chapter }: { chapter: ChapterSummary }) {
         isIconOnly
         icon={BookOpenCheck}
         label={t(LABELS[state ?? 'never_synced'])}
-        onClick={handleClick}
+        onClick={() => askAboutChapter(chapter, t('editor.storyRecord.request'))}
       />
     </div>
   )
