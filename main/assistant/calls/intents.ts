@@ -1,5 +1,5 @@
 import type { Connection, LocalDatabase } from '../../runtime/index.ts'
-import type { ToolInstance } from '../record/index.ts'
+import { mayPropose, NOT_STORABLE, type ToolInstance } from '../record/index.ts'
 import { mutationIdentity } from './identity.ts'
 import { DocumentError, documentFailure, type Refusal } from './refusals.ts'
 
@@ -22,12 +22,13 @@ export async function frozenToolIntent<T>(
   const prepared = await resolved(prepare)
   return thawed(
     await database.writeTransaction((connection) => {
+      const intent = mayPropose(connection, call, prepared) ? prepared : { failure: NOT_STORABLE }
       connection
         .prepare(
           `INSERT INTO agent_tool_intents (run_id, call_id, tool_name, input_hash, resolved_json)
            VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
         )
-        .run(call.runId, call.id, call.toolName, inputHash, JSON.stringify(prepared))
+        .run(call.runId, call.id, call.toolName, inputHash, JSON.stringify(intent))
       return readIntent<T>(connection, call, inputHash)!
     }),
   )

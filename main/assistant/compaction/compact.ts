@@ -97,7 +97,7 @@ function commitCompactionCheckpoint(
   const items = compileTranscript(snapshot)
   const sourceHash = computeCompactionSourceHash(items, coversThroughOrdinal)
   if (sourceHash !== expectedSourceHash) return false
-  insertCompactionCheckpoint(connection, {
+  const id = insertCompactionCheckpoint(connection, {
     sessionId,
     summary: text,
     coversThroughOrdinal,
@@ -105,6 +105,7 @@ function commitCompactionCheckpoint(
     retainedPartIds: retainedParts(snapshot, currentMessageId, coversThroughOrdinal),
     executionFacts: deriveCompactionExecutionFacts(items, coversThroughOrdinal),
   })
+  if (!id) return false
   const shown = new Set(loadTranscriptSnapshot(connection, sessionId).parts.map(({ id }) => id))
   forgetTextsNotShown(connection, sessionId, shown)
   return true

@@ -3,6 +3,7 @@ import type { AssistantImageReference } from '../../../shared/media/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { appendAuthoredTurn, type ContentOrigin } from './messages.ts'
+import { recordPorts } from './ports.ts'
 import { createRun, type NewRun } from './runs/runs.ts'
 import type { RunTurnContext } from './runs/turn-context.ts'
 import { nameAfterFirstMessage, setSessionModel, touchSession } from './sessions/sessions.ts'
@@ -29,9 +30,14 @@ export function findSubmittedRun(
     )
     .get(userMessageId) as { sessionId: string; runId: string | null; content: string } | undefined
   if (!known) return null
-  if (known.runId && known.sessionId === sessionId && known.content === content) return known.runId
+  const { runId, content: stored } = known
+  if (runId && known.sessionId === sessionId)
+    if (stored === content || stored === wordsToStore(connection, runId, userMessageId, content)) return runId
   throw new AppIpcError('CONFLICT', 'This message id belongs to another message.')
 }
+
+const wordsToStore = (connection: Connection, runId: string, id: string, content: string): string =>
+  recordPorts.whatMayBeStored(connection, { runId, id, kind: 'message' }, content) ?? ''
 
 /**
  * A message and the run that answers it, in one transaction. The same message sent again, by a page that had no answer,
@@ -47,7 +53,8 @@ export function submitAuthoredTurn(
   if (known) return { runId: known }
   const run = createRun(connection, { ...input, turnContextJson: JSON.stringify(turnContext) }, env)
   const { turnSequence, id: runId } = run
-  const { images, composerSegments: segments, referenceContext, origin } = input
+  const { images, composerSegments, referenceContext, origin } = input
+  const words = wordsToStore(connection, runId, userMessageId, content)
   appendAuthoredTurn(
     connection,
     {
@@ -55,16 +62,17 @@ export function submitAuthoredTurn(
       sessionId,
       runId,
       turnSequence,
-      content,
+      content: words,
       referenceContext,
       images,
-      segments,
+      // They hold the same words once more.
+      segments: words === content ? composerSegments : undefined,
       origin,
     },
     env,
   )
   touchSession(connection, sessionId, env.now())
   setSessionModel(connection, sessionId, input)
-  nameAfterFirstMessage(connection, sessionId, content)
+  nameAfterFirstMessage(connection, sessionId, words)
   return { runId }
 }

@@ -35,12 +35,13 @@ export function closeRunRows(
 ): AssistantRunEvent | null {
   const run = findRun(connection, runId)
   if (!run || isTerminalRunStatus(run.status)) return null
-  const kept = (text: string) => recordPorts.researchPersistentText(connection, runId, text, 'final')
+  const kept = (kind: 'said' | 'failure', text: string) =>
+    recordPorts.whatMayBeStored(connection, { runId, kind, phase: 'final' }, text)
   const finalText =
-    end.terminalKind === 'completed' && end.finalText ? (kept(end.finalText) ?? '') : undefined
+    end.terminalKind === 'completed' && end.finalText ? (kept('said', end.finalText) ?? '') : undefined
   const errorMessage =
     end.terminalKind === 'error'
-      ? (end.errorMessage && kept(end.errorMessage)) || DEFAULT_ERROR_MESSAGE
+      ? (end.errorMessage && kept('failure', end.errorMessage)) || DEFAULT_ERROR_MESSAGE
       : undefined
   endBrokenCalls(connection, append, runId)
   tellSavedResults(connection, append, runId)

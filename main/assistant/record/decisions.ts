@@ -5,6 +5,7 @@ import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
 import type { AppendRunEvent } from './journal.ts'
+import { recordPorts } from './ports.ts'
 import { allocateRunStepSequence, requireRun, transitionRunRow } from './runs/runs.ts'
 import { allowForGood } from './sessions/agent-settings.ts'
 import {
@@ -98,7 +99,9 @@ export function decideApproval(
   const ended = endedRun(connection, runId)
   if (ended) return ended
   const { approved } = given
-  const reason = (!approved && given.reason?.trim()) || undefined
+  const words = (!approved && given.reason?.trim()) || undefined
+  const reason =
+    words && (recordPorts.whatMayBeStored(connection, { runId, kind: 'message' }, words) ?? undefined)
   const call = callOf(connection, { runId, interactionId })
   if (!storeApproval(connection, interactionId, { kind: 'approval', approved, reason })) {
     const known = call.interaction
@@ -123,12 +126,14 @@ export function decideApproval(
 export function answerAsk(
   connection: Connection,
   append: AppendRunEvent,
-  { runId, interactionId, answer }: Decision & { answer: string },
+  { runId, interactionId, answer: given }: Decision & { answer: string },
 ): RunDecisionOutcome {
   const ended = endedRun(connection, runId)
   if (ended) return ended
   const { interaction, providerCallId: toolCallId } = callOf(connection, { runId, interactionId })
   if (interaction?.kind !== 'ask') refuse('No Ask interaction exists for this tool call.')
+  const place = { runId, id: interactionId, kind: 'reply' } as const
+  const answer = recordPorts.whatMayBeStored(connection, place, given) ?? '[]'
   if ('answer' in interaction) {
     if (interaction.answer !== answer) refuse('This Ask interaction was already answered differently.')
     return { outcome: 'already_recorded' }

@@ -17,7 +17,7 @@ export {
   markPlannedChapter,
   setActivePlanSet,
 } from './plans.ts'
-export { connectRecordPorts } from './ports.ts'
+export { connectRecordPorts, type RealValues, recordPorts } from './ports.ts'
 export { countLeftBehind } from './tool-calls/left-behind.ts'
 export { countActiveRuns, countSessionsWithActiveRun } from './runs/run-counts.ts'
 export {
@@ -53,6 +53,8 @@ export { hasUnknownEffects, listRunSummaries } from './runs/summaries.ts'
 export {
   countStartedCalls,
   endBrokenCalls,
+  mayPropose,
+  NOT_STORABLE,
   settleExecution,
   settleUnstarted,
   storeAnsweredCalls,

@@ -49,7 +49,7 @@ export function appendAuthoredTurn(
     provenance: { version: 1, origin },
     memoryAuthorRevision: origin === 'author' ? advanceMemoryAuthorRevision(connection) : undefined,
   }
-  insertPart(connection, { ...part, kind: 'text', payload }, env)
+  insertPart(connection, { ...part, id: messageId, kind: 'text', payload }, env)
   if (input.segments?.length) {
     const display = { type: COMPOSER_SEGMENTS_PART_TYPE, segments: input.segments }
     insertPart(connection, { ...part, kind: 'display', payload: display }, env)
@@ -68,48 +68,54 @@ export function recordStepReasoning(
   const { runId, stepSequence, text, trailing = false } = input
   const run = readRunIdentity(connection, runId)
   if (!text || !run) return null
-  const payload = JSON.stringify({ itemType: 'reasoning', text, trailing })
   const known = connection
     .prepare(
-      `UPDATE ai_assistant_message_parts SET payload_json = ?, updated_at = ?
+      `SELECT id FROM ai_assistant_message_parts
        WHERE run_id = ? AND step_sequence = ? AND kind = 'reasoning' AND provider_payload_json IS NULL
-         AND coalesce(json_extract(payload_json, '$.trailing'), 0) = ?
-       RETURNING id`,
+         AND coalesce(json_extract(payload_json, '$.trailing'), 0) = ?`,
     )
-    .get(payload, env.now(), runId, stepSequence, trailing ? 1 : 0) as { id: string } | undefined
-  if (known) return known.id
+    .pluck()
+    .get(runId, stepSequence, trailing ? 1 : 0) as string | undefined
+  const id = known ?? env.uuid()
+  const kept = recordPorts.whatMayBeStored(connection, { runId, id, kind: 'thought', phase: 'final' }, text)
+  if (kept === null) return null
+  const payload = { itemType: 'reasoning', text: kept, trailing }
+  if (known) {
+    connection
+      .prepare('UPDATE ai_assistant_message_parts SET payload_json = ?, updated_at = ? WHERE id = ?')
+      .run(JSON.stringify(payload), env.now(), id)
+    return id
+  }
   return insertPart(
     connection,
     {
+      id,
       sessionId: run.sessionId,
       messageId: ensureAssistantMessage(connection, runId, env),
       runId,
       turnSequence: run.turnSequence,
       stepSequence,
       kind: 'reasoning',
-      payload: { itemType: 'reasoning', text, trailing },
+      payload,
       identityJson: run.identityJson,
     },
     env,
   )
 }
 
-/**
- * Keeps a whole answer as its model gave it, for the same model alone: any other reads what was said. Of an answer that
- * tells what may not be kept, no item is.
- */
+/** Keeps a whole answer as its model gave it, for the same model alone: any other reads what was said. */
 export function recordStepItems(
   connection: Connection,
   { runId, stepSequence, items }: { runId: string; stepSequence: number; items: readonly object[] },
   env: Env = systemEnv,
 ): void {
   const run = readRunIdentity(connection, runId)
-  const text = JSON.stringify(items)
   if (!run || !items.length) return
-  if (recordPorts.researchPersistentText(connection, runId, text, 'final') !== text) return
+  const kept = recordPorts.whatMayBeStored(connection, { runId, kind: 'items' }, items)
+  if (!kept) return
   const messageId = ensureAssistantMessage(connection, runId, env)
   const part = { ...run, messageId, runId, stepSequence, kind: 'provider_items' }
-  insertPart(connection, { ...part, payload: { items } }, env)
+  insertPart(connection, { ...part, payload: { items: kept } }, env)
 }
 
 /** The message that a run answers with. It begins with the first thing that is kept of the answer. */
@@ -278,6 +284,7 @@ function insertMessage(connection: Connection, message: NewMessage, env: Env): v
 }
 
 interface NewPart {
+  id?: string
   sessionId: string
   messageId: string
   runId: string
@@ -294,7 +301,7 @@ interface NewPart {
 
 /** Every part gets the next place in its message and in the conversation. */
 export function insertPart(connection: Connection, part: NewPart, env: Env): string {
-  const id = env.uuid()
+  const { id = env.uuid() } = part
   const now = env.now()
   statement(
     connection,

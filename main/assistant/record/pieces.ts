@@ -10,8 +10,10 @@ const FLUSH_GROWTH = 200
 type StreamedPiece = { stepSequence: number } & (
   | { kind: 'text'; segmentId: string; text: string; phase: 'provisional' | 'final' }
   | { kind: 'reasoning'; delta: string }
-  | { kind: 'args'; toolCallId: string; delta: string }
+  | { kind: 'args'; toolCallId: string; toolName: string; delta: string }
 )
+
+const CONTENTS = { text: 'said', reasoning: 'thought', args: 'args' } as const
 
 interface Stretch {
   piece: StreamedPiece
@@ -62,16 +64,23 @@ export function createRunPieces(database: LocalDatabase, runId: string, env: Env
       (connection, append) => {
         const eventOf = (): NewRunEvent | undefined => {
           const { stepSequence } = piece
+          const isText = piece.kind === 'text'
+          const place = {
+            runId,
+            kind: CONTENTS[piece.kind],
+            toolName: piece.kind === 'args' ? piece.toolName : undefined,
+            phase: isText ? phase : 'provisional',
+          } as const
+          const kept = recordPorts.whatMayBeStored(connection, place, isText ? text : news)
+          if (kept === null) return undefined
           if (piece.kind === 'args') {
-            const payload = { toolCallId: piece.toolCallId, delta: news }
+            const payload = { toolCallId: piece.toolCallId, delta: kept }
             return { runId, eventType: 'tool_call_args', payload }
           }
           if (piece.kind === 'reasoning') {
-            const payload = { segmentId: 'reasoning', text: news, phase: 'final' as const, stepSequence }
+            const payload = { segmentId: 'reasoning', text: kept, phase: 'final' as const, stepSequence }
             return { runId, eventType: 'reasoning_snapshot', payload }
           }
-          const kept = recordPorts.researchPersistentText(connection, runId, text, phase)
-          if (kept === null) return undefined
           const { segmentId } = piece
           const payload = { segmentId, text: kept, phase, stepSequence, startedSequence, startedAt }
           return { runId, eventType: 'text_snapshot', payload }

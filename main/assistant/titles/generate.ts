@@ -8,7 +8,7 @@ import {
 } from '../../models/index.ts'
 import { fillCopy, TITLE_PROMPT } from '../../prompts/index.ts'
 import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
-import { readRunTurnContext, requireRun } from '../record/index.ts'
+import { readRunTurnContext, recordPorts, requireRun } from '../record/index.ts'
 import {
   ASSISTANT_SESSION_TITLE_MAX_CODE_POINTS,
   classifyTrivialAssistantSessionTitle,
@@ -66,6 +66,8 @@ export async function generateSessionTitle(
       await database.writeTransaction((db) => takeBackTitleAttempt(db, claim))
     throw error
   })
-  const title = cleanGeneratedTitle(answer)
+  const title = database.read((db) =>
+    recordPorts.whatMayBeStored(db, { runId, kind: 'title' }, cleanGeneratedTitle(answer)),
+  )
   return title ? adopt(title) : null
 }

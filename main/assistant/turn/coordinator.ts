@@ -65,7 +65,7 @@ export function createRunCoordinator(
     async onToolCall(event) {
       const { toolCallId, toolName } = event
       if (event.phase === 'args') {
-        await pieces.push({ kind: 'args', stepSequence, toolCallId, delta: event.delta })
+        await pieces.push({ kind: 'args', stepSequence, toolCallId, toolName, delta: event.delta })
       } else if (event.phase === 'start') {
         await pieces.flush()
         const payload = { toolCallId, toolName, orderIndex: nextOrder++, stepSequence }

@@ -11,7 +11,9 @@ import {
 } from '../calls/index.ts'
 import {
   listOpenToolInstances,
+  mayPropose,
   mergeServerFields,
+  NOT_STORABLE,
   type PendingDecision,
   requestDecisions,
   settleUnstarted,
@@ -39,8 +41,12 @@ export async function judgeOpenCalls(
   progress: ProgressGuard,
 ): Promise<ToolInstance[] | null> {
   const judged: Judgement[] = []
-  for (const call of database.read((db) => listOpenToolInstances(db, runId)))
-    judged.push({ call, ...(await judge(call, toolNamed.get(call.toolName), progress)) })
+  for (const call of database.read((db) => listOpenToolInstances(db, runId))) {
+    const found = await judge(call, toolNamed.get(call.toolName), progress)
+    const proposal = found.pending?.kind === 'ask' ? found.pending.questions : found.verdict?.target
+    const isStorable = !proposal || database.read((db) => mayPropose(db, call, proposal))
+    judged.push({ call, ...(isStorable ? found : { refusal: NOT_STORABLE }) })
+  }
   const pending = judged.flatMap((judgement) => judgement.pending ?? [])
   if (judged.some(({ refusal, verdict }) => refusal ?? verdict) || pending.length)
     await writeRunEvents(database, (connection, append) => {

@@ -83,7 +83,7 @@ export function bindTool(name: ToolName, definition: ToolDefinition, scope: Tool
           () => deadline.assertActive(),
           (connection) => {
             const done = task(connection)
-            keepResult(connection, call.id, withArtifacts(resultOf(done), definition, call))
+            keepResult(connection, call, withArtifacts(resultOf(done), definition, call))
             return done
           },
         ),

@@ -4,6 +4,7 @@ import { parsedRecord } from '../../../../shared/json.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
 import { type AppendRunEvent } from '../journal.ts'
 import { ensureAssistantMessage, insertPart, keepSpokenTexts, readRunIdentity } from '../messages.ts'
+import { recordPorts } from '../ports.ts'
 import { findRun } from '../runs/runs.ts'
 import {
   classifyExecutionOutcome,
@@ -13,6 +14,7 @@ import {
   readToolInstance,
   readToolResult,
   recordToolInstance,
+  resultToStore,
   settleToolInstance,
   type ToolInstance,
 } from './tool-instances.ts'
@@ -26,6 +28,22 @@ interface AnsweredCall {
   refusal?: unknown
 }
 
+/** Instead of a call that would store what must not be stored. */
+export const NOT_STORABLE = {
+  ok: false,
+  code: 'NOT_STORABLE',
+  message:
+    'This call repeats passages that must not be stored, and it did not run. Say the same in words of your own.',
+} as const
+
+/** Whether what a call would have its author decide on may be stored; otherwise it is refused. */
+export const mayPropose = (
+  connection: Connection,
+  { id, runId, toolName }: Pick<ToolInstance, 'id' | 'runId' | 'toolName'>,
+  proposal: unknown,
+): boolean =>
+  recordPorts.whatMayBeStored(connection, { runId, id, toolName, kind: 'proposal' }, proposal) !== null
+
 /**
  * Stores the calls of an answer, and before them what it said. Only a whole answer comes here: the calls of one that
  * broke off must never run, since the next attempt declares them again.
@@ -36,10 +54,14 @@ export function storeAnsweredCalls(
   { runId, stepSequence, calls }: { runId: string; stepSequence: number; calls: readonly AnsweredCall[] },
 ): void {
   keepSpokenTexts(connection, runId)
-  for (const { toolCallId, toolName, argsText, refusal } of calls) {
-    const args = persistableToolArgsJson(argsText)
+  for (const { toolCallId, toolName, argsText, ...declared } of calls) {
+    const id = crypto.randomUUID()
+    const place = { runId, id, toolName, kind: 'args', phase: 'final' } as const
+    const kept = recordPorts.whatMayBeStored(connection, place, persistableToolArgsJson(argsText))
+    const args = kept ?? '{}'
+    const refusal = declared.refusal ?? (kept === null ? NOT_STORABLE : undefined)
     const effectClass = resolveToolEffectClass(toolName)
-    const instance = { runId, stepSequence, providerCallId: toolCallId, toolName, args, effectClass }
+    const instance = { id, runId, stepSequence, providerCallId: toolCallId, toolName, args, effectClass }
     const instanceId = recordToolInstance(connection, instance)
     if (!instanceId) return
     const payload = { toolCallId, toolInstanceId: instanceId, args: toolResultPreview(parsedRecord(args)) }
@@ -92,16 +114,18 @@ export function tellSavedResults(connection: Connection, append: AppendRunEvent,
   }
 }
 
-/** Answers a call in the tool's place: it did not run, and `result` says why. */
+/** Answers a call in the tool's place: it did not run, and the result says why. */
 export function settleUnstarted(
   connection: Connection,
   append: AppendRunEvent,
   instanceId: string,
-  result: unknown,
+  given: unknown,
 ): void {
   const instance = readToolInstance(connection, instanceId)
+  if (!instance) return
+  const result = resultToStore(connection, instance, given)
   const settlement = { lifecycle: 'cancelled', outcome: 'not_started', result } as const
-  if (!instance || !settleToolInstance(connection, instanceId, settlement)) return
+  if (!settleToolInstance(connection, instanceId, settlement)) return
   const payload = { toolCallId: instance.providerCallId, result: toolResultPreview(result) }
   append({ runId: instance.runId, eventType: 'tool_call_result', payload })
 }
@@ -120,12 +144,13 @@ export function settleExecution(
   connection: Connection,
   append: AppendRunEvent,
   instanceId: string,
-  end: ToolEnd,
+  given: ToolEnd,
 ): void {
   const instance = readToolInstance(connection, instanceId)
   const run = instance && findRun(connection, instance.runId)
   // The conversation was deleted while the tool ran.
   if (!instance || !run) return
+  const end = endToStore(connection, instance, given)
   const outcome = classifyExecutionOutcome(connection, instance, end.phase)
   const lifecycle = LIFECYCLES[end.phase]
   const result = resultOf(end)
@@ -157,6 +182,14 @@ export function settleExecution(
 }
 
 const LIFECYCLES = { succeeded: 'completed', failed: 'error', interrupted: 'interrupted' } as const
+
+function endToStore(connection: Connection, call: ToolInstance, end: ToolEnd): ToolEnd {
+  if (end.phase === 'succeeded') return { ...end, result: resultToStore(connection, call, end.result) }
+  if (end.phase === 'interrupted') return end
+  const { id, runId, toolName } = call
+  const place = { runId, id, toolName, kind: 'failure' } as const
+  return { ...end, errorMessage: recordPorts.whatMayBeStored(connection, place, end.errorMessage) ?? '' }
+}
 
 function resultOf(end: ToolEnd): unknown {
   if (end.phase === 'succeeded') return end.result ?? null

@@ -2,6 +2,7 @@ import type { InteractionKind, ToolEffectClass } from '../../../../shared/assist
 import { parsedRecord } from '../../../../shared/json.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
 import { ensureAssistantMessage, insertPart, readRunIdentity } from '../messages.ts'
+import { recordPorts } from '../ports.ts'
 import { shownPart, toolResultPreview } from './tool-results.ts'
 
 /**
@@ -21,7 +22,7 @@ export interface ToolInstance {
   executionOutcome: ExecutionOutcome | null
   interactionKind: InteractionKind | null
   interaction: Record<string, unknown> | null
-  /** The text of the arguments as the model sent them, repaired where that was needed. */
+  /** The text of the arguments as the model sent them, repaired where that was needed, even if not all may be stored. */
   args: string
   /** What the program has found out about the call. No model can write here. */
   server: ServerFields
@@ -53,6 +54,7 @@ export const isSettled = ({ lifecycleStatus }: Pick<ToolInstance, 'lifecycleStat
   SETTLED.has(lifecycleStatus)
 
 interface NewToolInstance {
+  id?: string
   runId: string
   stepSequence: number
   providerCallId: string
@@ -224,10 +226,18 @@ export function settleToolInstance(connection: Connection, id: string, settlemen
 }
 
 /** What a call that is still at work has saved, in the transaction that saves it. Its end brings the result itself. */
-export function keepResult(connection: Connection, id: string, result: unknown): void {
+export function keepResult(connection: Connection, call: CallPlace, result: unknown): void {
   const set = "payload_json = json_set(payload_json, '$.result', json(@result))"
-  change(connection, id, OPEN, set, { result: JSON.stringify(result) })
+  change(connection, call.id, OPEN, set, { result: JSON.stringify(resultToStore(connection, call, result)) })
 }
+
+type CallPlace = Pick<ToolInstance, 'id' | 'runId' | 'toolName'>
+
+export const resultToStore = (
+  connection: Connection,
+  { id, runId, toolName }: CallPlace,
+  result: unknown,
+): unknown => recordPorts.whatMayBeStored(connection, { runId, id, toolName, kind: 'result' }, result)
 
 export function readToolResult(connection: Connection, id: string): unknown {
   const json = connection
@@ -248,6 +258,8 @@ export function readShownResult(
 ): { result: unknown } | undefined {
   const call = readToolInstance(connection, id)
   if (!call || call.sessionId !== sessionId || !isSettled(call)) return undefined
+  const real = recordPorts.realValues(sessionId)?.get(id)
+  if (real && 'result' in real) return { result: shownPart(real.result) }
   const payloads = connection
     .prepare(
       `SELECT payload_json FROM ai_assistant_message_parts
@@ -310,6 +322,7 @@ function select(connection: Connection, condition: string, ...values: string[]):
     FROM ai_assistant_message_parts WHERE kind = 'tool' AND ${condition} ORDER BY ordinal`
   return (statement(connection, sql).all(...values) as Row[]).map(({ interactionJson, server, ...row }) => ({
     ...row,
+    args: recordPorts.realValues(row.sessionId)?.get(row.id)?.args ?? row.args,
     interaction: interactionJson === null ? null : parsedRecord(interactionJson),
     server: parsedRecord(server),
   }))

@@ -1,6 +1,7 @@
 import type { ToolEffectClass } from '../../../../shared/assistant/index.ts'
 import { persistableToolArgsJson } from '../../../../shared/assistant/tool-input/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
+import type { RealValues } from '../ports.ts'
 import type { ExecutionOutcome, ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import type { SnapshotPart } from './snapshot.ts'
 import { classifyToolOutcome, type ToolVerdict } from './verdicts.ts'
@@ -42,30 +43,33 @@ export function foldLateCorrections(parts: readonly SnapshotPart[]): Corrections
 }
 
 interface Circumstances {
+  real?: RealValues
   correction?: Record<string, unknown>
   hasReceipt: boolean
   runHasEnded: boolean
 }
 
 /** The same row in the same circumstances is the same call, so what is made of it can be kept by it. */
-const known = new WeakMap<SnapshotPart, Circumstances & { call: NeutralToolCall }>()
+const known = new WeakMap<SnapshotPart | RealValues, Circumstances & { call: NeutralToolCall }>()
 
 export function toNeutralCall(part: SnapshotPart, circumstances: Circumstances): NeutralToolCall {
-  const before = known.get(part)
-  const { correction, hasReceipt, runHasEnded } = circumstances
+  const { correction, real, hasReceipt, runHasEnded } = circumstances
+  // Nothing of real values is kept here for longer than they are themselves.
+  const key = real ?? part
+  const before = known.get(key)
   const isSame = before?.hasReceipt === hasReceipt && before.runHasEnded === runHasEnded
   if (isSame && before.correction === correction) return before.call
   const call = neutralCall(part, circumstances)
-  known.set(part, { ...circumstances, call })
+  known.set(key, { ...circumstances, call })
   return call
 }
 
 function neutralCall(
   part: SnapshotPart,
-  { correction = {}, hasReceipt, runHasEnded }: Circumstances,
+  { correction = {}, real = {}, hasReceipt, runHasEnded }: Circumstances,
 ): NeutralToolCall {
   const { payload, interaction, interactionKind } = part
-  const result = correction.result ?? payload.result
+  const result = real.result ?? correction.result ?? payload.result
   const hasResult = result !== undefined
   const facts = {
     toolName: part.toolName,
@@ -88,7 +92,7 @@ function neutralCall(
     wireCallId: capturedWireCallId(part.providerPayloadJson) ?? textOf(payload.wireCallId) ?? providerCallId,
     toolName: part.toolName ?? '',
     effectClass: part.effectClass,
-    argsText: objectText(payload.args),
+    argsText: real.args ?? objectText(payload.args),
     result,
     hasResult,
     isAuthorAnswer:

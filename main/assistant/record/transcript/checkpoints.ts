@@ -1,4 +1,6 @@
 import { type Connection, type Env, statement, systemEnv } from '../../../runtime/index.ts'
+import { recordPorts } from '../ports.ts'
+import { findLatestRunId } from '../runs/runs.ts'
 
 /**
  * From here on a summary stands for the older part of a conversation. The latest checkpoint counts; none is ever changed,
@@ -49,12 +51,16 @@ export function readLatestCompactionCheckpoint(
   }
 }
 
+/** Null when the summary says what must not be stored. */
 export function insertCompactionCheckpoint(
   connection: Connection,
   input: Omit<CompactionCheckpoint, 'id'> & { sessionId: string; sourceHash: string },
   env: Env = systemEnv,
-): string {
+): string | null {
   const id = env.uuid()
+  const runId = findLatestRunId(connection, input.sessionId) ?? ''
+  const summary = recordPorts.whatMayBeStored(connection, { runId, id, kind: 'summary' }, input.summary)
+  if (summary === null) return null
   connection
     .prepare(
       `INSERT INTO ai_assistant_compaction_checkpoints (id, session_id, covers_through_ordinal, summary, source_hash,
@@ -65,7 +71,7 @@ export function insertCompactionCheckpoint(
       id,
       input.sessionId,
       input.coversThroughOrdinal,
-      input.summary,
+      summary,
       input.sourceHash,
       COMPACTION_COMPILER_VERSION,
       COMPACTION_SUMMARY_PROMPT_VERSION,

@@ -66,7 +66,7 @@ interface StepReasoning {
 export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[] {
   const runs = new Map(snapshot.runs.map((run) => [run.id, run]))
   const corrections = foldLateCorrections(snapshot.parts)
-  const { checkpoint } = snapshot
+  const { checkpoint, realValues } = snapshot
   const items: TranscriptItem[] = checkpoint
     ? [
         {
@@ -79,7 +79,7 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
       ]
     : []
   const hasEnded = (runId: string | null) => isTerminalRunStatus(runs.get(runId ?? '')?.status ?? 'completed')
-  for (const group of answersOf(withPendingTexts(snapshot))) {
+  for (const group of answersOf(spokenParts(snapshot))) {
     const [first] = group
     const { runId, messageId, ordinal, stepSequence, role } = first
     const texts = group.filter(({ kind }) => kind === 'text')
@@ -89,6 +89,7 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
       .map((part) =>
         toNeutralCall(part, {
           correction: corrections.get(part.id),
+          real: realValues?.get(part.id),
           hasReceipt: snapshot.receiptInstanceIds.has(part.id),
           runHasEnded: hasEnded(runId),
         }),
@@ -116,9 +117,9 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
   return withTurnMarkers(items, snapshot.runs)
 }
 
-/** What was said since the last answer ended, as if it were kept already. */
-const withPendingTexts = ({ parts, pendingTexts }: TranscriptSnapshot): SnapshotPart[] => [
-  ...parts,
+/** With their real words, and with what was said since the last answer ended, as if it were kept already. */
+const spokenParts = ({ parts, pendingTexts, realValues }: TranscriptSnapshot): SnapshotPart[] => [
+  ...(realValues ? parts.map((part) => withRealText(part, realValues.get(part.id)?.text)) : parts),
   ...pendingTexts.map(({ runId, stepSequence, text }): SnapshotPart => ({
     ...NO_CALL,
     id: '',
@@ -131,6 +132,9 @@ const withPendingTexts = ({ parts, pendingTexts }: TranscriptSnapshot): Snapshot
     payload: { text },
   })),
 ]
+
+const withRealText = (part: SnapshotPart, text: string | undefined): SnapshotPart =>
+  text === undefined ? part : { ...part, payload: { ...part.payload, text } }
 
 const NO_CALL = {
   toolName: null,

@@ -14,6 +14,7 @@ import {
   statement,
 } from '../../../runtime/index.ts'
 import { readUnspokenTexts } from '../messages.ts'
+import { type RealValues, recordPorts } from '../ports.ts'
 import { type ExecutionOutcome, isSettled, type ToolLifecycle } from '../tool-calls/tool-instances.ts'
 import { type CompactionCheckpoint, readLatestCompactionCheckpoint } from './checkpoints.ts'
 
@@ -31,6 +32,8 @@ export interface TranscriptSnapshot {
   runs: SnapshotRun[]
   /** Calls whose write is known to have happened. */
   receiptInstanceIds: ReadonlySet<string>
+  /** What lies in memory alone, by the parts that something else is stored in. */
+  realValues?: ReadonlyMap<string, RealValues>
   /** What live runs have said and no part holds yet. */
   pendingTexts: readonly { runId: string; stepSequence: number; text: string }[]
 }
@@ -244,6 +247,7 @@ export function loadTranscriptSnapshot(
     parts: parts.map(partOf),
     runs,
     receiptInstanceIds: new Set(receipts),
+    realValues: recordPorts.realValues(sessionId),
     pendingTexts: runs
       .filter(({ status }) => !isTerminalRunStatus(status))
       .flatMap(({ id }) =>
