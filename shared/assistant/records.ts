@@ -29,7 +29,8 @@ export interface AiAssistantSession {
 export interface AiAssistantSessionGroup {
   groupType: 'project' | 'global'
   projectId: string | null
-  projectTitle: string
+  /** Also of a novel that was deleted; null outside of novels. */
+  projectTitle: string | null
   sessions: AiAssistantSession[]
 }
 

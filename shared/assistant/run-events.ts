@@ -161,7 +161,12 @@ export const RUN_EVENTS = {
   },
   cancelled: { payload: z.object({}), write: 'authored', terminal: true, attention: 'silent' },
   error: {
-    payload: z.object({ message: z.string(), code: z.string().optional() }),
+    payload: z.object({
+      message: z.string(),
+      code: z.string().optional(),
+      /** The message is what the provider or the model has said itself. */
+      isQuote: z.boolean().optional(),
+    }),
     write: 'authored',
     terminal: true,
     attention: 'unread',

@@ -144,7 +144,7 @@ test('conversations are listed by novel, pinned ones first, and never those of o
         group.sessions.map(({ id }) => id).join(),
       ]),
     ).toEqual([
-      ['未归属作品', 'free'],
+      [null, 'free'],
       ['Tides', 'a,c,b'],
     ])
   })

@@ -138,5 +138,6 @@ function failureOf(error: unknown): RunEnd {
       : error instanceof LocalDataWriteError
         ? 'save_failed'
         : 'unknown_error'
-  return { terminalKind: 'error', errorMessage, errorCode }
+  const isQuote = error instanceof ModelRunError && error.isQuote
+  return { terminalKind: 'error', errorMessage, errorCode, isQuote }
 }

@@ -1,5 +1,5 @@
-import type { RunIdentity } from '../../../shared/assistant/index.ts'
-import { AuthorIpcError } from '../../ipc/index.ts'
+import type { ContinueRefusal, RunIdentity } from '../../../shared/assistant/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
 import {
   getModelProviderCredential,
   requireUsableCredential,
@@ -30,8 +30,7 @@ export async function continueInterruptedRun(
   database.read((db) => {
     const source = requireRun(db, sourceRunId)
     const { provider } = requireUsableCredential(getModelProviderCredential(db, source))
-    if (resolveModelCapabilities(provider).apiMode !== source.apiMode)
-      refuse('原模型的 API 模式已变更，请恢复原设置后再继续。')
+    if (resolveModelCapabilities(provider).apiMode !== source.apiMode) refuse('REQUEST_FORMAT_CHANGED')
   })
   return writeRunEvents(database, (connection, append) =>
     acceptManualRecovery(connection, append, { sessionId, runId: sourceRunId }),
@@ -45,16 +44,14 @@ function acceptManualRecovery(
   env: Env = systemEnv,
 ): { runId: string; isNew: boolean } {
   const source = requireRun(connection, sourceRunId)
-  if (source.sessionId !== sessionId || source.status !== 'interrupted')
-    refuse('只能继续当前会话中因退出而中断的任务。')
+  if (source.sessionId !== sessionId || source.status !== 'interrupted') refuse('NOT_CONTINUABLE')
   requireSession(connection, sessionId)
   const next = findNextRun(connection, source)
   if (next && isContinuationOf(source, next)) return { runId: next.id, isNew: false }
-  if (next) refuse('此任务之后已有新对话，请从最新任务继续。')
+  if (next) refuse('NOT_CONTINUABLE')
   const turnContext = readRunTurnContext(connection, sourceRunId)
-  if (!turnContext) refuse('恢复记录不完整，无法安全继续。')
-  if (hasUnknownEffects(connection, sourceRunId))
-    refuse('工具结果尚未确认。已保留现有内容，请核实执行结果后再继续。')
+  if (!turnContext) refuse('NOT_CONTINUABLE')
+  if (hasUnknownEffects(connection, sourceRunId)) refuse('OUTCOME_UNKNOWN')
   const { role, providerId, modelId, apiMode, userMessageId, toolBundleHash, lastEventSequence } = source
   const run = { sessionId, role, providerId, modelId, apiMode, userMessageId, toolBundleHash }
   const { id } = createRun(connection, { ...run, turnContextJson: JSON.stringify(turnContext) }, env)
@@ -67,6 +64,6 @@ function acceptManualRecovery(
 const isContinuationOf = (source: AssistantRun, next: AssistantRun): boolean =>
   source.userMessageId !== null && next.userMessageId === source.userMessageId
 
-function refuse(message: string): never {
-  throw new AuthorIpcError('CONFLICT', message)
+function refuse(reason: ContinueRefusal): never {
+  throw new AppIpcError('CONFLICT', reason)
 }

@@ -32,7 +32,8 @@ async function sayingWhatFailed<Result>(work: Promise<Result>): Promise<Result> 
     return await work
   } catch (error) {
     if (!(error instanceof ModelRunError)) throw error
-    const { code: reason, message: said } = error
-    throw new AppIpcError('MODEL_FAILED', IPC_ERROR_TOKENS.provider, { reason, said })
+    const { code: reason, message, isQuote } = error
+    const details = { reason, ...(isQuote && { said: message }) }
+    throw new AppIpcError('MODEL_FAILED', IPC_ERROR_TOKENS.provider, details)
   }
 }

@@ -51,6 +51,7 @@ export async function generateStructuredNovelOutput<Wanted>({
     // In the model's own words: it may have declined, or asked something.
     const said = answer.trim().slice(0, 300)
     const reason = error instanceof Error ? error.message : String(error)
-    throw new ModelRunError('unusable_answer', answer.includes('{') ? `${reason} ${said}` : said)
+    const isQuote = !answer.includes('{')
+    throw new ModelRunError('unusable_answer', isQuote ? said : `${reason} ${said}`, { isQuote })
   }
 }

@@ -1,4 +1,5 @@
 import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
+import { cutText } from '../../../shared/text/index.ts'
 import { OutboundUrlError, WebAccessPolicyError } from '../../network/index.ts'
 import type { RequestWatch } from './exchange.ts'
 import { type NamedSizes, sizesIn } from './overflow.ts'
@@ -10,17 +11,20 @@ interface FailureFacts {
   /** The same request may well succeed in a moment. */
   isPassing?: boolean
   retryAfterMs?: number
+  /** The message is what the provider or the model has said itself. */
+  isQuote?: boolean
   /** What the server has said of sizes, when the conversation was too long for it. */
   sizes?: NamedSizes
 }
 
-/** Why a call of a model failed. The message may be shown: the provider's own words, without the key. */
+/** Why a call of a model failed; whatever it says is without the key. */
 export class ModelRunError extends Error {
   override name = 'ModelRunError'
   readonly code: RunErrorCode
   readonly reachedServer: boolean
   readonly isPassing: boolean
   readonly retryAfterMs?: number
+  readonly isQuote: boolean
   readonly sizes?: NamedSizes
 
   constructor(code: RunErrorCode, message: string, facts: FailureFacts = {}) {
@@ -29,6 +33,7 @@ export class ModelRunError extends Error {
     this.reachedServer = facts.reachedServer ?? true
     this.isPassing = facts.isPassing ?? false
     this.retryAfterMs = facts.retryAfterMs
+    this.isQuote = facts.isQuote ?? false
     this.sizes = facts.sizes
   }
 }
@@ -67,12 +72,17 @@ export function modelRunError(
   return new ModelRunError('provider_stream_incomplete', message, { isPassing: true })
 }
 
+/** Some servers answer with all that they know. */
+const MAX_QUOTE = 400
+
 function refusedError(refusal: ProviderRefusal): ModelRunError {
   const code = runErrorCodeOf(refusal)
   const said = refusal.body ?? refusal.message ?? ''
-  return new ModelRunError(code, refusal.message ?? `HTTP ${refusal.status}`, {
+  const message = refusal.message && cutText(refusal.message, MAX_QUOTE)
+  return new ModelRunError(code, message || `HTTP ${refusal.status}`, {
     isPassing: isPassing(refusal),
     retryAfterMs: refusal.retryAfterMs,
+    isQuote: Boolean(message),
     ...(code === 'context_budget_exceeded' && { sizes: sizesIn(said) }),
   })
 }

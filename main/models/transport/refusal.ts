@@ -109,6 +109,11 @@ const CODES: Record<string, RunErrorCode> = {
   exceed_context_size_error: 'context_budget_exceeded',
   context_budget_exceeded: 'context_budget_exceeded',
   content_filter: 'content_filtered',
+  // One service refuses all of these with 401.
+  creditserror: 'provider_quota_exhausted',
+  monthlylimiterror: 'provider_quota_exhausted',
+  userlimiterror: 'provider_quota_exhausted',
+  modelerror: 'model_unavailable',
   server_error: 'provider_unavailable',
 }
 

@@ -220,6 +220,7 @@ test('refusals are told apart by whatever the server gives away', () => {
     [{ status: 429 }, 'service_busy', false],
     [{ status: 429, retryAfterMs: 0 }, 'service_busy', true],
     [{ status: 429, code: 'insufficient_quota', retryAfterMs: 9 }, 'provider_quota_exhausted', false],
+    [{ status: 401, type: 'CreditsError' }, 'provider_quota_exhausted', false],
     [{ status: 500 }, 'provider_unavailable', false],
     [{ status: 500, type: 'server_error' }, 'provider_unavailable', true],
     [{ status: 502 }, 'provider_unavailable', true],

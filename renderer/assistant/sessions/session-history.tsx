@@ -55,7 +55,9 @@ function SessionGroup({
             {t('ai.assistant.scopeGlobal')}
           </>
         ) : (
-          <span className="manuscript truncate">{projectTitle}</span>
+          <span className="manuscript truncate">
+            {projectTitle ?? t('ai.assistant.artifact.projectTitle')}
+          </span>
         )}
       </h3>
       <ul>

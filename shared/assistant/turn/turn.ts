@@ -37,6 +37,8 @@ interface TurnEnd {
   status: TerminalRunStatus
   at: number
   message?: string
+  /** The message is what the provider or the model has said itself. */
+  isQuote?: boolean
   code?: RunErrorCode
 }
 
@@ -305,6 +307,7 @@ function endTurn(
     status,
     at: createdAt,
     ...(typeof payload.message === 'string' && { message: payload.message }),
+    ...(payload.isQuote === true && { isQuote: true }),
     ...(isRunErrorCode(payload.code) && { code: payload.code }),
   }
   const closed = changeItems(whole, (item) => closeItem(item, createdAt, status))

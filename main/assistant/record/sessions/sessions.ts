@@ -104,10 +104,7 @@ export function listAiAssistantSessionGroups(connection: Connection): AiAssistan
     )
     .all(AI_SESSION_LIMIT_MAX) as SessionRow[]
   const titles = new Map(
-    connection.prepare('SELECT id, title FROM projects WHERE deleted_at IS NULL').raw().all() as [
-      string,
-      string,
-    ][],
+    connection.prepare('SELECT id, title FROM projects').raw().all() as [string, string][],
   )
   const groups = new Map<string | null, AiAssistantSessionGroup>()
   for (const session of rows.map(toSession)) {
@@ -118,7 +115,7 @@ export function listAiAssistantSessionGroups(connection: Connection): AiAssistan
       groups.set(projectId, {
         groupType: projectId ? 'project' : 'global',
         projectId,
-        projectTitle: projectId ? (titles.get(projectId) ?? '未知作品') : '未归属作品',
+        projectTitle: titles.get(projectId ?? '') ?? null,
         sessions: [session],
       })
   }

@@ -1,5 +1,6 @@
+import type { ContinueRefusal } from '../../../../shared/assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
-import { Delayed, StatusMessage, useAction, useTranslation } from '../../../shell/index.ts'
+import { Delayed, type MessageKey, StatusMessage, useAction, useTranslation } from '../../../shell/index.ts'
 import { useAgentRunRegistry } from '../../runs/index.ts'
 
 interface AssistantContinueActionProps {
@@ -7,6 +8,12 @@ interface AssistantContinueActionProps {
   sourceRunId: string
   /** Otherwise something may have been changed, and only the author can see whether it was. */
   canContinue: boolean
+}
+
+const REFUSALS: Record<ContinueRefusal, MessageKey | undefined> = {
+  REQUEST_FORMAT_CHANGED: 'ai.assistant.work.formatChanged',
+  OUTCOME_UNKNOWN: 'ai.assistant.work.blocked',
+  NOT_CONTINUABLE: 'ai.assistant.work.notContinuable',
 }
 
 /** Below an answer that the end of the program has cut off. */
@@ -17,10 +24,14 @@ export function AssistantContinueAction({
 }: AssistantContinueActionProps) {
   const { t } = useTranslation()
   const registry = useAgentRunRegistry()
-  const continuing = useAction(
-    () => registry.continueRun(sessionId, sourceRunId),
-    'ai.assistant.work.continueFailed',
-  )
+  const continuing = useAction(async () => {
+    try {
+      await registry.continueRun(sessionId, sourceRunId)
+    } catch (error) {
+      const refusal = error instanceof Error && REFUSALS[error.message as ContinueRefusal]
+      throw refusal ? Object.assign(new Error(t(refusal)), { forAuthor: true }) : error
+    }
+  }, 'ai.assistant.work.continueFailed')
   // It takes a moment to know.
   if (!canContinue)
     return (

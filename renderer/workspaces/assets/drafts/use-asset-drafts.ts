@@ -42,12 +42,14 @@ export function useAssetDrafts({ projectId, language, onCreated }: AssetDraftsOp
         assets.map((draft) => ({ ...draft, key: crypto.randomUUID(), isSelected: true, isExpanded: false })),
       )
     } catch (error) {
-      const { code, details } = error as { code?: string; details?: { reason?: string } }
+      const { code, details } = error as { code?: string; details?: { reason?: string; said?: string } }
       if (code === 'MODEL_REQUIRED' || code === 'API_KEY_REQUIRED') {
         setFailure(t('dashboard.compose.noModel'))
       } else if (isRunErrorCode(details?.reason)) {
         await loadAssistantTexts()
-        setFailure(t(`ai.assistant.runError.${RUN_ERRORS[details.reason]}`))
+        const { reason, said } = details
+        const quote = said ? ` ${t('ai.assistant.runError.quote', { said })}` : ''
+        setFailure(t(`ai.assistant.runError.${RUN_ERRORS[reason]}`) + quote)
       } else {
         throw error
       }

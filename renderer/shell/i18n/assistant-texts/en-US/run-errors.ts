@@ -33,4 +33,5 @@ export const runErrors = {
   'ai.assistant.runError.saveFailed':
     'The answer could not be saved on this computer. Check your disk space and try again.',
   'ai.assistant.runError.requestFailed': 'The request failed. Please try again.',
+  'ai.assistant.runError.quote': '“{said}”',
 } satisfies Record<keyof typeof source, string>

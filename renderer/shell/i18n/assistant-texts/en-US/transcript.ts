@@ -46,4 +46,7 @@ export const transcript = {
   'ai.assistant.work.continueFailed': 'It could not go on. Please try again.',
   'ai.assistant.work.blocked':
     'It isn’t clear whether the last step worked. Look at the novel, then send a message to go on.',
+  'ai.assistant.work.formatChanged':
+    'The request format of this model was changed. Set it back in the settings, or send a message to go on.',
+  'ai.assistant.work.notContinuable': 'This answer can’t be continued. Send a message to go on.',
 } satisfies Record<keyof typeof source, string>

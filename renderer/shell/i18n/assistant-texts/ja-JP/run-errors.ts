@@ -34,4 +34,5 @@ export const runErrors = {
   'ai.assistant.runError.saveFailed':
     '回答をこのコンピューターに保存できませんでした。ディスクの空き容量を確認して、もう一度お試しください。',
   'ai.assistant.runError.requestFailed': 'リクエストに失敗しました。しばらくしてからもう一度お試しください。',
+  'ai.assistant.runError.quote': '「{said}」',
 } satisfies Record<keyof typeof source, string>

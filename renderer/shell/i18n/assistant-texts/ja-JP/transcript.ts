@@ -46,4 +46,7 @@ export const transcript = {
   'ai.assistant.work.continueFailed': '続けられませんでした。もう一度お試しください。',
   'ai.assistant.work.blocked':
     '最後の手順が終わったかどうか分かりません。作品を確認してから、メッセージを送って続けてください。',
+  'ai.assistant.work.formatChanged':
+    'このモデルのリクエスト形式が変わっています。設定で元に戻すか、メッセージを送って続けてください。',
+  'ai.assistant.work.notContinuable': 'この回答は続けられません。メッセージを送って続けてください。',
 } satisfies Record<keyof typeof source, string>

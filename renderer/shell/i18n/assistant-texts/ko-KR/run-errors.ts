@@ -31,4 +31,5 @@ export const runErrors = {
   'ai.assistant.runError.saveFailed':
     '답변을 이 컴퓨터에 저장할 수 없습니다. 디스크 공간을 확인한 뒤 다시 시도하세요.',
   'ai.assistant.runError.requestFailed': '요청에 실패했습니다. 잠시 후 다시 시도하세요.',
+  'ai.assistant.runError.quote': '“{said}”',
 } satisfies Record<keyof typeof source, string>

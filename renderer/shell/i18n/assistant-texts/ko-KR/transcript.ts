@@ -46,4 +46,7 @@ export const transcript = {
   'ai.assistant.work.continueFailed': '이어 가지 못했습니다. 다시 시도하세요.',
   'ai.assistant.work.blocked':
     '마지막 단계가 끝났는지 알 수 없습니다. 작품을 확인한 뒤 메시지를 보내 이어 가세요.',
+  'ai.assistant.work.formatChanged':
+    '이 모델의 요청 형식이 바뀌었습니다. 설정에서 되돌리거나 메시지를 보내 이어 가세요.',
+  'ai.assistant.work.notContinuable': '이 답변은 이어 갈 수 없습니다. 메시지를 보내 이어 가세요.',
 } satisfies Record<keyof typeof source, string>

@@ -45,4 +45,6 @@ export const transcript = {
   'ai.assistant.work.continue': 'ตอบต่อ',
   'ai.assistant.work.continueFailed': 'ตอบต่อไม่สำเร็จ โปรดลองอีกครั้ง',
   'ai.assistant.work.blocked': 'ไม่รู้ว่าขั้นตอนสุดท้ายเสร็จหรือไม่ โปรดดูนิยายก่อน แล้วส่งข้อความเพื่อทำต่อ',
+  'ai.assistant.work.formatChanged': 'รูปแบบคำขอของโมเดลนี้เปลี่ยนไป โปรดตั้งกลับในการตั้งค่า หรือส่งข้อความเพื่อทำต่อ',
+  'ai.assistant.work.notContinuable': 'คำตอบนี้ตอบต่อไม่ได้ โปรดส่งข้อความเพื่อทำต่อ',
 } satisfies Record<keyof typeof source, string>

@@ -30,4 +30,5 @@ export const runErrors = {
   'ai.assistant.runError.saveFailed':
     'Không thể lưu câu trả lời trên máy này. Vui lòng kiểm tra dung lượng đĩa rồi thử lại.',
   'ai.assistant.runError.requestFailed': 'Yêu cầu không thành công. Vui lòng thử lại sau.',
+  'ai.assistant.runError.quote': '“{said}”',
 } satisfies Record<keyof typeof source, string>

@@ -46,4 +46,7 @@ export const transcript = {
   'ai.assistant.work.continueFailed': 'Không tiếp tục được. Vui lòng thử lại.',
   'ai.assistant.work.blocked':
     'Không rõ bước cuối đã xong hay chưa. Hãy xem lại tác phẩm rồi gửi tin nhắn để tiếp tục.',
+  'ai.assistant.work.formatChanged':
+    'Định dạng yêu cầu của mô hình này đã đổi. Hãy đặt lại trong cài đặt hoặc gửi tin nhắn để tiếp tục.',
+  'ai.assistant.work.notContinuable': 'Không thể tiếp tục câu trả lời này. Hãy gửi tin nhắn để tiếp tục.',
 } satisfies Record<keyof typeof source, string>

@@ -43,4 +43,6 @@ export const transcript = {
   'ai.assistant.work.continue': '接着答',
   'ai.assistant.work.continueFailed': '没能接着答，请再试一次。',
   'ai.assistant.work.blocked': '有一步不知道有没有做完。请先看看作品，再发消息接着来。',
+  'ai.assistant.work.formatChanged': '这个模型的请求格式改过了。请在设置里改回来，或者发消息接着来。',
+  'ai.assistant.work.notContinuable': '这个回答没法接着答了。请发消息接着来。',
 }

@@ -1,0 +1,89 @@
+import sharp from 'sharp'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { assistantSubsystem } from '../assistant/index.ts'
+import { insertCompactionCheckpoint } from '../assistant/record/index.ts'
+import { assistantImages } from '../shell/index.ts'
+import { ScriptedConversation } from './scripted-conversation.ts'
+
+let talk: ScriptedConversation
+beforeEach(async () => {
+  talk = await ScriptedConversation.start()
+})
+afterEach(() => talk.end())
+
+const DONE = { text: ['Done.'] }
+const LONG = { text: ['A ', 'long ', 'answer.'], pauseMs: 500 }
+const refusalOf = (request: Promise<unknown>) =>
+  request.then(
+    () => undefined,
+    (error: Error) => error.message,
+  )
+
+/** Sends a message with a picture. */
+async function show(replaceMessageId?: string) {
+  const picture = sharp({ create: { width: 30, height: 20, channels: 3, background: 'navy' } }).png()
+  const { id } = await assistantImages().import('Tower.png', await picture.toBuffer())
+  const message = { userMessageId: crypto.randomUUID(), content: 'Look', imageIds: [id], replaceMessageId }
+  const { sessionId, model } = talk
+  const { runId } = await talk.ask('aiAssistantRunCreate', { sessionId, ...message, model })
+  talk.runId = runId
+}
+const see = (supportVisual: boolean) =>
+  talk.ask('modelProviderUpdate', { id: talk.model.providerId, supportVisual })
+
+test('a picture that a summary stands for shuts out no model', async () => {
+  await see(true)
+  talk.answers = [DONE]
+  await show()
+  await talk.settled()
+  await talk.database.writeTransaction((db) => {
+    const last = db.prepare('SELECT max(ordinal) FROM ai_assistant_message_parts').pluck().get() as number
+    const summary = { summary: '## Goal\nA tower.', sourceHash: 'h', retainedPartIds: [], executionFacts: [] }
+    insertCompactionCheckpoint(db, { sessionId: talk.sessionId, coversThroughOrdinal: last, ...summary })
+  })
+  await see(false)
+  expect(await refusalOf(talk.send('And now?', DONE))).toBeUndefined()
+})
+
+test('an edited message that is refused stops no answer', async () => {
+  await talk.send('One', DONE)
+  await talk.settled()
+  const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  await talk.send('Two', LONG)
+  expect(await refusalOf(show(messages[0]!.id))).toContain('IMAGE_MODEL_REQUIRED')
+  expect(await talk.status()).toBe('running')
+})
+
+test('an English author reads in English why an answer cannot go on', async () => {
+  await talk.send('One', LONG)
+  await expect.poll(async () => JSON.stringify(await talk.events())).toContain('A ')
+  assistantSubsystem.cancelAssistantTasks!()
+  await assistantSubsystem.abortAndFlushAllRuns!()
+  await talk.ask('modelProviderUpdate', { id: talk.model.providerId, apiMode: 'responses' })
+  const interrupted = { sessionId: talk.sessionId, sourceRunId: talk.runId }
+  expect(await refusalOf(talk.ask('aiAssistantRunContinue', interrupted))).not.toMatch(/[\u4e00-\u9fff]/)
+})
+
+test('an author reads why the provider has refused a message', async () => {
+  const message = 'Your organization must be verified to use this model.'
+  await talk.send('Hi', { status: 403, body: { error: { message } } })
+  expect(await talk.settled()).toBe('error')
+  const { turns } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(turns[0]!.end).toMatchObject({ code: 'permission_denied', message, isQuote: true })
+})
+
+test('an author who wants a summary hears that the model failed, and can stop it', async () => {
+  for (let turn = 0; turn < 8; turn++) {
+    const answer = { text: ['It goes out. '.repeat(60)] }
+    await talk.send(`${turn} ${'The tide comes in. '.repeat(60)}`, answer)
+    await talk.settled()
+  }
+  const { sessionId } = talk
+  talk.answers = [{ status: 401, body: { error: { message: 'Incorrect API key provided' } } }, LONG]
+  const sumUp = () => talk.ask('aiAssistantSessionCompact', { sessionId })
+  expect(await sumUp()).toMatchObject({ reason: 'failed' })
+  const outcome = sumUp()
+  await expect.poll(() => talk.answers).toEqual([])
+  expect(await talk.ask('aiAssistantRunStop', { sessionId })).toEqual({ stopped: true })
+  expect(await outcome).toMatchObject({ reason: 'stopped' })
+})
