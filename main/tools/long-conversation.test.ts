@@ -3,6 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
 import type { AssistantScope } from '../../shared/assistant/index.ts'
+import { saveSessionAttachment } from '../assistant/index.ts'
 import {
   compileTranscript,
   insertCompactionCheckpoint,
@@ -12,6 +13,7 @@ import {
 } from '../assistant/record/index.ts'
 import { estimateTokensFromText } from '../models/index.ts'
 import { createProject, upsertProjectInstructions } from '../novel/index.ts'
+import { runPlainTextJob } from '../novel/manuscripts/index.ts'
 import type { LocalDatabase } from '../runtime/index.ts'
 import { assistantImages } from '../shell/index.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
@@ -96,6 +98,16 @@ test('however long a conversation becomes, its first words are known and its las
   expect(records()).toHaveLength(summaries)
   expect(textOf(asked().at(-1)!.messages).length).toBeLessThan(textOf(messages).length + 10)
   expect(textOf(asked().at(-1)!.messages)).not.toContain('Question 45.')
+})
+
+test('behind a summary the model still knows which files it was given', async () => {
+  const { say, asked } = await begin({ window: 32_000 })
+  const file = { sessionId: talk.sessionId, name: 'Tides.txt', bytes: new TextEncoder().encode('Ebb.') }
+  await saveSessionAttachment(talk.database, file, runPlainTextJob)
+  for (let turn = 1; turn <= 28; turn++) await say()
+  const told = textOf(asked().at(-1)!.messages)
+  expect(told).not.toContain('Question 1.')
+  expect(told).toMatch(/Summary of the earlier[^]+- Tides_\w+[.]txt/)
 })
 
 test('with a message that a summary stands for, the summary is taken back', async () => {
@@ -191,9 +203,10 @@ test.each([
   let release = () => {}
   const { say, records } = await begin({
     window: 32_000,
-    sumUp() {
-      // Whatever is to be stored waits behind this.
-      void talk.database.enqueueWrite(() => new Promise<void>((resolve) => (release = resolve)))
+    sumUp(attempt) {
+      // Whatever is to be stored waits behind this; another attempt would hold it for good.
+      if (attempt === 1)
+        void talk.database.enqueueWrite(() => new Promise<void>((resolve) => (release = resolve)))
       return SUMMARY
     },
   })

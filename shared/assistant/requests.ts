@@ -44,11 +44,15 @@ export interface CreatedRun {
 }
 
 export interface SessionCompaction {
-  /** False: there was too little to sum up, or no model could do it. */
   compacted: boolean
+  /** Why not; without a reason there was too little to sum up. */
+  reason?: 'failed' | 'stopped'
   /** The last message that the summary stands for. */
   coversUntilMessageId: string | null
 }
+
+/** Why an interrupted answer can't go on: the message of the request's failure. */
+export type ContinueRefusal = 'REQUEST_FORMAT_CHANGED' | 'OUTCOME_UNKNOWN' | 'NOT_CONTINUABLE'
 
 export interface RunIdentity {
   sessionId: string
@@ -150,6 +154,7 @@ export interface AssistantRequests {
   aiAssistantRunContinue: { input: { sessionId: string; sourceRunId: string }; result: { runId: string } }
   /** Sees to it that a run is driven; whoever listens has subscribed before. */
   aiAssistantStart: { input: RunIdentity; result: { started: true } }
+  /** Also ends a summary that the author has asked for. */
   aiAssistantRunStop: { input: { sessionId: string; runId?: string }; result: { stopped: boolean } }
   aiAssistantRunJoin: { input: RunIdentity & { afterSequence?: number }; result: AssistantRunEvent[] }
   /** `alwaysAllow`: calls like this one won't ask any more, where the card offers that. */

@@ -12,7 +12,12 @@ export function buildSessionAttachmentsPromptContext(
   files: readonly SessionAttachment[],
   language: NarrativeLanguage,
 ): string {
-  if (!files.some(({ isNew }) => isNew)) return ''
+  return files.some(({ isNew }) => isNew) ? describeFiles(files, language) : ''
+}
+
+/** Empty when there are none. */
+export function describeFiles(files: readonly SessionAttachment[], language: NarrativeLanguage): string {
+  if (!files.length) return ''
   const copy = assistantRuntimeCopy[language]
   const lines = files.map(({ path, size, isNew }) => {
     const line = fillCopy(copy.attachment, { name: path, size: readableSize(size) })

@@ -1,5 +1,6 @@
 import { ModelRunError, requireUsableCredential, resolveAsideCredential } from '../../models/index.ts'
 import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
+import { describeFiles, listSessionAttachments } from '../attachments/index.ts'
 import { forgetTextsNotShown } from '../calls/index.ts'
 import { ModelRoom } from '../context/model-room.ts'
 import { compileTranscript, insertCompactionCheckpoint, loadTranscriptSnapshot } from '../record/index.ts'
@@ -19,31 +20,34 @@ interface CompactionInput extends FoldScope {
   isWanted?: (connection: Connection) => boolean
 }
 
+/** `nothing`: there is too little to sum up. */
+export type CompactionOutcome = 'shorter' | 'nothing' | 'failed'
+
 /** Instructions and the summary itself. */
 const SUMMARISER_OVERHEAD_TOKENS = 1500
 
 /**
  * Sums up the older part of a conversation, in several steps where the summariser can't read it at once. Each step is kept
- * as soon as it is whole, and only if nothing of what it stands for has changed meanwhile. Answers whether the conversation
- * has become shorter.
+ * as soon as it is whole, and only if nothing of what it stands for has changed meanwhile.
  */
 export async function compactHistory(
   database: LocalDatabase,
   input: CompactionInput,
   signal: AbortSignal,
-): Promise<boolean> {
+): Promise<CompactionOutcome> {
   const { sessionId, target } = input
   const credential = database.read((db) => resolveAsideCredential(db, target.model))
-  if (!credential?.apiKey) return false
+  if (!credential?.apiKey) return 'failed'
   const summariser = requireUsableCredential(credential)
   const room = new ModelRoom(database, summariser)
-  let hasCompacted = false
+  let outcome: CompactionOutcome = 'nothing'
   for (let pass = 0; pass < MAX_COMPACTION_PASSES; pass++) {
     const planned = database.read((db) => {
       const fold = planFold(loadTranscriptSnapshot(db, sessionId), input)
       return fold && { fold, hashUntil: (end: number) => computeCompactionSourceHash(fold.items, end) }
     })
     if (!planned) break
+    if (outcome === 'nothing') outcome = 'failed'
     const { fold, hashUntil } = planned
     const capacityTokens = capacityOf(room, fold.budgetTokens)
     try {
@@ -56,13 +60,19 @@ export async function compactHistory(
         capacityTokens,
       })
       const expectedSourceHash = hashUntil(summary.coversThroughOrdinal)
+      // The messages that have brought them are out of the model's sight from now on.
+      const files = (await listSessionAttachments(database, sessionId)).map((file) => ({
+        ...file,
+        isNew: false,
+      }))
+      const text = [summary.text, describeFiles(files, language)].filter(Boolean).join('\n\n')
       const isKept = await database.writeTransaction(
         (db) =>
           !signal.aborted &&
           (input.isWanted?.(db) ?? true) &&
-          commitCompactionCheckpoint(db, input, summary, expectedSourceHash),
+          commitCompactionCheckpoint(db, input, { ...summary, text }, expectedSourceHash),
       )
-      hasCompacted ||= isKept
+      if (isKept) outcome = 'shorter'
       if (isKept && !summary.isPartial) break
     } catch (error) {
       if (signal.aborted) break
@@ -74,7 +84,7 @@ export async function compactHistory(
       if (!(await room.hearRefusal(Math.min(capacityTokens, sum(fold.sizes)), error))) break
     }
   }
-  return hasCompacted
+  return outcome
 }
 
 const sum = (sizes: readonly number[]) => sizes.reduce((total, size) => total + size, 0)

@@ -8,6 +8,7 @@ import { type Connection, type Env, statement, systemEnv } from '../../runtime/i
 import { advanceMemoryAuthorRevision } from '../../story/index.ts'
 import { readJournalTexts } from './journal.ts'
 import { recordPorts } from './ports.ts'
+import { readLatestCompactionCheckpoint } from './transcript/checkpoints.ts'
 
 // What was said. A message is only a container; its parts hold the author's text, the answer's text and reasoning and,
 // in the order of the conversation, every call of a tool. The model's context is made from these rows alone.
@@ -232,15 +233,21 @@ function spokenSteps(connection: Connection, runId: string): ReadonlySet<number>
   return new Set(steps.all(runId, findAssistantMessage(connection, runId)) as number[])
 }
 
-/** Whether the model of the next answer must be able to see. */
-export const hasPictures = (connection: Connection, sessionId: string): boolean =>
+/** Whether the model of the next answer must be able to see. What a summary stands for, it is not shown. */
+export function hasPictures(connection: Connection, sessionId: string): boolean {
+  const checkpoint = readLatestCompactionCheckpoint(connection, sessionId)
+  const floor = checkpoint?.coversThroughOrdinal ?? 0
+  const retained = JSON.stringify(checkpoint?.retainedPartIds ?? [])
   // To look for the word is much cheaper than to parse each answer.
-  statement(
+  const pictures = statement(
     connection,
     `SELECT 1 FROM ai_assistant_message_parts
      WHERE session_id = ? AND kind = 'text' AND instr(payload_json, '"images"')
-       AND payload_json -> '$.images' IS NOT NULL LIMIT 1`,
-  ).get(sessionId) !== undefined
+       AND payload_json -> '$.images' IS NOT NULL
+       AND (ordinal > ? OR id IN (SELECT value FROM json_each(?))) LIMIT 1`,
+  )
+  return pictures.get(sessionId, floor, retained) !== undefined
+}
 
 export interface RunIdentity {
   sessionId: string

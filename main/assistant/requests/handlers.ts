@@ -25,6 +25,7 @@ import {
   setSessionModel,
 } from '../record/index.ts'
 import { renameAiAssistantSession } from '../titles/index.ts'
+import { abortAsides } from '../turn/asides.ts'
 import { compactAiAssistantSessionCommand } from '../turn/compaction.ts'
 import { requestRunContinuation, stopSessionRun } from '../turn/continuation.ts'
 import { createAuthoredAssistantRun } from '../turn/create-run.ts'
@@ -141,9 +142,11 @@ export function registerAiAssistantHandlers(getDatabase: DatabaseAccessor): void
   answer(
     'aiAssistantRunStop',
     z.object({ sessionId: id, runId: id.optional() }),
-    async ({ sessionId, runId }) => ({
-      stopped: (await stopSessionRun(getDatabase(), sessionId, runId)) !== null,
-    }),
+    async ({ sessionId, runId }) => {
+      const wasSummingUp = abortAsides(sessionId)
+      const ended = await stopSessionRun(getDatabase(), sessionId, runId)
+      return { stopped: wasSummingUp || ended !== null }
+    },
   )
   answer(
     'aiAssistantRunJoin',

@@ -48,8 +48,11 @@ export function endUnattended(sessionId: string): void {
   for (const aside of asides) if (aside.isUnattended && aside.sessionId === sessionId) aside.abort.abort()
 }
 
-export function abortAsides(sessionId?: string): void {
-  for (const aside of asides) if (!sessionId || aside.sessionId === sessionId) aside.abort.abort()
+/** Answers whether somebody was waiting for one of them. */
+export function abortAsides(sessionId?: string): boolean {
+  const ending = [...asides].filter((aside) => !sessionId || aside.sessionId === sessionId)
+  for (const { abort } of ending) abort.abort()
+  return ending.some(({ isUnattended }) => !isUnattended)
 }
 
 export async function asidesSettled(): Promise<void> {

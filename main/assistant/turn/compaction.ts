@@ -66,7 +66,7 @@ export async function compactBeforeRequest(
       room: size,
       isWanted: (db: Parameters<typeof findRun>[0]) => findRun(db, runId)?.status === 'running',
     }
-    const hasCompacted = await compactHistory(database, input, signal)
+    const hasCompacted = (await compactHistory(database, input, signal)) === 'shorter'
     attempts.set(sessionId, { runId, windowTokens, tokens: hasCompacted ? JUST_NOW : tokens })
     if (hasCompacted) announceSession(database, sessionId)
     return hasCompacted
@@ -109,10 +109,15 @@ export async function compactAiAssistantSessionCommand(
       reasoning: resolveModelCapabilities(undefined),
     },
   }
-  const compacted = Boolean(
-    input && (await runAside(sessionId, (signal) => compactHistory(database, input, signal))),
-  )
-  if (compacted) announceSession(database, sessionId)
+  const refused = { compacted: false, coversUntilMessageId: null }
+  if (!input) return refused
+  const outcome = await runAside(sessionId, async (signal) => {
+    const reached = await compactHistory(database, input, signal)
+    return reached === 'failed' && signal.aborted ? 'stopped' : reached
+  })
+  if (outcome === 'nothing') return refused
+  if (outcome !== 'shorter') return { ...refused, reason: outcome ?? 'failed' }
+  announceSession(database, sessionId)
   const { summaryCoversUntilMessageId } = database.read((db) => requireSession(db, sessionId))
-  return { compacted, coversUntilMessageId: compacted ? summaryCoversUntilMessageId : null }
+  return { compacted: true, coversUntilMessageId: summaryCoversUntilMessageId }
 }
