@@ -89,7 +89,8 @@ export const createProjectTool = (scope: ToolScope) =>
           'PROJECT_EXISTS',
           'This conversation has made a novel meanwhile. If the author wants another one, propose it in your next step.',
         )
-      const { id } = createProject(connection, { title, genre, description, language })
+      // Nobody has said how long it is to become.
+      const { id } = createProject(connection, { title, genre, description, language, estimatedWordCount: 0 })
       beginAgentCommand(connection, scope.sessionId, CREATE_NOVEL)
       setActiveCommandProject(connection, scope.sessionId, id)
       if (style) takeOnSkill(connection, id, style.id)

@@ -1,33 +1,35 @@
 import type { ProjectGenre } from '../../../../shared/novel/index.ts'
 import { toProjectGenre } from '../../../novel/index.ts'
 
-/** Models know the genres by their English names, too. */
-const ENGLISH: Partial<Record<string, ProjectGenre>> = {
-  'eastern fantasy': '玄幻修真',
-  xianxia: '玄幻修真',
-  xuanhuan: '玄幻修真',
-  'urban fantasy': '都市异能',
-  'urban supernatural': '都市异能',
-  urban: '都市异能',
-  cyberpunk: '赛博朋克',
-  'suspense thriller': '悬疑惊悚',
-  suspense: '悬疑惊悚',
-  thriller: '悬疑惊悚',
-  mystery: '悬疑惊悚',
-  'space sci-fi': '科幻星际',
-  'sci-fi': '科幻星际',
-  'science fiction': '科幻星际',
-  'ancient romance': '古代言情',
-  romance: '古代言情',
-  adventure: '冒险',
-  history: '历史',
-  historical: '历史',
-  cthulhu: '克苏鲁',
-  eldritch: '克苏鲁',
-  'light novel': '轻小说',
+/**
+ * What pages call the genres, long and short, in every language, and what models call them. Plain "fantasy" is none: it
+ * need not be Chinese.
+ */
+const WORDS: Partial<Record<ProjectGenre, string>> = {
+  玄幻修真:
+    '玄幻|xianxia fantasy|仙侠ファンタジー|仙侠|선협 판타지|선협|huyền huyễn tu chân|huyền huyễn|แฟนตาซีเทพเซียน|eastern fantasy|xianxia|xuanhuan',
+  都市异能:
+    '都市|urban fantasy|urban|現代異能|現代|현대 판타지|현대|đô thị dị năng|đô thị|พลังพิเศษในเมือง|ในเมือง|urban supernatural',
+  赛博朋克: 'cyberpunk|サイバーパンク|사이버펑크|ไซเบอร์พังก์',
+  悬疑惊悚:
+    '悬疑|suspense and thriller|suspense|サスペンス・スリラー|サスペンス|미스터리·스릴러|미스터리|huyền nghi, giật gân|huyền nghi|ลึกลับระทึกขวัญ|ลึกลับ|suspense thriller|thriller|mystery',
+  科幻星际:
+    '科幻|space sci-fi|sci-fi|宇宙sf|sf|우주 sf|viễn tưởng vũ trụ|viễn tưởng|ไซไฟอวกาศ|ไซไฟ|science fiction',
+  古代言情:
+    '言情|historical romance|romance|時代物ロマンス|ロマンス|시대물 로맨스|로맨스|ngôn tình cổ đại|ngôn tình|รักย้อนยุค|โรแมนซ์|ancient romance',
+  冒险: 'adventure|冒険|모험|phiêu lưu|ผจญภัย',
+  历史: 'history|歴史|역사|lịch sử|ประวัติศาสตร์|historical',
+  克苏鲁: 'cthulhu mythos|クトゥルフ神話|크툴루 신화|thần thoại cthulhu|ตำนานคธูลู|cthulhu|eldritch',
+  轻小说: 'light novel|ライトノベル|라이트노벨|ไลต์โนเวล',
 }
+
+const GENRES = new Map(
+  Object.entries(WORDS).flatMap(([genre, words]) =>
+    words.split('|').map((word) => [word, genre as ProjectGenre]),
+  ),
+)
 
 export const genreFrom = (word: string): ProjectGenre => {
   const given = word.trim()
-  return ENGLISH[given.toLowerCase()] ?? toProjectGenre(given)
+  return GENRES.get(given.toLowerCase()) ?? toProjectGenre(given)
 }
