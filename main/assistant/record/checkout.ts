@@ -1,5 +1,7 @@
 import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { returnToNovel } from './pitch/index.ts'
+import { clearActivePlanSet } from './plans.ts'
 import { resetTitle } from './sessions/sessions.ts'
 
 /** What is taken back with a message: everything of the conversation from its place on. */
@@ -30,11 +32,23 @@ export function requireCheckoutMessage(
   return anchor
 }
 
-/** What a conversation works on, by the tool that began it. */
-const BEGUN_BY = {
-  create_project: 'active_command = NULL, active_command_project_id = NULL',
-  manage_chapter_plans: 'active_plan_json = NULL, active_plan_chapter_id = NULL',
+interface Beginning {
+  toolName: 'create_project' | 'manage_chapter_plans'
+  ordinal: number
+  projectId: string | null
 }
+
+/** Calls that have given the conversation something to work on. What was only proposed has not. */
+const listBeginnings = (connection: Connection, sessionId: string): Beginning[] =>
+  connection
+    .prepare(
+      `SELECT tool_name AS toolName, ordinal, json_extract(payload_json, '$.result.projectId') AS projectId
+       FROM ai_assistant_message_parts
+       WHERE session_id = ? AND tool_name IN ('create_project', 'manage_chapter_plans')
+         AND id IN (SELECT tool_instance_id FROM tool_write_receipts)
+       ORDER BY ordinal`,
+    )
+    .all(sessionId) as Beginning[]
 
 /**
  * Takes a conversation back to before one of the author's messages, in the transaction that stores another one in its place.
@@ -49,12 +63,9 @@ export function checkoutMessage(
   const anchor = requireCheckoutMessage(connection, sessionId, messageId)
   const given = { sessionId, ...anchor, now: env.now() }
   const run = (sql: string) => connection.prepare(sql).run(given)
-  const begun = connection
-    .prepare(
-      'SELECT DISTINCT tool_name FROM ai_assistant_message_parts WHERE session_id = @sessionId AND ordinal >= @ordinal',
-    )
-    .pluck()
-    .all(given) as (string | null)[]
+  const begun = listBeginnings(connection, sessionId)
+  const isTakenBack = (tool: Beginning['toolName']) =>
+    begun.some(({ toolName, ordinal }) => toolName === tool && ordinal >= anchor.ordinal)
   const first = connection
     .prepare("SELECT min(sequence) FROM ai_assistant_messages WHERE session_id = ? AND role = 'user'")
     .pluck()
@@ -72,11 +83,16 @@ export function checkoutMessage(
   )
   run('DELETE FROM ai_assistant_messages WHERE session_id = @sessionId AND sequence >= @sequence')
   run('DELETE FROM ai_assistant_runs WHERE session_id = @sessionId AND turn_sequence >= @turnSequence')
-  const ended = Object.entries(BEGUN_BY).flatMap(([tool, columns]) => (begun.includes(tool) ? columns : []))
   run(
     `UPDATE ai_assistant_sessions
-     SET ${['latest_marker_message_id = NULL', 'last_seen_terminal_run_id = NULL', ...ended].join(', ')},
-       updated_at = @now
+     SET latest_marker_message_id = NULL, last_seen_terminal_run_id = NULL, updated_at = @now
      WHERE id = @sessionId`,
   )
+  if (isTakenBack('manage_chapter_plans')) clearActivePlanSet(connection, sessionId)
+  if (isTakenBack('create_project')) {
+    const earlier = begun.findLast(
+      ({ toolName, ordinal }) => toolName === 'create_project' && ordinal < anchor.ordinal,
+    )
+    returnToNovel(connection, sessionId, earlier?.projectId ?? null)
+  }
 }

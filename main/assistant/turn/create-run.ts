@@ -4,14 +4,14 @@ import type {
   CreatedRun,
   ModelChoice,
 } from '../../../shared/assistant/index.ts'
-import { AppIpcError } from '../../ipc/index.ts'
+import { AppIpcError, broadcastToAllWindows } from '../../ipc/index.ts'
 import {
   requireUsableCredential,
   resolveModelCapabilities,
   resolveWorkloadCredential,
 } from '../../models/index.ts'
 import { accessToWords } from '../../novel/index.ts'
-import { assistantRuntimeLanguage, type LocalDatabase } from '../../runtime/index.ts'
+import { assistantRuntimeLanguage, type Connection, type LocalDatabase } from '../../runtime/index.ts'
 import { assistantImages } from '../../shell/index.ts'
 import { buildSessionAttachmentsPromptContext, listSessionAttachments } from '../attachments/index.ts'
 import { forgetTextsNotShown } from '../calls/index.ts'
@@ -19,6 +19,7 @@ import { pointedAt, renderReferences } from '../context/references.ts'
 import {
   checkoutMessage,
   findSubmittedRun,
+  getActivePlanSet,
   hasPictures,
   loadTranscriptSnapshot,
   requireSession,
@@ -40,11 +41,11 @@ export async function createAuthoredAssistantRun(
   const { replaceMessageId } = request
   const known = database.read((db) => findSubmittedRun(db, request))
   if (known) return { runId: known, commandInvocation: null }
-  if (replaceMessageId) await prepareMessageCheckout(database, sessionId, replaceMessageId)
   const pictures = imageIds.length > 0 ? assistantImages() : undefined
   const images = await Promise.all(imageIds.map((id) => pictures!.describe(id)))
   const files = await listSessionAttachments(database, sessionId, { replaceMessageId })
-  return accessToWords(() => database).write((connection) => {
+  const words = accessToWords(() => database)
+  const submit = (connection: Connection): CreatedRun => {
     const session = requireSession(connection, sessionId)
     const { scopeType, projectId } = session
     if (replaceMessageId) {
@@ -86,9 +87,31 @@ export async function createAuthoredAssistantRun(
       apiMode,
     })
     return { runId, commandInvocation }
-  })
+  }
+  if (!replaceMessageId) return words.write(submit)
+
+  const hasPlan = () => database.read((db) => getActivePlanSet(db, sessionId) !== null)
+  const hadPlan = hasPlan()
+  await rehearse(database, submit)
+  await prepareMessageCheckout(database, sessionId, replaceMessageId)
+  const created = await words.write(submit)
+  if (hadPlan && !hasPlan())
+    broadcastToAllWindows('aiAssistantActivePlanChanged', { sessionId, batchId: null })
+  return created
 }
 
 /** The one that it went on with last. */
 const modelOf = ({ modelProviderId, modelId }: AiAssistantSession): ModelChoice | null =>
   modelProviderId !== null && modelId !== null ? { providerId: modelProviderId, modelId } : null
+
+/** Does it all and takes it back. What is refused must not have stopped the answer that it would have replaced. */
+async function rehearse(database: LocalDatabase, submit: (connection: Connection) => unknown): Promise<void> {
+  const end = new Error('Rehearsed')
+  const refused = await database
+    .writeTransaction((connection) => {
+      submit(connection)
+      throw end
+    })
+    .catch((error: Error) => (error.cause === end ? null : error))
+  if (refused) throw refused
+}
