@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { resultOf } from '../../backend/models/index.ts'
-import { Conversation, log } from '../conversation.ts'
+import { Conversation, log, openAssistant } from '../conversation.ts'
 import { writeChapter } from './written-chapter.ts'
 
 const call = (name: string, args: object) => ({ name, args })
@@ -21,7 +21,7 @@ afterAll(() => talk.end())
 
 const button = (name: string) => log(talk.page).getByRole('button', { name, exact: true })
 
-async function openAssistant(): Promise<void> {
+async function openAssistantPage(): Promise<void> {
   await talk.page.evaluate("location.hash = '#/ai-assistant'")
   await talk.page.reload()
 }
@@ -36,7 +36,7 @@ async function approve(title: string | RegExp): Promise<void> {
 const novels = () => talk.program.ask((api) => api.listProjects())
 
 test('an idea becomes a novel with its world, once, whatever the author refuses and whenever the program dies', async () => {
-  await openAssistant()
+  await openAssistantPage()
   await talk.send(
     'A novel about a ferry town',
     { calls: [NOVEL] },
@@ -46,7 +46,7 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
   await expect.poll(novels).toHaveLength(1)
   await talk.program.kill()
   await talk.start()
-  await openAssistant()
+  await openAssistantPage()
   await talk.page
     .getByRole('button', { name: /A novel about a ferry town/ })
     .first()
@@ -100,8 +100,16 @@ test('an idea becomes a novel with its world, once, whatever the author refuses 
   await approve('Wren → Mei')
   await approve('The letter')
   await approve(/: Tide 1 · Tide 2/)
+  // The novel opens by itself, and the conversation stands beside it.
+  await talk.page.waitForURL(/#\/projects\//)
+  await talk.page.getByText('Tide 12').first().waitFor()
   await log(talk.page).getByText('Fine.').waitFor()
 
+  await openAssistantPage()
+  await talk.page
+    .getByRole('button', { name: /A novel about a ferry town/ })
+    .first()
+    .click()
   await log(talk.page).getByRole('button', { name: 'Written · Tides' }).last().click()
   await log(talk.page)
     .getByRole('region', { name: 'Tides' })
@@ -133,7 +141,7 @@ test('the author decides on a found plotline where it is shown, and on a charact
   await page.evaluate(`location.hash = '#/projects/${projectId}'`)
   await page.reload()
   await page.getByText('Tide 12').first().waitFor()
-  await page.keyboard.press('Control+i')
+  await openAssistant(page)
   await talk.send(
     'Go on',
     { calls: [call('list_chapters', {}), call('list_assets', { name: 'Wren' })] },

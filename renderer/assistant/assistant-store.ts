@@ -24,6 +24,8 @@ export interface MountedSession {
   isDraft: boolean
   /** The author has asked for a new conversation; otherwise it stands there for want of any. */
   isWanted?: boolean
+  /** The novel that it has made while the author watched. */
+  madeProjectId?: string
 }
 
 /** What the pane is to show next. It takes the request when it looks, perhaps only once it has loaded. */

@@ -3,6 +3,7 @@ import type { AssistantRunEvent, TerminalRunStatus } from '../../../shared/assis
 import { type Connection, logErrorMetadata, runInTransaction } from '../../runtime/index.ts'
 import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './journal.ts'
 import { closeForRun } from './messages.ts'
+import { findNovelSetUpBy } from './pitch/index.ts'
 import { recordPorts } from './ports.ts'
 import { findRun, transitionRunRow } from './runs/runs.ts'
 import { endBrokenCalls, tellSavedResults } from './tool-calls/tool-calls.ts'
@@ -19,7 +20,7 @@ export type RunEnd =
   | { terminalKind: 'completed'; finalText?: string }
   | { terminalKind: 'cancelled' }
   | { terminalKind: 'interrupted'; reasonCode?: InterruptionReason }
-  | { terminalKind: 'error'; errorMessage?: string; errorCode?: string }
+  | { terminalKind: 'error'; errorMessage?: string; errorCode?: string; isQuote?: boolean }
 
 const DEFAULT_ERROR_MESSAGE = 'The assistant could not finish this turn.'
 
@@ -45,7 +46,12 @@ export function closeRunRows(
       : undefined
   endBrokenCalls(connection, append, runId)
   tellSavedResults(connection, append, runId)
-  const event = append(terminalEvent(runId, end, { finalText, errorMessage }))
+  const handoffProjectId = end.terminalKind === 'completed' ? findNovelSetUpBy(connection, runId) : null
+  const event = append({
+    ...terminalEvent(runId, end, { finalText, errorMessage }),
+    // Only whoever watches now is taken to the novel.
+    ...(handoffProjectId && { announced: { handoffProjectId } }),
+  })
   transitionRunRow(connection, {
     runId,
     to: end.terminalKind,
@@ -85,7 +91,10 @@ function terminalEvent(
     completed: () => ({ finalText }),
     cancelled: () => ({}),
     interrupted: () => ('reasonCode' in end ? { reasonCode: end.reasonCode } : {}),
-    error: () => ({ message: errorMessage, code: 'errorCode' in end ? end.errorCode : undefined }),
+    error: () => ({
+      message: errorMessage,
+      ...(end.terminalKind === 'error' && { code: end.errorCode, isQuote: end.isQuote }),
+    }),
   } satisfies Record<TerminalRunStatus, () => object>
   return { runId, eventType: end.terminalKind, payload: payloads[end.terminalKind]() } as NewRunEvent
 }

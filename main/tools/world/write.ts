@@ -57,6 +57,8 @@ interface WorldWriter<Input, Intent extends WorldIntent> {
   write(connection: Connection, intent: Intent, call: ToolInstance): WrittenObject[]
   /** What the model should know of a change beyond the names of what it has touched. */
   tell?: (connection: Connection, intent: Intent, written: readonly WrittenObject[]) => object
+  /** Once all of it is stored. */
+  announce?: (intent: Intent) => void
 }
 
 interface Receipt {
@@ -117,7 +119,7 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
       const plan = await prepared(input, call)
       if ('done' in plan) return { ...plan.done, modelView: { ...plan.done.modelView, alreadySaved: true } }
       const { intent } = plan
-      return context
+      const receipt = await context
         .write((connection) =>
           withDomainOperationReceipt(
             connection,
@@ -131,6 +133,8 @@ export function defineWorldTool<Input, Intent extends WorldIntent>(
           ),
         )
         .catch((error: unknown) => refuseAsChanged(scope, call, error, CHANGED_SINCE_APPROVED))
+      writer.announce?.(intent)
+      return receipt
     },
     async review(_input, call) {
       try {

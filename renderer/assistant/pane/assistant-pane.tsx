@@ -14,6 +14,7 @@ import { AssistantPaneHeaderRow } from './header-row.tsx'
 import { useMountedSession } from './mounting/use-mounted-session.ts'
 import { AiAssistantResizeHandle } from './resize-handle.tsx'
 import { AiAssistantScopePicker } from './scope-picker.tsx'
+import { useOpeningMadeNovel } from './use-opening-made-novel.ts'
 
 /** The pane beside the page. */
 export function AssistantRail() {
@@ -40,6 +41,7 @@ function AssistantPane({ isPage }: { isPage: boolean }) {
 function Conversation({ isPage }: { isPage: boolean }) {
   const { t } = useTranslation()
   const { mounted, failure, mismatch, open, persistDraft } = useMountedSession(isPage)
+  useOpeningMadeNovel(mounted)
   const sessionId = mounted?.sessionId ?? null
   const isEmpty = useAgentRunSelector(
     sessionId,

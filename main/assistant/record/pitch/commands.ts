@@ -66,6 +66,29 @@ export function setActiveCommandProject(connection: Connection, sessionId: strin
     .run(projectId, sessionId)
 }
 
+/** The novel of which this run has made the last part that was missing. */
+export const findNovelSetUpBy = (connection: Connection, runId: string): string | null =>
+  (connection
+    .prepare(
+      `SELECT s.active_command_project_id FROM ai_assistant_runs r JOIN ai_assistant_sessions s ON s.id = r.session_id
+       WHERE r.id = @runId AND EXISTS (
+         SELECT 1 FROM ai_assistant_message_parts p WHERE p.run_id = @runId AND p.tool_name = 'manage_outline_nodes'
+           AND json_extract(p.payload_json, '$.result.modelView.isSetUp'))`,
+    )
+    .pluck()
+    .get({ runId }) as string | null | undefined) ?? null
+
+/** The novel that a conversation has made last is no longer its own: an earlier one is again, or none. */
+export function returnToNovel(connection: Connection, sessionId: string, projectId: string | null): void {
+  connection
+    .prepare(
+      `UPDATE ai_assistant_sessions
+       SET active_command = iif(@projectId IS NULL, NULL, active_command), active_command_project_id = @projectId
+       WHERE id = @sessionId`,
+    )
+    .run({ sessionId, projectId })
+}
+
 /** The novel stands, and its pitch becomes its archive. The conversation goes on working on it. */
 export function completeCreateNovelCommand(
   connection: Connection,

@@ -16,6 +16,8 @@ export {
   completeCreateNovelCommand,
   CREATE_NOVEL,
   findMadeProjectId,
+  findNovelSetUpBy,
+  returnToNovel,
   getActiveAgentCommand,
   setActiveCommandProject,
 } from './commands.ts'

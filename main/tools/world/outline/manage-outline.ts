@@ -8,7 +8,9 @@ import {
   CREATE_NOVEL,
   getActiveAgentCommand,
   getBrief,
+  pitchUpdate,
 } from '../../../assistant/record/index.ts'
+import { broadcastToAllWindows } from '../../../ipc/index.ts'
 import {
   createChapters,
   createOutlineNode,
@@ -154,6 +156,11 @@ export const manageOutlineNodes = (scope: ToolScope) =>
         return { kind, name: known.title, fields: fieldsOf(item, known) }
       })
       return { ...intent, basis, items: resolved, change: { action, things } }
+    },
+    tell: (_connection, { isComplete }) => (isComplete ? { isSetUp: true } : {}),
+    announce({ isComplete }) {
+      const brief = isComplete && scope.database.read((db) => getBrief(db, scope.sessionId))
+      if (brief) broadcastToAllWindows('pitchBriefUpdated', pitchUpdate(scope.sessionId, brief.sections))
     },
     write(connection, { projectId, action, kind, volumeId, items, deletion, change, isComplete }) {
       if (deletion) {

@@ -9,6 +9,13 @@ test.each([
   ['nothing yet', null, '/projects/tides', false, 'resolve'],
   ['a talk about this novel', ofTides, '/projects/tides', false, 'keep'],
   ['a talk about another novel', ofTides, '/projects/swords', false, 'resolve'],
+  [
+    'the talk that has just made this novel',
+    { sessionId: 's', scope: { scopeType: 'global' }, isDraft: false, madeProjectId: 'tides' },
+    '/projects/tides',
+    false,
+    'keep',
+  ],
   ['a talk about another novel that is being answered', ofTides, '/projects/swords', true, 'keep'],
   ['a new talk that was wanted', { ...ofTides, isDraft: true, isWanted: true }, '/', false, 'draft'],
   ['a new talk for want of any', { ...ofTides, isDraft: true, isWanted: false }, '/', false, 'resolve'],

@@ -18,6 +18,10 @@ export const isSameScope = (one: AssistantScope, other: AssistantScope): boolean
 export const scopeOfSession = ({ projectId }: { projectId: string | null }): AssistantScope =>
   projectId === null ? { scopeType: 'global' } : { scopeType: 'project', projectId }
 
+/** Whether a conversation belongs beside a page that is about this: also beside the novel that it has just made. */
+export const isAbout = ({ scope, madeProjectId }: MountedSession, page: AssistantScope): boolean =>
+  isSameScope(scope, page) || (page.scopeType === 'project' && page.projectId === madeProjectId)
+
 /**
  * What becomes of the conversation when the author comes to another page: `resolve` is the latest one about what that page
  * shows, and whoever wanted a new one gets a new one about that. One that is being answered stays.
@@ -28,6 +32,6 @@ export function resolveMountedSession(
   hasActiveRun: boolean,
 ): 'keep' | 'draft' | 'resolve' {
   if (!mounted) return 'resolve'
-  if (hasActiveRun || isSameScope(mounted.scope, routeScope)) return 'keep'
+  if (hasActiveRun || isAbout(mounted, routeScope)) return 'keep'
   return mounted.isWanted ? 'draft' : 'resolve'
 }

@@ -7,7 +7,7 @@ import { endDraft, saveWordsOfDeleted, takeWordsAlong } from '../../composer/ind
 import { useAgentRunSelector } from '../../runs/index.ts'
 import { useSessionGroups } from '../../sessions/index.ts'
 import { mountAddressed, mountDraft, mountLatest, mountSession } from './mount-session.ts'
-import { isSameScope, resolveMountedSession, routeScopeOf, scopeKey } from './scope.ts'
+import { isAbout, resolveMountedSession, routeScopeOf, scopeKey } from './scope.ts'
 
 /**
  * Decides which conversation the pane shows: the one that somebody asked for, the one that the address names, else the
@@ -85,7 +85,7 @@ export function useMountedSession(isPage: boolean) {
     mounted !== null &&
     !hasExplicitScopeIntent &&
     routeScope.scopeType === 'project' &&
-    !isSameScope(mounted.scope, routeScope)
+    !isAbout(mounted, routeScope)
   /** Whoever opens the pane and writes at once means this page, not the conversation that stood here before. */
   const isOutdated =
     addressed === undefined
