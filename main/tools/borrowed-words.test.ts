@@ -61,8 +61,10 @@ test('words that may not be stored are in no table, and the model reads them all
   expect(await talk.settled()).toBe('completed')
 
   expect(everythingStored()).not.toContain(BORROWED)
-  const [, message, search, found, , refused, , reply] = talk.server.requests.at(-1)!.messages
-  for (const read of [message, search, found, reply]) expect(JSON.stringify(read)).toContain(BORROWED)
-  expect(search).toMatchObject({ reasoning_content: BORROWED })
-  expect(refused?.content).toContain('NOT_STORABLE')
+  const { messages } = talk.server.requests.at(-1)!
+  const read = messages.filter((message) => JSON.stringify(message).includes(BORROWED))
+  // The message, a search with its thought and its hit, the refused question, and the answer to the other one.
+  expect(read.map(({ role }) => role)).toEqual(['user', 'assistant', 'tool', 'assistant', 'tool'])
+  expect(read[1]).toMatchObject({ reasoning_content: BORROWED })
+  expect(JSON.stringify(messages)).toContain('NOT_STORABLE')
 })

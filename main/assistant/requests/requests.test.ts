@@ -187,7 +187,7 @@ test('what was interrupted goes on behind the half sentence, with its own model,
   expect(older).toMatchObject({ hasOlder: false, messages: { length: 3 } })
   await expect(
     askAsPage('aiAssistantRunContinue', { sessionId: 's', sourceRunId: first.runId }),
-  ).rejects.toThrow('只能继续当前会话中因退出而中断的任务。')
+  ).rejects.toThrow('NOT_CONTINUABLE')
 })
 
 test('interrupted again before its next word, an answer goes on from there', async () => {
