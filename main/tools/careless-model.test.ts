@@ -31,3 +31,13 @@ test('a conversation in which an earlier version has stored such a call goes on'
   await talk.send('And now?', { text: ['Now, too.'] })
   expect(await talk.settled()).toBe('completed')
 })
+
+test('after a break a model has its thoughts again, and all the room for its answer', async () => {
+  await talk.ask('modelProviderUpdate', { id: talk.model.providerId, maxTokens: 4000 })
+  const reasoning = Array.from({ length: 460 }, (_, index) => `Thought number ${index + 1000} of many. `)
+  await talk.send('Go', { reasoning, text: ['x'], cutAfter: 450 }, { text: ['Done.'] })
+  expect(await talk.settled()).toBe('completed')
+  const { messages, body } = talk.server.requests.at(-1)!
+  expect(JSON.stringify(messages)).toContain('Thought number 1400')
+  expect(body).toMatchObject({ max_tokens: 4000 })
+})

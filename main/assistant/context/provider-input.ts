@@ -87,6 +87,7 @@ function createEncoder(
         // Some servers refuse a conversation that begins with an answer.
         return [notice(copy.summaryLeadIn), { role: 'assistant', content: formatSummary(item, language) }]
       case 'text':
+        if (!item.text && !item.images) return thought ? [{ role: item.role, content: '…', ...thinking }] : []
         return [{ role: item.role, content: withPictures(item, language, pictures), ...thinking }]
       case 'tool_step': {
         const [declared, ...answers] = toolStep(item, target)
@@ -126,7 +127,8 @@ function replayedReasoning(
     const own = item.reasoningText && isOwn(item.reasoningIdentityJson) ? item.reasoningText : undefined
     if (item.kind === 'tool_step') return own ?? (isThinking ? '' : undefined)
     const isWanted = mode === 'all_assistant_required' && item.role === 'assistant'
-    return isWanted && (scope === 'all_history' || runsWithCalls.has(item.runId)) ? own : undefined
+    const isInScope = scope === 'all_history' || item.isBrokenOff || runsWithCalls.has(item.runId)
+    return isWanted && isInScope ? own : undefined
   }
 }
 

@@ -27,7 +27,7 @@ type StreamCallbacks = Required<
 >
 
 export interface RunCoordinator extends StreamCallbacks {
-  /** Stores what the model has said until now. */
+  /** Stores what the model has said and thought until now, of an answer that has broken off. */
   flush(): Promise<void>
 }
 
@@ -48,7 +48,13 @@ export function createRunCoordinator(
   let reasoning = ''
 
   return {
-    flush: () => pieces.flush(),
+    async flush() {
+      await pieces.flush()
+      if (!reasoning) return
+      const thought = { runId, stepSequence, text: reasoning, trailing: true }
+      await database.writeTransaction((db) => recordStepReasoning(db, thought))
+      reasoning = ''
+    },
     async onProviderRequestStarted() {
       await pieces.flush()
       reasoning = ''

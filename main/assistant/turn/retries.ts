@@ -37,7 +37,7 @@ export class AssistantRequestRecovery {
   #hasBeenEmpty = false
   /** The next request is one that has failed. */
   #isRepeating = false
-  /** What the current answer has said, by its segments. */
+  /** What the current answer has said, by its segments. Thoughts are none of it: a model that goes on thinks anew. */
   #said = new Map<string, string>()
   #spentTokens = 0
 
@@ -73,7 +73,6 @@ export class AssistantRequestRecovery {
         await onTextSnapshot(snapshot)
       },
       onReasoning: async (delta) => {
-        this.#said.set('', (this.#said.get('') ?? '') + delta)
         await this.#hear()
         await onReasoning(delta)
       },

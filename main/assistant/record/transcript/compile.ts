@@ -28,6 +28,8 @@ export interface TranscriptText extends StepReasoning {
   messageId: string | null
   runId: string | null
   ordinal: number
+  /** The answer broke off, and the run goes on. The model may have thought, and said nothing yet. */
+  isBrokenOff?: boolean
   /** The run ended before this text did. */
   incompleteTerminalKind?: TerminalRunStatus
 }
@@ -100,7 +102,7 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
       const isOpen = calls.some(({ verdict }) => verdict.category === 'open')
       const step = { runId, stepSequence, ordinal, isOpen, assistantText: text, calls }
       items.push({ kind: 'tool_step', ...step, ...reasoning })
-    } else if (text || images.length > 0) {
+    } else if (text || images.length > 0 || (reasoning.reasoningText && !hasEnded(runId))) {
       const terminalKind = texts.at(-1)?.payload.terminalKind as TerminalRunStatus | undefined
       const isIncomplete = terminalKind !== undefined && terminalKind !== 'completed'
       const origin = role === 'assistant' ? 'assistant' : originOf(texts[0]?.payload.provenance)
@@ -110,6 +112,7 @@ export function compileTranscript(snapshot: TranscriptSnapshot): TranscriptItem[
         ...said,
         ...reasoning,
         ...(images.length > 0 && { images }),
+        ...(role === 'assistant' && !hasEnded(runId) && { isBrokenOff: true }),
         ...(isIncomplete && { incompleteTerminalKind: terminalKind }),
       })
     }
