@@ -2,7 +2,14 @@ import { Ellipsis, Pencil, Pin, PinOff, Trash2 } from 'lucide-react'
 import { type FormEvent, type ReactNode, useId, useState } from 'react'
 import type { AiAssistantSession } from '../../../shared/assistant/index.ts'
 import { Button, DropdownMenu, TextInput } from '../../kit/index.ts'
-import { ConfirmDialog, quillVane, TaskDialog, useAction, useTranslation } from '../../shell/index.ts'
+import {
+  ConfirmDialog,
+  quillVane,
+  TaskDialog,
+  useAction,
+  useRead,
+  useTranslation,
+} from '../../shell/index.ts'
 import { forgetUnsent } from '../unsent-storage.ts'
 
 /** Opens what asks the author about a conversation. */
@@ -128,6 +135,9 @@ function RenameSession({ session, onClose }: QuestionProps) {
 
 function DeleteSession({ session, onClose }: QuestionProps) {
   const { t } = useTranslation()
+  const { value: impact } = useRead(`session-deletion:${session.id}`, () =>
+    quillVane.getPitchBriefSessionDeleteImpact({ sessionId: session.id }),
+  )
   const deletion = useAction(async () => {
     await quillVane.deleteAiAssistantSession({ sessionId: session.id })
     forgetUnsent(session.id)
@@ -137,7 +147,14 @@ function DeleteSession({ session, onClose }: QuestionProps) {
     <ConfirmDialog
       open
       title={t('ai.assistant.session.deleteQuestion')}
-      description={t('ai.assistant.session.deleteConsequence', { title: session.title })}
+      description={
+        <>
+          {t('ai.assistant.session.deleteConsequence', { title: session.title })}
+          {impact?.deletesUnconsumedBrief && (
+            <span className="mt-2 block">{t('ai.assistant.session.deletePitch')}</span>
+          )}
+        </>
+      }
       confirmLabel={t('ai.assistant.session.delete')}
       cancelLabel={t('common.cancel')}
       pending={deletion.isPending}

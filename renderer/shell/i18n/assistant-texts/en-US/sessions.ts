@@ -15,6 +15,7 @@ export const sessions = {
   'ai.assistant.session.deleteQuestion': 'Delete this conversation?',
   'ai.assistant.session.deleteConsequence':
     '“{title}” will be deleted forever, and an answer on its way stops. What it has changed in your novels stays.',
+  'ai.assistant.session.deletePitch': 'Its story pitch, which hasn’t become a novel, is deleted, too.',
   'ai.assistant.session.deleteFailed': 'It could not be deleted. Please try again.',
   'ai.assistant.scopeMismatch': 'This conversation is about another novel.',
   'ai.assistant.scopeMismatchAction': 'Talk about this novel',

@@ -15,6 +15,7 @@ export const sessions = {
   'ai.assistant.session.deleteQuestion': 'この会話を削除しますか？',
   'ai.assistant.session.deleteConsequence':
     '「{title}」は完全に削除され、途中の回答は止まります。作品に加えた変更は残ります。',
+  'ai.assistant.session.deletePitch': 'まだ作品になっていない企画書も一緒に削除されます。',
   'ai.assistant.session.deleteFailed': '削除できませんでした。もう一度お試しください。',
   'ai.assistant.scopeMismatch': 'この会話は別の作品についてのものです。',
   'ai.assistant.scopeMismatchAction': 'この作品について話す',

@@ -15,6 +15,7 @@ export const sessions = {
   'ai.assistant.session.deleteQuestion': '이 대화를 삭제할까요?',
   'ai.assistant.session.deleteConsequence':
     '‘{title}’ 대화가 완전히 삭제되고 진행 중인 답변은 멈춥니다. 작품에 반영된 변경은 그대로 남습니다.',
+  'ai.assistant.session.deletePitch': '아직 작품이 되지 않은 기획안도 함께 삭제됩니다.',
   'ai.assistant.session.deleteFailed': '삭제하지 못했습니다. 다시 시도하세요.',
   'ai.assistant.scopeMismatch': '다른 작품에 대한 대화입니다.',
   'ai.assistant.scopeMismatchAction': '이 작품 이야기하기',

@@ -14,6 +14,7 @@ export const sessions = {
   'ai.assistant.session.delete': 'ลบการสนทนา',
   'ai.assistant.session.deleteQuestion': 'ลบการสนทนานี้หรือไม่',
   'ai.assistant.session.deleteConsequence': '“{title}” จะถูกลบถาวรและคำตอบที่กำลังเขียนจะหยุด สิ่งที่แก้ในนิยายแล้วยังคงอยู่',
+  'ai.assistant.session.deletePitch': 'แนวคิดเรื่องที่ยังไม่ได้สร้างเป็นนิยายจะถูกลบไปด้วย',
   'ai.assistant.session.deleteFailed': 'ลบไม่สำเร็จ โปรดลองอีกครั้ง',
   'ai.assistant.scopeMismatch': 'การสนทนานี้เกี่ยวกับนิยายเรื่องอื่น',
   'ai.assistant.scopeMismatchAction': 'คุยเรื่องนิยายเรื่องนี้',

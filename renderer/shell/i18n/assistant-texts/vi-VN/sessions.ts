@@ -15,6 +15,7 @@ export const sessions = {
   'ai.assistant.session.deleteQuestion': 'Xóa cuộc trò chuyện này?',
   'ai.assistant.session.deleteConsequence':
     '“{title}” sẽ bị xóa vĩnh viễn và câu trả lời dang dở sẽ dừng lại. Những gì đã thay đổi trong tác phẩm vẫn còn.',
+  'ai.assistant.session.deletePitch': 'Ý tưởng truyện chưa thành tác phẩm cũng sẽ bị xóa.',
   'ai.assistant.session.deleteFailed': 'Không xóa được. Vui lòng thử lại.',
   'ai.assistant.scopeMismatch': 'Cuộc trò chuyện này nói về tác phẩm khác.',
   'ai.assistant.scopeMismatchAction': 'Nói về tác phẩm này',

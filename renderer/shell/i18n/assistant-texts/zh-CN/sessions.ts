@@ -13,6 +13,7 @@ export const sessions = {
   'ai.assistant.session.deleteQuestion': '删除这个会话？',
   'ai.assistant.session.deleteConsequence':
     '「{title}」会被永久删除，正在写的回答会停下。它改过的作品保持原样。',
+  'ai.assistant.session.deletePitch': '其中还没有写成作品的立项企划也会一起删除。',
   'ai.assistant.session.deleteFailed': '没能删除，请再试一次。',
   'ai.assistant.scopeMismatch': '这个会话谈的是另一部作品。',
   'ai.assistant.scopeMismatchAction': '谈这部作品',
