@@ -8,4 +8,5 @@ export {
 export { useAiAssistantStore } from './assistant-store.ts'
 export { AiAssistantEntryButton } from './entry-button.tsx'
 export { AssistantPage, useAssistantRail, useAssistantSidebar } from './assistant-views.tsx'
+export { isCompactCommand } from './compact-command.ts'
 export { NoModelError, startConversation } from './start-conversation.ts'

@@ -3,6 +3,7 @@ import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import { cn, type MessageKey, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
+import { isCompactCommand } from '../compact-command.ts'
 import { SessionContextUsage } from '../context-usage/index.ts'
 import { type ComposerPart, hasWords, serializeComposerParts } from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
@@ -14,7 +15,7 @@ import { HandoverStrip } from './handover/handover-strip.tsx'
 import { useHandover } from './handover/use-handover.ts'
 import { referencesOf } from './references/options.ts'
 import { beginSending, isOnItsWay, keepUnsent, onReturned, openUnsent, readUnsent, settle } from './unsent.ts'
-import { isCompactCommand, useCompactCommand } from './use-compact-command.ts'
+import { useCompactCommand } from './use-compact-command.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
 import { useMessageLeftOnItsWay } from './use-message-left-on-its-way.ts'
 import { useModelChoice } from './use-model-choice.ts'
@@ -82,7 +83,10 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
     }
   }, 'ai.assistant.composer.sendFailed')
 
-  const stop = useAction(() => registry.stop(sessionId), 'common.actionFailed')
+  const stop = useAction(async () => {
+    if (compaction.isPending) await compaction.stop()
+    else await registry.stop(sessionId)
+  }, 'common.actionFailed')
   // Once the answer has ended, nothing is left to stop.
   const { clearError: forgetStop } = stop
   useEffect(forgetStop, [isAnswering, forgetStop])
@@ -100,10 +104,12 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
     if (!hasWords(written) && (isBusy || handover.images.length === 0)) return
     setRefused(isBusy || refusal !== undefined)
     if (isBusy || refusal || compaction.isPending) return
-    if (isCompactCommand(serializeComposerParts(written))) {
+    if (!isCompactCommand(serializeComposerParts(written))) void send.run()
+    else if (handover.images.length > 0) compaction.refuse()
+    else {
       field.current?.clear()
       void compaction.run()
-    } else void send.run()
+    }
   }
 
   return (
@@ -174,7 +180,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
             ? t(refusal)
             : (compaction.notice ?? (models.isGone && t('ai.assistant.composer.modelGone')))
         }
-        isAnswering={isAnswering}
+        isAnswering={isAnswering || compaction.isPending}
         isEmpty={isEmpty}
         isDraggedOver={handover.isDraggedOver}
         {...handover.dropTarget}

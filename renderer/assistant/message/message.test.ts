@@ -69,6 +69,15 @@ test.each([
   expect(leadingCommandRange(message, [{ name: 'plan' }])).toEqual(range)
 })
 
+test.each([
+  [' /compact ', true],
+  ['/compact please', false],
+  ['/compact @Anna', false],
+])('a command that stands alone: %j is one: %s', (message, isOne) => {
+  const command = { name: 'compact', refuseBeside() {} }
+  expect(leadingCommandRange(message, [command]) !== undefined).toBe(isOne)
+})
+
 test('a prepared text puts its command first, then what it points at', () => {
   expect(told(buildPrefillParts('/check\nNames only', [storm, asset('Anna')]))).toBe(
     '/check [The storm] [Anna] Names only',

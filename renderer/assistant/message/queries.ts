@@ -5,6 +5,8 @@ export interface InvocableCommand {
   name: string
   displayName: string
   description: string
+  /** It is a whole message by itself. Beside anything else it is text, and called where the author chooses it there. */
+  refuseBeside?: () => void
 }
 
 export interface QueryToken {
@@ -29,13 +31,14 @@ export function detectQuery(textBeforeCaret: string, leadsMessage: boolean): Que
   return command ? { trigger: '/', query: command[1]!, index: textBeforeCaret.indexOf('/') } : undefined
 }
 
-/** Where the command stands with which a text begins. */
+/** Where the command stands with which a message begins. */
 export function leadingCommandRange(
   text: string,
-  commands: readonly Pick<InvocableCommand, 'name'>[],
+  commands: readonly Pick<InvocableCommand, 'name' | 'refuseBeside'>[],
 ): { start: number; end: number } | undefined {
   const match = LEADING_COMMAND.exec(text)
-  if (!match || !commands.some(({ name }) => name === match[2])) return undefined
+  const command = match && commands.find(({ name }) => name === match[2])
+  if (!command || (command.refuseBeside && text.trim() !== match[0].trim())) return undefined
   return { start: match[1]!.length, end: match[0].length }
 }
 

@@ -3,13 +3,15 @@ import { Button } from '../../kit/index.ts'
 import { Delayed, ErrorBoundary, ErrorState, useTranslation } from '../../shell/index.ts'
 import { NovelLanguage } from '../cards/index.ts'
 import { useAgentRun, useAgentRunRegistry } from '../runs/index.ts'
+import { findSession, useSessionGroups } from '../sessions/index.ts'
 import { ChatContainer, useChatScroll } from './chat-container.tsx'
-import { transcriptEntries } from './entries.ts'
+import { type TranscriptEntry, transcriptEntries } from './entries.ts'
 import { AssistantContinueAction } from './message/continue-action.tsx'
 import { UserMessage } from './message/user-message.tsx'
 import { AuthoredTurnNavigator } from './navigator/authored-turn-navigator.tsx'
 import { projectAuthoredTurnAnchors } from './navigator/authored-turns.ts'
 import { RunBlock } from './run-block.tsx'
+import { SummaryDivider } from './summary-divider.tsx'
 import { useEarlierEntries } from './use-earlier-entries.ts'
 
 interface AiAssistantMessageListProps {
@@ -25,7 +27,12 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
   const registry = useAgentRunRegistry()
   const snapshot = useAgentRun(sessionId)
   const { messages, turns, runId, reading, hasOlder, isLoading, status, unseen } = snapshot
-  const entries = useMemo(() => transcriptEntries({ messages, turns, runId }), [messages, turns, runId])
+  const { value: groups } = useSessionGroups()
+  const session = groups && findSession(groups, sessionId)
+  const entries = useMemo(
+    () => transcriptEntries({ messages, turns, runId }, session),
+    [messages, turns, runId, session],
+  )
   const scroll = useChatScroll()
   const lastMessage = messages.at(-1)
   const beingSent = lastMessage?.role === 'user' && !lastMessage.runId ? lastMessage.id : undefined
@@ -70,12 +77,14 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
           // What is out of sight costs nothing until somebody scrolls there.
           <div key={entry.key} className="[contain-intrinsic-size:auto_160px] [content-visibility:auto]">
             <ErrorBoundary
-              resetKey={entry.kind === 'user' ? entry.message : entry.turn}
+              resetKey={contentOf(entry)}
               fallback={
                 <p className="text-(--color-text-secondary)">{t('ai.assistant.messageRenderFailed')}</p>
               }
             >
-              {entry.kind === 'user' ? (
+              {entry.kind === 'summary' ? (
+                <SummaryDivider summary={entry.summary} />
+              ) : entry.kind === 'user' ? (
                 <UserMessage sessionId={sessionId} projectId={projectId} message={entry.message} />
               ) : (
                 <RunBlock
@@ -100,4 +109,10 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
       )}
     </ChatContainer>
   )
+}
+
+/** The same object until something about it changes. */
+function contentOf(entry: TranscriptEntry): unknown {
+  if (entry.kind === 'user') return entry.message
+  return entry.kind === 'run' ? entry.turn : entry.summary
 }

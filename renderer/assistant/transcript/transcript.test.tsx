@@ -22,6 +22,8 @@ vi.mock('../../shell/quill-vane.ts', () => ({
   quillVane: {
     listAiAssistantRunSummaries: async () => [],
     onAiAssistantRunSummariesChanged: () => () => {},
+    onAiAssistantSessionUpdated: () => () => {},
+    listAiAssistantSessionGroups: async () => [],
     getActivePlan: async () => null,
     onActivePlanChanged: () => () => {},
   },
@@ -105,6 +107,18 @@ test('each run is one block below what began it, live or ended, and one that goe
   const turns = turnsOf(emptyTurn('r3'), emptyTurn('r2'), emptyTurn('r1'), emptyTurn('r4'))
   const entries = transcriptEntries({ messages, turns, runId: 'r4' })
   expect(entries.map(({ key }) => key)).toEqual(['m1', 'run:r1', 'run:r2', 'm2', 'run:r3', 'm3', 'run:r4'])
+})
+
+test('a summary stands behind the last that it stands for, also between a question and its answer', () => {
+  const messages = [asked('m1', 'r1'), answered('r1'), asked('m2', 'r2')]
+  const turns = turnsOf(emptyTurn('r1'), emptyTurn('r2'))
+  const keys = (summaryCoversUntilMessageId: string) =>
+    transcriptEntries(
+      { messages, turns, runId: 'r2' },
+      { latestSummary: 'They met.', summaryCoversUntilMessageId },
+    ).map(({ key }) => key.replace(/:.*/, ''))
+  expect(keys(messages[1]!.id)).toEqual(['m1', 'run', 'summary', 'm2', 'run'])
+  expect(keys('m2')).toEqual(['m1', 'run', 'm2', 'summary', 'run'])
 })
 
 test('while one answer comes, nobody looks at the earlier ones', () => {

@@ -5,8 +5,10 @@ import { LexicalErrorBoundary } from '@lexical/react/LexicalErrorBoundary'
 import { PlainTextPlugin } from '@lexical/react/LexicalPlainTextPlugin'
 import {
   $getNearestNodeFromDOMNode,
+  $getRoot,
   $getSelection,
   $insertNodes,
+  $isRangeSelection,
   $setSelection,
   CLEAR_HISTORY_COMMAND,
 } from 'lexical'
@@ -186,7 +188,7 @@ function commandRows(commands: readonly InvocableCommand[], query: string): Pick
     .filter(({ name, displayName, description }) =>
       [name, displayName, description].some((text) => text.toLowerCase().includes(wanted)),
     )
-    .map(({ name, displayName, description }) => ({
+    .map(({ name, displayName, description, refuseBeside }) => ({
       key: name,
       name: `${displayName} /${name} ${description}`,
       content: (
@@ -202,7 +204,16 @@ function commandRows(commands: readonly InvocableCommand[], query: string): Pick
           </p>
         </>
       ),
-      $insert: () => $getSelection()?.insertText(`/${name} `),
+      $insert() {
+        const selection = $getSelection()
+        const isAlone = $getRoot().getTextContent().trim() === selection?.getTextContent().trim()
+        if (isAlone || !refuseBeside) return selection?.insertText(`/${name} `)
+        if ($isRangeSelection(selection)) {
+          const { key, offset, type } = selection.focus
+          selection.anchor.set(key, offset, type)
+        }
+        refuseBeside()
+      },
     }))
   return rows.length > 0 ? [{ key: 'commands', rows }] : []
 }

@@ -83,9 +83,8 @@ function $markLeadingCommand(commands: readonly InvocableCommand[]): void {
   const nodes = $contentNodes()
   const first = nodes.findIndex((node) => node.getTextContent().trim() !== '')
   const line = first < 0 ? [] : nodes.slice(first)
-  const end = line.findIndex((node) => !$isTextNode(node))
-  const text = (end < 0 ? line : line.slice(0, end)).map((node) => node.getTextContent()).join('')
-  const range = leadingCommandRange(text, commands)
+  const text = line.map((node) => node.getTextContent()).join('')
+  const range = $isTextNode(line[0]) ? leadingCommandRange(text, commands) : undefined
 
   const marked = nodes.filter((node) => node instanceof CommandNode)
   for (const node of marked) {

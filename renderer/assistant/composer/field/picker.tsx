@@ -116,6 +116,8 @@ export function usePicker({ open, dismiss, groups, label }: PickerOptions) {
       query?.node.select(query.index, query.index + 1 + query.query.length)
       row.$insert()
     })
+    // Also where it has refused, and the query still stands there.
+    dismiss()
   }
 
   const optionId = (row: PickerRow) => `${id}${row.key}`

@@ -1,12 +1,12 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
-import { NoModelError, startConversation } from '../../../assistant/index.ts'
+import { isCompactCommand, NoModelError, startConversation } from '../../../assistant/index.ts'
 import { useAction, useTranslation } from '../../../shell/index.ts'
 import { useHomeDrafts } from '../invitation/home-drafts.ts'
 
 /** Sends what the author asks from the home page, and goes where the answer comes. */
 export function useHomeConversation() {
-  const { lang } = useTranslation()
+  const { t, lang } = useTranslation()
   const navigate = useNavigate()
   const { conversation, setConversation } = useHomeDrafts()
   const [lacksModel, setLacksModel] = useState(false)
@@ -20,6 +20,8 @@ export function useHomeConversation() {
   }, [])
 
   const sending = useAction(async () => {
+    if (isCompactCommand(conversation))
+      throw Object.assign(new Error(t('dashboard.compose.compact')), { forAuthor: true })
     const session = (sessionId.current ??= crypto.randomUUID())
     try {
       await startConversation({ sessionId: session, content: conversation.trim(), language: lang })

@@ -41,5 +41,6 @@ export const dashboard = {
   'dashboard.compose.newConversation': 'Ask the AI assistant',
   'dashboard.compose.placeholder': 'What is on your mind?',
   'dashboard.compose.noModel': 'No model can answer yet. Add a model provider in Settings first.',
+  'dashboard.compose.compact': 'This sums up a conversation, and there is none here yet.',
   'dashboard.compose.failed': 'The message was not sent. Try again.',
 } satisfies Record<keyof typeof source, string>

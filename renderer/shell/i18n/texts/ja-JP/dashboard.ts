@@ -42,5 +42,6 @@ export const dashboard = {
   'dashboard.compose.placeholder': '何を話しますか？',
   'dashboard.compose.noModel':
     '答えられるモデルがまだありません。まず設定でモデルプロバイダーを追加してください。',
+  'dashboard.compose.compact': '会話を圧縮するコマンドですが、ここにはまだ会話がありません。',
   'dashboard.compose.failed': '送信できませんでした。もう一度お試しください。',
 } satisfies Record<keyof typeof source, string>

@@ -41,5 +41,6 @@ export const dashboard = {
   'dashboard.compose.newConversation': 'AI 도우미에게 묻기',
   'dashboard.compose.placeholder': '무슨 이야기를 할까요?',
   'dashboard.compose.noModel': '아직 답할 수 있는 모델이 없습니다. 먼저 설정에서 모델 제공업체를 추가하세요.',
+  'dashboard.compose.compact': '대화를 압축하는 명령인데, 여기에는 아직 대화가 없습니다.',
   'dashboard.compose.failed': '보내지 못했습니다. 다시 시도하세요.',
 } satisfies Record<keyof typeof source, string>

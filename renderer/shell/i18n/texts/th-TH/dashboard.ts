@@ -41,5 +41,6 @@ export const dashboard = {
   'dashboard.compose.newConversation': 'ถามผู้ช่วย AI',
   'dashboard.compose.placeholder': 'อยากคุยเรื่องอะไร',
   'dashboard.compose.noModel': 'ยังไม่มีโมเดลที่ตอบได้ โปรดเพิ่มผู้ให้บริการโมเดลในการตั้งค่าก่อน',
+  'dashboard.compose.compact': 'คำสั่งนี้ใช้ย่อการสนทนา แต่ที่นี่ยังไม่มีการสนทนา',
   'dashboard.compose.failed': 'ส่งข้อความไม่สำเร็จ โปรดลองอีกครั้ง',
 } satisfies Record<keyof typeof source, string>

@@ -42,5 +42,6 @@ export const dashboard = {
   'dashboard.compose.placeholder': 'Bạn đang nghĩ gì?',
   'dashboard.compose.noModel':
     'Chưa có mô hình nào trả lời được. Trước hết hãy thêm nhà cung cấp mô hình trong Cài đặt.',
+  'dashboard.compose.compact': 'Lệnh này rút gọn một cuộc trò chuyện, nhưng ở đây chưa có.',
   'dashboard.compose.failed': 'Chưa gửi được tin nhắn. Vui lòng thử lại.',
 } satisfies Record<keyof typeof source, string>

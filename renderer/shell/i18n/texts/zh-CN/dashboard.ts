@@ -39,5 +39,6 @@ export const dashboard = {
   'dashboard.compose.newConversation': '问 AI 助手',
   'dashboard.compose.placeholder': '想聊点什么？',
   'dashboard.compose.noModel': '还没有模型可以回答。请先在设置里添加模型供应商。',
+  'dashboard.compose.compact': '这个命令用来压缩对话，这里还没有对话。',
   'dashboard.compose.failed': '没有发出去，请再试一次。',
 }
