@@ -29,6 +29,13 @@ test('a plain archive is read, with stored and packed entries, a folder and a co
   expect(read(archiveOf([]))).toEqual(new Map())
 })
 
+test('an archive is read although an old program has named a file in the way of its country', () => {
+  const archive = archiveOf([entry('??'), entry('b')])
+  const foreign = Buffer.from([0x8a, 0x43])
+  for (const at of [archive.indexOf('??'), archive.lastIndexOf('??')]) foreign.copy(archive, at)
+  expect([...read(archive).keys()]).toEqual(['?8a43', 'b'])
+})
+
 /** Changes one number of the end record, counted from the record's beginning. */
 function withEnd(at: number, value: number): Buffer {
   const archive = archiveOf([entry('a')])

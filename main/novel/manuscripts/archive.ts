@@ -92,7 +92,7 @@ function readDirectory(archive: Buffer, directory: Directory, limits: DocumentLi
     const isReadable = !isEncrypted && isOnFirstDisk && (method === STORED || method === DEFLATED)
     if (next > directory.end || !isReadable) refuse('unsafe_archive')
 
-    const name = strictUtf8.decode(archive.subarray(at + CENTRAL_HEADER_BYTES, nameEnd))
+    const name = readName(archive.subarray(at + CENTRAL_HEADER_BYTES, nameEnd))
     if (!isSafeName(name) || names.has(name)) refuse('unsafe_archive')
     names.add(name)
     const entry: Entry = {
@@ -115,6 +115,18 @@ function readDirectory(archive: Buffer, directory: Directory, limits: DocumentLi
 
 const strictUtf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
 
+/**
+ * Older programs write names as their country writes texts. Documents never mean a file by such a name, so it only has to
+ * stay apart from the others.
+ */
+function readName(bytes: Uint8Array): string {
+  try {
+    return strictUtf8.decode(bytes)
+  } catch {
+    return `?${bufferOf(bytes).toString('hex')}`
+  }
+}
+
 function isSafeName(name: string): boolean {
   const isRelative = name !== '' && !/^(?:\/|[a-z]:)/i.test(name)
   const hasForeignMark = name.includes('\\') || name.includes('\0')
@@ -131,7 +143,7 @@ function locate(archive: Buffer, entry: Entry, directoryAt: number) {
   const nameEnd = start + LOCAL_HEADER_BYTES + archive.readUInt16LE(start + 26)
   const dataAt = nameEnd + archive.readUInt16LE(start + 28)
   const end = dataAt + entry.packedBytes
-  const name = archive.toString('utf8', start + LOCAL_HEADER_BYTES, nameEnd)
+  const name = readName(archive.subarray(start + LOCAL_HEADER_BYTES, nameEnd))
   if (end > directoryAt || name !== entry.name) refuse('unsafe_archive')
   return { start, dataAt, end }
 }

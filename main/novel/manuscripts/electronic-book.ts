@@ -7,7 +7,8 @@ import { readXml, requireEntry } from './texts.ts'
 type Entries = ReadonlyMap<string, Uint8Array>
 
 /** The pages of an EPUB in reading order. */
-export function epubChapters(entries: Entries): ParsedChapter[] {
+export function epubChapters(entries: Entries, asSeen: boolean): ParsedChapter[] {
+  const rules = asSeen ? SEEN : PLAIN
   if (requireEntry(entries, 'mimetype').trim() !== 'application/epub+zip') refuse('invalid_document')
   const locked = readLockedEntries(entries)
   const packagePath = readPackagePath(requireEntry(entries, 'META-INF/container.xml'))
@@ -16,7 +17,7 @@ export function epubChapters(entries: Entries): ParsedChapter[] {
     const path = resolveEntry(packagePath, href)
     if (locked.has(path)) refuse('encrypted_document')
     const page = requireEntry(entries, path)
-    chapters.push(readPage(page, `Section ${chapters.length + 1}`))
+    chapters.push(readPage(page, `Section ${chapters.length + 1}`, rules))
   }
   return chapters
 }
@@ -95,7 +96,7 @@ function decodeLink(link: string): string {
 }
 
 const { TAG_ID } = html
-const LEFT_OUT = new Set([
+const LEFT_OUT = [
   TAG_ID.SCRIPT,
   TAG_ID.STYLE,
   TAG_ID.NAV,
@@ -104,8 +105,8 @@ const LEFT_OUT = new Set([
   TAG_ID.SVG,
   TAG_ID.FORM,
   TAG_ID.HEAD,
-])
-const ENDS_PARAGRAPH = new Set([
+]
+const ENDS_PARAGRAPH = [
   TAG_ID.P,
   TAG_ID.DIV,
   TAG_ID.LI,
@@ -114,32 +115,91 @@ const ENDS_PARAGRAPH = new Set([
   TAG_ID.H2,
   TAG_ID.H3,
   TAG_ID.BLOCKQUOTE,
-])
+]
 
-function readPage(source: string, usualTitle: string): ParsedChapter {
+/** What becomes of the elements of a page, and of its text. */
+interface PageRules {
+  leftOut: ReadonlySet<number>
+  endsParagraph: ReadonlySet<number>
+  /** Also where one begins, whatever stands before it. */
+  beginsParagraph: boolean
+  readText: (source: string) => string
+  finish: (text: string) => string
+}
+
+const PLAIN: PageRules = {
+  leftOut: new Set(LEFT_OUT),
+  endsParagraph: new Set(ENDS_PARAGRAPH),
+  beginsParagraph: false,
+  readText: (source) => source,
+  finish: (text) => text.trim(),
+}
+
+/**
+ * As a reader shows it: a line of the source is no line of the text, cells and small headings stand apart, and the reading
+ * of a word stands above it, not inside of a name.
+ */
+const SEEN: PageRules = {
+  leftOut: new Set([...LEFT_OUT, TAG_ID.RT, TAG_ID.RTC, TAG_ID.RP]),
+  endsParagraph: new Set([
+    ...ENDS_PARAGRAPH,
+    TAG_ID.H4,
+    TAG_ID.H5,
+    TAG_ID.H6,
+    TAG_ID.TD,
+    TAG_ID.TH,
+    TAG_ID.CAPTION,
+    TAG_ID.FIGCAPTION,
+    TAG_ID.DT,
+    TAG_ID.DD,
+    TAG_ID.ARTICLE,
+    TAG_ID.ASIDE,
+    TAG_ID.HEADER,
+    TAG_ID.FOOTER,
+    TAG_ID.PRE,
+  ]),
+  beginsParagraph: true,
+  readText: (source) => source.replace(/[\u00ad\u200b]/g, '').replace(/[ \t]*\n[ \t\n]*/g, SOURCE_LINE),
+  finish: (text) =>
+    text
+      .replace(BETWEEN_UNSPACED, '')
+      .replace(/[ \t\r\u00a0]+/g, ' ')
+      .replace(/ ?\n ?/g, '\n')
+      .trim(),
+}
+
+/** Only the whole text shows whether a blank or nothing stands there: Chinese and Japanese have none between words. */
+const SOURCE_LINE = '\r'
+const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]`
+const BETWEEN_UNSPACED = new RegExp(String.raw`(?<=${UNSPACED})\r+(?=${UNSPACED})`, 'gu')
+
+function readPage(source: string, usualTitle: string, rules: PageRules): ParsedChapter {
+  const { leftOut, endsParagraph, beginsParagraph, readText, finish } = rules
   let heading: Html.Element | undefined
   let title = ''
   let text = ''
   const read = (node: Html.Node): void => {
-    if (tree.isTextNode(node)) text += node.value
+    if (tree.isTextNode(node)) text += readText(node.value)
     if (!('childNodes' in node)) return
     const tag = tree.isElementNode(node) ? html.getTagID(node.tagName) : undefined
-    if (tag !== undefined && LEFT_OUT.has(tag)) return
+    if (tag !== undefined && leftOut.has(tag)) return
     if (tag === TAG_ID.BR) text += '\n'
     if (!heading && tree.isElementNode(node) && (tag === TAG_ID.H1 || tag === TAG_ID.H2)) {
       heading = node
       const before = text
       text = ''
       node.childNodes.forEach(read)
-      title = text.trim()
+      title = finish(text)
       text = before
       return
     }
+    const isParagraph = tag !== undefined && endsParagraph.has(tag)
+    if (isParagraph && beginsParagraph) text += '\n\n'
     node.childNodes.forEach(read)
-    if (tag !== undefined && ENDS_PARAGRAPH.has(tag)) text += '\n\n'
+    if (isParagraph) text += '\n\n'
   }
   read(parse(withClosedElements(source)))
-  return { title: title || usualTitle, body: text.replace(/\n{3,}/g, '\n\n').trim() }
+  return { title: title || usualTitle, body: finish(text).replace(/\n{3,}/g, '\n\n') }
 }
 
 const NEVER_CLOSED = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i

@@ -138,11 +138,14 @@ test.each([
     `${p('Rain.')}${p('')}<w:tbl>${p('Wind.')}${p('')}</w:tbl>${p('Sea.')}`,
     ['Rain.', '', 'Wind.', 'Sea.'],
   ],
-])('of a DOCX: %s', (_what, body, texts) => {
+])('of a DOCX: %s', async (_what, body, texts) => {
   const notes =
     '<w:footnote w:id="7"><w:p><w:r><w:t>Cold</w:t></w:r></w:p><w:p><w:r><w:t>rain.</w:t></w:r></w:p></w:footnote>'
-  const [chapter] = parseDocxManuscript(docxOf(body, undefined, notes), 'en-US')
+  const bytes = docxOf(body, undefined, notes)
+  const [chapter] = parseDocxManuscript(bytes, 'en-US')
   expect(chapter?.blocks?.map(({ text }) => text)).toEqual(texts)
+  const handedOver = await parseReferenceDocument({ name: 'a.docx', bytes, asSeen: true })
+  expect(handedOver.chapters[0]?.body).toBe(texts.filter(Boolean).join('\n\n'))
 })
 
 test.each([
@@ -208,6 +211,22 @@ test('an EPUB is read in the order of its spine, without what is no text', async
     { title: 'Section 2', body: 'No heading.' },
   ])
   expect(rest).toMatchObject({ format: 'epub', parserVersion: '1', structure: 'chapters' })
+})
+
+test('a book that is handed over reads as it is seen, whatever its source looks like', async () => {
+  const page = `<h1>The
+    Ferry</h1><div>A
+    boat<h5>At night</h5><table><tr><td>Ferry</td><td>A boat</td></tr></table>
+    <p><ruby>阿<rt>あ</rt></ruby><ruby>銀<rp>(</rp><rt>ぎん</rt></ruby>婆は、
+    川を&#173;渡る。　「え」<br/>
+    &#160;Rain.</p></div>`
+  const { chapters } = await parseReferenceDocument({ name: 'a.epub', bytes: bookOf([page]), asSeen: true })
+  expect(chapters).toEqual([
+    {
+      title: 'The Ferry',
+      body: 'A boat\n\nAt night\n\nFerry\n\nA boat\n\n阿銀婆は、川を渡る。　「え」\nRain.',
+    },
+  ])
 })
 
 test('a book with locked fonts is read, and one with a locked page is not', async () => {

@@ -14,6 +14,11 @@ export interface ReferenceJob {
   bytes: Uint8Array
   /** How the author recognises a heading in plain text. */
   patternSource?: string
+  /**
+   * As whoever opens the document sees it, with its notes. Absent: as books have always been read, since by the hash of that
+   * text one is known again.
+   */
+  asSeen?: boolean
 }
 
 export interface ParsedReferenceDocument {
@@ -71,17 +76,17 @@ function formatOf({ name, bytes }: ReferenceJob): ReferenceFormat {
 
 async function readChapters(
   format: ReferenceFormat,
-  { bytes, patternSource }: ReferenceJob,
+  { bytes, patternSource, asSeen = false }: ReferenceJob,
   limits: DocumentLimits,
 ): Promise<ParsedChapter[]> {
   const isPacked = format === 'epub' || format === 'docx'
   if (isPacked !== isArchive(bytes)) refuse('invalid_document')
-  if (format === 'docx') return docxChapters(readReferenceArchive(bytes, limits))
+  if (format === 'docx') return docxChapters(readReferenceArchive(bytes, limits), asSeen)
   if (format === 'epub') {
     const entries = readReferenceArchive(bytes, limits)
     // Its parser takes longer to load than the others together, and few threads need it.
     const { epubChapters } = await import('./electronic-book.ts')
-    return epubChapters(entries)
+    return epubChapters(entries, asSeen)
   }
   const text = decodeText(bytes)
   return splitIntoChapters(text, { markdown: format === 'md', pattern: compilePattern(patternSource) })

@@ -5,6 +5,8 @@ import { MANUSCRIPT_LIMITS, MANUSCRIPT_PREAMBLE_TITLES, refuse } from './limits.
 import type { HeadingTag, ManuscriptBlock, ParsedChapter } from './split-text.ts'
 import { readWordNotes, readWordParagraphs, type WordParagraph } from './word-paragraphs.ts'
 
+type Entries = ReadonlyMap<string, Uint8Array>
+
 /**
  * The chapters of a DOCX manuscript, with the headings inside them. An empty paragraph is an empty block: only its author's
  * habit says what it means.
@@ -12,10 +14,7 @@ import { readWordNotes, readWordParagraphs, type WordParagraph } from './word-pa
 export function parseDocxManuscript(bytes: Uint8Array, language: ProjectLanguage): ParsedChapter[] {
   if (bytes.length > MANUSCRIPT_IMPORT_MAX_BYTES) refuse('document_too_large')
   if (!isArchive(bytes)) refuse('invalid_document')
-  const entries = readReferenceArchive(bytes, MANUSCRIPT_LIMITS)
-  const paragraphs = readWordParagraphs(entries, readWordNotes(entries)).filter(
-    ({ text, isContents, isInside }) => !isContents && (text !== '' || !isInside),
-  )
+  const paragraphs = paragraphsAsSeen(readReferenceArchive(bytes, MANUSCRIPT_LIMITS))
   const preambleTitle = MANUSCRIPT_PREAMBLE_TITLES[language]
   const chapters = divide(paragraphs, preambleTitle, (text) =>
     CHAPTER_PATTERNS[language].test(text.normalize('NFC')),
@@ -24,15 +23,18 @@ export function parseDocxManuscript(bytes: Uint8Array, language: ProjectLanguage
   return chapters
 }
 
-export function docxChapters(
-  entries: ReadonlyMap<string, Uint8Array>,
-  preambleTitle = 'Text',
-): ParsedChapter[] {
+export function docxChapters(entries: Entries, asSeen: boolean): ParsedChapter[] {
+  const paragraphs = asSeen ? paragraphsAsSeen(entries) : readWordParagraphs(entries)
   return divide(
-    readWordParagraphs(entries).filter(({ text }) => text !== ''),
-    preambleTitle,
+    paragraphs.filter(({ text }) => text !== ''),
+    'Text',
   )
 }
+
+const paragraphsAsSeen = (entries: Entries): readonly WordParagraph[] =>
+  readWordParagraphs(entries, readWordNotes(entries)).filter(
+    ({ text, isContents, isInside }) => !isContents && (text !== '' || !isInside),
+  )
 
 const HEADING_TAGS: readonly HeadingTag[] = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6']
 

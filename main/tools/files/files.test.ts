@@ -1,7 +1,10 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { saveSessionAttachment } from '../../assistant/index.ts'
 import { docxOf } from '../../novel/manuscripts/archive-of.ts'
 import { runPlainTextJob } from '../../novel/manuscripts/index.ts'
+import { localDataPaths } from '../../runtime/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 
 let talk: ScriptedConversation
@@ -79,6 +82,15 @@ test('a document is read by its sections, and a text by lines', async () => {
   await talk.send('Look.', mixed, { text: ['Done.'] })
   await talk.settled()
   expect(talk.toolAnswers().at(-1)).toContain('Omit offset and chapter.')
+})
+
+test('a file that cannot be read any more is left out of a search, which says so', async () => {
+  await save('notes.txt', 'The lamp.')
+  await writeFile(join(localDataPaths().attachmentsPath, talk.sessionId, 'old.docx'), 'No document.')
+  const search = (more: object) => ['search_file_content', { query: 'lamp', ...more }] as [string, object]
+  const [all, one] = await call(search({}), search({ path: 'old.docx' }))
+  expect(all).toMatchObject({ totalMatches: 1, skippedFiles: ['old.docx'] })
+  expect(one).toMatchObject({ status: 'error' })
 })
 
 test('a search says when there is more, and what is wrong with its pattern', async () => {

@@ -8,6 +8,7 @@ import {
   type OpenAttachment,
   type ToolScope,
 } from '../../assistant/index.ts'
+import { warnErrorMetadata } from '../../runtime/index.ts'
 import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
 import { type FoundLine, SearchFailedError, type SearchFailure, searchTexts } from './search-program.ts'
 
@@ -296,10 +297,19 @@ const searchFiles = (scope: ToolScope) =>
         ...searched.filter((file) => typeOf(file.path) !== 'text'),
       ]
       const texts = new Map<string, { path: string; text: OpenAttachment }>()
+      const skippedFiles: string[] = []
       for (const file of inOrder) {
-        const text = await open(file)
-        texts.set(text.textPath, { path: file.path, text })
+        try {
+          const text = await open(file)
+          texts.set(text.textPath, { path: file.path, text })
+        } catch (error) {
+          warnErrorMetadata('[assistant] A file was left out of a search', error, {
+            ids: { sessionId: scope.sessionId },
+          })
+          skippedFiles.push(file.path)
+        }
       }
+      if (target && skippedFiles.length) return failed(`"${target.name}" can't be read.`)
       const how = { query, isRegex, ignoresCase: caseInsensitive }
       try {
         const found = await searchTexts([...texts.keys()], how, { most: MAX_MATCHES + 1, signal })
@@ -309,6 +319,7 @@ const searchFiles = (scope: ToolScope) =>
           totalMatches: matches.length,
           truncated: found.length > MAX_MATCHES,
           matches,
+          ...(skippedFiles.length && { skippedFiles }),
         }
       } catch (error) {
         if (error instanceof SearchFailedError) return failed(FAILURES[error.reason])
