@@ -5,6 +5,15 @@ import { searchProductGuide } from './search.ts'
 test.each([
   ['en', 'daily goal', 'daily-goal'],
   ['en', 'restore deleted chapter', 'trash'],
+  ['en', 'How do I export my novel?', 'export'],
+  ['en', 'Import my manuscript from Word', 'import'],
+  ['en', 'cover picture', 'cover'],
+  ['en', 'keyboard shortcuts', 'shortcuts'],
+  ['en', 'notifications', 'notifications'],
+  ['en', 'How do I sign out?', 'account'],
+  ['en', 'What does my model provider read of my novel?', 'own-key'],
+  ['zh-CN', '怎么导出小说', 'export'],
+  ['ja-JP', '書き出す', 'export'],
   ['zh-CN', '每日字数目标在哪里设', 'daily-goal'],
   ['zh-CN', '深色', 'appearance'],
   ['ja-JP', 'ゴミ箱', 'trash'],
@@ -12,6 +21,16 @@ test.each([
 ] as const)('in %s "%s" is answered by the page %s', (locale, query, path) => {
   const [best] = searchProductGuide(guideIn(locale).pages, query, locale)
   expect(best?.page.path).toBe(path)
+})
+
+test('a page says which model is good for what, and another what a provider reads', () => {
+  const { pages } = guideIn('en')
+  const contentOf = (id: string) => pages.find(({ path }) => path === id)?.content
+  expect(contentOf('model-providers')).toContain(
+    '### **Small jobs** (anything small and fast, one on this computer)\n\nStrength: titles',
+  )
+  expect(contentOf('own-key')).toContain('- **API Key**: any word — such a server asks for none')
+  expect(contentOf('own-key')).toContain('[OpenRouter](https://openrouter.ai/keys)')
 })
 
 test('every page names what its reader sees, and each name is there', () => {

@@ -1,4 +1,4 @@
-import type { Article, Articles } from './articles/article.ts'
+import type { Article, Articles, Comparison, OwnKeyGuide } from './articles/article.ts'
 import { en } from './articles/en.ts'
 import { zhCN } from './articles/zh-cn.ts'
 import screenNames from './screen-names.json' with { type: 'json' }
@@ -54,17 +54,58 @@ export function guideIn(locale: GuideLocale): Guide {
 }
 
 function rendered(article: Article, [, stepLabel, tipsLabel, exampleLabel]: Labels): string {
-  const { title, intro, stepsTitle = stepLabel, steps, tips, example } = article
+  const { title, intro, stepsTitle = stepLabel, steps, comparison, byok, tips, example } = article
   const blocks = [
     `# ${title}`,
     intro,
     `## ${stepsTitle}`,
-    steps.map((step, index) => `${index + 1}. ${step}`).join('\n'),
+    numbered(steps),
+    ...(comparison ? comparisonBlocks(comparison) : []),
+    ...(byok ? ownKeyBlocks(byok) : []),
     ...(tips ? [`## ${tipsLabel}`, tips] : []),
     ...(example ? [`## ${example.label ?? exampleLabel}`, example.body] : []),
   ]
   return `${blocks.join('\n\n')}\n`
 }
+
+const numbered = (steps: readonly string[]): string =>
+  steps.map((step, index) => `${index + 1}. ${step}`).join('\n')
+
+const comparisonBlocks = ({ title, intro, headings, rows, sourceLabel = '' }: Comparison): string[] => [
+  `## ${title}`,
+  intro,
+  ...rows.flatMap(({ name, models, strength, tradeoff, source }) => [
+    `### ${name} (${models.join(', ')})`,
+    `${headings[1]}: ${strength}`,
+    `${headings[2]}: ${tradeoff}`,
+    ...(source ? [`${sourceLabel}: ${source}`] : []),
+  ]),
+]
+
+const ownKeyBlocks = (guide: OwnKeyGuide): string[] => [
+  `## ${guide.title}`,
+  guide.intro,
+  `### ${guide.quickStartTitle}`,
+  numbered(
+    guide.quickStart.map(({ text, href, linkLabel = href }) =>
+      href ? `${text} [${linkLabel}](${href})` : text,
+    ),
+  ),
+  `### ${guide.exampleTitle}`,
+  guide.exampleIntro,
+  guide.exampleRows.map(({ field, value, note }) => `- ${field}: ${value} — ${note}`).join('\n'),
+  guide.exampleNote,
+  `### ${guide.paramsTitle}`,
+  guide.paramsIntro,
+  guide.params.map(({ name, badge, desc }) => `- ${name}${badge ? ` (${badge})` : ''}: ${desc}`).join('\n'),
+  `### ${guide.freeSourcesTitle}`,
+  guide.freeSourcesIntro,
+  guide.freeSources
+    .map(({ name, tag, desc, linkLabel, href }) => `- ${name} (${tag}): ${desc} [${linkLabel}](${href})`)
+    .join('\n'),
+  `### ${guide.privacyTitle}`,
+  guide.privacyNotice,
+]
 
 function named(text: string, locale: GuideLocale): string {
   const names: Record<string, string> = screenNames[locale === 'en' ? 'en-US' : locale]

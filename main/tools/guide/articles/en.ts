@@ -17,6 +17,40 @@ export const en: Articles = [
         tips: 'The language of the prose is chosen for each novel and has nothing to do with the language of the interface.',
       },
       {
+        id: 'import',
+        title: 'Import a manuscript',
+        intro:
+          'What you have written elsewhere becomes a novel with chapters: a text, Markdown or Word file.',
+        steps: [
+          'Open {nav.home} in the sidebar and press {import.dialog.title}.',
+          'Choose the file. Its chapters are listed as they were found; change their titles, or press {import.dialog.mergePrevious} where one was cut in two.',
+          'Press {import.dialog.commit}. The file itself stays as it is.',
+        ],
+        tips: 'If your headings aren’t like “Chapter 12”, describe them under {import.dialog.patternLabel}.',
+      },
+      {
+        id: 'export',
+        title: 'Export a novel',
+        intro: 'A novel can be exported whole or in part, as plain text, Markdown, Word document or e-book.',
+        steps: [
+          'Open the novel, then {novel.hero.moreActions} at its top right, and choose {novel.export.sectionTitle}.',
+          'Choose a {novel.export.purpose}, or a {novel.export.format} of your own, and which chapters go in.',
+          'Press {novel.export.submit} and choose where the file belongs. The dialog then says where it lies.',
+        ],
+        tips: 'As plain text, a novel can also be laid out for a publishing platform.',
+      },
+      {
+        id: 'cover',
+        title: 'Give a novel its cover',
+        intro:
+          'Every novel has a cover, drawn from its title and genre. Your own picture can take its place.',
+        steps: [
+          'Open {nav.home} in the sidebar and press {dashboard.createNovel.title}.',
+          'Choose your picture beside the title: a PNG, JPG or WebP.',
+        ],
+        tips: 'Only a new novel takes a picture. Its cover can’t be changed later yet.',
+      },
+      {
         id: 'trash',
         title: 'Delete novels and chapters, and restore deleted ones',
         intro:
@@ -221,7 +255,115 @@ export const en: Articles = [
           'Press {settings.models.testConnection}. If something is wrong, the reason stands beside the button. Then press {common.save}.',
           'With several models, choose who answers with the button below your message. A conversation stays with its model until you choose another one there. For other jobs, choose under {settings.models.workloads}.',
         ],
+        comparison: {
+          title: 'Which model for what',
+          intro: 'Providers change their models often, so go by the kind.',
+          headings: ['Job', 'Strength', 'Weakness'],
+          rows: [
+            {
+              name: '{settings.models.workload.daily_driver}',
+              models: ['the best one that you can afford'],
+              strength: 'keeps your voice, your rules and the plot in mind over long chapters.',
+              tradeoff: 'it costs most, since it reads much for every answer.',
+            },
+            {
+              name: '{settings.models.workload.easy}',
+              models: ['anything small and fast', 'one on this computer'],
+              strength: 'titles and summaries, quickly and for next to nothing.',
+              tradeoff: 'its prose is flat, and it misses what is only hinted at.',
+            },
+            {
+              name: '{settings.models.workload.complex}',
+              models: ['one that thinks before it answers'],
+              strength: 'plans, and contradictions across many chapters.',
+              tradeoff: 'an answer can take minutes.',
+            },
+          ],
+        },
         tips: 'A server without keys takes any word as its key. Keys are kept encrypted on this computer.',
+      },
+      {
+        id: 'own-key',
+        title: 'What your model provider reads, and how to get a key',
+        intro:
+          'With a key of your own, the assistant asks your provider directly, and what it reads goes there.',
+        steps: [
+          'To see who answers, look at the button below your message. {settings.models.workloads} in the settings says who does the other jobs.',
+          'To stop using a provider, open it under {settings.models.textModels} and press {settings.models.delete}. Its key is deleted with it.',
+        ],
+        byok: {
+          title: 'A key of your own',
+          intro: 'A key is a password with which a provider knows whose account pays.',
+          quickStartTitle: 'How to get one',
+          quickStart: [
+            {
+              text: 'Open an account with a provider and create a key there, for example at',
+              href: 'https://openrouter.ai/keys',
+              linkLabel: 'OpenRouter',
+            },
+            { text: 'Copy the key at once: most providers show it only once.' },
+            {
+              text: 'Enter it under {settings.models.textModels}, with the address and the name of the model as your provider states them.',
+            },
+          ],
+          exampleTitle: 'Example: a server on this computer',
+          exampleIntro: 'It costs nothing, and nothing leaves the computer.',
+          exampleRows: [
+            {
+              field: '{settings.models.type}',
+              value: '{settings.models.type.custom}',
+              note: 'for every server of your own',
+            },
+            {
+              field: '{settings.models.baseUrl}',
+              value: 'http://localhost:11434/v1',
+              note: 'the server says its own',
+            },
+            { field: '{settings.models.apiKey}', value: 'any word', note: 'such a server asks for none' },
+            {
+              field: '{settings.models.model}',
+              value: 'the name in the list of the server',
+              note: 'letter for letter',
+            },
+          ],
+          exampleNote: 'Press {settings.models.testConnection} before you save.',
+          paramsTitle: 'What else can be set',
+          paramsIntro: 'Most of it can stay as it is.',
+          params: [
+            {
+              name: '{settings.models.contextWindow}',
+              desc: 'how much the model reads at once. Too small a number makes it forget early, too large a one ends in refusals.',
+            },
+            { name: '{settings.models.maxTokens}', desc: 'leave it empty unless answers grow too long.' },
+            {
+              name: '{settings.models.apiMode}',
+              desc: 'try the other one when the server doesn’t understand the request.',
+            },
+            { name: '{settings.models.supportVisual}', desc: 'only then are pictures sent to it.' },
+          ],
+          freeSourcesTitle: 'Models without a bill',
+          freeSourcesIntro:
+            'These programs run models on your own computer. It should have a good graphics card.',
+          freeSources: [
+            {
+              name: 'Ollama',
+              tag: 'free',
+              desc: 'runs in the background.',
+              linkLabel: 'ollama.com',
+              href: 'https://ollama.com',
+            },
+            {
+              name: 'LM Studio',
+              tag: 'free',
+              desc: 'has windows in which you choose models.',
+              linkLabel: 'lmstudio.ai',
+              href: 'https://lmstudio.ai',
+            },
+          ],
+          privacyTitle: 'What is sent, and to whom',
+          privacyNotice:
+            'Your provider gets your messages with their files and pictures, and whatever the assistant reads for an answer: the overview and rules of the novel, chapters, assets, the story record, what it remembers of you. Nothing else of your novels is sent. Requests go from this computer straight to the address that you have entered, and the key goes nowhere else. How long a provider keeps what it gets, and whether it learns from it, its own terms say.',
+        },
       },
       {
         id: 'novel-from-an-idea',
@@ -232,7 +374,7 @@ export const en: Articles = [
           'Open {nav.aiAssistant} in the sidebar, begin a conversation and say what the novel is about.',
           'Read each card. Press {ai.assistant.approval.approve}, or {ai.assistant.approval.reject} and say what should be different.',
           'Below the answer, {ai.assistant.artifact.deliverables} lists what was made. The title opens the novel.',
-          'Go on in the same conversation, or in one of the novel: ask for a villain, more chapters, or a change to anybody.',
+          'Go on in the same conversation, or in one of the novel: ask for a villain, more chapters, writing rules, or the prose of a chapter.',
         ],
         tips: 'When it finds a new plotline in a chapter, you decide on the card: {assets.plotlines.proposals.acceptAsNew}, or add it to another. To have something kept in mind for good, say “remember”; the assistant keeps your own words.',
       },
@@ -247,7 +389,7 @@ export const en: Articles = [
           'Then it shows the text. Nothing stands in the chapter before you approve that, too.',
           'To take the text back, open its line in the conversation and press {ai.assistant.continuation.undoWrite}.',
         ],
-        tips: 'If you write in the chapter while the assistant waits, your words stay, and it proposes its change anew. What stood there before is also among the earlier versions of the chapter.',
+        tips: 'If you write in the chapter while the assistant waits, your words stay. It proposes its change anew only where you have changed the same passage, or where it would replace the whole text. What stood there before is also among the earlier versions of the chapter.',
       },
       {
         id: 'story-record',
@@ -276,6 +418,38 @@ export const en: Articles = [
           'Choose {settings.theme.light}, {settings.theme.dark} or {settings.theme.system} under {settings.theme}.',
           'Choose the {settings.language} under {settings.languageSection}.',
         ],
+      },
+      {
+        id: 'shortcuts',
+        title: 'Keyboard shortcuts',
+        intro: 'Everything that has a key of its own stands in one list, and can be done from there.',
+        steps: [
+          'Press Ctrl+K (⌘K on a Mac). {command.palette.title} shows what you can do here, each with its key.',
+          'Type a few letters of what you want and press Enter.',
+        ],
+        tips: 'Ctrl+I opens the AI assistant, Ctrl+N adds a chapter, Ctrl+F finds words in it. On a Mac it is ⌘ instead of Ctrl. Keys can’t be changed yet.',
+      },
+      {
+        id: 'notifications',
+        title: 'Notifications',
+        intro:
+          'The bell at the top left tells you when the assistant has finished, or waits for you, while you were elsewhere.',
+        steps: [
+          'Press the bell to see the latest ones. Press one to get to what it is about.',
+          '{notifications.viewAll} leads to the whole list, where you can choose {notifications.readAll} or {notifications.clearAll}.',
+        ],
+      },
+      {
+        id: 'account',
+        title: 'Sign in, sign out and change accounts',
+        intro:
+          'Your novels belong to your account and are kept on this computer. Without an account nothing is kept.',
+        steps: [
+          'Press {auth.login} at the bottom of the sidebar and finish in your browser.',
+          'To sign out, press your name there and choose {auth.logout}. Your novels stay on this computer, and are back when you sign in again.',
+          'To change accounts, sign out and sign in with the other one. Each has its own novels, conversations and settings.',
+        ],
+        tips: 'Novels are copied to no other device. To back them up, quit the program and copy its folder.',
       },
     ],
   },

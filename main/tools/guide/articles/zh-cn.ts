@@ -16,6 +16,38 @@ export const zhCN: Articles = [
         tips: '正文的语言按小说选择，和界面语言无关。',
       },
       {
+        id: 'import',
+        title: '导入已有的书稿',
+        intro: '在别处写好的书稿可以导入成带章节的小说，支持文本、Markdown 和 Word 文件。',
+        steps: [
+          '在侧栏打开{nav.home}，点{import.dialog.title}。',
+          '选择文件。识别出的章节会列出来：可以改标题，一章被切成两章时点{import.dialog.mergePrevious}。',
+          '点{import.dialog.commit}。原来的文件不会变。',
+        ],
+        tips: '章节标题不是「第十二章」这种写法时，在{import.dialog.patternLabel}里说明它的样子。',
+      },
+      {
+        id: 'export',
+        title: '导出小说',
+        intro: '可以导出整部小说或其中几章，格式有纯文本、Markdown、Word 文档和电子书。',
+        steps: [
+          '打开小说，在右上角打开{novel.hero.moreActions}，选{novel.export.sectionTitle}。',
+          '选择{novel.export.purpose}，或者自己选{novel.export.format}，再选要导出哪些章节。',
+          '点{novel.export.submit}，选择保存的位置。导出后会告诉你文件在哪里。',
+        ],
+        tips: '导出纯文本时，还可以按投稿平台的要求排版。',
+      },
+      {
+        id: 'cover',
+        title: '给小说换上自己的封面',
+        intro: '每部小说都有封面，按书名和题材画成。也可以换成你自己的图片。',
+        steps: [
+          '在侧栏打开{nav.home}，点{dashboard.createNovel.title}。',
+          '在书名旁边选择图片，支持 PNG、JPG 和 WebP。',
+        ],
+        tips: '只有创建小说时能选图片，以后还不能换封面。',
+      },
+      {
         id: 'trash',
         title: '删除与恢复',
         intro: '删除的内容先进回收站：小说一直保留到你彻底删除，章节和分卷保留 30 天。',
@@ -210,7 +242,104 @@ export const zhCN: Articles = [
           '点{settings.models.testConnection}。有问题时，按钮旁会说明原因。最后点{common.save}。',
           '有好几个模型时，在输入框下面选由谁回答。每个会话一直用自己的模型，直到你在那里另选一个。其他事情交给哪个模型，在设置的{settings.models.workloads}里选。',
         ],
+        comparison: {
+          title: '什么事用什么模型',
+          intro: '供应商的模型经常更换，所以按种类选。',
+          headings: ['用途', '长处', '不足'],
+          rows: [
+            {
+              name: '{settings.models.workload.daily_driver}',
+              models: ['你用得起的最好的模型'],
+              strength: '写长章节时，记得住你的文风、规则和情节。',
+              tradeoff: '最贵，因为每次回答都要读很多内容。',
+            },
+            {
+              name: '{settings.models.workload.easy}',
+              models: ['又小又快的模型', '这台电脑上的模型'],
+              strength: '起标题、写摘要，很快，几乎不花钱。',
+              tradeoff: '文字平淡，看不出言外之意。',
+            },
+            {
+              name: '{settings.models.workload.complex}',
+              models: ['先思考再回答的模型'],
+              strength: '做计划，找出许多章节之间的矛盾。',
+              tradeoff: '一次回答可能要几分钟。',
+            },
+          ],
+        },
         tips: '不需要密钥的服务器，随便填一个词就行。密钥加密保存在这台电脑上。',
+      },
+      {
+        id: 'own-key',
+        title: '模型供应商会读到什么，密钥从哪里来',
+        intro: '用自己的密钥时，助手直接向你的供应商提问，它读到的内容也会发过去。',
+        steps: [
+          '想知道谁在回答，看输入框下面的按钮。其他事情由谁做，写在设置的{settings.models.workloads}里。',
+          '不想再用某个供应商，就在{settings.models.textModels}里打开它，点{settings.models.delete}，密钥会一起删掉。',
+        ],
+        byok: {
+          title: '自己的密钥',
+          intro: '密钥相当于密码，供应商凭它知道由哪个账号付费。',
+          quickStartTitle: '怎样得到密钥',
+          quickStart: [
+            {
+              text: '在供应商那里注册账号，创建密钥，例如',
+              href: 'https://platform.deepseek.com/api_keys',
+              linkLabel: 'DeepSeek',
+            },
+            { text: '马上复制下来：大多数供应商只显示一次。' },
+            { text: '在{settings.models.textModels}里填写，地址和模型名称照供应商写的填。' },
+          ],
+          exampleTitle: '示例：这台电脑上的服务器',
+          exampleIntro: '不用付费，内容也不离开这台电脑。',
+          exampleRows: [
+            {
+              field: '{settings.models.type}',
+              value: '{settings.models.type.custom}',
+              note: '自己的服务器都选这一项',
+            },
+            {
+              field: '{settings.models.baseUrl}',
+              value: 'http://localhost:11434/v1',
+              note: '以服务器自己写的为准',
+            },
+            { field: '{settings.models.apiKey}', value: '随便一个词', note: '这种服务器不需要密钥' },
+            { field: '{settings.models.model}', value: '服务器列表里的名称', note: '一个字母都不能差' },
+          ],
+          exampleNote: '保存之前，先点{settings.models.testConnection}。',
+          paramsTitle: '还能设置什么',
+          paramsIntro: '大多不用改。',
+          params: [
+            {
+              name: '{settings.models.contextWindow}',
+              desc: '模型一次能读多少。填得太小，它很早就会忘；填得太大，请求会被拒绝。',
+            },
+            { name: '{settings.models.maxTokens}', desc: '除非回答总是太长，否则留空。' },
+            { name: '{settings.models.apiMode}', desc: '服务器看不懂请求时，换另一种试试。' },
+            { name: '{settings.models.supportVisual}', desc: '开启后才会把图片发给它。' },
+          ],
+          freeSourcesTitle: '不用付费的模型',
+          freeSourcesIntro: '这些程序在你自己的电脑上运行模型，电脑最好有一块好显卡。',
+          freeSources: [
+            {
+              name: 'Ollama',
+              tag: '免费',
+              desc: '在后台运行。',
+              linkLabel: 'ollama.com',
+              href: 'https://ollama.com',
+            },
+            {
+              name: 'LM Studio',
+              tag: '免费',
+              desc: '在窗口里选择模型。',
+              linkLabel: 'lmstudio.ai',
+              href: 'https://lmstudio.ai',
+            },
+          ],
+          privacyTitle: '发送什么，发给谁',
+          privacyNotice:
+            '供应商会收到你的消息和其中的文件、图片，以及助手为了回答而读到的内容：小说总纲和写作规则、章节、资产、故事记录、它记得的关于你的事。小说的其他内容不会发送。请求从这台电脑直接发到你填的地址，密钥也不会发往别处。供应商把收到的内容保留多久、会不会用来训练，以它自己的条款为准。',
+        },
       },
       {
         id: 'novel-from-an-idea',
@@ -220,7 +349,7 @@ export const zhCN: Articles = [
           '在侧栏打开{nav.aiAssistant}，开始一个对话，说说这部作品讲什么。',
           '看每张卡片。点{ai.assistant.approval.approve}，或者点{ai.assistant.approval.reject}，写明想怎么改。',
           '回答下面的{ai.assistant.artifact.deliverables}列出做好的内容，点书名就打开作品。',
-          '可以在同一个对话里继续，也可以到作品自己的对话里：加一个反派、添几章、改任何一个人。',
+          '可以在同一个对话里继续，也可以到作品自己的对话里：加一个反派、添几章、定写作规则，或者直接写一章正文。',
         ],
         tips: '助手在章节里发现新的情节线时，由你在卡片上决定：{assets.plotlines.proposals.acceptAsNew}，或者并入已有的一条。想让它一直记住什么，就说“记住”，它会记下你的原话。',
       },
@@ -234,7 +363,7 @@ export const zhCN: Articles = [
           '接着它会给你看正文。正文也要你批准，才会写进章节。',
           '想收回正文，就在对话里点开那一行，再点{ai.assistant.continuation.undoWrite}。',
         ],
-        tips: '助手等你决定的时候，你在这一章里写的字都会留下，它会重新提出改动。原来的正文也在这一章的历史版本里。',
+        tips: '助手等你决定的时候，你在这一章里写的字都会留下。只有你改了同一处，或者它要替换整章时，它才会重新提出改动。原来的正文也在这一章的历史版本里。',
       },
       {
         id: 'story-record',
@@ -262,6 +391,36 @@ export const zhCN: Articles = [
           '在{settings.theme}里选{settings.theme.light}、{settings.theme.dark}或{settings.theme.system}。',
           '在{settings.languageSection}里选{settings.language}。',
         ],
+      },
+      {
+        id: 'shortcuts',
+        title: '键盘快捷键',
+        intro: '有快捷键的操作都列在一个面板里，也可以直接在那里执行。',
+        steps: [
+          '按 Ctrl+K（Mac 上是 ⌘K）。{command.palette.title}列出现在能做的事和对应的按键。',
+          '输入几个字，按回车。',
+        ],
+        tips: 'Ctrl+I 打开 AI 助手，Ctrl+N 新增一章，Ctrl+F 在章节里查找。Mac 上用 ⌘ 代替 Ctrl。目前还不能修改按键。',
+      },
+      {
+        id: 'notifications',
+        title: '通知',
+        intro: '你在做别的事时，助手做完了，或者在等你决定，左上角的铃铛会告诉你。',
+        steps: [
+          '点铃铛查看最近的通知。点一条通知，就到它说的地方。',
+          '{notifications.viewAll}打开完整的列表，在那里可以选{notifications.readAll}或{notifications.clearAll}。',
+        ],
+      },
+      {
+        id: 'account',
+        title: '登录、退出和切换账号',
+        intro: '小说属于你的账号，保存在这台电脑上。不登录就什么都不会保存。',
+        steps: [
+          '点侧栏底部的{auth.login}，在浏览器里完成登录。',
+          '要退出，点那里你的名字，选{auth.logout}。小说还在这台电脑上，再次登录就能看到。',
+          '要换账号，先退出，再用另一个账号登录。每个账号有自己的小说、会话和设置。',
+        ],
+        tips: '小说不会复制到其他设备。要备份，先关闭程序，再复制它的文件夹。',
       },
     ],
   },
