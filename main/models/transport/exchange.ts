@@ -63,7 +63,7 @@ export function exchangeThrough(
       watch.status = status
       const isWebsite = response.ok && (await isPage(response))
       if (!response.ok || isWebsite) {
-        const body = withoutKey(await response.text(), keyOf(init))
+        const body = withoutKey(await beginningOf(response), keyOf(init))
         watch.refusal = { ...refusalOf(response, body), ...(isWebsite && { status: 404 }) }
         end()
         return new Response(body, { status: watch.refusal.status, headers: [...headers] })
@@ -91,8 +91,46 @@ async function isPage(response: Response): Promise<boolean> {
   return !/^\s*[^\s<]/.test(beginning)
 }
 
+const MAX_REFUSAL_BYTES = 2 ** 16
+
+/** A server has said by then why it refuses. Some never end. */
+async function beginningOf({ body }: Response): Promise<string> {
+  const pieces: Uint8Array[] = []
+  let bytes = 0
+  // Whoever leaves the loop ends the connection.
+  for await (const piece of (body ?? []) as AsyncIterable<Uint8Array>) {
+    pieces.push(piece)
+    if ((bytes += piece.length) >= MAX_REFUSAL_BYTES) break
+  }
+  return new TextDecoder().decode(Buffer.concat(pieces).subarray(0, MAX_REFUSAL_BYTES))
+}
+
 const keyOf = (init: RequestInit | undefined) =>
   new Headers(init?.headers).get('authorization')?.replace(/^Bearer /, '') ?? ''
+
+/** Whoever reads an answer keeps what has come of an event until it ends, and looks through all of it with each piece. */
+const MAX_EVENT_BYTES = 4 * 2 ** 20
+
+/** Counts what has come since the last event that held anything, and refuses to wait for its end for ever. */
+function createEventLimit(): (text: string) => void {
+  let bytes = 0
+  let rest = ''
+  let holdsData = false
+  return (text) => {
+    const news = rest + text
+    const end = Math.max(news.lastIndexOf('\n\n'), news.lastIndexOf('\n\r\n'))
+    const ended = end < 0 ? '' : news.slice(0, end)
+    const isSaid = end >= 0 && (holdsData || DATA.test(ended))
+    const open = news.slice(Math.max(end, 0))
+    bytes = isSaid ? open.length : bytes + text.length
+    holdsData = (!isSaid && holdsData) || DATA.test(open)
+    rest = news.slice(-DATA_MARK.length)
+    if (bytes > MAX_EVENT_BYTES) throw new Error('The server sends without an end, and says nothing.')
+  }
+}
+
+const DATA_MARK = '\ndata:'
+const DATA = /(?:^|\n)data:/
 
 const DONE = /(?:^|\n)data: ?\[DONE\]\r?\n/
 
@@ -109,6 +147,7 @@ function relay(
   // One character for each byte, so a piece may begin anywhere.
   const decoder = new TextDecoder('latin1')
   let tail = ''
+  const admit = createEventLimit()
   let hasReader = true
   return new ReadableStream({
     async pull(controller) {
@@ -117,8 +156,10 @@ function relay(
         // Whoever has heard enough must not be told that the answer broke off.
         if (!hasReader) return
         if (!done) {
+          const text = decoder.decode(value)
+          admit(text)
           controller.enqueue(value)
-          tail = (tail + decoder.decode(value)).slice(-value.length - 16)
+          tail = (tail + text).slice(-value.length - 16)
           if (!DONE.test(tail)) return
         }
         end()
@@ -126,6 +167,7 @@ function relay(
         if (!done) await reader.cancel()
       } catch (error) {
         controller.error(fail(error))
+        reader.cancel().catch(() => {})
       }
     },
     cancel(reason) {
