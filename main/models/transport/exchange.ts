@@ -110,6 +110,8 @@ const keyOf = (init: RequestInit | undefined) =>
 
 /** Whoever reads an answer keeps what has come of an event until it ends, and looks through all of it with each piece. */
 const MAX_EVENT_BYTES = 4 * 2 ** 20
+/** Of comments and blank lines. Servers send some while their model thinks. */
+const MAX_SILENT_BYTES = 2 ** 18
 
 /** Counts what has come since the last event that held anything, and refuses to wait for its end for ever. */
 function createEventLimit(): (text: string) => void {
@@ -125,7 +127,8 @@ function createEventLimit(): (text: string) => void {
     bytes = isSaid ? open.length : bytes + text.length
     holdsData = (!isSaid && holdsData) || DATA.test(open)
     rest = news.slice(-DATA_MARK.length)
-    if (bytes > MAX_EVENT_BYTES) throw new Error('The server sends without an end, and says nothing.')
+    if (bytes > (holdsData ? MAX_EVENT_BYTES : MAX_SILENT_BYTES))
+      throw new Error('The server sends without an end, and says nothing.')
   }
 }
 
