@@ -17,7 +17,14 @@ export function PlanApproval({ children, ...card }: ApprovalCardProps) {
       canApprove={change !== undefined}
       change={
         plan ? (
-          <PlanView plan={plan} before={change?.action === 'patch' ? change.before : null} lang={lang} />
+          <>
+            <PlanView plan={plan} before={change?.action === 'patch' ? change.before : null} lang={lang} />
+            {change?.after && (
+              <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                {t('ai.assistant.plan.records')}
+              </p>
+            )}
+          </>
         ) : (
           !change && <StatusMessage>{t('ai.assistant.proseReview.unavailable')}</StatusMessage>
         )

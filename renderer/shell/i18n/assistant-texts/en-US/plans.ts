@@ -19,4 +19,5 @@ export const plans = {
   'ai.assistant.plan.deleted': 'Deleted chapter',
   'ai.assistant.plan.progress': 'written: {written} of {total}',
   'ai.assistant.plan.written': 'written',
+  'ai.assistant.plan.records': 'Once these chapters are written, their story records follow without asking.',
 } satisfies Record<keyof typeof source, string>

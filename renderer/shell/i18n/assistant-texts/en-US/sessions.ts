@@ -21,7 +21,8 @@ export const sessions = {
   'ai.assistant.scopeMismatchAction': 'Talk about this novel',
   'ai.assistant.agentMode.title': 'Approval mode',
   'ai.assistant.agentMode.manual': 'Ask first',
-  'ai.assistant.agentMode.manualDesc': 'You see each change and approve it before it is written.',
+  'ai.assistant.agentMode.manualDesc':
+    'You see each change and approve it before it is written. Only the story records of planned chapters are written without asking.',
   'ai.assistant.agentMode.auto': 'Auto',
   'ai.assistant.agentMode.autoDesc': 'Changes are written without asking. Deleting still asks.',
   'ai.assistant.agentMode.loadFailed': 'The approval mode could not be read.',

@@ -19,4 +19,5 @@ export const plans = {
   'ai.assistant.plan.deleted': '削除された章',
   'ai.assistant.plan.progress': '執筆済み：{written}/{total}',
   'ai.assistant.plan.written': '執筆済み',
+  'ai.assistant.plan.records': '章を書き終えると、物語の記録は確認なしで更新されます。',
 } satisfies Record<keyof typeof source, string>

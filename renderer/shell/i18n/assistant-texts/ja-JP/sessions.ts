@@ -21,7 +21,8 @@ export const sessions = {
   'ai.assistant.scopeMismatchAction': 'この作品について話す',
   'ai.assistant.agentMode.title': '承認モード',
   'ai.assistant.agentMode.manual': '確認してから',
-  'ai.assistant.agentMode.manualDesc': '変更のたびに内容を見せ、承認されてから書き込みます。',
+  'ai.assistant.agentMode.manualDesc':
+    '変更のたびに内容を見せ、承認されてから書き込みます。執筆計画にある章の物語の記録だけは、確認なしで書き込みます。',
   'ai.assistant.agentMode.auto': '自動',
   'ai.assistant.agentMode.autoDesc': '確認せずに書き込みます。削除などは引き続き確認します。',
   'ai.assistant.agentMode.loadFailed': '承認モードを読み込めませんでした。',

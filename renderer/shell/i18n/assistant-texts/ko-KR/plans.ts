@@ -19,4 +19,5 @@ export const plans = {
   'ai.assistant.plan.deleted': '삭제된 회차',
   'ai.assistant.plan.progress': '집필됨 {written}/{total}',
   'ai.assistant.plan.written': '집필됨',
+  'ai.assistant.plan.records': '회차를 쓰고 나면 이야기 기록은 묻지 않고 업데이트됩니다.',
 } satisfies Record<keyof typeof source, string>

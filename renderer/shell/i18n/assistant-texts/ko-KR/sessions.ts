@@ -21,7 +21,8 @@ export const sessions = {
   'ai.assistant.scopeMismatchAction': '이 작품 이야기하기',
   'ai.assistant.agentMode.title': '승인 모드',
   'ai.assistant.agentMode.manual': '먼저 묻기',
-  'ai.assistant.agentMode.manualDesc': '변경할 때마다 먼저 보여 주고, 승인하면 반영합니다.',
+  'ai.assistant.agentMode.manualDesc':
+    '변경할 때마다 먼저 보여 주고, 승인하면 반영합니다. 집필 계획에 있는 회차의 이야기 기록만 묻지 않고 씁니다.',
   'ai.assistant.agentMode.auto': '자동',
   'ai.assistant.agentMode.autoDesc': '묻지 않고 반영합니다. 삭제 같은 작업은 계속 묻습니다.',
   'ai.assistant.agentMode.loadFailed': '승인 모드를 읽지 못했습니다.',

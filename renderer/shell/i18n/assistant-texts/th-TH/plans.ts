@@ -19,4 +19,5 @@ export const plans = {
   'ai.assistant.plan.deleted': 'ตอนที่ถูกลบ',
   'ai.assistant.plan.progress': 'เขียนแล้ว {written}/{total}',
   'ai.assistant.plan.written': 'เขียนแล้ว',
+  'ai.assistant.plan.records': 'เมื่อเขียนตอนเหล่านี้เสร็จ บันทึกเรื่องจะอัปเดตโดยไม่ถามอีก',
 } satisfies Record<keyof typeof source, string>

@@ -20,7 +20,8 @@ export const sessions = {
   'ai.assistant.scopeMismatchAction': 'คุยเรื่องนิยายเรื่องนี้',
   'ai.assistant.agentMode.title': 'โหมดการอนุมัติ',
   'ai.assistant.agentMode.manual': 'ถามก่อน',
-  'ai.assistant.agentMode.manualDesc': 'ให้คุณดูทุกการแก้ไข และเขียนลงเมื่อคุณอนุมัติเท่านั้น',
+  'ai.assistant.agentMode.manualDesc':
+    'ให้คุณดูทุกการแก้ไข และเขียนลงเมื่อคุณอนุมัติเท่านั้น ยกเว้นบันทึกเรื่องของตอนในแผนการเขียน ซึ่งเขียนลงโดยไม่ถาม',
   'ai.assistant.agentMode.auto': 'อัตโนมัติ',
   'ai.assistant.agentMode.autoDesc': 'เขียนการแก้ไขโดยไม่ถาม แต่ยังถามก่อนลบ',
   'ai.assistant.agentMode.loadFailed': 'อ่านโหมดการอนุมัติไม่สำเร็จ',

@@ -19,4 +19,6 @@ export const plans = {
   'ai.assistant.plan.deleted': 'Chương đã xóa',
   'ai.assistant.plan.progress': 'đã viết {written}/{total}',
   'ai.assistant.plan.written': 'đã viết',
+  'ai.assistant.plan.records':
+    'Khi viết xong các chương này, ghi chép truyện được cập nhật mà không hỏi lại.',
 } satisfies Record<keyof typeof source, string>

@@ -21,7 +21,8 @@ export const sessions = {
   'ai.assistant.scopeMismatchAction': 'Nói về tác phẩm này',
   'ai.assistant.agentMode.title': 'Chế độ phê duyệt',
   'ai.assistant.agentMode.manual': 'Hỏi trước',
-  'ai.assistant.agentMode.manualDesc': 'Cho bạn xem từng thay đổi và chỉ ghi khi bạn duyệt.',
+  'ai.assistant.agentMode.manualDesc':
+    'Cho bạn xem từng thay đổi và chỉ ghi khi bạn duyệt. Riêng ghi chép truyện của chương trong kế hoạch được ghi mà không hỏi.',
   'ai.assistant.agentMode.auto': 'Tự động',
   'ai.assistant.agentMode.autoDesc': 'Ghi thay đổi mà không hỏi. Việc xóa vẫn hỏi trước.',
   'ai.assistant.agentMode.loadFailed': 'Không đọc được chế độ phê duyệt.',

@@ -17,4 +17,5 @@ export const plans = {
   'ai.assistant.plan.deleted': '已删除的章节',
   'ai.assistant.plan.progress': '已写 {written}/{total}',
   'ai.assistant.plan.written': '已写',
+  'ai.assistant.plan.records': '这些章节写好后，故事记录会直接更新，不再询问。',
 }

@@ -19,7 +19,8 @@ export const sessions = {
   'ai.assistant.scopeMismatchAction': '谈这部作品',
   'ai.assistant.agentMode.title': '审批模式',
   'ai.assistant.agentMode.manual': '先问再改',
-  'ai.assistant.agentMode.manualDesc': '每次改动都先给你看，你同意了才写进作品。',
+  'ai.assistant.agentMode.manualDesc':
+    '每次改动都先给你看，你同意了才写进作品。只有计划内章节的故事记录会直接写入。',
   'ai.assistant.agentMode.auto': '自动',
   'ai.assistant.agentMode.autoDesc': '直接改，不再询问。删除之类的操作仍会先问你。',
   'ai.assistant.agentMode.loadFailed': '无法读取审批模式。',
