@@ -15,10 +15,11 @@ export function InterruptedTurnNoticeLine({ turn: { end, leftBehind } }: { turn:
   const ending = end.code
     ? t(`ai.assistant.runError.${RUN_ERRORS[end.code]}`)
     : t(`ai.assistant.interrupted.${end.status}`)
-  const quote = end.isQuote && end.message ? [t('ai.assistant.runError.quote', { said: end.message })] : []
+  const quote =
+    end.isQuote && end.message ? ` ${t('ai.assistant.runError.quote', { said: end.message })}` : ''
   return (
     <p className="text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) select-text">
-      {[ending, ...quote, ...clauses].join(' · ')}
+      {[ending + quote, ...clauses].join(' · ')}
     </p>
   )
 }
