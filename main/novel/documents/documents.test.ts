@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { setPushTargets } from '../../ipc/index.ts'
 import { deleteChaptersInTransaction } from '../chapters/index.ts'
 import { accessToWords, getChapterDocumentService, getChapterDurability } from './account.ts'
 import { seedYjsStateFromContent, createLexicalContentFromPlainText } from './body/states.ts'
@@ -259,6 +260,25 @@ describe('the assistant', () => {
     await novel.service.flushCheckpoint(chapterId, { accounting: false })
     expect(novel.sql('SELECT plain_text FROM chapters WHERE id = ?', chapterId)).toBe('after')
   })
+})
+
+test('windows hear of what was typed in the next pause, not from those who read it, and of other words at once', async () => {
+  const push = vi.fn()
+  setPushTargets(() => [{ push }])
+  onTestFinished(() => setPushTargets(() => []))
+  const pauses: (() => void)[] = []
+  const timers = { set: (callback: () => void) => pauses.push(callback), clear: () => {} }
+  const service = getChapterDocumentService(novel.database, { timers })
+  const editor = new Replica(await stateNow())
+  await service.mutateChapter(chapterId, local(editor.write('Rain.')))
+  await accessToWords(() => novel.database).read(() => {})
+  expect(push).not.toHaveBeenCalled()
+  for (const callback of pauses) callback()
+  const news = ['dataChanged', { projectId: novel.projectId, kinds: ['prose'] }]
+  await expect.poll(() => push.mock.calls).toEqual([news])
+
+  await service.applyProseEdit(chapterId, { mode: 'append', text: 'Wind.' })
+  expect(push.mock.calls).toEqual([news, news])
 })
 
 describe('a checkpoint', () => {
