@@ -134,6 +134,7 @@ export const REQUESTS = {
 
   // The story world
   assetList: { member: 'listAssets', signedOut: true },
+  assetFind: { member: 'findAssets', signedOut: true },
   assetGet: { member: 'getAsset', signedOut: true },
   assetCreate: { member: 'createAsset' },
   assetUpdate: { member: 'updateAsset' },

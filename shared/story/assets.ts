@@ -159,6 +159,8 @@ export interface EventPlace {
 
 export interface AssetRequests {
   assetList: { input: ListAssetsInput; result: AssetSummary[] }
+  /** The ids of those that `assetList` would answer, for who has their rows already. */
+  assetFind: { input: ListAssetsInput; result: string[] }
   /** `projectId` says from which novel one looks at an asset that belongs to none. */
   assetGet: { input: { id: string; projectId?: string }; result: AssetDetail | null }
   assetCreate: { input: CreateAssetInput; result: AssetDetail }

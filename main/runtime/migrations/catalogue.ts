@@ -186,8 +186,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   sync.TIMELESS_CONTENT_HASHES_MIGRATION,
   assistant.RUN_ROLE_MIGRATION,
   chapters.CHAPTER_TEXT_HASHES_MIGRATION,
+  chapters.CHAPTER_TITLES_ONLY_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 193
+export const SCHEMA_VERSION = 194

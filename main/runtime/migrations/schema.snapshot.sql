@@ -933,7 +933,7 @@ CREATE INDEX idx_chapters_listing ON chapters(
 CREATE INDEX idx_chapters_pending_yjs_purge ON chapters(id)
   WHERE deleted_at IS NOT NULL AND yjs_purged_at IS NULL;
 
-CREATE INDEX idx_chapters_titles ON chapters(project_id, title) WHERE deleted_at IS NULL;
+CREATE INDEX idx_chapters_titles ON chapters(project_id, title) WHERE deleted_at IS NULL AND title IS NOT NULL;
 
 CREATE INDEX idx_chapters_volume ON chapters(volume_id);
 

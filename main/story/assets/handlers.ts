@@ -16,7 +16,7 @@ import { commitStagedAssetCover } from '../../shell/index.ts'
 import { deleteAsset } from './delete-asset.ts'
 import { getAsset } from './get-asset.ts'
 import { getAssetRelationshipGraph } from './relationship-graph.ts'
-import { listAssets } from './summaries.ts'
+import { findAssets, listAssets } from './summaries.ts'
 import { listTimelineEvents } from './timeline-events.ts'
 import { createAsset, findCover, updateAsset } from './write-asset.ts'
 
@@ -112,6 +112,9 @@ export function registerAssetRecordHandlers(getDatabase: DatabaseAccessor): void
     surfacingLedgerRefusals(() => getDatabase().writeTransaction(task))
 
   answer('assetList', listInput, (input) => read((connection) => listAssets(connection, input)))
+  answer('assetFind', listInput, (input) =>
+    read((connection) => findAssets(connection, input).map((asset) => asset.id)),
+  )
   answer('assetGet', z.object({ id, projectId: id.optional() }), ({ id: assetId, projectId }) =>
     read((connection) => getAsset(connection, assetId, projectId || null)),
   )

@@ -45,10 +45,14 @@ export const importanceFromRow = (importance: number | null): AssetImportance =>
   ASSET_IMPORTANCES.find((known) => known === importance) ?? 3
 
 /** Those of one novel, or all. The query finds parts of names, settings and tags. */
-export function listAssets(
+export const listAssets = (connection: Connection, input: ListAssetsInput = {}): AssetSummary[] =>
+  toSummaries(connection, findAssets(connection, input), input.projectId)
+
+/** What `listAssets` begins with; who needs no more than ids is spared the rest. */
+export function findAssets(
   connection: Connection,
-  { projectId, type, query = '' }: ListAssetsInput = {},
-): AssetSummary[] {
+  { projectId, type, query = '' }: ListAssetsInput,
+): AssetRow[] {
   const wanted = comparableName(query)
   const columns = `${ASSET_COLUMNS}, ${wanted ? 'assets.core_setting AS coreSetting' : LISTED_SETTING}`
   const select = projectId
@@ -62,7 +66,7 @@ export function listAssets(
     if (wanted && !speaksOf(row, wanted)) continue
     rows.push(row)
   }
-  return toSummaries(connection, rows, projectId)
+  return rows
 }
 
 const speaksOf = ({ name, coreSetting, tagsJson }: AssetRow, wanted: string): boolean =>

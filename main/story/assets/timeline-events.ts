@@ -2,7 +2,7 @@ import type { EventDetail, TimelineEvent } from '../../../shared/story/index.ts'
 import { placeOf, requireText } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { countTellingChapters } from './get-asset.ts'
-import { ASSET_COLUMNS, type AssetRow, LISTED_SETTING, liveChapters, toSummaries } from './summaries.ts'
+import { ASSET_COLUMNS, type AssetRow, LISTED_SETTING, toSummaries } from './summaries.ts'
 import { EVENT_FIELDS, toEventDetail } from './typed-details.ts'
 
 const EVENTS = 100
@@ -22,11 +22,11 @@ export function listTimelineEvents(
   const limit = Math.min(Math.max(input.limit ?? EVENTS, 1), MAX_EVENTS)
   const rows = statement(
     connection,
-    `WITH ${liveChapters('@projectId')}
-     SELECT ${ASSET_COLUMNS}, ${LISTED_SETTING}, ${EVENT_FIELDS} FROM assets
+    `SELECT ${ASSET_COLUMNS}, ${LISTED_SETTING}, ${EVENT_FIELDS} FROM assets
      LEFT JOIN asset_event_details
        ON asset_event_details.asset_id = assets.id AND asset_event_details.deleted_at IS NULL
-     LEFT JOIN live ON live.id = asset_event_details.source_chapter_id
+     LEFT JOIN chapters AS live ON live.id = asset_event_details.source_chapter_id
+       AND live.project_id = @projectId AND live.deleted_at IS NULL
      WHERE assets.project_id = @projectId AND assets.type = 'event' AND assets.deleted_at IS NULL
      ORDER BY ${ORDERS[input.orderBy ?? 'chronology']}, assets.updated_at DESC, assets.id LIMIT @limit`,
   ).all({ projectId, limit }) as (AssetRow & EventDetail)[]

@@ -9,8 +9,14 @@ import { useProseRows } from './use-prose-rows.ts'
 export interface ProseDiffPlace {
   /** The whole text is shown, not only the changes. */
   isWhole?: boolean
-  /** How far it is scrolled. */
-  top?: number
+  /** The first paragraph in sight. Pixels would not lead back to it: nothing above it has its height before it was seen. */
+  reading?: RowInSight
+}
+
+interface RowInSight {
+  row: string
+  /** How far below the upper edge it begins. */
+  offset: number
 }
 
 interface ProseDiffProps {
@@ -26,11 +32,8 @@ interface ProseDiffProps {
   onPlaceChange?: (change: ProseDiffPlace) => void
 }
 
-/** Where a paragraph stood before the view changed. */
-interface Anchor {
-  id: string
-  offset: number
-}
+/** By then all that a scroll has brought into sight has its height. */
+const RESTING_MS = 100
 
 /** A change of prose, paragraph by paragraph. Long stretches that stay as they are fold into one line. */
 export function ProseDiff({
@@ -47,29 +50,43 @@ export function ProseDiff({
   const nearby = useMemo(() => proseContextRows(rows ?? []), [rows])
   const [isExpanded, setExpanded] = useState(place?.isWhole ?? false)
   const region = useRef<HTMLDivElement>(null)
-  const anchor = useRef<Anchor>(undefined)
+  const anchor = useRef(place?.reading)
 
   const isFirstWrite = before.trim() === ''
   const isFoldable = contextOnly && !isFirstWrite && rows !== undefined && nearby.size < rows.length
   const isWhole = !isFoldable || isExpanded
 
   const switchView = () => {
-    anchor.current = region.current ? findAnchor(region.current, nearby) : undefined
+    anchor.current = region.current ? findRowInSight(region.current, (row) => nearby.has(row)) : undefined
     setExpanded(!isExpanded)
     onPlaceChange?.({ isWhole: !isExpanded })
   }
+  const isReady = rows !== undefined
   useLayoutEffect(() => {
     const { current: scroller } = region
     const { current: kept } = anchor
-    const row = kept && scroller?.querySelector(`[data-row="${kept.id}"]`)
-    if (row && scroller) scroller.scrollTop += distance(row, scroller) - kept.offset
+    if (!isReady || !scroller || !kept) return undefined
     anchor.current = undefined
-  }, [isWhole])
-  const [startsAt] = useState(place?.top)
-  const isReady = rows !== undefined
-  useLayoutEffect(() => {
-    if (isReady && startsAt && region.current) region.current.scrollTop = startsAt
-  }, [isReady, startsAt])
+    const bringBack = () => {
+      const row = scroller.querySelector(`[data-row="${kept.row}"]`)
+      if (row) scroller.scrollTop += distance(row, scroller) - kept.offset
+    }
+    bringBack()
+    // What comes into sight with it gets its height now, and the observer speaks before anybody sees that.
+    const observer = new ResizeObserver(() => {
+      bringBack()
+      observer.disconnect()
+    })
+    observer.observe(scroller)
+    return () => observer.disconnect()
+  }, [isReady, isWhole])
+
+  const resting = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const keepPlace = (scroller: Element) => {
+    // Whoever is at the beginning has no place to keep.
+    if (scroller.isConnected)
+      onPlaceChange?.({ reading: scroller.scrollTop > 0 ? findRowInSight(scroller) : undefined })
+  }
 
   return (
     <div
@@ -92,7 +109,10 @@ export function ProseDiff({
         role="group"
         aria-label={t('editor.proseDiff.prose')}
         aria-busy={rows === undefined || undefined}
-        onScroll={({ currentTarget }) => onPlaceChange?.({ top: currentTarget.scrollTop })}
+        onScroll={({ currentTarget }) => {
+          clearTimeout(resting.current)
+          resting.current = setTimeout(() => keepPlace(currentTarget), RESTING_MS)
+        }}
         tabIndex={0}
         lang={lang}
         className="manuscript min-h-0 overflow-y-auto pb-1"
@@ -106,7 +126,7 @@ export function ProseDiff({
                 row={row}
                 isFirstWrite={isFirstWrite}
                 isHidden={isHidden}
-                className="not-first:mt-1"
+                className="[contain-intrinsic-height:auto_5lh] [content-visibility:auto] not-first:mt-1"
               />
               {endsRun && (
                 <button
@@ -135,13 +155,13 @@ function lengthOfRun(end: number, nearby: ReadonlySet<number>): number {
 const distance = (row: Element, scroller: Element) =>
   row.getBoundingClientRect().top - scroller.getBoundingClientRect().top
 
-/** The first paragraph in sight that both views show. */
-function findAnchor(scroller: Element, nearby: ReadonlySet<number>): Anchor | undefined {
+/** The first paragraph in sight, of those that are wanted. */
+function findRowInSight(scroller: Element, isWanted = (_row: number) => true): RowInSight | undefined {
   const { top } = scroller.getBoundingClientRect()
-  for (const row of scroller.querySelectorAll<HTMLElement>('[data-row]')) {
+  for (const row of scroller.querySelectorAll<HTMLElement>('[data-row]:not([hidden])')) {
     const id = row.dataset.row ?? ''
-    if (!nearby.has(Number(id)) || row.getBoundingClientRect().bottom <= top) continue
-    return { id, offset: distance(row, scroller) }
+    if (!isWanted(Number(id)) || row.getBoundingClientRect().bottom <= top) continue
+    return { row: id, offset: distance(row, scroller) }
   }
   return undefined
 }

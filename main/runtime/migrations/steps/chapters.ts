@@ -384,3 +384,11 @@ export const CHAPTER_TEXT_HASHES_MIGRATION: Migration = {
       )`)
   },
 }
+
+/** Only a search by title says that it has one: the condition keeps SQLite from taking this index for anything else. */
+export const CHAPTER_TITLES_ONLY_MIGRATION: Migration = {
+  version: 194,
+  name: 'chapter_titles_only',
+  sql: `DROP INDEX idx_chapters_titles;
+    CREATE INDEX idx_chapters_titles ON chapters(project_id, title) WHERE deleted_at IS NULL AND title IS NOT NULL;`,
+}

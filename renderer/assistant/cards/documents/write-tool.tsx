@@ -25,7 +25,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const { state, interaction } = item
   const outcome = outcomeOf(item)
-  const { isWhole, top } = readingPlaceOf(item.id)
+  const { isWhole, reading } = readingPlaceOf(item.id)
   const reason = interaction?.kind === 'approval' && interaction.reason
   const document = documentOf(item)
   const isIncomplete = !item.toolInstanceId && !interaction
@@ -49,7 +49,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
           : reason && t('ai.assistant.quoted', { text: reason })
       }
       // Whoever was reading the change when it was decided reads on.
-      defaultOpen={state === 'receiving_input' || Boolean(isWhole ?? top)}
+      defaultOpen={state === 'receiving_input' || (isWhole ?? reading !== undefined)}
     >
       <div className="mt-2 flex flex-col gap-3 ps-5">
         {isIncomplete ? <StreamedText item={item} /> : <ChapterToolReview item={item} />}

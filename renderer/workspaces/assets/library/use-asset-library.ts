@@ -17,7 +17,7 @@ export function useAssetLibrary(projectId: string | undefined) {
   // Whole settings are searched where they are: the rows of the list carry only their beginnings.
   const search = useRead(
     `assets found:${scope}:${wanted}`,
-    async () => (await quillVane.listAssets({ projectId, query: wanted })).map(({ id }) => id),
+    () => quillVane.findAssets({ projectId, query: wanted }),
     { shows: ['assets'], projectId, isEnabled: wanted !== '' },
   )
   // Until the next answer is there, the last one stays.

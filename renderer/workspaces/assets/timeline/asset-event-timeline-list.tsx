@@ -6,7 +6,8 @@ import { Button, Icon, SegmentedControl, SegmentedControlItem } from '../../../k
 import { cn, ErrorState, LoadingState, StatusMessage, useTranslation } from '../../../shell/index.ts'
 import { EventEraManager } from './event-era-manager.tsx'
 import { EventOrderConstraintsPanel } from './event-order-constraints-panel.tsx'
-import { EventRow, type EventRowActions } from './event-row.tsx'
+import type { EventRowActions } from './event-row.tsx'
+import { EventRows } from './event-rows.tsx'
 import { type OrderBy, useTimeline } from './use-timeline.ts'
 
 interface AssetEventTimelineListProps {
@@ -151,7 +152,6 @@ export function AssetEventTimelineList({
         />
         {(isRead ? shown : []).map(({ era, visible }) => {
           const isClosed = draggedId !== undefined && !visible.some(({ id }) => id === draggedId)
-          const draggedIndex = visible.findIndex(({ id }) => id === draggedId)
           return (
             <section
               key={era?.id ?? ''}
@@ -168,22 +168,17 @@ export function AssetEventTimelineList({
                   {era?.name ?? t('assets.timeline.eraUnassigned')}
                 </h2>
               )}
-              <ol>
-                {visible.map((event, index) => (
-                  <EventRow
-                    key={event.id}
-                    event={event}
-                    language={language}
-                    hasLine={!isChronology || era !== undefined || !eras.value?.length}
-                    isSelected={selectedIds.has(event.id)}
-                    isActive={event.id === activeAssetId}
-                    isMovable={isChronology && eras.value !== undefined}
-                    isDragged={event.id === draggedId}
-                    dropEdge={event.id !== targetId ? undefined : draggedIndex < index ? 'after' : 'before'}
-                    actions={actions}
-                  />
-                ))}
-              </ol>
+              <EventRows
+                events={visible}
+                language={language}
+                hasLine={!isChronology || era !== undefined || !eras.value?.length}
+                isMovable={isChronology && eras.value !== undefined}
+                selectedIds={selectedIds}
+                activeId={activeAssetId}
+                draggedId={draggedId}
+                targetId={targetId}
+                actions={actions}
+              />
             </section>
           )
         })}

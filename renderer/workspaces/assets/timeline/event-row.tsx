@@ -18,6 +18,8 @@ interface EventRowProps {
   isDragged: boolean
   /** On which side of it the dragged event would stand. */
   dropEdge: 'before' | 'after' | undefined
+  /** Its place among the events of its era. */
+  index: number
   /** A ref, so that while an event is dragged only the rows that it concerns are drawn anew. */
   actions: RefObject<EventRowActions>
 }
@@ -47,6 +49,7 @@ export const EventRow = memo(function EventRow({
   isDragged,
   dropEdge,
   actions,
+  index,
 }: EventRowProps) {
   const { t } = useTranslation()
   const { name, importance, coreSetting, chapterMentionCount, eventDetail } = event
@@ -69,6 +72,7 @@ export const EventRow = memo(function EventRow({
   }
   return (
     <li
+      data-list-row={index}
       aria-current={isActive || undefined}
       draggable={isMovable}
       onDragStart={start}
