@@ -22,7 +22,8 @@ export function ComposerModelMenu({
     <ModelMenu
       placement="above"
       alignment="start"
-      button={{ variant: 'ghost', size: 'sm' }}
+      // The only one in its row that gives way: without the others nobody could send or stop.
+      button={{ variant: 'ghost', size: 'sm', className: 'shrink' }}
       options={modelMenuOptions}
       selectedId={model?.providerId}
       onOpenChange={(isOpen) => {

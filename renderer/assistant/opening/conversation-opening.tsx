@@ -4,6 +4,7 @@ import { Button, Heading } from '../../kit/index.ts'
 import {
   cn,
   quillVane,
+  TextAroundName,
   useAppModalsStore,
   useAppStore,
   useAuthStore,
@@ -26,10 +27,11 @@ export function AssistantConversationOpening({ sessionId, scope, centered }: Con
   const hasModel = providers?.some(({ hasApiKey, defaultModel }) => hasApiKey && defaultModel !== '')
   return (
     <div className="flex min-h-0 grow flex-col overflow-y-auto">
+      {/* Beside the field in which it goes on. */}
       <div
         className={cn(
-          'flex flex-col gap-4 p-4',
-          centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)] pt-16',
+          'mt-auto flex flex-col gap-3 px-6 pt-4 pb-3',
+          centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)]',
         )}
       >
         {/* Nothing until it is known: a page must not speak of a missing model for a moment. */}
@@ -76,27 +78,38 @@ function AssistantEmptyState({ sessionId, scope }: Omit<ConversationOpeningProps
         body={t(isInNovel ? 'ai.assistant.projectDescription' : 'ai.assistant.globalDescription')}
       />
       {suggestions.length > 0 && (
-        <div
-          role="group"
-          aria-label={t('ai.assistant.suggestionsLabel')}
-          className="flex flex-col items-start gap-2"
-        >
-          {suggestions.map(({ id, values }, place) => (
-            <Button
-              key={id}
-              variant={place === 0 ? 'secondary' : 'ghost'}
-              data-suggestion-id={id}
-              label={t(`ai.assistant.suggestion.${id}`, values)}
-              onClick={() =>
-                useAiAssistantStore
-                  .getState()
-                  .prefillComposer(t(`ai.assistant.suggestion.${id}.text`, values), {
-                    sessionId,
-                    mode: 'replace',
-                  })
-              }
-            />
-          ))}
+        <div role="group" aria-label={t('ai.assistant.suggestionsLabel')} className="-mx-3 flex flex-col">
+          {suggestions.map(({ id, values, language }, place) => {
+            const [name] = Object.values(values)
+            const text = t(`ai.assistant.suggestion.${id}`)
+            return (
+              <Button
+                key={id}
+                variant={place === 0 ? 'secondary' : 'ghost'}
+                data-suggestion-id={id}
+                label={t(`ai.assistant.suggestion.${id}`, values)}
+                onClick={() =>
+                  useAiAssistantStore
+                    .getState()
+                    .prefillComposer(t(`ai.assistant.suggestion.${id}.text`, values), {
+                      sessionId,
+                      mode: 'replace',
+                    })
+                }
+                className="justify-start font-normal text-(--color-text-primary)"
+              >
+                <span className="truncate">
+                  {name === undefined ? (
+                    text
+                  ) : (
+                    <TextAroundName text={text} lang={language}>
+                      {name}
+                    </TextAroundName>
+                  )}
+                </span>
+              </Button>
+            )
+          })}
         </div>
       )}
     </>
@@ -114,7 +127,8 @@ function Words({ title, body }: { title: string; body: string }) {
   )
 }
 
-function useSuggestions(scope: AssistantScope): readonly Suggestion[] {
+/** Each with the language of the novel from which its title is. */
+function useSuggestions(scope: AssistantScope): readonly (Suggestion & { language?: string })[] {
   const projectId = scope.scopeType === 'project' ? scope.projectId : undefined
   const tools = useRead(`assistant-tools:${scope.scopeType}`, () => quillVane.listAiAssistantTools(scope))
   const projects = useRead('projects', () => quillVane.listProjects())
@@ -123,10 +137,16 @@ function useSuggestions(scope: AssistantScope): readonly Suggestion[] {
   )
   const openChapterId = useAppStore(({ selectedChapterId }) => selectedChapterId)
   if (!tools.value || !projects.value || !chapters.value) return []
+  const { value: novels } = projects
   return resolveAssistantSuggestions(scope.scopeType, {
     tools: tools.value,
-    projects: projects.value,
+    projects: novels,
     chapters: chapters.value,
     openChapterId,
-  })
+  }).map((suggestion) => ({
+    ...suggestion,
+    language: novels.find(({ id, title }) =>
+      projectId === undefined ? title === suggestion.values.novel : id === projectId,
+    )?.language,
+  }))
 }

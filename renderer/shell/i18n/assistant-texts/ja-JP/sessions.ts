@@ -39,17 +39,17 @@ export const sessions = {
   'ai.assistant.globalOpener': '何を話しますか？',
   'ai.assistant.globalDescription': 'どの作品のことでも、新しいアイデアのことでも話せます。',
   'ai.assistant.suggestionsLabel': '始め方の例',
-  'ai.assistant.suggestion.writePlanned': '計画済みの「{chapter}」を書く',
+  'ai.assistant.suggestion.writePlanned': '計画済みの{chapter}を書く',
   'ai.assistant.suggestion.writePlanned.text':
     '章のアウトラインに沿って「{chapter}」の本文を書いてください。',
-  'ai.assistant.suggestion.continueChapter': '「{chapter}」の続きを書く',
+  'ai.assistant.suggestion.continueChapter': '{chapter}の続きを書く',
   'ai.assistant.suggestion.continueChapter.text': '「{chapter}」の今の終わりから続きを書いてください。',
-  'ai.assistant.suggestion.checkLatest': '「{chapter}」をこれまでの物語と照らし合わせる',
+  'ai.assistant.suggestion.checkLatest': '{chapter}をこれまでの物語と照らし合わせる',
   'ai.assistant.suggestion.checkLatest.text':
     '「{chapter}」に、これまでの物語と矛盾するところがないか見てください。',
   'ai.assistant.suggestion.planNext': '次の3章を計画する',
   'ai.assistant.suggestion.planNext.text': '次の3章の執筆計画を立ててください。',
-  'ai.assistant.suggestion.continueNovel': '『{novel}』の続きを考える',
+  'ai.assistant.suggestion.continueNovel': '{novel}の続きを考える',
   'ai.assistant.suggestion.continueNovel.text':
     '『{novel}』はどこまで進んでいますか？次は何を書けばいいですか？',
   'ai.assistant.suggestion.fromIdea': 'アイデアから始める',
