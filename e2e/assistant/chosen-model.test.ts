@@ -49,3 +49,20 @@ test('a conversation whose model is gone says so, and goes on with another one t
   await log(talk.page).getByText('The fourth answer.').waitFor()
   expect(lastModel()).toBe('other')
 })
+
+test('what has failed is asked again in its place, and what had begun goes on', async () => {
+  const { page } = talk
+  const refuse = (status: number, message: string) => ({ status, body: { error: { message } } })
+  const last = (name: string) => log(page).getByRole('button', { name, exact: true })
+  await talk.send('Who is Mei?', refuse(401, 'Verify your organization.'))
+  await log(page).getByText('Verify your organization.').waitFor()
+  expect(await last('Settings').count()).toBe(1)
+  talk.answers = [{ text: ['Mei is'], cutAfter: 1 }, ...Array(9).fill(refuse(400, 'Bad request.'))]
+  await last('Retry').click()
+  await log(page).getByText('Bad request.').waitFor()
+  expect(await log(page).getByText('Who is Mei?').count()).toBe(1)
+  talk.answers = [{ text: ['the ferrywoman.'] }]
+  await last('Continue').click()
+  await log(page).getByText('the ferrywoman.').waitFor()
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toMatch(/Mei is.*Continue/)
+})

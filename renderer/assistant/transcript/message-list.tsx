@@ -89,6 +89,7 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
               ) : (
                 <RunBlock
                   sessionId={sessionId}
+                  projectId={projectId}
                   turn={entry.turn}
                   askedAt={entry.askedAt}
                   isLatest={entry === latest}

@@ -4,6 +4,7 @@ import { EndOfRun } from '../attention/index.ts'
 import { RunContext, ToolActionContext } from '../cards/index.ts'
 import { AssistantTurnArtifactLinks, OpenArtifactButton, PlannedWriting } from '../links/index.ts'
 import { DisclosureInteractionContext } from './disclosure.tsx'
+import { FailedAnswer } from './message/failed-answer.tsx'
 import { InterruptedTurnNoticeLine } from './message/interrupted-notice.tsx'
 import { MessageActions } from './message/message-actions.tsx'
 import { type Reveal, RevealContext } from './reveal.tsx'
@@ -11,6 +12,8 @@ import { AiAssistantTurn } from './turn/assistant-turn.tsx'
 
 interface RunBlockProps {
   sessionId: string
+  /** The novel that the conversation is about. */
+  projectId: string | undefined
   turn: AssistantTurn
   /** When the author asked. */
   askedAt?: number
@@ -24,6 +27,7 @@ const openButtonOf = (item: ToolItem) => item.state === 'completed' && <OpenArti
 /** One run of the assistant. It keeps its place on the page when it ends. */
 export const RunBlock = memo(function RunBlock({
   sessionId,
+  projectId,
   turn,
   askedAt,
   isLatest,
@@ -56,8 +60,16 @@ export const RunBlock = memo(function RunBlock({
         )}
       </RunContext>
       {turn.end && (
-        <EndOfRun className="not-first:-mt-2" run={run} isUnseen={isUnseen}>
-          <InterruptedTurnNoticeLine turn={turn} />
+        <EndOfRun
+          className={turn.end.status === 'error' ? 'mb-2' : 'not-first:-mt-2'}
+          run={run}
+          isUnseen={isUnseen}
+        >
+          {turn.end.status === 'error' ? (
+            <FailedAnswer sessionId={sessionId} projectId={projectId} turn={turn} isLatest={isLatest} />
+          ) : (
+            <InterruptedTurnNoticeLine turn={turn} />
+          )}
           {text && <MessageActions text={text} createdAt={turn.end.at} alwaysVisible={isLatest} />}
         </EndOfRun>
       )}

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import type { SignInProvider } from '../../../shared/account/requests.ts'
 import { Button, Heading, Spinner, Text } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
+import { ErrorState } from '../shared-ui/states/error-state.tsx'
 import { cancelActiveOAuthLogin, useAuthStore } from './auth-store.ts'
 import { AppleIcon, GoogleIcon } from './provider-icons.tsx'
 
@@ -86,11 +87,7 @@ function SignInStatus() {
     )
   }
   if (lastError) {
-    return (
-      <p role="alert" className="text-(--color-text-error)">
-        {t(lastError)}
-      </p>
-    )
+    return <ErrorState>{t(lastError)}</ErrorState>
   }
   return isLoading ? <p role="status">{t('auth.checkingSession')}</p> : null
 }

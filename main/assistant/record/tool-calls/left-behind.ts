@@ -19,7 +19,8 @@ export function countLeftBehind(connection: Connection, runId: string): LeftBehi
          WHERE c.run_id = p.run_id AND c.kind = 'late_correction'
            AND json_extract(c.payload_json, '$.instanceId') = p.id
          ORDER BY c.ordinal DESC LIMIT 1), p.execution_outcome) AS outcome
-     FROM ai_assistant_message_parts p WHERE p.run_id = ? AND p.kind = 'tool'`,
+     FROM ai_assistant_message_parts p
+     WHERE p.run_id = ? AND p.kind = 'tool' AND p.lifecycle_status <> 'rejected'`,
   ).all(runId) as { toolName: string; outcome: ExecutionOutcome | null }[]
   const count = (isMeant: (call: (typeof calls)[number]) => boolean) => calls.filter(isMeant).length
   return {

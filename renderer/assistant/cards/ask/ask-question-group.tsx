@@ -2,7 +2,7 @@ import { Check, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button, Icon } from '../../../kit/index.ts'
-import { quillVane, useTranslation, InlineMarkdown } from '../../../shell/index.ts'
+import { ErrorState, InlineMarkdown, quillVane, useTranslation } from '../../../shell/index.ts'
 import { keepUnsent, readUnsent, useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
 import { ToolCard } from '../tool-card.tsx'
 import { AskQuestionForm } from './ask-question-form.tsx'
@@ -57,11 +57,7 @@ export function AskQuestionGroup({ items }: { items: readonly ToolItem[] }) {
           <InlineMarkdown content={answers.join(t('ai.assistant.ask.separator'))} />
         </p>
       ))}
-      {hasFailed(interactionId) && (
-        <p role="alert" className="text-(--color-text-error)">
-          {t('ai.assistant.ask.resumeFailed')}
-        </p>
-      )}
+      {hasFailed(interactionId) && <ErrorState>{t('ai.assistant.ask.resumeFailed')}</ErrorState>}
       {slot.isOpen ? (
         <AskQuestionForm
           key={slot.key}

@@ -3,9 +3,9 @@ import type { AiAgentTaskReference, AssistantMessage } from '../../../../shared/
 import { Button, isImeKeyEvent } from '../../../kit/index.ts'
 import { StatusMessage, Textarea, useAction, useTranslation } from '../../../shell/index.ts'
 import { isCompactCommand } from '../../compact-command.ts'
-import { referencesOf, useModelChoice } from '../../composer/index.ts'
 import { upgradePastedReferences } from '../../message/index.ts'
-import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
+import { useAgentRunSelector } from '../../runs/index.ts'
+import { useResend } from './use-resend.ts'
 
 const MAX_LENGTH = 12_000
 
@@ -29,33 +29,21 @@ export function MessageEditor({
   references,
   onClose,
 }: MessageEditorProps) {
-  const { t, lang } = useTranslation()
-  const registry = useAgentRunRegistry()
-  const models = useModelChoice(sessionId)
+  const { t } = useTranslation()
+  const resend = useResend(sessionId, projectId)
   const [draft, setDraft] = useState(text)
   const answers = useAgentRunSelector(sessionId, ({ messages }) => {
     const later = messages.slice(messages.findIndex(({ id }) => id === message.id))
     return later.filter(({ role }) => role === 'user').length
   })
-  const images = message.parts.flatMap((part) => (part.type === 'image' ? part.assistantImage : []))
+  const hasImages = message.parts.some(({ type }) => type === 'image')
   const sending = useAction(async () => {
     // Enter begins a new line here, and many press it last.
-    const content = draft.trim()
-    const parts = upgradePastedReferences(content, references)
-    await registry.start({
-      sessionId,
-      replaceMessageId: message.id,
-      content,
-      language: lang,
-      model: await models.whenKnown(),
-      references: referencesOf(parts, projectId, t),
-      images,
-      composerSegments: parts.some(({ kind }) => kind === 'tag') ? parts : undefined,
-    })
+    await resend(message, upgradePastedReferences(draft.trim(), references))
     onClose()
   }, 'ai.assistant.message.editFailed')
   const isCommand = isCompactCommand(draft)
-  const isSendable = !isCommand && (draft.trim() !== '' || images.length > 0)
+  const isSendable = !isCommand && (draft.trim() !== '' || hasImages)
   const submit = () => {
     if (isSendable && !sending.isPending) void sending.run()
   }

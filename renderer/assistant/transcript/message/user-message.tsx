@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { type AssistantMessage, COMPOSER_SEGMENTS_PART_TYPE } from '../../../../shared/assistant/index.ts'
+import type { AssistantMessage } from '../../../../shared/assistant/index.ts'
 import { cn } from '../../../shell/index.ts'
 import { useAiAssistantStore } from '../../assistant-store.ts'
 import { useOpenArtifact } from '../../dock/index.ts'
@@ -8,10 +8,9 @@ import {
   AssistantImageGallery,
   extractComposerReferences,
   MessageParts,
-  readSegments,
   useReferenceCard,
 } from '../../message/index.ts'
-import { authoredTurnTargetId, messageText } from '../navigator/authored-turns.ts'
+import { authoredParts, authoredTurnTargetId, messageText } from '../navigator/authored-turns.ts'
 import { MessageActions } from './message-actions.tsx'
 import { MessageEditor } from './message-editor.tsx'
 
@@ -26,8 +25,7 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
   const [isEdited, setEdited] = useState(false)
   const requestComposerFocus = useAiAssistantStore((store) => store.requestComposerFocus)
   const text = messageText(message)
-  const stored = message.parts.find((part) => part.type === COMPOSER_SEGMENTS_PART_TYPE)
-  const parts = readSegments(stored?.segments) ?? [{ kind: 'text', text }]
+  const parts = authoredParts(message)
   const images = message.parts.flatMap((part) =>
     part.type === 'image'
       ? { key: part.assistantImage.id, name: part.assistantImage.name, image: part.assistantImage }

@@ -1,4 +1,5 @@
-import type { AssistantMessage } from '../../../../shared/assistant/index.ts'
+import { type AssistantMessage, COMPOSER_SEGMENTS_PART_TYPE } from '../../../../shared/assistant/index.ts'
+import { type ComposerPart, readSegments } from '../../message/index.ts'
 
 /** In code points, so that no character is cut in half. */
 const PREVIEW_LENGTH = 80
@@ -18,6 +19,12 @@ export const authoredTurnTargetId = (messageId: string): string => `assistant-tu
 
 export const messageText = ({ parts }: AssistantMessage): string =>
   parts.flatMap((part) => (part.type === 'text' ? part.content : [])).join('\n\n')
+
+/** What the author has written, with what it points at. */
+export function authoredParts(message: AssistantMessage): ComposerPart[] {
+  const stored = message.parts.find((part) => part.type === COMPOSER_SEGMENTS_PART_TYPE)
+  return readSegments(stored?.segments) ?? [{ kind: 'text', text: messageText(message) }]
+}
 
 export function projectAuthoredTurnAnchors(messages: readonly AssistantMessage[]): AuthoredTurnAnchor[] {
   const runs = new Set<string>()

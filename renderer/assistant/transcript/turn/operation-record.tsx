@@ -3,6 +3,7 @@ import type { AssistantTurnItem, RetryWait } from '../../../../shared/assistant/
 import { Icon, Spinner } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 import { ToolView } from '../../cards/index.ts'
+import { hasFailed } from '../../cards/result.ts'
 import { Disclosure } from '../disclosure.tsx'
 import { OpenRequestContext } from '../reveal.tsx'
 import { AssistantActivityLabel } from './activity-label.tsx'
@@ -46,7 +47,10 @@ export function TurnOperationRecord({
   const seconds = Math.floor(((endedAt ?? 0) - (startedAt ?? endedAt ?? 0)) / 1000)
   return (
     <Disclosure
-      label={[t('ai.assistant.work.done'), ...(seconds > 0 ? [durationOf(seconds)] : [])].join(' · ')}
+      label={[
+        t(areDone(items) ? 'ai.assistant.work.done' : 'ai.assistant.work.steps'),
+        ...(seconds > 0 ? [durationOf(seconds)] : []),
+      ].join(' · ')}
     >
       {steps || <p className="mt-2 ps-5">{t('ai.assistant.work.noDetails')}</p>}
     </Disclosure>
@@ -58,6 +62,10 @@ export function TurnOperationRecord({
       : t('ai.assistant.work.minutes', { count: Math.floor(seconds / 60) })
   }
 }
+
+/** Whether all steps have come to their end, and none of them has failed. */
+const areDone = (items: readonly AssistantTurnItem[]): boolean =>
+  items.every((item) => item.kind !== 'tool' || (item.state === 'completed' && !hasFailed(item)))
 
 function TurnSteps({ items }: { items: readonly AssistantTurnItem[] }) {
   return (

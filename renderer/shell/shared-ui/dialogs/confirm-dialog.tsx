@@ -9,6 +9,7 @@ import {
   LayoutFooter,
   Text,
 } from '../../../kit/index.ts'
+import { ErrorState } from '../states/error-state.tsx'
 
 interface ConfirmDialogProps {
   open: boolean
@@ -95,11 +96,7 @@ export function ConfirmDialog({
               </div>
             </div>
             {children}
-            {error && (
-              <p role="alert" className="wrap-anywhere text-(--color-text-error)">
-                {error}
-              </p>
-            )}
+            {error && <ErrorState>{error}</ErrorState>}
           </LayoutContent>
         }
         footer={

@@ -1,11 +1,9 @@
 import type { ReactNode } from 'react'
+import { StatusMessage } from './status-message.tsx'
 
-/** In place of what could not be shown: what failed, and the way to try again. */
-export function ErrorState({ children, action }: { children: ReactNode; action?: ReactNode }) {
-  return (
-    <div role="alert" className="flex flex-wrap items-center gap-3">
-      <span className="wrap-anywhere text-(--color-text-error)">{children}</span>
-      {action}
-    </div>
-  )
-}
+/** Wherever something has failed: what it was, and the way on. */
+export const ErrorState = ({ children, action }: { children: ReactNode; action?: ReactNode }) => (
+  <StatusMessage tone="error" action={action}>
+    {children}
+  </StatusMessage>
+)

@@ -2,6 +2,7 @@ import type { transcript as source } from '../zh-CN/transcript.ts'
 
 export const transcript = {
   'ai.assistant.transcript': 'Conversation',
+  'ai.assistant.work.steps': 'Steps',
   'ai.assistant.work.done': 'Done',
   'ai.assistant.work.seconds': '{count} s',
   'ai.assistant.work.minutes': '{count} min',
@@ -43,6 +44,7 @@ export const transcript = {
   'ai.assistant.scrollToBottom': 'To the latest',
   'ai.assistant.turnNavigator': 'Your messages',
   'ai.assistant.work.continue': 'Continue',
+  'ai.assistant.work.goOn': 'Continue',
   'ai.assistant.work.continueFailed': 'It could not go on. Please try again.',
   'ai.assistant.work.blocked':
     'It isn’t clear whether the last step worked. Look at the novel, then send a message to go on.',

@@ -2,6 +2,7 @@ import type { transcript as source } from '../zh-CN/transcript.ts'
 
 export const transcript = {
   'ai.assistant.transcript': '会話',
+  'ai.assistant.work.steps': '作業の手順',
   'ai.assistant.work.done': '完了',
   'ai.assistant.work.seconds': '{count}秒',
   'ai.assistant.work.minutes': '{count}分',
@@ -43,6 +44,7 @@ export const transcript = {
   'ai.assistant.scrollToBottom': '最新へ移動',
   'ai.assistant.turnNavigator': '送信したメッセージ',
   'ai.assistant.work.continue': '続ける',
+  'ai.assistant.work.goOn': '続けて',
   'ai.assistant.work.continueFailed': '続けられませんでした。もう一度お試しください。',
   'ai.assistant.work.blocked':
     '最後の手順が終わったかどうか分かりません。作品を確認してから、メッセージを送って続けてください。',

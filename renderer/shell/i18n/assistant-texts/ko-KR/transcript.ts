@@ -2,6 +2,7 @@ import type { transcript as source } from '../zh-CN/transcript.ts'
 
 export const transcript = {
   'ai.assistant.transcript': '대화',
+  'ai.assistant.work.steps': '작업 단계',
   'ai.assistant.work.done': '완료',
   'ai.assistant.work.seconds': '{count}초',
   'ai.assistant.work.minutes': '{count}분',
@@ -43,6 +44,7 @@ export const transcript = {
   'ai.assistant.scrollToBottom': '최신으로 이동',
   'ai.assistant.turnNavigator': '내 메시지',
   'ai.assistant.work.continue': '이어서 답하기',
+  'ai.assistant.work.goOn': '계속',
   'ai.assistant.work.continueFailed': '이어 가지 못했습니다. 다시 시도하세요.',
   'ai.assistant.work.blocked':
     '마지막 단계가 끝났는지 알 수 없습니다. 작품을 확인한 뒤 메시지를 보내 이어 가세요.',

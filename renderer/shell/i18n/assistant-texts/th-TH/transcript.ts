@@ -2,6 +2,7 @@ import type { transcript as source } from '../zh-CN/transcript.ts'
 
 export const transcript = {
   'ai.assistant.transcript': 'การสนทนา',
+  'ai.assistant.work.steps': 'ขั้นตอน',
   'ai.assistant.work.done': 'เสร็จแล้ว',
   'ai.assistant.work.seconds': '{count} วินาที',
   'ai.assistant.work.minutes': '{count} นาที',
@@ -43,6 +44,7 @@ export const transcript = {
   'ai.assistant.scrollToBottom': 'ไปที่ล่าสุด',
   'ai.assistant.turnNavigator': 'ข้อความของคุณ',
   'ai.assistant.work.continue': 'ตอบต่อ',
+  'ai.assistant.work.goOn': 'ต่อ',
   'ai.assistant.work.continueFailed': 'ตอบต่อไม่สำเร็จ โปรดลองอีกครั้ง',
   'ai.assistant.work.blocked': 'ไม่รู้ว่าขั้นตอนสุดท้ายเสร็จหรือไม่ โปรดดูนิยายก่อน แล้วส่งข้อความเพื่อทำต่อ',
   'ai.assistant.work.formatChanged': 'รูปแบบคำขอของโมเดลนี้เปลี่ยนไป โปรดตั้งกลับในการตั้งค่า หรือส่งข้อความเพื่อทำต่อ',

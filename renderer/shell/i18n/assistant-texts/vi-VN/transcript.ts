@@ -2,6 +2,7 @@ import type { transcript as source } from '../zh-CN/transcript.ts'
 
 export const transcript = {
   'ai.assistant.transcript': 'Cuộc trò chuyện',
+  'ai.assistant.work.steps': 'Các bước',
   'ai.assistant.work.done': 'Đã xong',
   'ai.assistant.work.seconds': '{count} giây',
   'ai.assistant.work.minutes': '{count} phút',
@@ -43,6 +44,7 @@ export const transcript = {
   'ai.assistant.scrollToBottom': 'Đến mới nhất',
   'ai.assistant.turnNavigator': 'Tin nhắn của bạn',
   'ai.assistant.work.continue': 'Tiếp tục',
+  'ai.assistant.work.goOn': 'Tiếp tục',
   'ai.assistant.work.continueFailed': 'Không tiếp tục được. Vui lòng thử lại.',
   'ai.assistant.work.blocked':
     'Không rõ bước cuối đã xong hay chưa. Hãy xem lại tác phẩm rồi gửi tin nhắn để tiếp tục.',

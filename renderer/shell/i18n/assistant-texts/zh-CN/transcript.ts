@@ -1,5 +1,6 @@
 export const transcript = {
   'ai.assistant.transcript': '对话',
+  'ai.assistant.work.steps': '做过的步骤',
   'ai.assistant.work.done': '已完成',
   'ai.assistant.work.seconds': '{count} 秒',
   'ai.assistant.work.minutes': '{count} 分钟',
@@ -41,6 +42,7 @@ export const transcript = {
   'ai.assistant.scrollToBottom': '回到最新',
   'ai.assistant.turnNavigator': '你的提问',
   'ai.assistant.work.continue': '接着答',
+  'ai.assistant.work.goOn': '继续',
   'ai.assistant.work.continueFailed': '没能接着答，请再试一次。',
   'ai.assistant.work.blocked': '有一步不知道有没有做完。请先看看作品，再发消息接着来。',
   'ai.assistant.work.formatChanged': '这个模型的请求格式改过了。请在设置里改回来，或者发消息接着来。',

@@ -1,0 +1,86 @@
+import { useNavigate } from '@tanstack/react-router'
+import { RUN_ERRORS, type RunErrorCode } from '../../../../shared/assistant/run-errors.ts'
+import type { AssistantTurn } from '../../../../shared/assistant/turn/index.ts'
+import { Button } from '../../../kit/index.ts'
+import { ErrorState, useAction, useTranslation } from '../../../shell/index.ts'
+import { useModelChoice } from '../../composer/index.ts'
+import { useAgentRunRegistry, useAgentRunSelector } from '../../runs/index.ts'
+import { authoredParts } from '../navigator/authored-turns.ts'
+import { leftBehindBy } from './interrupted-notice.tsx'
+import { useResend } from './use-resend.ts'
+
+/** What the author mends in the settings before another attempt can work. */
+const MENDED_IN_SETTINGS: ReadonlySet<RunErrorCode | undefined> = new Set([
+  'authentication_required',
+  'model_unavailable',
+  'network_unavailable',
+  'permission_denied',
+  'provider_quota_exhausted',
+])
+/** The same again would fail the same way. */
+const FINAL: ReadonlySet<RunErrorCode | undefined> = new Set(['content_filtered', 'context_budget_exceeded'])
+
+interface FailedAnswerProps {
+  sessionId: string
+  /** The novel that the conversation is about. */
+  projectId: string | undefined
+  turn: AssistantTurn
+  /** Only what was asked last can be asked again. */
+  isLatest: boolean
+}
+
+/** Why there is no answer, or not all of it, and the way on. */
+export function FailedAnswer({ turn, isLatest, ...conversation }: FailedAnswerProps) {
+  const { t } = useTranslation()
+  const { code, message, isQuote } = turn.end!
+  const quote = isQuote && message ? ` ${t('ai.assistant.runError.quote', { said: message })}` : ''
+  const leftBehind = leftBehindBy(turn, t).join(' · ')
+  return (
+    <ErrorState>
+      {code ? t(`ai.assistant.runError.${RUN_ERRORS[code]}`) : t('ai.assistant.interrupted.error')}
+      {quote}
+      {leftBehind && (
+        <span className="block text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) first-letter:uppercase">
+          {leftBehind}
+        </span>
+      )}
+      {isLatest && !FINAL.has(code) && <WaysOn {...conversation} turn={turn} />}
+    </ErrorState>
+  )
+}
+
+/** Where something was said or done already, the next answer goes on from there; otherwise the same is asked again. */
+function WaysOn({ sessionId, projectId, turn }: Omit<FailedAnswerProps, 'isLatest'>) {
+  const { t, lang } = useTranslation()
+  const navigate = useNavigate()
+  const registry = useAgentRunRegistry()
+  const models = useModelChoice(sessionId)
+  const resend = useResend(sessionId, projectId)
+  const question = useAgentRunSelector(sessionId, ({ messages }) =>
+    messages.findLast(({ role }) => role === 'user'),
+  )
+  const hasBegun = turn.items.some(({ kind }) => kind === 'text' || kind === 'tool')
+  const attempt = useAction(async () => {
+    if (!hasBegun && question) return resend(question, authoredParts(question))
+    const content = t('ai.assistant.work.goOn')
+    return registry.start({ sessionId, content, language: lang, model: await models.whenKnown() })
+  }, 'ai.assistant.composer.sendFailed')
+  return (
+    <span className="mt-2 mb-1 flex flex-wrap items-center gap-2">
+      {MENDED_IN_SETTINGS.has(turn.end?.code) && (
+        <Button
+          size="sm"
+          label={t('nav.settings')}
+          onClick={() => void navigate({ to: '/settings', search: { tab: 'ai' } })}
+        />
+      )}
+      <Button
+        size="sm"
+        label={t(hasBegun ? 'ai.assistant.work.continue' : 'common.retry')}
+        isLoading={attempt.isPending}
+        onClick={() => void attempt.run()}
+      />
+      {attempt.error}
+    </span>
+  )
+}
