@@ -75,7 +75,7 @@ async function begin(
 }
 
 test('however long a conversation becomes, its first words are known and its last exchange stands as it was', async () => {
-  const { say, asked, records } = await begin({ window: 32_000 })
+  const { say, asked, records } = await begin({ window: 27_000 })
   const other = { name: 'Other', type: 'custom', apiKey: 'k', defaultModel: 'other' } as const
   const { id: providerId } = await talk.ask('modelProviderCreate', { ...other, baseUrl: talk.server.url })
   await talk.ask('modelProviderSetWorkloadOverride', { profile: 'daily_driver', providerId })
@@ -101,7 +101,7 @@ test('however long a conversation becomes, its first words are known and its las
 })
 
 test('behind a summary the model still knows which files it was given', async () => {
-  const { say, asked } = await begin({ window: 32_000 })
+  const { say, asked } = await begin({ window: 27_000 })
   const file = { sessionId: talk.sessionId, name: 'Tides.txt', bytes: new TextEncoder().encode('Ebb.') }
   await saveSessionAttachment(talk.database, file, runPlainTextJob)
   for (let turn = 1; turn <= 28; turn++) await say()
@@ -111,7 +111,7 @@ test('behind a summary the model still knows which files it was given', async ()
 })
 
 test('with a message that a summary stands for, the summary is taken back', async () => {
-  const { say, asked } = await begin({ window: 32_000 })
+  const { say, asked } = await begin({ window: 27_000 })
   for (let turn = 1; turn <= 28; turn++) await say()
   expect(textOf(asked().at(-1)!.messages)).toContain('[Summary of the earlier conversation]')
   const { messages } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
@@ -135,9 +135,9 @@ test('a server that takes less than its author has entered is heard, and answers
 })
 
 test('a server that drops what is too long without a word gives itself away', async () => {
-  const { say, asked, window } = await begin({ window: 128_000, reads: 14_000 })
+  const { say, asked, window } = await begin({ window: 128_000, reads: 10_000 })
   for (let turn = 1; turn <= 50; turn++) expect(await say()).toBe('completed')
-  expect(await window()).toBe(14_000)
+  expect(await window()).toBe(10_000)
   const longest = Math.max(...asked().map(({ messages }) => estimateTokensFromText(JSON.stringify(messages))))
   for (let turn = 1; turn <= 5; turn++) await say()
   expect(estimateTokensFromText(JSON.stringify(asked().at(-1)!.messages))).toBeLessThan(longest / 2)
@@ -161,7 +161,7 @@ test('a server that counts pictures for less than they are taken for is not thou
 
 test('a summary that can not be used is corrected, and in the end the words of the author stand in', async () => {
   const ramble = 'And so on and so forth. '.repeat(2000)
-  const { say, asked, records } = await begin({ window: 32_000, sumUp: () => ramble })
+  const { say, asked, records } = await begin({ window: 27_000, sumUp: () => ramble })
   for (let turn = 1; turn <= 28; turn++) expect(await say()).toBe('completed')
   expect(records()).toHaveLength(3)
   expect(textOf(records()[1]!.messages)).toContain('failed local validation (size)')
@@ -169,7 +169,7 @@ test('a summary that can not be used is corrected, and in the end the words of t
 })
 
 test('a message that is too long for any answer holds up none of those that follow it', async () => {
-  const { say, asked, records } = await begin({ window: 32_000 })
+  const { say, asked, records } = await begin({ window: 27_000 })
   await say('The keeper is called Odile.')
   expect(await say('The keeper walks. '.repeat(9000))).toBe('error')
   expect(records()).toHaveLength(0)
@@ -180,7 +180,7 @@ test('a message that is too long for any answer holds up none of those that foll
 
 test('a summary of what has changed meanwhile is worth nothing', async () => {
   const { say, records } = await begin({
-    window: 32_000,
+    window: 27_000,
     sumUp(attempt) {
       const change =
         "UPDATE ai_assistant_message_parts SET payload_json = json_set(payload_json, '$.text', 'No.')"
@@ -202,7 +202,7 @@ test.each([
 ])('a summary that is finished after its run was stopped %s is not kept', async (_, stop) => {
   let release = () => {}
   const { say, records } = await begin({
-    window: 32_000,
+    window: 27_000,
     sumUp(attempt) {
       // Whatever is to be stored waits behind this; another attempt would hold it for good.
       if (attempt === 1)

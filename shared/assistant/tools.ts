@@ -3,6 +3,9 @@ import type { RunRole } from './run-role.ts'
 /** Who may hold a tool: the author's assistant, outside of novels or in one, and each kind of helper. */
 type ToolAgent = 'general' | 'writing' | Exclude<RunRole, 'author'>
 
+/** What is needed together, and loaded together. */
+export type ToolGroup = 'novel' | 'planning' | 'chapter' | 'skills' | 'files' | 'guide'
+
 /** `local_write`: whatever changes stored data. `external`: its effects can't be taken back or looked up here. */
 export type ToolEffectClass = 'read_only' | 'local_write' | 'external'
 
@@ -21,7 +24,7 @@ export interface ToolRow {
   /** Actions that ask in every mode, whatever is allowed: all that delete or retract. */
   alwaysAsk?: readonly string[]
   /** The model loads the tools of a group when it first needs one; those without a group are always there. */
-  lazyGroup?: string
+  lazyGroup?: ToolGroup
   /** 60 s where none is given. */
   timeoutMs?: number
   /** How much of a result the model gets; 16 KiB where none is given. */
@@ -74,13 +77,20 @@ export const TOOLS = {
     deliverable: true,
     opensArtifact: true,
   },
-  read_project_metadata: { agents: READERS, ...read },
-  manage_project_metadata: { agents: AUTHORS, ...write, approval: 'ordinary', deliverable: true },
-  list_assets: { agents: READERS, ...read, resultBytes: LONG_RESULT },
-  read_assets: { agents: READERS, ...read, resultBytes: LONG_RESULT },
+  read_project_metadata: { agents: READERS, ...read, lazyGroup: 'novel' },
+  manage_project_metadata: {
+    agents: AUTHORS,
+    ...write,
+    approval: 'ordinary',
+    deliverable: true,
+    lazyGroup: 'planning',
+  },
+  list_assets: { agents: READERS, ...read, resultBytes: LONG_RESULT, lazyGroup: 'novel' },
+  read_assets: { agents: READERS, ...read, resultBytes: LONG_RESULT, lazyGroup: 'novel' },
   manage_assets: {
     agents: AUTHORS,
     ...write,
+    lazyGroup: 'novel',
     approval: 'ordinary',
     alwaysAsk: ['delete'],
     deliverable: true,
@@ -89,33 +99,37 @@ export const TOOLS = {
   manage_asset_relationship: {
     agents: AUTHORS,
     ...write,
+    lazyGroup: 'planning',
     approval: 'ordinary',
     alwaysAsk: ['delete', 'retract_history'],
     deliverable: true,
   },
-  list_plotlines: { agents: READERS, ...read },
+  list_plotlines: { agents: READERS, ...read, lazyGroup: 'planning' },
   manage_plotlines: {
     agents: AUTHORS,
     ...write,
+    lazyGroup: 'planning',
     approval: 'ordinary',
     alwaysAsk: ['delete'],
     deliverable: true,
   },
-  list_outline_nodes: { agents: READERS, ...read },
-  list_chapters: { agents: READERS, ...read },
+  list_outline_nodes: { agents: READERS, ...read, lazyGroup: 'planning' },
+  list_chapters: { agents: READERS, ...read, lazyGroup: 'novel' },
   manage_outline_nodes: {
     agents: AUTHORS,
     ...write,
+    lazyGroup: 'planning',
     approval: 'ordinary',
     capability: 'outline.write',
     alwaysAsk: ['delete'],
     deliverable: true,
     opensArtifact: true,
   },
-  list_chapter_plans: { agents: READERS_IN_NOVELS, ...read },
+  list_chapter_plans: { agents: READERS_IN_NOVELS, ...read, lazyGroup: 'novel' },
   manage_chapter_plans: {
     agents: ['writing'],
     ...write,
+    lazyGroup: 'chapter',
     approval: 'ordinary',
     alwaysAsk: ['clear'],
     deliverable: true,
@@ -123,16 +137,23 @@ export const TOOLS = {
   },
   read_scene_state: { agents: READERS_IN_NOVELS, ...read, resultBytes: LONG_RESULT },
   lint_prose: { agents: READERS_IN_NOVELS, ...read },
-  find_story_events: { agents: READERS_IN_NOVELS, ...read },
-  list_character_knowledge: { agents: READERS_IN_NOVELS, ...read },
-  prepare_chapter_sync: { agents: CHAPTER_WRITERS, ...write, approval: 'never', resultBytes: LONG_RESULT },
+  find_story_events: { agents: READERS_IN_NOVELS, ...read, lazyGroup: 'novel' },
+  list_character_knowledge: { agents: READERS_IN_NOVELS, ...read, lazyGroup: 'chapter' },
+  prepare_chapter_sync: {
+    agents: CHAPTER_WRITERS,
+    ...write,
+    approval: 'never',
+    resultBytes: LONG_RESULT,
+    lazyGroup: 'chapter',
+  },
   sync_chapter_story: {
     agents: CHAPTER_WRITERS,
     ...write,
+    lazyGroup: 'chapter',
     approval: 'ordinary',
     deliverable: true,
   },
-  stage_chapter_story_change: { agents: CHAPTER_WRITERS, ...write, approval: 'never' },
+  stage_chapter_story_change: { agents: CHAPTER_WRITERS, ...write, approval: 'never', lazyGroup: 'chapter' },
   prepare_template_plan: { agents: ['general'], ...write, approval: 'never' },
   web_search: { agents: ['general', 'web_helper'], effect: 'external', access: 'shared', approval: 'never' },
   web_fetch: { agents: ['general', 'web_helper'], effect: 'external', access: 'shared', approval: 'never' },
@@ -168,6 +189,7 @@ export const TOOLS = {
   manage_skill: {
     agents: AUTHORS,
     ...write,
+    lazyGroup: 'skills',
     approval: 'always',
     deliverable: true,
     opensArtifact: true,
@@ -188,20 +210,22 @@ export const TOOLS = {
     opensArtifact: true,
   },
   manage_template_components: { agents: ['general'], ...write, approval: 'never' },
-  search_product_guide: { agents: AUTHORS, ...read },
-  read_product_guide: { agents: AUTHORS, ...read },
+  search_product_guide: { agents: AUTHORS, ...read, lazyGroup: 'guide' },
+  read_product_guide: { agents: AUTHORS, ...read, lazyGroup: 'guide' },
   read_research_source: { agents: READERS, ...read, resultBytes: LONG_RESULT },
   read_research_report: { agents: READERS, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
   read_template: { agents: READERS, ...read, approval: 'ordinary', resultBytes: LONG_RESULT },
-  read_file: { agents: READERS, ...read, resultBytes: LONG_RESULT },
-  list_dir: { agents: READERS, ...read },
-  search_file_content: { agents: READERS, ...read },
+  read_file: { agents: READERS, ...read, resultBytes: LONG_RESULT, lazyGroup: 'files' },
+  list_dir: { agents: READERS, ...read, lazyGroup: 'files' },
+  search_file_content: { agents: READERS, ...read, lazyGroup: 'files' },
   read_tool_result: { agents: EVERYBODY, ...read },
   read_skill: { agents: READERS, ...read, resultBytes: 96 * 1024 },
-  list_skills: { agents: READERS, ...read },
+  list_skills: { agents: READERS, ...read, lazyGroup: 'skills' },
   manage_memory: { agents: AUTHORS, ...write, approval: 'always' },
   /** Answered by the author; no body of it ever runs. */
   ask: { agents: AUTHORS, effect: 'read_only', access: 'coordination', approval: 'never' },
+  /** Brings the tools of a group into the list. No author sees its calls. */
+  load_tools: { agents: AUTHORS, ...read },
 } as const satisfies Record<string, ToolRow>
 
 export type ToolName = keyof typeof TOOLS
@@ -209,6 +233,12 @@ export type ToolName = keyof typeof TOOLS
 /** The row of a tool that a model, or a stored call of an older version, has named. */
 export function toolRow(name: string): ToolRow | undefined {
   return Object.hasOwn(TOOLS, name) ? TOOLS[name as ToolName] : undefined
+}
+
+/** The group with which a tool is loaded; undefined when it is always there, as in novels what nearly each message needs. */
+export function lazyGroupOf(name: string, scopeType: 'global' | 'project'): ToolGroup | undefined {
+  const group = toolRow(name)?.lazyGroup
+  return group === 'novel' && scopeType === 'project' ? undefined : group
 }
 
 export function mayHold(

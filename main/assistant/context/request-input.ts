@@ -14,6 +14,7 @@ import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.t
 import { type AssistantRun, compileTranscript, openTranscript } from '../record/index.ts'
 import { ModelRoom } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
+import { offeredTools } from './offered-tools.ts'
 import { compileProviderInput, notice, type ProjectionTarget } from './provider-input.ts'
 import { buildRunState } from './run-state.ts'
 import { type RequestSize, shortenResults } from './shorten-results.ts'
@@ -41,6 +42,8 @@ export interface RequestInput {
   /** Awaited before each request: it must fit. */
   prepare: () => Promise<void>
   messages: () => ModelMessage[]
+  /** Those that the request holds. */
+  tools: () => readonly string[]
   onUsage(usage: NovelTextUsage): Promise<void>
   /** After a request that failed. True when it was too long, and the next one will be shorter. */
   makeRoom(error: unknown): Promise<boolean>
@@ -84,17 +87,14 @@ export async function createRequestInput(
     canReadResults: scope.tools.some(({ name }) => name === 'read_tool_result'),
   }
   const readTranscript = await openTranscript(database, run.sessionId)
-  const declared = scope.tools.map(({ name, description, inputSchema }) => ({
-    name,
-    description,
-    inputSchema,
-  }))
-  const fixedTokens = estimateTokensFromText(scope.systemPrompt + JSON.stringify(declared))
-  let prepared = { messages: [] as ModelMessage[], estimate: 0 }
+  let prepared = { messages: [] as ModelMessage[], tools: [] as readonly string[], estimate: 0 }
   let refusals = 0
 
   async function compile(shortened?: ReadonlySet<string>) {
     const items = compileTranscript(database.read(readTranscript))
+    const tools = offeredTools(database, handles, scope.tools)
+    const declared = tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema }))
+    const fixedTokens = estimateTokensFromText(scope.systemPrompt + JSON.stringify(declared))
     const state = notice(await buildRunState(database, run, handles, language))
     const news = isWrapup
       ? [assistantRuntimeCopy[language].wrapup]
@@ -111,6 +111,7 @@ export async function createRequestInput(
     return {
       items,
       messages,
+      tools: tools.map(({ name }) => name),
       besideTokens: fixedTokens + estimateProviderInputTokens([...before, state, ...after]),
       estimate: fixedTokens + estimateProviderInputTokens(messages),
     }
@@ -145,6 +146,7 @@ export async function createRequestInput(
         })
     },
     messages: () => prepared.messages,
+    tools: () => prepared.tools,
     onUsage: (usage) => {
       const hasPictures = prepared.messages.some(({ content }) => Array.isArray(content))
       return room.hearUsage(prepared.estimate, usage, hasPictures)

@@ -32,6 +32,7 @@ export {
   markSessionSeen,
   requireRun,
 } from './runs/runs.ts'
+export { loadToolGroups, readLoadedToolGroups } from './sessions/loaded-tools.ts'
 export {
   authorSessionClause,
   createAiAssistantSession,

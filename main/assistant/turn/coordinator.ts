@@ -1,3 +1,4 @@
+import { toolRow } from '../../../shared/assistant/index.ts'
 import { parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
 import type { DeclaredCall, NovelTextStreamInput, NovelTextUsage } from '../../models/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
@@ -7,6 +8,7 @@ import {
   createRunPieces,
   countStartedCalls,
   keepSpokenTexts,
+  loadToolGroups,
   recordStepItems,
   recordStepReasoning,
   requireRun,
@@ -96,6 +98,9 @@ export function createRunCoordinator(
         recordStepReasoning(connection, { runId, stepSequence, text: reasoning, trailing })
         recordStepItems(connection, { runId, stepSequence, items })
         storeAnsweredCalls(connection, append, { runId, stepSequence, calls })
+        // A model may remember a tool that it has not loaded here.
+        const groups = calls.map(({ toolName }) => toolRow(toolName)?.lazyGroup)
+        loadToolGroups(connection, requireRun(connection, runId).sessionId, groups)
       })
     },
   }

@@ -21,6 +21,7 @@ import {
   findSubmittedRun,
   getActivePlanSet,
   hasPictures,
+  loadToolGroups,
   loadTranscriptSnapshot,
   requireSession,
   type RunTurnContext,
@@ -70,6 +71,7 @@ export async function createAuthoredAssistantRun(
     if (!supportVisual && (images.length > 0 || hasPictures(connection, sessionId)))
       throw new AppIpcError('VALIDATION_FAILED', 'IMAGE_MODEL_REQUIRED')
     const scope = { sessionId, scopeType, projectId }
+    if (files.length > 0) loadToolGroups(connection, sessionId, ['files'])
     const referenceContext = [
       renderReferences(connection, scope, pointedAt(turnContext.references, composerSegments), language),
       buildSessionAttachmentsPromptContext(files, language),

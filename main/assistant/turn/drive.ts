@@ -93,6 +93,7 @@ export async function streamAssistantRunTurn(
         abortController,
       ),
       messages,
+      offeredTools: input.tools,
       abortController,
       isRepeatedByCaller: true,
       spentOutputTokens,

@@ -9,6 +9,8 @@ import type { ModelMessage, ProviderItem } from './types.ts'
 /** What an adapter asks of its call, for each request anew. */
 export interface RequestSource {
   messages(): ModelMessage[]
+  /** Of all tools those that this request holds. */
+  offered<T extends { name: string }>(tools: T[] | undefined): T[] | undefined
   usedCallIds: () => Iterable<string>
   spentOutputTokens(): number
 }
@@ -40,7 +42,8 @@ export class ChatCompletionsAdapter extends OpenAIBaseChatCompletionsTextAdapter
   protected override mapOptionsToRequest(options: Options) {
     const messages = this.#source.messages()
     const passing = messages.filter(({ metadata }) => metadata?.isPassing).length
-    const request = withCacheMarks(super.mapOptionsToRequest({ ...options, messages }), passing)
+    const tools = this.#source.offered(options.tools)
+    const request = withCacheMarks(super.mapOptionsToRequest({ ...options, messages, tools }), passing)
     const { max_tokens: limit } = request
     return limit ? { ...request, max_tokens: Math.max(1, limit - this.#source.spentOutputTokens()) } : request
   }

@@ -29,7 +29,9 @@ export class ResponsesAdapter extends OpenAIBaseResponsesTextAdapter<string> {
     const messages = this.#source.messages()
     const modelOptions = responsesOptions(options.modelOptions ?? {}, this.#source.spentOutputTokens())
     const passing = messages.filter(({ metadata }) => metadata?.isPassing).length
-    return withResponsesCacheMarks(super.mapOptionsToRequest({ ...options, messages, modelOptions }), passing)
+    const tools = this.#source.offered(options.tools)
+    const request = super.mapOptionsToRequest({ ...options, messages, modelOptions, tools })
+    return withResponsesCacheMarks(request, passing)
   }
 
   protected override convertMessagesToInput(messages: ModelMessage[]): ResponseInput {

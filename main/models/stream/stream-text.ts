@@ -9,7 +9,7 @@ import type { RequestWatch } from '../transport/exchange.ts'
 import { ModelRunError, modelRunError } from '../transport/failure.ts'
 import { isOverflow } from '../transport/overflow.ts'
 import { createAnswerReader } from './answer-reader.ts'
-import { type AnswerNotes, ChatCompletionsAdapter } from './chat-adapter.ts'
+import { type AnswerNotes, ChatCompletionsAdapter, type RequestSource } from './chat-adapter.ts'
 import { ModelClient } from './client.ts'
 import { ResponsesAdapter } from './responses-adapter.ts'
 import type { NovelTextStreamInput } from './types.ts'
@@ -65,7 +65,15 @@ async function streamOnce(
     logLevel: 'off',
   })
   const { usedCallIds = () => [], spentOutputTokens = () => 0 } = input
-  const source = { messages, usedCallIds, spentOutputTokens }
+  const source: RequestSource = {
+    messages,
+    usedCallIds,
+    spentOutputTokens,
+    offered: (all) =>
+      all && input.offeredTools
+        ? input.offeredTools().flatMap((name) => all.find((tool) => tool.name === name) ?? [])
+        : all,
+  }
   const isResponses = resolveModelCapabilities(credential.provider).apiMode === 'responses'
   const Adapter = isResponses ? ResponsesAdapter : ChatCompletionsAdapter
   const adapter = new Adapter(credential.modelId, client, source, watch, notes)

@@ -61,6 +61,8 @@ export interface NovelTextStreamInput {
   openCalls?: () => ModelMessage[]
   systemPrompts?: readonly string[]
   tools?: readonly OfferedTool[]
+  /** The names of those that the next request holds, in their order; all of them when absent. Any of them may be called. */
+  offeredTools?: () => readonly string[]
   /** Requests at most; the framework alone would stop after five. */
   maxIterations?: number
   /** Ids that no new call may bear: the framework takes a call for answered when any earlier result bears its id. */

@@ -1,6 +1,7 @@
 import { mayHold, TOOLS, type ToolName } from '../../../shared/assistant/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { bindTool, type BoundTool } from '../execution/bind.ts'
+import { loadTools } from './load-tools.ts'
 import type { ToolFactories } from './tool.ts'
 
 const loaders: (() => Promise<ToolFactories>)[] = []
@@ -14,8 +15,11 @@ export function registerTools(load: () => Promise<ToolFactories>): void {
 export async function createAssistantTools(scope: ToolScope): Promise<BoundTool[]> {
   const loaded = await Promise.all(loaders.map((load) => load()))
   const factories: ToolFactories = Object.assign({}, ...loaded)
-  return (Object.keys(TOOLS) as ToolName[]).flatMap((name) => {
+  const tools = (Object.keys(TOOLS) as ToolName[]).flatMap((name) => {
     const definition = mayHold(name, scope) && factories[name]?.(scope)
     return definition ? [bindTool(name, definition, scope)] : []
   })
+  return mayHold('load_tools', scope)
+    ? [...tools, bindTool('load_tools', loadTools(scope, tools), scope)]
+    : tools
 }

@@ -106,6 +106,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   list_skills: ['skills', BookOpen],
   manage_memory: ['memory', Brain, 'world'],
   ask: ['ask', MessageCircle],
+  load_tools: ['other', Wrench],
 }
 
 /** Stored answers may name a tool that this version doesn't have. */

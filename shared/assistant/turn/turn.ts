@@ -72,6 +72,7 @@ export function applyRunEvent(before: AssistantTurn, event: AssistantRunEvent): 
     case 'reasoning_snapshot':
       return showReasoning(turn, event)
     case 'tool_call_started':
+      if (payload.toolName === 'load_tools') return { ...closeReasoning(turn, createdAt), retryWait: null }
       return append(turn, newToolItem(event, callId, textOf(payload.toolName)), createdAt)
     case 'tool_call_args': {
       const delta = textOf(payload.delta)

@@ -8,6 +8,7 @@ import {
   CREATE_NOVEL,
   findMadeProjectId,
   getActiveAgentCommand,
+  loadToolGroups,
   setActiveCommandProject,
 } from '../../../assistant/record/index.ts'
 import { createProject, getProject } from '../../../novel/index.ts'
@@ -94,6 +95,7 @@ export const createProjectTool = (scope: ToolScope) =>
       beginAgentCommand(connection, scope.sessionId, CREATE_NOVEL)
       setActiveCommandProject(connection, scope.sessionId, id)
       if (style) takeOnSkill(connection, id, style.id)
+      loadToolGroups(connection, scope.sessionId, ['novel', 'planning'])
       return [{ kind: 'project', id, name: title }]
     },
   })
