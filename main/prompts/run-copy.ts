@@ -15,6 +15,8 @@ export const RUN_COPY = {
   'zh-CN': {
     recovery:
       '刚才中断过。你的上一条消息如果停在半句，或以 [unfinished] 结尾，就从断开的地方接着写，两段连起来要读得通：不重复，不道歉，不提中断。已有结果的调用，直接用它的结果。然后做完作者要的事。',
+    silence:
+      '上一条模型响应已结束，但没有交付可用正文。基于已提交的历史继续原任务并完成最终答复，将答复写入正文。复用已完成的工具结果，不得重复已生效的操作。',
     wrapup:
       '这一轮的工作量用完了：这是最后一次回复，没有工具可用。先用手头的结果回答作者，再用一两句说清什么存好了，什么没做，接下来从哪里继续。有工具结果为证的，才说做完了。',
     markers: {
@@ -38,6 +40,8 @@ export const RUN_COPY = {
   'en-US': {
     recovery:
       "There was a break. If your last message stops in mid-sentence or ends with [unfinished], write on from that very place, beginning with the space if one is due, so that both parts read as one: repeat nothing, apologize for nothing, don't mention the break. Use the results that calls already have. Then finish what the author asked for.",
+    silence:
+      'Your last response ended without any text. Go on with the task from what stands above, and write the final answer as text. Use the results that calls already have, and repeat nothing that has taken effect.',
     wrapup:
       'This run\'s budget is spent: this is its last reply, and there are no tools. Answer the author from the results you have. Then say in a sentence or two what is saved, what isn\'t done and where to go on. Say "done" only where a tool result shows it.',
     markers: {

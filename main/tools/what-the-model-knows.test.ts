@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { callOf } from '../../backend/models/index.ts'
+import { insertCompactionCheckpoint } from '../assistant/record/index.ts'
 import { createChapter, createProject, requireChapterDocumentService } from '../novel/index.ts'
-import { createAgentMemory } from '../story/index.ts'
+import { createAgentMemory, createAsset } from '../story/index.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
 
 let talk: ScriptedConversation
@@ -52,4 +53,60 @@ test('what holds from a chapter on is before the model until the next one is wri
   // In its place, or nothing behind it comes from the provider's cache.
   const [first, second] = talk.server.requests.map(({ messages }) => messages)
   expect(second!.slice(0, first!.length)).toEqual(first)
+})
+
+test('where not all chapters have room, a model with a small window sees those that it has just read', async () => {
+  await beginNovel('Ebb', 'Flood', 'Storm')
+  const lines = Array.from({ length: 400 }, (_, line) => `第${line}行，潮水退去，码头上没有人说一句话。`)
+  for (const index of chapterIds.keys()) await write(index, lines.join('\n'))
+  await talk.ask('modelProviderUpdate', { id: talk.model.providerId, contextWindowTokens: 28_000 })
+  const read = (name: string) => callOf('read_document', { kind: 'chapter', name })
+  await talk.send('Compare', read('Ebb'), read('Flood'), read('Storm'), DONE)
+  await talk.settled()
+  expect(talk.toolAnswers().map((answer) => answer.length > 8000)).toEqual([false, true, true])
+})
+
+test('the model knows all main characters by name', async () => {
+  await beginNovel('Ebb')
+  const names = ['Adaline', 'Boris', 'Cyrus', 'Dinah', 'Edwin', 'Flora']
+  await talk.database.writeTransaction((db) => {
+    for (const name of names) createAsset(db, { projectId, type: 'character', name, importance: 5 })
+  })
+  await talk.send('Hi', DONE)
+  await talk.settled()
+  expect(names.filter((name) => !asked()[0]!.includes(name))).toEqual([])
+})
+
+test('a model that fell silent hears so when it is asked again, and only then', async () => {
+  talk = await ScriptedConversation.start()
+  await talk.send('One', { text: [''] }, callOf('list_projects', {}), DONE)
+  await talk.settled()
+  expect(asked().map((messages) => messages.includes('ended without any text'))).toEqual([false, true, false])
+})
+
+test('whoever reads again what a summary has taken from view goes in no circle', async () => {
+  await beginNovel('Ebb')
+  const read = callOf('read_document', { kind: 'chapter', name: 'Ebb' })
+  const sumUp = () => {
+    talk.database.read((db) => {
+      const { sessionId } = talk
+      const parts = 'SELECT id, ordinal FROM ai_assistant_message_parts ORDER BY ordinal'
+      const [first, ...rest] = db.prepare(parts).all() as { id: string; ordinal: number }[]
+      const summary = { summary: 'Read.', sourceHash: '', retainedPartIds: [first!.id], executionFacts: [] }
+      insertCompactionCheckpoint(db, { sessionId, coversThroughOrdinal: rest.at(-1)!.ordinal, ...summary })
+    })
+    return read
+  }
+  await talk.send('Review', read, read, read, read, read, sumUp, DONE)
+  expect(await talk.settled()).toBe('completed')
+  const { turns } = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  const outcomes = turns[0]!.items.flatMap((item) => (item.kind === 'tool' ? item.resultPreview : []))
+  expect(outcomes.map((result) => result!.includes('tool_progress_blocked'))).toEqual([
+    false,
+    false,
+    false,
+    false,
+    true,
+    false,
+  ])
 })

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { asObject, parseToolArgsJson } from '../../../shared/assistant/tool-input/index.ts'
-import type { Connection, LocalDatabase } from '../../runtime/index.ts'
-import { listSettledCalls, type SettledCall, type ToolInstance } from '../record/index.ts'
+import type { LocalDatabase } from '../../runtime/index.ts'
+import { listSettledCallIds, readSettledCall, type SettledCall, type ToolInstance } from '../record/index.ts'
 import { resolveRunBudgetLineage } from './budget.ts'
 import { digestOf } from './identity.ts'
 import { type Refusal, refusal } from './refusals.ts'
@@ -28,6 +28,8 @@ export interface ProgressGuard {
   /** What the model should hear of calls that are about to be refused. */
   warnings(): string | null
   isStuck(): boolean
+  /** The model can't read any longer what these calls have brought, so bringing it again is no circle. */
+  forget(callIds: Iterable<string>): void
 }
 
 interface Outcome {
@@ -41,16 +43,16 @@ interface Outcome {
 
 export function createProgressGuard(database: LocalDatabase, runId: string): ProgressGuard {
   const outcomes = new Map<string, Outcome>()
+  const forgotten = new Set<string>()
 
-  function standing(): Standing {
-    return database.read((connection) => {
-      for (const call of listNewCalls(connection)) outcomes.set(call.id, outcomeOf(call))
-      return standingAfter([...outcomes.values()])
+  const standing = (): Standing =>
+    database.read((connection) => {
+      const { delegationRunIds } = resolveRunBudgetLineage(connection, runId)
+      const ids = listSettledCallIds(connection, delegationRunIds).filter((id) => !forgotten.has(id))
+      for (const id of ids)
+        if (!outcomes.has(id)) outcomes.set(id, outcomeOf(readSettledCall(connection, id)))
+      return standingAfter(ids.map((id) => outcomes.get(id)!))
     })
-  }
-
-  const listNewCalls = (connection: Connection) =>
-    listSettledCalls(connection, resolveRunBudgetLineage(connection, runId).delegationRunIds, outcomes)
 
   return {
     refusalOf({ toolName, args }) {
@@ -67,6 +69,9 @@ export function createProgressGuard(database: LocalDatabase, runId: string): Pro
       return lines.slice(-MAX_WARNINGS).join('\n') || null
     },
     isStuck: () => standing().idleCalls >= MAX_IDLE_CALLS,
+    forget(callIds) {
+      for (const id of callIds) forgotten.add(id)
+    },
   }
 }
 

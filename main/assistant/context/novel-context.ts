@@ -52,6 +52,9 @@ interface NovelRoom {
 
 const MOST_IMPORTANT = 5
 const IMPORTANT = 3
+/** All of them are named; these also say what they are. */
+const DESCRIBED_CHARACTERS = 4
+const DESCRIBED_LAWS = 6
 
 function buildAssistantProjectContext(
   connection: Connection,
@@ -63,16 +66,17 @@ function buildAssistantProjectContext(
   const project = projectId && getProject(connection, projectId)
   if (!project) return ''
   const copy = assistantRuntimeCopy[language]
-  const characters = listImportantAssets(connection, projectId, {
-    limit: 4,
+  const allCharacters = listImportantAssets(connection, projectId, {
     least: MOST_IMPORTANT,
     only: 'character',
   })
-  const laws = listImportantAssets(connection, projectId, { limit: 6, least: IMPORTANT, only: 'rule' })
+  const allLaws = listImportantAssets(connection, projectId, { least: IMPORTANT, only: 'rule' })
   // They are only named here: what a model wants to change it must have read.
-  const named = [...characters, ...laws].map(
+  const named = [...allCharacters, ...allLaws].map(
     ({ id, name }) => `${mentionObject(connection, scope, 'asset', id)}: ${name}`,
   )
+  const characters = allCharacters.slice(0, DESCRIBED_CHARACTERS)
+  const laws = allLaws.slice(0, DESCRIBED_LAWS)
   const taboosOf = (id: string) => {
     const { type, detail } = getTypedDetail(connection, id, 'character')
     const taboos = type === 'character' && detail?.taboos?.trim()

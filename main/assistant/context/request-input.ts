@@ -34,6 +34,8 @@ interface RequestScope {
   /** The run has spent its budget, and this is its last request. */
   isWrapup: boolean
   progress: ProgressGuard
+  /** The model has just said nothing, and is asked again. */
+  isSilent: () => boolean
   /** Sums up what is older; true when the conversation has become shorter. */
   compact(size: RequestSize, target: ProjectionTarget): Promise<boolean>
 }
@@ -98,7 +100,11 @@ export async function createRequestInput(
     const state = notice(await buildRunState(database, run, handles, language))
     const news = isWrapup
       ? [assistantRuntimeCopy[language].wrapup]
-      : [buildWorkState(items, run.id), progress.warnings()].filter(Boolean)
+      : [
+          buildWorkState(items, run.id),
+          progress.warnings(),
+          scope.isSilent() && assistantRuntimeCopy[language].silence,
+        ].filter(Boolean)
     const before = context ? [notice(context)] : []
     const after = news.length > 0 ? [{ ...notice(news.join('\n')), metadata: { isPassing: true } }] : []
     await prepareToolAnswers(items, { ...target, shortened })
@@ -137,7 +143,10 @@ export async function createRequestInput(
       if (size && (await scope.compact(size, target))) request = await compile()
       const left = sizeNow()
       const shortened = left && (await shortenResults(database, run.sessionId, request.items, left, target))
-      if (shortened) request = await compile(shortened)
+      if (shortened) {
+        progress.forget(shortened)
+        request = await compile(shortened)
+      }
       prepared = request
       // What was learned may be out of date: then the server says so.
       if (left && !room.isLearned && room.tokensOf(request.estimate) > left.windowTokens)

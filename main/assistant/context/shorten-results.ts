@@ -17,12 +17,12 @@ export interface RequestSize {
   tokensOf: (estimate: number) => number
 }
 
-/** So many at once: with each request one more, the provider's cache would never hold. */
-const AT_ONCE = 8
+/** Of the window, so much at once: with each request a little more, the provider's cache would never hold. */
+const STEP = 1 / 8
 
 /**
  * The calls whose results have to be cut down so that a request fits, the oldest first; null when it fits as it is. What
- * they showed is no longer before the model's eyes, and counts as unread from here on.
+ * the latest step has brought is cut only where nothing else helps. What they showed is no longer before the model's eyes, and counts as unread from here on.
  */
 export async function shortenResults(
   database: LocalDatabase,
@@ -31,21 +31,23 @@ export async function shortenResults(
   { windowTokens, reserveTokens, tokens, tokensOf }: RequestSize,
   target: ProjectionTarget,
 ): Promise<ReadonlySet<string> | null> {
-  let excess = tokens + reserveTokens - windowTokens
+  const excess = tokens + reserveTokens - windowTokens
   if (excess <= 0) return null
+  const inSteps = Math.ceil(excess / (windowTokens * STEP)) * windowTokens * STEP
   const shortened = new Set<string>()
-  const answered = items
-    .flatMap((item) => (item.kind === 'tool_step' ? item.calls : []))
-    .filter(({ hasResult }) => hasResult)
-  for (const call of answered) {
-    if (excess <= 0 && shortened.size % AT_ONCE === 0) break
-    const { instanceId } = call
-    const sizeOf = (options: ProjectionTarget) => estimateTokensFromText(formatToolAnswerText(call, options))
-    const saved = sizeOf(target) - sizeOf({ ...target, shortened: new Set([instanceId]) })
-    if (saved <= 0) continue
-    excess -= tokensOf(saved)
-    shortened.add(instanceId)
-  }
+  const steps = items.filter((item) => item.kind === 'tool_step')
+  let saved = 0
+  for (const step of steps)
+    for (const call of step.calls) {
+      if (!call.hasResult || saved >= (step === steps.at(-1) ? excess : inSteps)) continue
+      const { instanceId } = call
+      const sizeOf = (options: ProjectionTarget) =>
+        estimateTokensFromText(formatToolAnswerText(call, options))
+      const less = sizeOf(target) - sizeOf({ ...target, shortened: new Set([instanceId]) })
+      if (less <= 0) continue
+      saved += tokensOf(less)
+      shortened.add(instanceId)
+    }
   await database.writeTransaction((db) =>
     forgetTextsNotShown(db, sessionId, { has: (id) => !shortened.has(id) }),
   )

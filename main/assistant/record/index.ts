@@ -64,9 +64,10 @@ export {
 export {
   keepResult,
   listOpenToolInstances,
-  listSettledCalls,
+  listSettledCallIds,
   listToolCallIds,
   mergeServerFields,
+  readSettledCall,
   readShownResult,
   readToolCall,
   readToolInstance,

@@ -57,7 +57,7 @@ export async function streamAssistantRunTurn(
     const offered = isWrapup ? [] : tools
     const progress = createProgressGuard(database, runId)
     const recovery = new AssistantRequestRecovery(database, runId, abortController.signal)
-    const { isRepeating, spentOutputTokens } = recovery
+    const { isRepeating, isSilent, spentOutputTokens } = recovery
     const coordinator = createRunCoordinator(database, runId, new Set(offered.map(({ name }) => name)))
     const systemPrompt = buildAssistantSystemPrompt({
       role,
@@ -76,6 +76,7 @@ export async function streamAssistantRunTurn(
       tools: offered,
       isWrapup,
       progress,
+      isSilent,
       compact: (size, target) => compactBeforeRequest(database, run, size, target, abortController.signal),
     })
     const { prepare, messages } = input

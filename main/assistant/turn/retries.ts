@@ -35,6 +35,7 @@ export class AssistantRequestRecovery {
   #failures = 0
   #unreached: { since: number; tries: number } | undefined
   #hasBeenEmpty = false
+  #isSilent = false
   /** The next request is one that has failed. */
   #isRepeating = false
   /** What the current answer has said, by its segments. Thoughts are none of it: a model that goes on thinks anew. */
@@ -50,6 +51,9 @@ export class AssistantRequestRecovery {
 
   /** It was granted to the run when it was asked first. */
   readonly isRepeating = (): boolean => this.#isRepeating
+
+  /** The model has ended its latest answer without a word. */
+  readonly isSilent = (): boolean => this.#isSilent
 
   /** For whoever has mended the request itself. */
   readonly repeat = (): void => void (this.#isRepeating = true)
@@ -81,6 +85,7 @@ export class AssistantRequestRecovery {
         await onToolCall(event)
       },
       onAnswerFinished: async (calls, items) => {
+        this.#isSilent = false
         this.#failures = 0
         this.#spentTokens = 0
         await onAnswerFinished(calls, items)
@@ -94,6 +99,7 @@ export class AssistantRequestRecovery {
     const reason = reasonOf(error)
     if (reason === 'empty_completion' && this.#hasBeenEmpty) return false
     this.#hasBeenEmpty ||= reason === 'empty_completion'
+    this.#isSilent ||= reason === 'empty_completion'
     const wait = this.#nextWait(error, reason)
     if (!wait || !(await executionSupervisor.drainRun(this.#runId))) return false
 

@@ -15,7 +15,12 @@ interface ImportantAsset {
 export function listImportantAssets(
   connection: Connection,
   projectId: string,
-  { limit, least = 1, only, except }: { limit: number; least?: number; only?: AssetType; except?: AssetType },
+  {
+    limit = -1,
+    least = 1,
+    only,
+    except,
+  }: { limit?: number; least?: number; only?: AssetType; except?: AssetType },
 ): ImportantAsset[] {
   const rows = statement(
     connection,

@@ -116,27 +116,26 @@ export interface SettledCall extends Pick<
   result: string
 }
 
-/** Calls of these runs that have a result, in their order, without those that are known already. */
-export function listSettledCalls(
-  connection: Connection,
-  runIds: readonly string[],
-  known: { has(id: string): boolean },
-): SettledCall[] {
-  const settled = statement(
+/** Calls of these runs whose results the model still reads, since no summary stands for them; in their order. */
+export const listSettledCallIds = (connection: Connection, runIds: readonly string[]): string[] =>
+  statement(
     connection,
-    `SELECT id FROM ai_assistant_message_parts
+    `SELECT id FROM ai_assistant_message_parts p
      WHERE kind = 'tool' AND run_id IN (SELECT value FROM json_each(?)) AND result_preview IS NOT NULL
+       AND NOT EXISTS (SELECT 1 FROM ai_assistant_compaction_checkpoints c
+         WHERE c.session_id = p.session_id AND c.covers_through_ordinal >= p.ordinal)
      ORDER BY created_at, ordinal`,
   )
-  const call = statement(
+    .pluck()
+    .all(JSON.stringify(runIds)) as string[]
+
+export const readSettledCall = (connection: Connection, id: string): SettledCall =>
+  statement(
     connection,
     `SELECT id, tool_name AS toolName, effect_class AS effectClass, lifecycle_status AS lifecycleStatus,
        json_extract(payload_json, '$.args') AS args, payload_json -> '$.result' AS result
      FROM ai_assistant_message_parts WHERE id = ?`,
-  )
-  const ids = settled.pluck().all(JSON.stringify(runIds)) as string[]
-  return ids.filter((id) => !known.has(id)).map((id) => call.get(id) as SettledCall)
-}
+  ).get(id) as SettledCall
 
 /** Ids that no new call of the conversation may bear, also those of answers that broke off: pages have shown them. */
 export const listToolCallIds = (connection: Connection, sessionId: string): string[] =>
