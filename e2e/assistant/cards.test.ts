@@ -69,6 +69,33 @@ test('a change is refused with a reason, the next one approved and undone, by ke
   expect(await rules()).toBe(RULES)
 })
 
+test('what is said to a proposal in the message field becomes the reason for its refusal', async () => {
+  const { page } = talk
+  await talk.send('Quote letters otherwise', READ, { calls: [edit('italics', 'plain type')] })
+  await button(page, 'Reject').waitFor()
+  await composer(page).fill('Bold type, please')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => log(page).getByRole('textbox').last().inputValue()).toBe('Bold type, please')
+  expect(await composer(page).innerText()).toBe('\n')
+  await page.keyboard.press('Control+Enter')
+  await log(page).getByText('“Bold type, please”').last().waitFor()
+  await log(page).getByText('Fine.').last().waitFor()
+  expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain('Bold type, please')
+})
+
+test("an answer of one's own waits behind an option, and is back when that is left", async () => {
+  const { page } = talk
+  await talk.send('Ask me', { calls: [ask(LETTER)] })
+  const own = log(page).getByRole('textbox', { name: 'Or in your own words' })
+  await own.fill('Nobody knows')
+  await log(page).getByRole('radio', { name: 'Hobb' }).check()
+  expect(await own.inputValue()).toBe('')
+  await own.click()
+  expect(await own.inputValue()).toBe('Nobody knows')
+  await button(page, 'Answer').click()
+  await log(page).getByText('Answered · Nobody knows').waitFor()
+})
+
 test('a double click approves the change that was seen, not the next one', async () => {
   const { page } = talk
   await talk.send('Both', READ, {

@@ -1,8 +1,9 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
-import type { AssistantScope } from '../../../shared/assistant/index.ts'
+import type { AssistantScope, InteractionKind } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import { cn, type MessageKey, StatusMessage, useAction, useTranslation } from '../../shell/index.ts'
 import { useAiAssistantStore } from '../assistant-store.ts'
+import { giveWordsForNo } from '../cards/decisions/index.ts'
 import { isCompactCommand } from '../compact-command.ts'
 import { SessionContextUsage } from '../context-usage/index.ts'
 import { type ComposerPart, hasWords, serializeComposerParts } from '../message/index.ts'
@@ -34,7 +35,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const { t, lang } = useTranslation()
   const registry = useAgentRunRegistry()
   const isAnswering = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
-  const isAsking = useAgentRunSelector(sessionId, (snapshot) => snapshot.waitingInteractionKind !== null)
+  const waitsFor = useAgentRunSelector(sessionId, (snapshot) => snapshot.waitingInteractionKind)
   const models = useModelChoice(sessionId)
   const field = useRef<ComposerFieldHandle>(null)
   const [initialParts] = useState(() => openUnsent(sessionId))
@@ -94,7 +95,7 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
 
   const isEmpty = !hasContent && handover.images.length === 0
   const refusal =
-    refusalOf(isAnswering || send.isPending || isLookedFor, isAsking) ??
+    refusalOf(isAnswering || send.isPending || isLookedFor, waitsFor) ??
     modelRefusalOf(models) ??
     handover.refusal
   const submit = () => {
@@ -103,6 +104,12 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
     const isBusy = isOnItsWay(sessionId)
     if (!hasWords(written) && (isBusy || handover.images.length === 0)) return
     setRefused(isBusy || refusal !== undefined)
+    // Whoever answers a proposal here means that it should be another one.
+    if (waitsFor === 'approval' && hasWords(written)) {
+      const hasTaken = giveWordsForNo(sessionId, serializeComposerParts(written).trim())
+      if (hasTaken) field.current?.clear()
+      setRefused(true)
+    }
     if (isBusy || refusal || compaction.isPending) return
     if (!isCompactCommand(serializeComposerParts(written))) void send.run()
     else if (handover.images.length > 0) compaction.refuse()
@@ -192,8 +199,9 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
 }
 
 /** Why Enter sends nothing now. */
-function refusalOf(isAnswering: boolean, isAsking: boolean): MessageKey | undefined {
-  if (isAsking) return 'ai.assistant.composer.waitsForAnswer'
+function refusalOf(isAnswering: boolean, waitsFor: InteractionKind | null): MessageKey | undefined {
+  if (waitsFor === 'approval') return 'ai.assistant.composer.wordsForNo'
+  if (waitsFor === 'ask') return 'ai.assistant.composer.waitsForAnswer'
   return isAnswering ? 'ai.assistant.composer.stillAnswering' : undefined
 }
 

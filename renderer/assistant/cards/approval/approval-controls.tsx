@@ -1,8 +1,15 @@
 import { ShieldCheck } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useState,
+} from 'react'
 import { Button } from '../../../kit/index.ts'
 import { Textarea, useTranslation } from '../../../shell/index.ts'
-import { keepUnsent, readUnsent, useRunIdentity } from '../decisions/index.ts'
+import { keepUnsent, readUnsent, takeWordsForNo, useRunIdentity } from '../decisions/index.ts'
 import type { ApprovalInteraction } from './target.ts'
 
 export interface ApprovalDecision {
@@ -61,6 +68,15 @@ export function ApprovalControls({
     setRejecting(toReason)
     setMoved(true)
   }
+  const change = (typed: string) => {
+    setReason(typed)
+    keepUnsent(sessionId, interactionId, typed || undefined)
+  }
+  const takeWords = useEffectEvent((words: string) => {
+    change([reason, words].filter(Boolean).join('\n'))
+    move(true)
+  })
+  useEffect(() => takeWordsForNo(sessionId, (words) => takeWords(words)), [sessionId])
   const button = { size: 'sm', isDisabled: isSending } as const
   if (isRejecting)
     return (
@@ -74,10 +90,7 @@ export function ApprovalControls({
           value={reason}
           isDisabled={isSending}
           hasAutoFocus={hasMoved}
-          onChange={(typed) => {
-            setReason(typed)
-            keepUnsent(sessionId, interactionId, typed || undefined)
-          }}
+          onChange={change}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || !reason.trim()) return
             event.preventDefault()

@@ -25,6 +25,8 @@ export function AskQuestionForm({
   const { t } = useTranslation()
   const { options, variant } = question
   const isSingle = variant === 'single'
+  /** A click on an option must not cost what was written before it. */
+  const isBehindChoice = isSingle && draft.chosen.length > 0 && draft.own !== ''
   const canSubmit = answersOf(question, draft).length > 0 && !isSending
   const group = {
     label: (
@@ -52,7 +54,7 @@ export function AskQuestionForm({
         <RadioList
           {...group}
           value={draft.chosen[0] ?? ''}
-          onChange={(label) => onChange({ ...draft, chosen: [label], own: '' })}
+          onChange={(label) => onChange({ ...draft, chosen: [label] })}
         >
           {choices.map((choice) => (
             <RadioListItem key={choice.value} {...choice} />
@@ -71,9 +73,16 @@ export function AskQuestionForm({
         isLabelHidden
         placeholder={t('ai.assistant.ask.customPlaceholder')}
         rows={2}
-        value={draft.own}
+        value={isBehindChoice ? '' : draft.own}
         isDisabled={isSending}
-        onChange={(own) => onChange({ ...draft, own, ...(isSingle && own.trim() && { chosen: [] }) })}
+        onClick={() => isBehindChoice && onChange({ ...draft, chosen: [] })}
+        onChange={(typed) =>
+          onChange(
+            isBehindChoice
+              ? { ...draft, own: draft.own + typed, chosen: [] }
+              : { ...draft, own: typed, ...(isSingle && typed.trim() && { chosen: [] }) },
+          )
+        }
       />
       <div className="flex items-center gap-2">
         <Button

@@ -42,11 +42,10 @@ export function flattenQuestions(
 export const recordedAnswers = ({ answers = [] }: AskInteraction, question: string): readonly string[] =>
   answers.find((answer) => answer.question === question)?.answers ?? []
 
-/** Where only one answer can hold, the author's own words take the place of a choice. */
+/** Where only one answer can hold, the author's own words wait behind a choice until it is left. */
 export function answersOf({ variant }: AskQuestion, { chosen, own }: QuestionDraft): string[] {
   const written = own.trim()
-  if (!written) return [...chosen]
-  return variant === 'single' ? [written] : [...chosen, written]
+  return !written || (variant === 'single' && chosen.length > 0) ? [...chosen] : [...chosen, written]
 }
 
 /** The answers of one call, in the order of its questions. */

@@ -8,6 +8,8 @@ export const composer = {
   'ai.assistant.composer.sendFailed': 'The message was not sent. Try again.',
   'ai.assistant.composer.placeholderGlobal': 'Ask, or type @ to bring in a novel',
   'ai.assistant.composer.stillAnswering': 'The assistant is still answering. Wait for it, or stop it.',
+  'ai.assistant.composer.wordsForNo':
+    'What you say to a proposal is the reason for “Reject”. It stands on the card above.',
   'ai.assistant.composer.waitsForAnswer': 'The assistant is waiting for your answer above.',
   'ai.assistant.composer.prefillPending': 'A prepared message is waiting.',
   'ai.assistant.composer.prefillAppend': 'Add it',

@@ -8,6 +8,7 @@ export const composer = {
   'ai.assistant.composer.sendFailed': '送信できませんでした。もう一度お試しください。',
   'ai.assistant.composer.placeholderGlobal': '続ける、または@で作品や資料を参照',
   'ai.assistant.composer.stillAnswering': 'アシスタントが回答中です。終わるのを待つか、停止してください。',
+  'ai.assistant.composer.wordsForNo': '提案への言葉は「却下」の理由になります。上のカードに入っています。',
   'ai.assistant.composer.waitsForAnswer': 'アシスタントが上の質問への回答を待っています。',
   'ai.assistant.composer.prefillPending': '用意されたメッセージがあります。',
   'ai.assistant.composer.prefillAppend': '後ろに追加',

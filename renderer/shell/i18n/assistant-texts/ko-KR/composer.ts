@@ -8,6 +8,7 @@ export const composer = {
   'ai.assistant.composer.sendFailed': '보내지 못했습니다. 다시 시도하세요.',
   'ai.assistant.composer.placeholderGlobal': '이어서 말하거나 @로 작품과 자료 참조',
   'ai.assistant.composer.stillAnswering': 'AI 도우미가 아직 답변하고 있습니다. 기다리거나 중지하세요.',
+  'ai.assistant.composer.wordsForNo': '제안에 대한 말은 ‘거절’의 이유가 됩니다. 위의 카드에 적혀 있습니다.',
   'ai.assistant.composer.waitsForAnswer': 'AI 도우미가 위 질문의 답변을 기다리고 있습니다.',
   'ai.assistant.composer.prefillPending': '준비된 메시지가 있습니다.',
   'ai.assistant.composer.prefillAppend': '뒤에 붙이기',

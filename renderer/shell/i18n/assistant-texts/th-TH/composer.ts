@@ -8,6 +8,7 @@ export const composer = {
   'ai.assistant.composer.sendFailed': 'ส่งข้อความไม่สำเร็จ โปรดลองอีกครั้ง',
   'ai.assistant.composer.placeholderGlobal': 'คุยต่อ หรือพิมพ์ @ เพื่ออ้างอิงนิยาย',
   'ai.assistant.composer.stillAnswering': 'ผู้ช่วยยังตอบอยู่ โปรดรอหรือกดหยุด',
+  'ai.assistant.composer.wordsForNo': 'สิ่งที่คุณพูดถึงข้อเสนอคือเหตุผลของ “ปฏิเสธ” และอยู่บนการ์ดด้านบน',
   'ai.assistant.composer.waitsForAnswer': 'ผู้ช่วยกำลังรอคำตอบจากคุณด้านบน',
   'ai.assistant.composer.prefillPending': 'มีข้อความที่เตรียมไว้รออยู่',
   'ai.assistant.composer.prefillAppend': 'เพิ่มต่อท้าย',

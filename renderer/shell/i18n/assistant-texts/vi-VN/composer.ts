@@ -8,6 +8,8 @@ export const composer = {
   'ai.assistant.composer.sendFailed': 'Tin nhắn chưa gửi được. Vui lòng thử lại.',
   'ai.assistant.composer.placeholderGlobal': 'Nói tiếp, hoặc gõ @ để dẫn một tác phẩm',
   'ai.assistant.composer.stillAnswering': 'Trợ lý vẫn đang trả lời. Hãy đợi, hoặc dừng lại.',
+  'ai.assistant.composer.wordsForNo':
+    'Lời bạn nói về đề xuất là lý do cho “Từ chối”. Nó nằm trên thẻ ở trên.',
   'ai.assistant.composer.waitsForAnswer': 'Trợ lý đang chờ bạn trả lời ở trên.',
   'ai.assistant.composer.prefillPending': 'Có một tin nhắn soạn sẵn đang chờ.',
   'ai.assistant.composer.prefillAppend': 'Thêm vào',

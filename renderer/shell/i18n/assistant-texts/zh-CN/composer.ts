@@ -6,6 +6,7 @@ export const composer = {
   'ai.assistant.composer.sendFailed': '没有发出去，请再试一次。',
   'ai.assistant.composer.placeholderGlobal': '接着说，或输入 @ 引用作品和资产',
   'ai.assistant.composer.stillAnswering': '助手还在回答。等它说完，或先停下。',
+  'ai.assistant.composer.wordsForNo': '对提议说的话，是「拒绝」的理由，写在上面的卡片里。',
   'ai.assistant.composer.waitsForAnswer': '助手在等你回答上面的问题。',
   'ai.assistant.composer.prefillPending': '有一段准备好的话，等你用。',
   'ai.assistant.composer.prefillAppend': '接在后面',
