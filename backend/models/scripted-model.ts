@@ -17,8 +17,8 @@ export interface AskedRequest {
 
 interface ScriptedModel {
   requests: readonly AskedRequest[]
-  /** Answers what was sent to an address below "/v1/". */
-  ask(path: string, body: string, key: string): HttpAnswer
+  /** Answers what was sent to an address below "/v1/". It arrived before its body had been read. */
+  ask(path: string, body: string, key: string, arrivedAt?: number): HttpAnswer
 }
 
 /** A conversation is named beside its answers; who scripts only these need not count with it. */
@@ -38,8 +38,7 @@ export function createScriptedModel(script: ModelScript): ScriptedModel {
 
   return {
     requests,
-    ask(path, text, key) {
-      const arrivedAt = performance.now()
+    ask(path, text, key, arrivedAt = performance.now()) {
       if (path === 'models') return json(200, { object: 'list', data: [{ id: 'scripted', object: 'model' }] })
       const isResponses = path === 'responses'
       if (!isResponses && path !== 'chat/completions') return refuse(404, `Unknown address ${path}`)

@@ -16,11 +16,12 @@ export async function startModelServer(script: ModelScript, port = 0): Promise<M
   const model = createScriptedModel(script)
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const arrivedAt = performance.now()
     const [, path] = /^\/v1\/(.*)/.exec(request.url ?? '') ?? []
     const key = request.headers.authorization?.replace('Bearer ', '')
     if (path === undefined) return sendAnswer(response, refuse(404, `Unknown address ${request.url}`))
     if (!key && path !== 'models') return sendAnswer(response, refuse(401, 'You did not provide an API key.'))
-    return sendAnswer(response, model.ask(path, await readText(request), key ?? ''))
+    return sendAnswer(response, model.ask(path, await readText(request), key ?? '', arrivedAt))
   }
 
   const server = createServer((request, response) => {

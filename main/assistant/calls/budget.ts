@@ -206,7 +206,8 @@ function waitedMs(connection: Connection, runId: string, now: number): number {
        FROM ai_assistant_run_events
        WHERE run_id = ? AND event_type IN
          ('approval_requested', 'ask_requested', 'approval_responded', 'ask_answered')
-       ORDER BY sequence`,
+       -- The sign keeps SQLite from reading all events of the run only because they lie in this order.
+       ORDER BY +sequence`,
     )
     .all(runId) as { at: number; asks: 0 | 1 }[]
   let open = 0
