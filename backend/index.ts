@@ -1,12 +1,12 @@
 /**
  * The local backend as a process: `node backend.js <folder>`. Its first line on standard output is a JSON
- * object with the environment in which the program reaches it. It ends when its standard input does, so it
+ * object with the environment in which the program reaches it, and says that it does. It ends when its standard input does, so it
  * never outlives the process that started it, however that one ended.
  */
 
 import { readFileSync } from 'node:fs'
 import type { GatewayScript } from './models/gateway.ts'
-import { startBackend } from './server.ts'
+import { type OpenPort, startBackend } from './server.ts'
 
 const [, , folder] = process.argv
 if (!folder) throw new Error('Say where the accounts live: node backend.js <folder>')
@@ -17,12 +17,16 @@ for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
 // Nor may it end with whoever reads what it says.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
-const { LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds, LARKSPINDLE_BACKEND_MODELS: script } =
-  process.env
+const {
+  LARKSPINDLE_BACKEND_TOKEN_SECONDS: accessTokenSeconds,
+  LARKSPINDLE_BACKEND_MODELS: script,
+  LARKSPINDLE_BACKEND_PORTS: ports,
+} = process.env
 const backend = await startBackend({
   folder,
   accessTokenSeconds: accessTokenSeconds ? Number(accessTokenSeconds) : undefined,
   models: script ? (JSON.parse(readFileSync(script, 'utf8')) as GatewayScript) : undefined,
+  ports: ports ? (JSON.parse(ports) as OpenPort[]) : undefined,
 }).catch((error: unknown) => {
   console.error(
     `The accounts in ${folder} cannot be used: ${error instanceof Error ? error.message : String(error)}`,

@@ -22,12 +22,21 @@ export interface Backend {
   close(): Promise<void>
 }
 
+/** A port at which somebody else listens already: whoever comes early waits there until the backend answers. */
+export interface OpenPort {
+  fd: number
+  /** Before every path at this port. */
+  prefix: string
+}
+
 interface BackendOptions {
   /** Where the accounts live; nothing else does. */
   folder: string
   accessTokenSeconds?: number
   /** Without one the backend offers no models. */
   models?: GatewayScript
+  /** For its three addresses, in the order of `Backend.addresses`; without them it opens its own. */
+  ports?: readonly OpenPort[]
   now?: () => number
 }
 
@@ -40,6 +49,7 @@ export async function startBackend({
   folder,
   accessTokenSeconds,
   models,
+  ports: [apiPort, grpcPort, syncGrpcPort] = [],
   now = Date.now,
 }: BackendOptions): Promise<Backend> {
   const db = openDatabase(folder, now)
@@ -59,6 +69,7 @@ export async function startBackend({
         ...(gateway && { '/v1/': (request, path) => gateway.route(request, path) }),
       }),
     ),
+    apiPort,
   )
   const grpc = await serveGrpc((router) => {
     gateway?.serve(router)
@@ -70,8 +81,8 @@ export async function startBackend({
       now,
       pageOf: ({ state }) => `${api.url}/sign-in/${state}`,
     })
-  })
-  const syncGrpc = await serveGrpc(() => {})
+  }, grpcPort)
+  const syncGrpc = await serveGrpc(() => {}, syncGrpcPort)
 
   return {
     addresses: {
@@ -87,8 +98,8 @@ export async function startBackend({
   }
 }
 
-async function serveGrpc(routes: (router: ConnectRouter) => void): Promise<Listening> {
-  const requestPathPrefix = `/${newSecret()}`
+async function serveGrpc(routes: (router: ConnectRouter) => void, port?: OpenPort): Promise<Listening> {
+  const requestPathPrefix = port?.prefix ?? `/${newSecret()}`
   const server = createHttp2Server(
     connectNodeAdapter({ routes, requestPathPrefix, interceptors: [logFaults] }),
   )
@@ -97,7 +108,7 @@ async function serveGrpc(routes: (router: ConnectRouter) => void): Promise<Liste
     connections.add(connection)
     connection.on('close', () => connections.delete(connection))
   })
-  const listening = await listen(server)
+  const listening = await listen(server, port)
   return {
     url: listening.url + requestPathPrefix,
     close() {
@@ -122,8 +133,8 @@ interface Listening {
   close(): Promise<void>
 }
 
-async function listen(server: Server | Http2Server): Promise<Listening> {
-  server.listen(0, '127.0.0.1')
+async function listen(server: Server | Http2Server, open?: OpenPort): Promise<Listening> {
+  server.listen(open ? { fd: open.fd } : { port: 0, host: '127.0.0.1' })
   await once(server, 'listening')
   const { port } = server.address() as AddressInfo
   return {

@@ -35,8 +35,10 @@ await main(async () => {
     clearInterval(watch)
     program.kill('SIGTERM')
   }, 500)
+  backend?.hasStarted.catch(() => program.kill('SIGTERM'))
   const [status] = await once(program, 'exit')
   clearInterval(watch)
+  await backend?.hasStarted
   await backend?.stop()
   process.exitCode = status ?? 1
 })
