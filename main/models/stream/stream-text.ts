@@ -109,7 +109,7 @@ async function streamOnce(
   }
   if (reader.fault) throw reader.fault
   signal.throwIfAborted()
-  if (reader.runError) throw modelRunError(reader.runError, watch, credential.apiKey)
+  if (reader.runError) throw modelRunError(reader.runError, watch, credential)
   const hasCalled = notes.argsTexts.size > 0
   const isFull = watch.finishReason === 'length' && reader.wasCrowdedOut
   if (isFull || isOverflow({ message: watch.finishReason }))

@@ -1,6 +1,8 @@
 import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
+import type { ModelProvider } from '../../../shared/models/records.ts'
 import { cutText } from '../../../shared/text/index.ts'
 import { OutboundUrlError, WebAccessPolicyError } from '../../network/index.ts'
+import type { ModelProviderCredential } from '../providers/repository.ts'
 import type { RequestWatch } from './exchange.ts'
 import { type NamedSizes, sizesIn } from './overflow.ts'
 import { isPassing, type ProviderRefusal, runErrorCodeOf, withoutKey } from './refusal.ts'
@@ -59,30 +61,31 @@ export class StreamAdmissionError extends Error {
 export function modelRunError(
   failure: { message: string; code?: string },
   watch: RequestWatch,
-  apiKey: string,
+  { apiKey, provider }: ModelProviderCredential & { apiKey: string },
 ): ModelRunError | StreamAdmissionError {
   const message = withoutKey(failure.message, apiKey)
   const { cause, refusal } = watch
   if (cause instanceof StreamAdmissionError) return cause
-  if (refusal) return refusedError(refusal)
+  if (refusal) return refusedError(refusal, provider)
   if (watch.status === undefined) return unreachedError(cause, message)
   // The server can say within its answer why it breaks it off.
   const said = { code: failure.code, message }
-  if (!cause && runErrorCodeOf(said) !== 'unknown_error') return refusedError(said)
+  if (!cause && runErrorCodeOf(said) !== 'unknown_error') return refusedError(said, provider)
   return new ModelRunError('provider_stream_incomplete', message, { isPassing: true })
 }
 
 /** Some servers answer with all that they know. */
 const MAX_QUOTE = 400
 
-function refusedError(refusal: ProviderRefusal): ModelRunError {
+function refusedError(refusal: ProviderRefusal, { source }: ModelProvider): ModelRunError {
   const code = runErrorCodeOf(refusal)
   const said = refusal.body ?? refusal.message ?? ''
   const message = refusal.message && cutText(refusal.message, MAX_QUOTE)
   return new ModelRunError(code, message || `HTTP ${refusal.status}`, {
     isPassing: isPassing(refusal),
     retryAfterMs: refusal.retryAfterMs,
-    isQuote: Boolean(message),
+    // What the backend says, pages say in the author's language.
+    isQuote: Boolean(message) && source !== 'gateway',
     ...(code === 'context_budget_exceeded' && { sizes: sizesIn(said) }),
   })
 }
