@@ -9,9 +9,15 @@ interface PortTable<Ports extends object> {
   readonly connect: (answers: Partial<Ports>) => () => void
 }
 
+const unanswered = new Set<string>()
+
+/** The ports that nobody has connected yet, for a test that loads the whole program. */
+export const unansweredPorts = (): string[] => [...unanswered].sort()
+
 export function definePorts<Ports extends object>(neutral: Ports): PortTable<Ports> {
   const ports = { ...neutral }
   const connected = new Set<string>()
+  for (const name of Object.keys(neutral)) unanswered.add(name)
   return {
     ports,
     connect(answers) {
@@ -19,11 +25,15 @@ export function definePorts<Ports extends object>(neutral: Ports): PortTable<Por
       for (const name of names) {
         if (connected.has(name)) throw new Error(`The port ${name} is connected twice.`)
       }
-      for (const name of names) connected.add(name)
+      for (const name of names) {
+        connected.add(name)
+        unanswered.delete(name)
+      }
       Object.assign(ports, answers)
       return () => {
         for (const name of names) {
           connected.delete(name)
+          unanswered.add(name)
           if (name in neutral) Object.assign(ports, { [name]: neutral[name as keyof Ports] })
           else delete ports[name as keyof Ports]
         }

@@ -81,7 +81,6 @@ export { BottomSheetSwitcher } from './controls/sheet-switcher/bottom-sheet-swit
 export { FieldLabel } from './controls/field/field-label.tsx'
 export { FieldStatus } from './controls/field/field-status.tsx'
 export { Field } from './controls/field/field.tsx'
-export { renderInputClearButton } from './controls/field/input-clear-button.tsx'
 export { InputGroup, InputGroupText } from './controls/field/input-group.tsx'
 export { TextInput, type TextInputProps } from './controls/text-input/text-input.tsx'
 export { TextArea, type TextAreaProps } from './controls/text-area/text-area.tsx'

@@ -6,7 +6,7 @@ import { cn, useTranslation } from '../../shell/index.ts'
 import { Disclosure } from '../transcript/disclosure.tsx'
 import { keepReadingPlace, readingPlaceOf } from './reading-places.ts'
 import { toolIcon, toolLabelKey } from './registry.ts'
-import { toolStage } from './tool-stage.ts'
+import { toolStageKey } from './tool-stage.ts'
 
 interface ToolDisclosureProps {
   item: ToolItem
@@ -42,7 +42,7 @@ export function ToolDisclosure({
 }: ToolDisclosureProps) {
   const { t } = useTranslation()
   const { toolName, state } = item
-  const { labelKey } = toolStage(state)
+  const labelKey = toolStageKey(state)
   const isError = hasFailed ?? state === 'error'
   // An open question or proposal has ended with its run; whatever else was left was not begun.
   const hasEndedOpen = item.interaction?.status === 'interrupted'

@@ -1,4 +1,4 @@
-/** Messages for the developers of the kit and its pages. Only errors are written; warnings are silent. */
+/** Messages for the developers of the kit and its pages. Only errors are written; warnings are for tests to hear. */
 
 export function formatDevMessage(component: string, message: string): string {
   return `${component}: ${message}`
@@ -8,7 +8,22 @@ export function devError(component: string, message: string, ...extra: unknown[]
   console.error(formatDevMessage(component, message), ...extra)
 }
 
-export function devWarn(_component: string, _message: string, ..._extra: unknown[]): void {}
+let hear: ((warning: string) => void) | undefined
+
+/** In the program nobody listens. */
+export function hearDevWarnings(listener: (warning: string) => void): void {
+  hear = listener
+}
+
+export function devWarn(component: string, message: string): void {
+  hear?.(formatDevMessage(component, message))
+}
+
+const warned = new Set<string>()
 
 /** The key stands for the occasion, so that a message is not repeated with every render. */
-export function warnOnce(_key: string, _component: string, _message: string, ..._extra: unknown[]): void {}
+export function warnOnce(key: string, component: string, message: string): void {
+  if (!hear || warned.has(key)) return
+  warned.add(key)
+  devWarn(component, message)
+}

@@ -1,6 +1,7 @@
 import { render, renderHook } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, test } from 'vitest'
+import { provokedWarnings } from '../../test-setup.ts'
 import { componentMessages } from './catalogues/index.ts'
 import { UiEnvironment, useModalDialogs, useOverlayContainer, useTranslation } from './environment.tsx'
 import { EN_CATALOG, getFormatter, getLocaleDirection, getResolve, resolveLocaleChain } from './lookup.ts'
@@ -26,6 +27,7 @@ test.each([
   ['not a tag', '@velmor.token.remove', { label: 'sea' }, 'Remove sea'],
 ])('in %s the text of %s with %j is %s', (locale, id, values, text) => {
   expect(getResolve(locale, componentMessages)(id, values)).toBe(text)
+  expect(provokedWarnings()).toHaveLength(id === text ? 1 : 0)
 })
 
 test('every override beats every catalogue, and an empty place leads on', () => {

@@ -64,7 +64,3 @@ export function InputClearButton({
     />
   )
 }
-
-export function renderInputClearButton(props: InputClearButtonProps) {
-  return <InputClearButton {...props} />
-}

@@ -1,5 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { provokedWarnings } from '../../../test-setup.ts'
 import { toContextMenuOptions } from '../table-cells/table-context-menu.tsx'
 import type { Column } from './columns.ts'
 import type { PluginRecord, TablePlugin } from './plugins.ts'
@@ -91,6 +92,7 @@ test.each([{ transformBodyCel: draw }, { transformBodyCell: 'text' }])(
   (plugin) => {
     render(table({ plugins: { mine: plugin } as unknown as PluginRecord<Chapter> }))
     expect(cells()).toEqual(['1', 'LAMP', '2', 'LETTER'])
+    expect(provokedWarnings().join()).toContain('Plugin "mine"')
   },
 )
 

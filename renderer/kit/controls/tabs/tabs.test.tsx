@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { provokedWarnings } from '../../../test-setup.ts'
 import { TabList } from './tab-list.tsx'
 import { Tab } from './tab.tsx'
 
@@ -22,6 +23,7 @@ test('a tablist speaks of panels, a navigation strip of where the author is', ()
   rerender(tabs())
   expect(screen.getByRole('link', { name: 'Write' }).getAttribute('aria-current')).toBe('true')
   expect(screen.getByRole('button', { name: 'Read' }).hasAttribute('aria-current')).toBe(false)
+  expect(provokedWarnings()).toHaveLength(3)
 })
 
 test('a disabled tab cannot be chosen, and a handler can hold the choice back', () => {

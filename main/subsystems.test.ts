@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { unansweredPorts } from './runtime/index.ts'
+import './subsystems.ts'
+
+/** Asked of helpers, reviews, research, hosted batches, sync and updates. Whoever builds one of them strikes it out. */
+const WAITING = [
+  'assertDelegationAuthorization',
+  'cloudSyncChanged',
+  'isParked',
+  'isReviewCurrent',
+  'listAiProposals',
+  'listNonTerminalHostedBatchIds',
+  'parkRun',
+  'readChapterSyncFailure',
+  'realValues',
+  'reconcileAutomaticUpdates',
+  'recordChapterFindings',
+  'whatMayBeStored',
+]
+/** Connected when an account is mounted. */
+const MOUNTED = ['enqueueChapterDeletion']
+
+test('every question that one subject asks another is answered, unless its subject is still to come', () => {
+  expect(unansweredPorts()).toEqual([...WAITING, ...MOUNTED].sort())
+})
