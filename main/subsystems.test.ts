@@ -6,6 +6,7 @@ import './subsystems.ts'
 const WAITING = [
   'assertDelegationAuthorization',
   'cloudSyncChanged',
+  'enqueueChapterDeletion',
   'isParked',
   'isReviewCurrent',
   'listAiProposals',
@@ -17,9 +18,7 @@ const WAITING = [
   'recordChapterFindings',
   'whatMayBeStored',
 ]
-/** Connected when an account is mounted. */
-const MOUNTED = ['enqueueChapterDeletion']
 
 test('every question that one subject asks another is answered, unless its subject is still to come', () => {
-  expect(unansweredPorts()).toEqual([...WAITING, ...MOUNTED].sort())
+  expect(unansweredPorts()).toEqual(WAITING)
 })
