@@ -3,12 +3,13 @@ import { mkdir, rm, utimes } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import { createProject } from '../../novel/index.ts'
+import { createProject, purgeProject } from '../../novel/index.ts'
 import { runPlainTextJob } from '../../novel/manuscripts/index.ts'
 import { accountRuntime, configureDataProfile, LocalDatabase } from '../../runtime/index.ts'
 import { authorSays } from '../record/author-says.ts'
 import { createAiAssistantSession } from '../record/index.ts'
 import { deleteSession } from '../turn/end-session.ts'
+import '../index.ts'
 import { deleteSessionAttachment, listSessionAttachments, saveSessionAttachment } from './attachments.ts'
 import { getSessionAttachmentDir, removeStrayAttachments } from './folder.ts'
 import { readStoredName, storedNameOf } from './names.ts'
@@ -135,3 +136,19 @@ test.each([
   [1024, '1.0 KB'],
   [1024 * 1024, '1.0 MB'],
 ])('%i bytes read as %s', (bytes, shown) => expect(readableSize(bytes)).toBe(shown))
+
+test('a novel that is deleted for good takes along the files of its conversations', async () => {
+  const projectId = await database.writeTransaction((db) => {
+    const { id } = createProject(db, { title: 'Tides' })
+    createAiAssistantSession(db, { scopeType: 'project', projectId: id }, 'novel')
+    return id
+  })
+  await save('old.txt', 'Rain.', 'novel')
+  const place = getSessionAttachmentDir('novel')
+  expect(existsSync(place)).toBe(true)
+  await database.writeTransaction((db) =>
+    db.prepare('UPDATE projects SET deleted_at = 1 WHERE id = ?').run(projectId),
+  )
+  expect(await purgeProject(database, projectId)).toEqual({ purged: true })
+  expect(existsSync(place)).toBe(false)
+})

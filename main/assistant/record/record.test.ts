@@ -111,10 +111,14 @@ test('the first end of a run counts, and keeps what was said', async () => {
   expect(database.read(listRunSummaries)).toMatchObject([
     { runId, status: 'interrupted', canContinue: true, unseen: true },
   ])
+  const attention = database.read((db) =>
+    db.prepare('SELECT attention, read_at FROM notifications').raw().all(),
+  )
+  expect(attention).toEqual([['unread', null]])
   await database.writeTransaction((db) => markSessionSeen(db, 's', runId))
   expect(database.read(listRunSummaries)).toMatchObject([{ unseen: false }])
-  const attention = database.read((db) => db.prepare('SELECT attention FROM notifications').pluck().all())
-  expect(attention).toEqual(['unread'])
+  const unread = "SELECT count(*) FROM notifications WHERE attention = 'unread' AND read_at IS NULL"
+  expect(database.read((db) => db.prepare(unread).pluck().get())).toBe(0)
 })
 
 test('a message sent twice is one run; another text under its id is refused, and so is a second run', async () => {

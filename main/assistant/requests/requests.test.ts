@@ -13,6 +13,7 @@ import {
   accountRuntime,
   configureDataProfile,
   LocalDatabase,
+  runtimeAdmissionGate,
   selectAccountDataPaths,
 } from '../../runtime/index.ts'
 import { assistantImages } from '../../shell/index.ts'
@@ -48,6 +49,7 @@ beforeEach(async () => {
   await askAsPage('aiAssistantCreateSession', { scopeType: 'global', id: 's' })
 })
 afterEach(async () => {
+  assistantSubsystem.cancelAssistantTasks!()
   await assistantSubsystem.abortAndFlushAllRuns!()
   clearAccountIpcHandlers()
   database.close()
@@ -124,6 +126,24 @@ test('deleted in mid-sentence, a conversation is gone, and its answer with it', 
   expect(assistantSubsystem.countActiveAiAssistantTasks!()).toBe(0)
   expect(await askAsPage('aiAssistantRunSummariesList')).toEqual([])
   expect(database.read((db) => db.prepare('SELECT * FROM ai_assistant_run_events').all())).toEqual([])
+})
+
+test('no answer begins while the program is about to go down, and none goes on unknown to it', async () => {
+  answers = [{ text: ['Hello.'] }, ENDLESS]
+  await send('Hi')
+  await until('completed')
+  const asked = server.requests.length
+  const hold = runtimeAdmissionGate.tryAcquireExclusive()!
+  await send('Count')
+  await new Promise((later) => setTimeout(later, 200))
+  expect(server.requests.length).toBe(asked)
+  hold.release()
+  await expect
+    .poll(said, { timeout: 5000 })
+    .toMatchObject({ event: { payload: { text: expect.stringMatching(/^0 /) as string } } })
+  expect(runtimeAdmissionGate.leasedKinds()).toEqual(['assistant_run'])
+  await askAsPage('aiAssistantRunStop', { sessionId: 's' })
+  expect(runtimeAdmissionGate.leasedKinds()).toEqual([])
 })
 
 test('a turn that fails says why, also without a word', async () => {

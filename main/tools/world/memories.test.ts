@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Answer } from '../../../backend/models/index.ts'
 import { createChapter, createProject } from '../../novel/index.ts'
-import { createAgentMemory, listAgentMemories, storySubsystem } from '../../story/index.ts'
+import { patchAppPreferences } from '../../shell/index.ts'
+import { createAgentMemory, createUserMemory, listAgentMemories, storySubsystem } from '../../story/index.ts'
 import { ScriptedConversation } from '../scripted-conversation.ts'
 
 let talk: ScriptedConversation
@@ -90,5 +91,34 @@ test('a memory that holds from a chapter on goes on to do so, unless the author 
     await talk.decide(true)
     expect(kept()).toEqual([quote])
     expect(from()).toEqual([expected])
+  }
+})
+
+test('an answer to a question is the newest word of its author', async () => {
+  const { id } = await talk.database.writeTransaction((db) =>
+    createAgentMemory(db, { projectId, content: 'No dreams.' }, null),
+  )
+  const question = { question: 'Dreams?', options: [{ label: 'Only at sea' }, { label: 'None' }] }
+  await talk.send('Go', { calls: [{ name: 'ask', args: { questions: [question] } }] })
+  expect(await talk.settled()).toBe('waiting_user')
+  await talk.ask('agentMemoryUpdate', { id, content: 'No dreams at all.' })
+  talk.answers = [(messages) => memory('update', 'Question: Dreams? Answer: Only at sea', refIn(messages))]
+  const [{ interactionId } = { interactionId: '' }] = await talk.cards()
+  const answers = [{ question: 'Dreams?', answers: ['Only at sea'] }]
+  await talk.ask('aiAssistantAskRespond', { ...talk.run, interactionId, answers })
+  expect(await talk.settled()).toBe('waiting_user')
+  talk.answers = [DONE]
+  await talk.decide(true)
+  expect(kept()).toEqual(['Question: Dreams? Answer: Only at sea'])
+})
+
+test('what holds for all novels is told only while its author wants that', async () => {
+  await talk.database.writeTransaction((db) => createUserMemory(db, 'Short sentences.', null))
+  for (const globalMemoryEnabled of [true, false]) {
+    await talk.database.writeTransaction((db) => patchAppPreferences(db, { globalMemoryEnabled }))
+    await talk.send('Go', DONE)
+    await talk.settled()
+    const told = JSON.stringify(talk.server.requests.at(-1)!.messages).includes('Short sentences.')
+    expect(told).toBe(globalMemoryEnabled)
   }
 })
