@@ -2,7 +2,12 @@ import { beforeEach, expect, test } from 'vitest'
 import type { NotificationRecord, NotificationSourceKey } from '../../../shared/notifications/requests.ts'
 import { type Connection, createEmptyAccountDatabase } from '../../runtime/index.ts'
 import { NOTIFICATION_RETENTION_MS } from './limits.ts'
-import { projectTaskNotification, publishNotification, type TaskNotificationInput } from './publish.ts'
+import {
+  projectTaskNotification,
+  publishNotification,
+  readNotificationOf,
+  type TaskNotificationInput,
+} from './publish.ts'
 import { listNotifications, pruneNotifications, updateNotifications } from './read.ts'
 import { displayNotifications, resolveNotification } from './targets.ts'
 
@@ -44,6 +49,16 @@ test('a run comes before its author when it ends, and again only when something 
   projectTaskNotification(connection, run(failed), 7)
   expect(only()).toMatchObject({ revision: 3, occurredAt: 7, readAt: null, reasonCode: 'service_busy' })
   expect(only().timeline.map(({ outcome }) => outcome)).toEqual(['running', 'waiting_user', 'error'])
+})
+
+test('an answer that its author has watched is no news, one that they find later stays among the read ones', () => {
+  const ended = (id: string) =>
+    run({ sourceKey: `assistant:${id}`, outcome: 'completed', attention: 'unread' })
+  projectTaskNotification(connection, ended('watched'), 1000)
+  projectTaskNotification(connection, ended('found'), 1000)
+  readNotificationOf(connection, 'assistant:watched', 1200)
+  readNotificationOf(connection, 'assistant:found', 60_000)
+  expect(list().items).toMatchObject([{ sourceKey: 'assistant:found', readAt: 60_000 }])
 })
 
 test('a receipt marks only what its author has seen', () => {

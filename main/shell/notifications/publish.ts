@@ -114,13 +114,19 @@ function safeReason(reason: string | null | undefined): string | null {
   return reason && /^[a-z][a-z0-9_-]{0,63}$/.test(reason) ? reason : null
 }
 
-/** The author has seen what it speaks of where that happened. */
+/** Whoever has seen something so soon was there when it happened. */
+const WATCHED_MS = 5000
+
+/** The author has seen what it speaks of where that happened. To those who have watched it, it is no news at all. */
 export function readNotificationOf(
   connection: Connection,
   sourceKey: NotificationSourceKey,
   now: number,
 ): void {
   connection
-    .prepare('UPDATE notifications SET read_at = ? WHERE source_key = ? AND read_at IS NULL')
-    .run(now, sourceKey)
+    .prepare(
+      `UPDATE notifications SET read_at = @now, cleared_at = iif(occurred_at > @now - @watched, @now, cleared_at)
+       WHERE source_key = @sourceKey AND read_at IS NULL`,
+    )
+    .run({ now, sourceKey, watched: WATCHED_MS })
 }
