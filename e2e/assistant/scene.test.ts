@@ -164,7 +164,7 @@ test('settled again, a chapter says nothing twice, and asks before it touches wh
   )
   const approval = log(page).getByRole('button', { name: 'Approve', exact: true })
   await approval.waitFor()
-  await log(page).getByText('You had corrected this: Mei · Place: pier').waitFor()
+  await log(page).getByText('You had corrected this.').waitFor()
   expect(await log(page).locator('del').allTextContents()).toEqual(['pier'])
   expect(await states()).toEqual(['pier', 'burnt hand'])
   await approval.click()

@@ -68,7 +68,7 @@ async function askForSettlement(): Promise<void> {
 
 test('the card names who was there, and after a restart the event is there once', async () => {
   await askForSettlement()
-  await log(talk.page).getByText('Event: The letter is found · Mei finds it under the quay.').waitFor()
+  await log(talk.page).getByText('The letter is found · Mei finds it under the quay.').waitFor()
   expect(await events()).toEqual([])
   await approve().click()
   await log(talk.page).getByText('Fine.').waitFor()

@@ -86,6 +86,15 @@ export interface ProposedText {
   language?: string
 }
 
+/** One record of a chapter's that a call changes, in the author's words. */
+export interface StoryFactChange {
+  section: 'events' | 'states' | 'knowledge' | 'awareness' | 'plotlines' | 'appearing'
+  before?: string
+  after?: string
+  /** Its author had written it otherwise than the assistant, or taken it out. */
+  authored?: 'corrected' | 'removed'
+}
+
 /** A text of the author's before and after a call that writes it, or why such a call has nothing to change any longer. */
 export type ToolReview =
   | {
@@ -96,10 +105,8 @@ export type ToolReview =
       language?: string
       /** The text is still as the call has left it. */
       canUndo: boolean
-      /** Lines of a story record that its author had corrected, and that would now read otherwise. */
-      corrected?: string[]
-      /** Those that its author had removed, and that would come back. */
-      removed?: string[]
+      /** The same, record by record, where it is a story record. */
+      facts?: StoryFactChange[]
       /** Absent once it is written. */
       proposed?: ProposedText
     }

@@ -417,7 +417,7 @@ test('three chapters are settled in all groups, and the author is asked before t
   )
   expect(await talk.settled()).toBe('waiting_user')
   expect(((await card()) as { inputPreview: string }).inputPreview).toContain(
-    '"corrected":["Mei · Place: pier"]',
+    '"before":"Mei · Place: pier","after":"Mei · Place: ship","authored":"corrected"',
   )
   expect(await decide(false, DONE)).toBe('completed')
   expect(told(1).states).toMatchObject([{ value: 'pier' }])

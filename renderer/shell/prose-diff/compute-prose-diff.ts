@@ -1,8 +1,9 @@
 import { type ChangeObject, diffArrays, diffChars, diffWords } from 'diff'
+import { splitSentences } from '../../../shared/text/index.ts'
 import { pairParagraphs } from './pair-paragraphs.ts'
 
 /** A piece of a paragraph that was there before, is there now, or both. */
-interface ProseSegment {
+export interface ProseSegment {
   value: string
   added?: true
   removed?: true
@@ -55,6 +56,24 @@ export const computeProseDiff = (before: string, after: string): ProseRow[] =>
 export function proseContextRows(rows: readonly ProseRow[]): Set<number> {
   const shown = rows.filter(({ id, changed }) => changed || rows[id - 1]?.changed || rows[id + 1]?.changed)
   return new Set((shown.length > 0 ? shown : rows).map(({ id }) => id))
+}
+
+/** Of a changed paragraph the sentences that have changed, and one on either side; itself when that is all of it. */
+export function excerptOf(segments: readonly ProseSegment[]): readonly ProseSegment[] {
+  const last = segments.length - 1
+  const shorter = segments.map((segment, index) => {
+    const { value, added, removed } = segment
+    if (added || removed || last === 0) return segment
+    const sentences = splitSentences(value)
+    // What follows a change completes its sentence, what goes before another one begins that.
+    const kept = (index > 0 ? 1 : 0) + (index < last ? 1 : 0)
+    if (sentences.length <= kept) return segment
+    // The dots never stand alone in a line.
+    const head = index > 0 ? `${value.slice(0, sentences[0]!.end)}\u00a0` : ''
+    const tail = index < last ? ` ${value.slice(sentences.at(-1)!.start)}` : ''
+    return { value: `${head}…${tail}` }
+  })
+  return shorter.every((segment, index) => segment === segments[index]) ? segments : shorter
 }
 
 /** Any run of line breaks ends a paragraph: stored texts have blank lines there, the assistant's have none. */

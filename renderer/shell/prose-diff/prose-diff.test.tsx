@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { computeProseDiff, proseContextRows } from './compute-prose-diff.ts'
+import { computeProseDiff, proseContextRows, excerptOf } from './compute-prose-diff.ts'
 import { ProseDiff } from './prose-diff.tsx'
 
 afterEach(cleanup)
@@ -43,6 +43,22 @@ test.each([
   ['a first text has nothing to compare with', ' \n', 'Rain.', ['+Rain.+']],
 ])('%s', (_case, before, after, rows) => {
   expect(shown(before, after)).toEqual(rows)
+})
+
+test.each([
+  [
+    'Rain fell. The boat left. It was late. Nobody saw five men. They slept.',
+    ['five', 'seven'],
+    '… Nobody saw -five-+seven+ men.\u00a0…',
+  ],
+  ['雨下了一夜。船走了。邮路五年前就停了。没人挥手。', ['五', '七'], '… 邮路-五-+七+年前就停了。\u00a0…'],
+  ['The boat left at noon.', ['noon', 'dawn'], 'The boat left at -noon-+dawn+.'],
+] as const)('of %j the sentence is shown that has changed', (before, [old, now], expected) => {
+  const [row] = computeProseDiff(before, before.replace(old, now))
+  const text = excerptOf(row!.segments)
+    .map(({ value, added, removed }) => (added ? `+${value}+` : removed ? `-${value}-` : value))
+    .join('')
+  expect(text).toBe(expected)
 })
 
 test('a text of any size is compared in time, if need be paragraph against paragraph', () => {

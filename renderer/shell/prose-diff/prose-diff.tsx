@@ -1,8 +1,8 @@
-import { Fragment, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { Fragment, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { Button } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
-import { proseContextRows } from './compute-prose-diff.ts'
+import { excerptOf, proseContextRows, type ProseRow } from './compute-prose-diff.ts'
 import { ProseParagraph } from './prose-paragraph.tsx'
 import { useProseRows } from './use-prose-rows.ts'
 
@@ -53,7 +53,8 @@ export function ProseDiff({
   const anchor = useRef(place?.reading)
 
   const isFirstWrite = before.trim() === ''
-  const isFoldable = contextOnly && !isFirstWrite && rows !== undefined && nearby.size < rows.length
+  const hasFolds = rows !== undefined && nearby.size < rows.length
+  const isFoldable = contextOnly && !isFirstWrite && (hasFolds || (rows?.some(isLong) ?? false))
   const isWhole = !isFoldable || isExpanded
 
   const switchView = () => {
@@ -94,12 +95,11 @@ export function ProseDiff({
       aria-label={t('editor.proseDiff.title')}
       className={cn('flex min-h-0 flex-col', className)}
     >
-      {isFoldable && (
+      {isFoldable && isWhole && (
         <Button
           variant="ghost"
           size="sm"
-          label={t(isWhole ? 'editor.proseDiff.nearby' : 'editor.proseDiff.full')}
-          aria-pressed={isWhole}
+          label={t('editor.proseDiff.nearby')}
           onClick={switchView}
           className="self-end"
         />
@@ -126,24 +126,40 @@ export function ProseDiff({
                 row={row}
                 isFirstWrite={isFirstWrite}
                 isHidden={isHidden}
+                isExcerpt={!isWhole}
                 className="[contain-intrinsic-height:auto_5lh] [content-visibility:auto] not-first:mt-1"
               />
               {endsRun && (
-                <button
-                  type="button"
-                  onClick={switchView}
-                  className="flex w-full items-center gap-2 font-(family-name:--font-family-body) text-(length:--text-supporting-size) leading-6 text-(--color-text-secondary) after:grow after:border-t after:border-(--color-border) hover:text-(--color-text-primary)"
-                >
+                <FoldLine onOpen={switchView}>
                   {t('editor.proseDiff.hidden', { count: lengthOfRun(row.id, nearby) })}
-                </button>
+                </FoldLine>
               )}
             </Fragment>
           )
         })}
+        {!isWhole && !hasFolds && <FoldLine onOpen={switchView}>{t('editor.proseDiff.full')}</FoldLine>}
       </div>
     </div>
   )
 }
+
+/** In the place of what is not shown. */
+const FoldLine = ({ onOpen, children }: { onOpen: () => void; children: ReactNode }) => (
+  <button
+    type="button"
+    onClick={onOpen}
+    className="flex w-full items-center gap-2 font-(family-name:--font-family-body) text-(length:--text-supporting-size) leading-6 text-(--color-text-secondary) after:grow after:border-t after:border-(--color-border) hover:text-(--color-text-primary)"
+  >
+    {children}
+  </button>
+)
+
+/** About as much as a line holds beside the chapter. */
+const LINE_LENGTH = 50
+
+/** Whether a paragraph takes more room than its change needs. */
+const isLong = ({ changed, segments }: ProseRow): boolean =>
+  changed ? excerptOf(segments) !== segments : segments[0]!.value.length > LINE_LENGTH
 
 /** How many rows up to this one are hidden in a row. */
 function lengthOfRun(end: number, nearby: ReadonlySet<number>): number {

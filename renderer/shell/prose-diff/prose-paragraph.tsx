@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { cn } from '../cn.ts'
-import type { ProseRow } from './compute-prose-diff.ts'
+import { excerptOf, type ProseRow } from './compute-prose-diff.ts'
 
 /** Paragraphs have a type of their own; in prose they take that of what they stand in. */
 export const PROSE_PARAGRAPH =
@@ -11,6 +11,8 @@ interface ProseParagraphProps {
   /** Nothing was there before: what is new needs no marks then. */
   isFirstWrite: boolean
   isHidden?: boolean
+  /** Only as much of it as tells the change. */
+  isExcerpt?: boolean
   className?: string
 }
 
@@ -19,16 +21,22 @@ export const ProseParagraph = memo(function ProseParagraph({
   row: { id, changed, segments },
   isFirstWrite,
   isHidden,
+  isExcerpt = false,
   className,
 }: ProseParagraphProps) {
+  const shown = isExcerpt && changed ? excerptOf(segments) : segments
   return (
     <p
       data-row={id}
       data-changed={changed || undefined}
       hidden={isHidden}
-      className={cn(PROSE_PARAGRAPH, className)}
+      className={cn(
+        PROSE_PARAGRAPH, // It would show what is hidden.
+        isExcerpt && !changed && !isHidden && 'line-clamp-1',
+        className,
+      )}
     >
-      {segments.map(({ value, added, removed }, index) => {
+      {shown.map(({ value, added, removed }, index) => {
         if (isFirstWrite || !(added || removed)) return value
         return removed ? (
           <del

@@ -1,3 +1,4 @@
+import type { StoryFactChange } from '../../../../shared/assistant/index.ts'
 import type { Language } from '../../../../shared/text/index.ts'
 import type {
   ChapterSettlement,
@@ -222,10 +223,8 @@ const byRole = (one: { role: string }, other: { role: string }) =>
 export interface SettlementLines {
   before: string
   after: string
-  /** Lines out of `before` that the author had written otherwise than the assistant. */
-  corrected: string[]
-  /** Lines out of `after` that the author had taken out. */
-  removed: string[]
+  /** The same, record by record. */
+  facts: StoryFactChange[]
 }
 
 /** One line for each record that a chapter has. */
@@ -258,15 +257,12 @@ export function settlementLines(
 ): SettlementLines {
   const words = LINES[language]
   const { colon, comma } = words
-  const before: string[] = []
-  const after: string[] = []
-  const corrected: string[] = []
-  const removed: string[] = []
+  const facts: StoryFactChange[] = []
   const removedByAuthor = new Set(
     chapter.removedByAuthor.map(({ section, key }) => JSON.stringify([section, ...key])),
   )
   const tell = <Fields extends object>(
-    section: string,
+    section: StoryFactChange['section'],
     changes: readonly RecordChange<Fields>[],
     keyOf: (record: Fields) => string[],
     lineOf: (record: Fields) => string,
@@ -278,11 +274,9 @@ export function settlementLines(
       const was = record && lineOf(record)
       const becomes = next && lineOf(next)
       if (was === becomes) continue
-      if (was !== undefined) before.push(was)
-      if (was !== undefined && record?.changedByAuthor) corrected.push(was)
-      if (becomes !== undefined) after.push(becomes)
-      if (next && !record && removedByAuthor.has(JSON.stringify([section, ...keyOf(next)])))
-        removed.push(lineOf(next))
+      const wasRemoved = next && !record && removedByAuthor.has(JSON.stringify([section, ...keyOf(next)]))
+      const authored = record?.changedByAuthor ? 'corrected' : wasRemoved ? 'removed' : undefined
+      facts.push({ section, before: was, after: becomes, authored })
     }
   }
   const sentence = (...parts: (string | null | false | undefined)[]) => parts.filter(Boolean).join(' · ')
@@ -292,7 +286,7 @@ export function settlementLines(
     ({ name }) => [name],
     ({ name, summary, canonicalDetail, storyTimeText, links }) =>
       sentence(
-        `${words.event}${colon}${name}`,
+        name,
         summary,
         canonicalDetail,
         storyTimeText,
@@ -338,16 +332,26 @@ export function settlementLines(
       ),
   )
   if (settlement.appearing) {
-    const listed = (names: string[]) =>
-      `${words.appearing}${colon}${names.toSorted().join(comma) || words.nobody}`
+    const listed = (names: string[]) => names.toSorted().join(comma) || words.nobody
     const was = listed(chapter.appearingAssets.map(({ assetName }) => assetName))
     const becomes = listed(settlement.appearing.map(({ name }) => name))
-    if (was !== becomes) {
-      if (chapter.appearingAssets.length) before.push(was)
-      after.push(becomes)
-    }
+    if (was !== becomes)
+      facts.push({
+        section: 'appearing',
+        before: chapter.appearingAssets.length ? was : undefined,
+        after: becomes,
+      })
   }
-  return { before: before.join('\n'), after: after.join('\n'), corrected, removed }
+  // Alone in a line, a name doesn't say what it is.
+  const labels: Partial<Record<StoryFactChange['section'], string>> = {
+    events: words.event + colon,
+    appearing: words.appearing + colon,
+  }
+  const textOf = (side: 'before' | 'after') =>
+    facts
+      .flatMap(({ section, [side]: text }) => (text === undefined ? [] : (labels[section] ?? '') + text))
+      .join('\n')
+  return { before: textOf('before'), after: textOf('after'), facts }
 }
 
 /** What the author should know of a settlement that has gone through. */

@@ -2,6 +2,7 @@ import type { ProposedText, ToolReview } from '../../../../shared/assistant/inde
 import { ProseDiff, useTranslation } from '../../../shell/index.ts'
 import { CopyButton } from '../../copy-button.tsx'
 import { keepReadingPlace, readingPlaceOf } from '../reading-places.ts'
+import { StoryChanges } from './story-changes.tsx'
 
 const COMPARED =
   'max-h-[min(48vh,420px)] rounded-(--radius-inner) bg-(--color-background-muted) px-3 py-2 leading-[26px] [&_ins]:font-semibold [&_ins]:underline-offset-4'
@@ -11,38 +12,20 @@ interface ChangeViewProps {
   review: Extract<ToolReview, { status: 'ready' }>
 }
 
-/** What goes and what comes, in its place, and what of that the author had decided otherwise before. */
-export function ChangeView({ itemId, review }: ChangeViewProps) {
+/** What goes and what comes, in its place. */
+export function ChangeView({ itemId, review: { before, after, language, facts } }: ChangeViewProps) {
   const { t } = useTranslation()
-  const { before, after, language, corrected = [], removed = [] } = review
-  const notes = [
-    ...corrected.map((text) => t('ai.assistant.storyRecord.corrected', { text })),
-    ...removed.map((text) => t('ai.assistant.storyRecord.removed', { text })),
-  ]
+  if (!before && !after) return <p>{t('ai.assistant.storyRecord.unchanged')}</p>
+  if (facts) return <StoryChanges facts={facts} lang={language} />
   return (
-    <>
-      {before || after ? (
-        <ProseDiff
-          before={before}
-          after={after}
-          lang={language}
-          place={readingPlaceOf(itemId)}
-          onPlaceChange={(change) => keepReadingPlace(itemId, change)}
-          className={COMPARED}
-        />
-      ) : (
-        <p>{t('ai.assistant.storyRecord.unchanged')}</p>
-      )}
-      {notes.length > 0 && (
-        <ul className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
-          {notes.map((note) => (
-            <li key={note} className="wrap-anywhere">
-              {note}
-            </li>
-          ))}
-        </ul>
-      )}
-    </>
+    <ProseDiff
+      before={before}
+      after={after}
+      lang={language}
+      place={readingPlaceOf(itemId)}
+      onPlaceChange={(change) => keepReadingPlace(itemId, change)}
+      className={COMPARED}
+    />
   )
 }
 
