@@ -160,7 +160,7 @@ test('of a new character an open writing room reads what shows characters, and n
   })()`)
   // Whom the chapter is linked to, and through whose eyes it may be told.
   const asked = async () => [...new Set(await page.evaluate<string[]>('asked'))].sort()
-  await expect.poll(asked).toEqual(['assetList', 'writingGetSnapshot'])
+  await expect.poll(asked).toEqual(['assetList', 'chapterGetRelatedAssets'])
   await page.keyboard.press('Escape')
 })
 

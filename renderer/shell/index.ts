@@ -14,16 +14,11 @@ export { requireSignedInAccount, useAuthStore } from './account/auth-store.ts'
 export { flushEditorsForUpdate, registerEditorSave, settleEditors } from './account/editor-saves.ts'
 export { LinkedLoginMethods } from './account/linked-login-methods.tsx'
 export { SignInRequired } from './account/sign-in-required.tsx'
-export {
-  arrangeChapters,
-  type ChapterArrangement,
-  chaptersInOrder,
-  filterChapters,
-} from './chapters/arrange-chapters.ts'
+export { type ChapterArrangement, chaptersInOrder, filterChapters } from './chapters/arrange-chapters.ts'
 export { listRows, type TreeRow } from './chapters/tree-rows.ts'
 export { rowIndexOf, useRowKeys } from './chapters/use-row-keys.ts'
-export { useNovelContents } from './chapters/use-novel-contents.ts'
-export { useWorkspaceSnapshot, type WorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
+export { loadContentsAhead, useChapterTitles, useNovelContents } from './chapters/use-novel-contents.ts'
+export { useWorkspaceSnapshot } from './chapters/use-workspace-snapshot.ts'
 export { useSaveBeforeClosing } from './closing/use-save-before-closing.ts'
 export { createLatestOnlyFetcher } from './data/latest-only.ts'
 export { useAction } from './data/use-action.ts'

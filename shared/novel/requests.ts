@@ -57,6 +57,13 @@ export interface NovelRequests {
 
   chapterList: { input: { projectId: string }; result: ChapterSummary[] }
   chapterGet: { input: { id: string }; result: ChapterDetail | null }
+  /** The same without its text. */
+  chapterGetSummary: { input: { id: string }; result: ChapterSummary | null }
+  /** Whom and what of the story world it is linked to, and what else its text seems to speak of. */
+  chapterGetRelatedAssets: {
+    input: { id: string }
+    result: Pick<WritingWorkspaceSnapshot, 'relatedAssets' | 'candidateRelatedAssets'>
+  }
   /** Whether the story record knows what the chapter tells now; null when there is no such chapter. */
   chapterGetSettlement: { input: { id: string }; result: ContinuitySyncState | null }
   chapterCreate: { input: CreateChapterInput; result: ChapterDetail }

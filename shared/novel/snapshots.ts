@@ -41,6 +41,10 @@ export interface NovelContents {
 
 export type ChapterHeading = Pick<ChapterSummary, 'id' | 'title' | 'orderIndex' | 'wordCount'>
 
+/** What stands above the text of a chapter. */
+export type OpenChapter = ChapterHeading &
+  Pick<ChapterSummary, 'projectId' | 'outlineSummary' | 'estimatedWordCount' | 'povType' | 'povAssetId'>
+
 export interface VolumeHeading {
   id: string
   title: string

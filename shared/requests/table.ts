@@ -99,6 +99,8 @@ export const REQUESTS = {
   // Chapters
   chapterList: { member: 'listChapters', signedOut: true },
   chapterGet: { member: 'getChapter', signedOut: true },
+  chapterGetSummary: { member: 'getChapterSummary', signedOut: true },
+  chapterGetRelatedAssets: { member: 'getRelatedAssets', signedOut: true },
   chapterGetSettlement: { member: 'getChapterSettlement', signedOut: true },
   chapterCreate: { member: 'createChapter' },
   chapterUpdate: { member: 'updateChapter', saves: true },

@@ -9,15 +9,17 @@ import {
   updateChapterInput,
 } from '../inputs.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
-import { listChapters, readChapter } from './read-chapters.ts'
+import { listChapters, readChapter, readChapterSummary } from './read-chapters.ts'
 import { readSettlement } from './settlement.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'
 
 export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
-  const { write } = accessTo(getDatabase)
+  const { read: readStored, write } = accessTo(getDatabase)
   const { read } = accessToWords(getDatabase)
   answer('chapterList', projectIdInput, ({ projectId }) => read((db) => listChapters(db, projectId)))
   answer('chapterGet', idInput, ({ id }) => read((db) => readChapter(db, id)))
+  // Its length may lag behind: whoever goes from one chapter to another must not wait until the first is stored.
+  answer('chapterGetSummary', idInput, ({ id }) => readStored((db) => readChapterSummary(db, id)))
   answer('chapterGetSettlement', idInput, ({ id }) => read((db) => readSettlement(db, id)))
   answer('chapterCreate', createChapterInput, (chapter) => write((db) => createChapter(db, chapter)))
   answer('chapterUpdate', updateChapterInput, (changes) => write((db) => updateChapter(db, changes)))

@@ -25,6 +25,14 @@ export function listChapters(connection: Connection, projectId: string): Chapter
   return rows.map(summaryFromRow)
 }
 
+/** A live chapter without its text, or null. */
+export function readChapterSummary(connection: Connection, chapterId: string): ChapterSummary | null {
+  const row = connection
+    .prepare(`SELECT ${SUMMARY_COLUMNS} FROM chapters WHERE id = ? AND deleted_at IS NULL`)
+    .get(chapterId) as SummaryRow | undefined
+  return row ? summaryFromRow(row) : null
+}
+
 /** A live chapter with its text as of the last checkpoint, or null. */
 export function readChapter(connection: Connection, chapterId: string): ChapterDetail | null {
   const row = connection

@@ -35,7 +35,7 @@ export function getWritingWorkspaceSnapshot(
     currentChapter,
     outlineNodes: listOutlineNodes(connection, projectId),
     chapterInfo: currentChapter && progressOf(currentChapter),
-    ...findRelatedAssets(connection, projectId, currentChapter),
+    ...findRelatedAssets(connection, currentChapter),
     memoryHints: novelPorts.listAgentMemories(connection, projectId),
   }
 }
@@ -56,11 +56,7 @@ type RelatedAssets = Pick<
   'confirmedRelatedAssets' | 'relatedAssets' | 'assetTextMatches' | 'candidateRelatedAssets'
 >
 
-function findRelatedAssets(
-  connection: Connection,
-  projectId: string,
-  chapter: ChapterDetail | null,
-): RelatedAssets {
+export function findRelatedAssets(connection: Connection, chapter: ChapterDetail | null): RelatedAssets {
   if (!chapter) {
     return {
       confirmedRelatedAssets: [],
@@ -69,7 +65,7 @@ function findRelatedAssets(
       candidateRelatedAssets: [],
     }
   }
-  const { id: chapterId, plainText: text } = chapter
+  const { id: chapterId, projectId, plainText: text } = chapter
   const confirmed = novelPorts.listMentionedAssets(connection, projectId, chapterId)
   const matches = novelPorts.matchAssetsForText(connection, {
     projectId,

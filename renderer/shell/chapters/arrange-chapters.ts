@@ -1,11 +1,16 @@
-import type { ChapterSummary, OutlineNode } from '../../../shared/novel/index.ts'
+import type {
+  ChapterHeading,
+  ChapterSummary,
+  OutlineNode,
+  VolumeHeading,
+} from '../../../shared/novel/index.ts'
 
-interface VolumeGroup<Chapter = ChapterSummary, Volume = OutlineNode> {
+interface VolumeGroup<Chapter, Volume> {
   volume: Volume
   chapters: Chapter[]
 }
 
-export interface ChapterArrangement<Chapter = ChapterSummary, Volume = OutlineNode> {
+export interface ChapterArrangement<Chapter = ChapterHeading, Volume = VolumeHeading> {
   /** Chapters without a volume of this novel. */
   loose: Chapter[]
   volumes: VolumeGroup<Chapter, Volume>[]
@@ -15,11 +20,11 @@ export interface ChapterArrangement<Chapter = ChapterSummary, Volume = OutlineNo
 export function arrangeChapters(
   chapters: readonly ChapterSummary[],
   outlineNodes: readonly OutlineNode[],
-): ChapterArrangement {
+): ChapterArrangement<ChapterSummary, OutlineNode> {
   const volumes = outlineNodes
     .filter(({ nodeType }) => nodeType === 'volume')
     .toSorted((one, other) => one.orderIndex - other.orderIndex)
-    .map((volume): VolumeGroup => ({ volume, chapters: [] }))
+    .map((volume): VolumeGroup<ChapterSummary, OutlineNode> => ({ volume, chapters: [] }))
   const groups = new Map(volumes.map((group) => [group.volume.id, group.chapters]))
   const loose: ChapterSummary[] = []
   for (const chapter of chapters) (groups.get(chapter.volumeId) ?? loose).push(chapter)
@@ -30,7 +35,7 @@ export function arrangeChapters(
 export function filterChapters({ loose, volumes }: ChapterArrangement, query: string): ChapterArrangement {
   if (!query.trim()) return { loose, volumes }
   const wanted = query.toLowerCase()
-  const matching = (chapters: readonly ChapterSummary[]) =>
+  const matching = (chapters: readonly ChapterHeading[]) =>
     chapters.filter(({ title }) => title.toLowerCase().includes(wanted))
   return {
     loose: matching(loose),
@@ -39,7 +44,7 @@ export function filterChapters({ loose, volumes }: ChapterArrangement, query: st
 }
 
 /** The chapters from the first row of the tree to the last. */
-export const chaptersInOrder = ({ loose, volumes }: ChapterArrangement): ChapterSummary[] => [
+export const chaptersInOrder = ({ loose, volumes }: ChapterArrangement): ChapterHeading[] => [
   ...loose,
   ...volumes.flatMap(({ chapters }) => chapters),
 ]

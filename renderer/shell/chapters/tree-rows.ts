@@ -1,7 +1,7 @@
-import type { ChapterSummary, OutlineNode } from '../../../shared/novel/index.ts'
+import type { ChapterHeading, VolumeHeading } from '../../../shared/novel/index.ts'
 import type { ChapterArrangement } from './arrange-chapters.ts'
 
-export type TreeRow<Chapter = ChapterSummary, Volume = OutlineNode> =
+export type TreeRow<Chapter = ChapterHeading, Volume = VolumeHeading> =
   | { kind: 'chapter'; id: string; chapter: Chapter }
   | { kind: 'volume'; id: string; volume: Volume; chapterCount: number; isOpen: boolean }
   /** An open volume without chapters. */

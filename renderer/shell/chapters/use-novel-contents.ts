@@ -1,10 +1,21 @@
 import type { NovelContents } from '../../../shared/novel/index.ts'
 import { useIsPainted } from '../data/use-is-painted.ts'
-import { type Read, useRead } from '../data/use-read.ts'
+import { loadAhead, type Read, useRead } from '../data/use-read.ts'
 import { quillVane } from '../quill-vane.ts'
 
 /** More than a window shows. */
 const FIRST_CHAPTERS = 50
+
+const readOf = (projectId: string) =>
+  [`contents:${projectId}`, () => quillVane.getNovelContents({ projectId })] as const
+
+/** For whoever knows that all chapters of the novel are about to be shown. */
+export const loadContentsAhead = (projectId: string): void =>
+  loadAhead(...readOf(projectId), { shows: ['outline'], projectId })
+
+/** All chapters of a novel by their titles. How long they are may be that of an earlier day. */
+export const useChapterTitles = (projectId: string): Read<NovelContents> =>
+  useRead(...readOf(projectId), { shows: ['outline'], projectId })
 
 /**
  * The chapters of a novel as a list shows them. The first ones come by themselves, so that nobody who opens a long novel
@@ -16,7 +27,7 @@ export function useNovelContents(
   const first = useRead(`first contents:${projectId}`, () =>
     quillVane.getNovelContents({ projectId, limit: FIRST_CHAPTERS }),
   )
-  const all = useRead(`contents:${projectId}`, () => quillVane.getNovelContents({ projectId }), {
+  const all = useRead(...readOf(projectId), {
     shows: ['outline', 'prose'],
     projectId,
     isEnabled: useIsPainted(first.value !== undefined || first.error !== undefined),

@@ -106,11 +106,37 @@ function unlessSame(known: unknown, answer: unknown): unknown {
   return JSON.stringify(known) === JSON.stringify(answer) ? known : answer
 }
 
-interface ReadOptions {
+interface Shown {
   /** What the answer is made of: it is read again when any of that was written, by whomever. */
   shows?: readonly DataKind[]
   /** The novel that `shows` is about; any of them if none is named. */
   projectId?: string | undefined
+}
+
+/** Calls the listener whenever any of that was written. */
+const listenToWrites = ({ shows = [], projectId }: Shown, listener: () => void): (() => void) =>
+  quillVane.onDataChanged(({ kinds, projectId: changed }) => {
+    const isOfNovel = projectId === undefined || changed === null || changed === projectId
+    if (isOfNovel && kinds.some((kind) => shows.includes(kind))) listener()
+  })
+
+/** Long enough for a view whose code is still on its way. */
+const KEEP_AHEAD_MS = 1000
+
+/** Asks before the first reader is there, who then takes this answer unless it has grown old meanwhile. */
+export function loadAhead(key: string, fetchValue: () => Promise<unknown>, shown: Shown): void {
+  const entry = entryOf(key)
+  entry.shared = entry.loading = loadNow(entry, fetchValue)
+  const forget = () => {
+    delete entry.shared
+    clearTimeout(timer)
+    stop()
+  }
+  const timer = setTimeout(forget, KEEP_AHEAD_MS)
+  const stop = listenToWrites(shown, forget)
+}
+
+interface ReadOptions extends Shown {
   /** What else makes the answer old. */
   refetchOn?: readonly ChangeSignal[]
   isEnabled?: boolean
@@ -155,10 +181,7 @@ export function useRead<Value>(
   const shownKinds = shows.join()
   useLayoutEffect(() => {
     if (!isEnabled || !shownKinds) return
-    return quillVane.onDataChanged(({ kinds, projectId: changed }) => {
-      const isOfNovel = projectId === undefined || changed === null || changed === projectId
-      if (isOfNovel && kinds.some((kind) => shownKinds.split(',').includes(kind))) followNews(key, fetchValue)
-    })
+    return listenToWrites({ shows, projectId }, () => followNews(key, fetchValue))
     // As above.
     // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [key, shownKinds, projectId, isEnabled])

@@ -3,6 +3,7 @@ import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import {
   Delayed,
   lateView,
+  loadContentsAhead,
   LoadingState,
   quillVane,
   SceneTransition,
@@ -39,6 +40,8 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     // Only the order of the recent novels depends on it.
     quillVane.markProjectOpened(projectId).catch(() => {})
   })
+  // After the novel itself, which everything waits for, and while the code of the writing room is on its way.
+  useEffect(() => loadContentsAhead(projectId), [projectId])
   // Whoever asks for it too early gets it as soon as the novel is there.
   const [isExporting, setExporting] = useState(false)
   useProjectPaletteCommands(projectId, () => setExporting(true))

@@ -10,8 +10,6 @@ import {
   useMainContentWidth,
   usePaneWidthsStore,
   useTranslation,
-  useWorkspaceSnapshot,
-  type WorkspaceSnapshot,
 } from '../../../shell/index.ts'
 import { dropKeysForNovel } from '../early-keys.ts'
 import { ChapterPaper } from './chapter-paper.tsx'
@@ -22,6 +20,7 @@ import { useChapterActions } from './use-chapter-actions.tsx'
 import { useEditorViewOptions } from './use-editor-view-options.ts'
 import { useOutlineDialogs } from './use-outline-dialogs.tsx'
 import { useShownChapter } from './use-shown-chapter.ts'
+import { useWrittenChapters, type WrittenChapters } from './use-written-chapters.ts'
 
 /** The narrowest rail beside the narrowest column of prose. */
 const TWO_COLUMNS_PX = 760
@@ -30,8 +29,8 @@ const TWO_COLUMNS_PX = 760
 export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation()
   const { id: projectId, language } = project
-  const snapshot = useWorkspaceSnapshot(projectId)
-  const shown = useShownChapter(projectId, snapshot)
+  const novel = useWrittenChapters(projectId)
+  const shown = useShownChapter(projectId, novel)
   const [view, setView] = useEditorViewOptions()
   const isSmallScreen = useMainContentWidth((width) => width < TWO_COLUMNS_PX)
   const [isNavigatorOpen, setNavigatorOpen] = useState(false)
@@ -44,9 +43,9 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
     // One that opens takes it by itself.
     if (chapterId === shown.id) focusProse()
   }
-  const outline = useOutlineDialogs(projectId, snapshot, openChapter)
-  const { dialog: deletionDialog, handleDeleteChapter } = useChapterActions(snapshot, shown, focusProse)
-  const { arrangement, chapters } = snapshot
+  const outline = useOutlineDialogs(projectId, novel, openChapter)
+  const { dialog: deletionDialog, handleDeleteChapter } = useChapterActions(novel, shown, focusProse)
+  const { arrangement, chapters } = novel
 
   const step = (distance: 1 | -1) => {
     const index = chapters.findIndex(({ id }) => id === shown.id)
@@ -82,7 +81,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
       language={language}
       arrangement={arrangement}
       selectedChapterId={shown.id}
-      isEmpty={snapshot.isLoaded && chapters.length === 0}
+      isEmpty={novel.isLoaded && chapters.length === 0}
       actions={rowActions}
       newVolumeId={outline.newVolumeId}
       onCreateChapter={() => outline.openChapter()}
@@ -99,14 +98,15 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
         navigator={tree}
       >
         {shown.id === undefined ? (
-          <NoChapter snapshot={snapshot} onCreateChapter={() => outline.openChapter()} />
+          <NoChapter novel={novel} onCreateChapter={() => outline.openChapter()} />
         ) : (
           <ChapterPaper
             project={project}
             chapterId={shown.id}
             chapter={shown.chapter}
             volumeTitle={
-              arrangement.volumes.find(({ volume }) => volume.id === shown.chapter?.volumeId)?.volume.title
+              arrangement.volumes.find(({ chapters: own }) => own.some(({ id }) => id === shown.id))?.volume
+                .title
             }
             notice={
               // A chapter that goes from here is told of in the same way, a moment before the next one is shown.
@@ -114,7 +114,8 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
                 <StatusMessage tone="warning">{t('editor.chapter.deletedRemotely')}</StatusMessage>
               ) : (
                 <>
-                  <LoadFailure snapshot={snapshot} />
+                  <LoadFailure novel={novel} />
+                  {outline.error && <StatusMessage tone="error">{outline.error}</StatusMessage>}
                   <KeptTextNotice />
                 </>
               )
@@ -143,21 +144,21 @@ const focusProse = (options?: FocusOptions) =>
   document.querySelector<HTMLElement>('[data-chapter-prose]')?.focus(options)
 
 interface NoChapterProps {
-  snapshot: WorkspaceSnapshot
+  novel: WrittenChapters
   onCreateChapter: () => void
 }
 
 /** The empty sheet of a novel without chapters. */
-function NoChapter({ snapshot, onCreateChapter }: NoChapterProps) {
+function NoChapter({ novel, onCreateChapter }: NoChapterProps) {
   const { t } = useTranslation()
-  const isEmpty = snapshot.isLoaded && snapshot.chapters.length === 0
-  const hasFailed = !snapshot.isLoaded && snapshot.error !== undefined
+  const isEmpty = novel.isLoaded && novel.chapters.length === 0
+  const hasFailed = !novel.isLoaded && novel.error !== undefined
   useEffect(() => {
     if (isEmpty || hasFailed) dropKeysForNovel()
   }, [isEmpty, hasFailed])
   return (
     <section className="grid h-full place-items-center rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface)">
-      <LoadFailure snapshot={snapshot} />
+      <LoadFailure novel={novel} />
       {isEmpty && (
         <div className="flex flex-col items-center gap-4">
           <p className="text-(--color-text-secondary)">{t('editor.empty.title')}</p>
@@ -169,7 +170,7 @@ function NoChapter({ snapshot, onCreateChapter }: NoChapterProps) {
 }
 
 /** Only while nothing could be read yet: a later failure takes away nothing that is on the screen. */
-function LoadFailure({ snapshot: { isLoaded, error, refresh } }: { snapshot: WorkspaceSnapshot }) {
+function LoadFailure({ novel: { isLoaded, error, refresh } }: { novel: WrittenChapters }) {
   const { t } = useTranslation()
   if (isLoaded || error === undefined) return null
   return (

@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useState } from 'react'
 import {
-  type ChapterSummary,
+  type OpenChapter,
   manuscriptCountsWords,
   type ProjectRecord,
 } from '../../../../shared/novel/index.ts'
@@ -22,7 +22,7 @@ interface ChapterPaperProps {
   project: ProjectRecord
   chapterId: string
   /** Absent until the novel's chapters have been read; its text does not wait for that. */
-  chapter: ChapterSummary | undefined
+  chapter: OpenChapter | undefined
   volumeTitle: string | undefined
   /** What the author has to know about the chapter, above its text. */
   notice: ReactNode

@@ -1,24 +1,19 @@
 import { type ReactNode, useState } from 'react'
-import type { ChapterSummary } from '../../../../shared/novel/index.ts'
+import type { ChapterHeading } from '../../../../shared/novel/index.ts'
 import { getNextChapterIdAfterDelete } from '../../../editor/index.ts'
-import {
-  ConfirmDialog,
-  quillVane,
-  useAction,
-  useTranslation,
-  type WorkspaceSnapshot,
-} from '../../../shell/index.ts'
+import { ConfirmDialog, quillVane, useAction, useTranslation } from '../../../shell/index.ts'
 import type { ShownChapter } from './use-shown-chapter.ts'
+import type { WrittenChapters } from './use-written-chapters.ts'
 
 /** Asks before a chapter goes, and shows the one beside it when it has gone. */
 export function useChapterActions(
-  { chapters, refresh }: WorkspaceSnapshot,
+  { chapters, refresh }: WrittenChapters,
   shown: ShownChapter,
   focusProse: (options: FocusOptions) => void,
 ): { dialog: ReactNode; handleDeleteChapter: (chapterId: string) => void } {
   const { t } = useTranslation()
-  const [asked, setAsked] = useState<ChapterSummary>()
-  const deletion = useAction(async ({ id }: ChapterSummary) => {
+  const [asked, setAsked] = useState<ChapterHeading>()
+  const deletion = useAction(async ({ id }: ChapterHeading) => {
     await quillVane.deleteChapter({ id })
     if (shown.id === id) shown.select(getNextChapterIdAfterDelete(chapters, id) ?? null)
     setAsked(undefined)

@@ -1,20 +1,23 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ChapterSummary, OutlineNode } from '../../../../shared/novel/index.ts'
-import { quillVane, useAppStore, type WorkspaceSnapshot } from '../../../shell/index.ts'
+import { quillVane, useAction, useAppStore } from '../../../shell/index.ts'
 import { keepEarlyText } from '../early-keys.ts'
 import { ChapterDialog } from './dialogs/chapter-dialog.tsx'
 import { VolumeDialog } from './dialogs/volume-dialog.tsx'
+import type { WrittenChapters } from './use-written-chapters.ts'
 
 type OpenDialog = { kind: 'chapter'; chapter?: ChapterSummary } | { kind: 'volume'; volume?: OutlineNode }
 
 /** The dialogs in which chapters and volumes are made and changed, one at a time. */
 export function useOutlineDialogs(
   projectId: string,
-  { arrangement, chapters, refresh }: WorkspaceSnapshot,
+  { arrangement, refresh }: WrittenChapters,
   selectChapter: (chapterId: string) => void,
 ): {
   dialog: ReactNode
+  /** Why a dialog did not open. */
+  error: string | undefined
   newVolumeId: string | undefined
   openChapter: (chapterId?: string) => void
   openVolume: (volumeId?: string) => void
@@ -36,6 +39,20 @@ export function useOutlineDialogs(
     },
     [projectId],
   )
+
+  // One that is gone leaves the tree by itself.
+  const opening = useAction(async (read: () => Promise<OpenDialog | undefined>) => {
+    const found = await read()
+    if (found) setOpen(found)
+  }, 'editor.loadFailed')
+  const readChapter = async (id: string): Promise<OpenDialog | undefined> => {
+    const chapter = await quillVane.getChapterSummary({ id })
+    return chapter ? { kind: 'chapter', chapter } : undefined
+  }
+  const readVolume = async (volumeId: string): Promise<OpenDialog | undefined> => {
+    const volume = (await quillVane.listOutlineNodes(projectId)).find(({ id }) => id === volumeId)
+    return volume && { kind: 'volume', volume }
+  }
 
   const renderDialog = () => {
     if (open?.kind === 'chapter') {
@@ -80,8 +97,10 @@ export function useOutlineDialogs(
   return {
     dialog: renderDialog(),
     newVolumeId,
+    error: opening.error,
     openChapter: (chapterId) =>
-      setOpen({ kind: 'chapter', chapter: chapters.find(({ id }) => id === chapterId) }),
-    openVolume: (volumeId) => setOpen({ kind: 'volume', volume: volumes.find(({ id }) => id === volumeId) }),
+      chapterId === undefined ? setOpen({ kind: 'chapter' }) : void opening.run(() => readChapter(chapterId)),
+    openVolume: (volumeId) =>
+      volumeId === undefined ? setOpen({ kind: 'volume' }) : void opening.run(() => readVolume(volumeId)),
   }
 }

@@ -1,32 +1,54 @@
-import { useCallback, useEffect, useState } from 'react'
-import type { ChapterSummary } from '../../../../shared/novel/index.ts'
-import { quillVane, useAppStore, type WorkspaceSnapshot } from '../../../shell/index.ts'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import type { OpenChapter } from '../../../../shared/novel/index.ts'
+import { quillVane, useAppStore, useRead } from '../../../shell/index.ts'
+import type { WrittenChapters } from './use-written-chapters.ts'
 
 export interface ShownChapter {
   id: string | undefined
   /** Absent until the novel's chapters have been read. */
-  chapter: ChapterSummary | undefined
+  chapter: OpenChapter | undefined
   /** Somebody else has deleted it. Its text stays on the screen until the author leaves it. */
   isDeleted: boolean
   select: (chapterId: string | null) => void
 }
 
+/** For the moment in which a chapter's own plan is still on its way. */
+const NO_PLAN = { outlineSummary: '', estimatedWordCount: 0, povType: 'unset', povAssetId: null } as const
+
 /** The chapter on the paper. The novel opens there again. */
-export function useShownChapter(projectId: string, snapshot: WorkspaceSnapshot): ShownChapter {
-  const { chapters, resumeChapterId, isCurrent } = snapshot
+export function useShownChapter(
+  projectId: string,
+  { chapters, isCurrent }: Pick<WrittenChapters, 'chapters' | 'isCurrent'>,
+): ShownChapter {
   const selectedId = useAppStore(({ selectedChapterId }) => selectedChapterId)
   const setSelectedId = useAppStore(({ setSelectedChapterId }) => setSelectedChapterId)
   const isDeleted = useAppStore(
     ({ remoteChapterClosure }) => selectedId !== null && remoteChapterClosure?.chapterId === selectedId,
   )
   const found = chapters.find(({ id }) => id === selectedId)
-  const [lastFound, setLastFound] = useState(found)
-  if (found && found !== lastFound) setLastFound(found)
+  const { value: plan } = useRead(
+    `chapter plan:${selectedId}`,
+    () => quillVane.getChapterSummary({ id: selectedId! }),
+    { shows: ['outline'], projectId, isEnabled: selectedId !== null },
+  )
+  const chapter = useMemo(
+    () => found && { ...NO_PLAN, ...plan, ...found, projectId },
+    [found, plan, projectId],
+  )
+  const [lastChapter, setLastChapter] = useState(chapter)
+  if (chapter && chapter !== lastChapter) setLastChapter(chapter)
 
   const isMissing = isCurrent && !found && !isDeleted
   useEffect(() => {
-    if (isMissing) setSelectedId(resumeChapterId ?? null)
-  }, [isMissing, resumeChapterId, setSelectedId])
+    if (!isMissing) return
+    const resume = async () => {
+      // Without it the first chapter will do.
+      const place = await quillVane.getProjectOpenState(projectId).catch(() => null)
+      const last = chapters.find(({ id }) => id === place?.lastOpenChapterId) ?? chapters[0]
+      if (useAppStore.getState().selectedChapterId === selectedId) setSelectedId(last?.id ?? null)
+    }
+    void resume()
+  }, [isMissing, chapters, selectedId, projectId, setSelectedId])
 
   const foundId = found?.id
   useEffect(() => {
@@ -38,7 +60,7 @@ export function useShownChapter(projectId: string, snapshot: WorkspaceSnapshot):
 
   return {
     id: isMissing ? undefined : (selectedId ?? undefined),
-    chapter: found ?? (lastFound?.id === selectedId ? lastFound : undefined),
+    chapter: chapter ?? (lastChapter?.id === selectedId ? lastChapter : undefined),
     isDeleted,
     select: useCallback((chapterId) => setSelectedId(chapterId), [setSelectedId]),
   }

@@ -19,7 +19,7 @@ export interface ChapterPlan {
 interface ChapterDialogProps {
   /** The chapter to change; without it a new one is planned. */
   chapter?: ChapterSummary
-  volumes: readonly OutlineNode[]
+  volumes: readonly Pick<OutlineNode, 'id' | 'title'>[]
   /** `typedOn` answers what the author has typed since, which belongs into a new chapter. */
   save: (plan: ChapterPlan, typedOn: () => Promise<string>) => Promise<unknown>
   onClose: () => void

@@ -1,12 +1,12 @@
 import { NotebookText, Pencil } from 'lucide-react'
-import type { ChapterSummary } from '../../../../../shared/novel/index.ts'
+import type { OpenChapter } from '../../../../../shared/novel/index.ts'
 import { Button, Heading, Popover } from '../../../../kit/index.ts'
 import { useTranslation } from '../../../../shell/index.ts'
 import { ChapterPov } from './chapter-pov.tsx'
 import { RelatedAssets } from './related-assets.tsx'
 
 interface ChapterNotesProps {
-  chapter: ChapterSummary
+  chapter: OpenChapter
   language: string
   onEditOutline: (() => void) | undefined
 }

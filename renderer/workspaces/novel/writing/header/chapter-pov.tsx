@@ -1,4 +1,4 @@
-import type { ChapterSummary } from '../../../../../shared/novel/index.ts'
+import type { OpenChapter } from '../../../../../shared/novel/index.ts'
 import { Heading } from '../../../../kit/index.ts'
 import {
   quillVane,
@@ -12,7 +12,7 @@ import {
 const UNSET = 'unset'
 
 /** Through whose eyes the chapter is told. */
-export function ChapterPov({ chapter }: { chapter: ChapterSummary }) {
+export function ChapterPov({ chapter }: { chapter: OpenChapter }) {
   const { t } = useTranslation()
   const { id: chapterId, projectId, povType, povAssetId } = chapter
   const { value: read, error } = useRead(

@@ -1,7 +1,7 @@
 import { Feather, PanelLeftOpen } from 'lucide-react'
 import { memo, useSyncExternalStore } from 'react'
 import {
-  type ChapterSummary,
+  type OpenChapter,
   manuscriptCountsWords,
   type ProjectLanguage,
   USUAL_CHAPTER_WORD_COUNT,
@@ -19,7 +19,7 @@ import { StoryRecordControl } from './story-record-control.tsx'
 import { WritingThemeSelector } from './writing-theme-selector.tsx'
 
 interface EditorHeaderProps {
-  chapter: ChapterSummary
+  chapter: OpenChapter
   volumeTitle: string | undefined
   language: ProjectLanguage
   wordCount: ValueStore<number>

@@ -26,8 +26,7 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
     `related assets:${chapterId}`,
     async () => {
       await settleEditors()
-      const snapshot = await quillVane.getWritingWorkspaceSnapshot({ projectId, chapterId })
-      return { linked: snapshot.relatedAssets, candidates: snapshot.candidateRelatedAssets }
+      return quillVane.getRelatedAssets({ id: chapterId })
     },
     { shows: ['assets', 'ledger', 'prose'], projectId },
   )
@@ -43,7 +42,7 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
     await refresh()
   }, 'common.actionFailed')
 
-  const { linked = [], candidates = [] } = value ?? {}
+  const { relatedAssets: linked = [], candidateRelatedAssets: candidates = [] } = value ?? {}
   return (
     <section>
       <Heading level={4} accessibilityLevel={2}>

@@ -1,5 +1,5 @@
 import { BookOpenCheck } from 'lucide-react'
-import type { ChapterSummary, ContinuitySyncState } from '../../../../../shared/novel/index.ts'
+import type { OpenChapter, ContinuitySyncState } from '../../../../../shared/novel/index.ts'
 import { Button } from '../../../../kit/index.ts'
 import { type MessageKey, quillVane, useRead, useTranslation } from '../../../../shell/index.ts'
 import { askAboutChapter } from './ask-about-chapter.ts'
@@ -11,7 +11,7 @@ const LABELS: Record<ContinuitySyncState, MessageKey> = {
 }
 
 /** Says whether the story record knows what the chapter tells, and asks the assistant to bring it up to date. */
-export function StoryRecordControl({ chapter }: { chapter: ChapterSummary }) {
+export function StoryRecordControl({ chapter }: { chapter: OpenChapter }) {
   const { t } = useTranslation()
   const { id, projectId } = chapter
   const { value: state, refresh } = useRead(

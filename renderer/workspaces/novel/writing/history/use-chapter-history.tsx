@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from 'react'
-import type { ChapterRevision, ChapterSummary } from '../../../../../shared/novel/index.ts'
+import type { ChapterRevision, OpenChapter } from '../../../../../shared/novel/index.ts'
 import { AlertDialog } from '../../../../kit/index.ts'
 import {
   flushEditorsForUpdate,
@@ -18,7 +18,7 @@ export interface ChapterHistoryActions {
 
 /** The earlier texts of the chapter on the paper, and the way back to one of them. */
 export function useChapterHistory(
-  chapter: ChapterSummary | undefined,
+  chapter: OpenChapter | undefined,
   language: string,
 ): { actions: ChapterHistoryActions; dialog: ReactNode } {
   const { t } = useTranslation()

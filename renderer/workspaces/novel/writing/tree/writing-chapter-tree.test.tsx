@@ -1,6 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
 
 /** The titles of the rows in the order in which they were drawn. */
 const drawn = vi.hoisted(() => [] as string[])
@@ -13,29 +12,20 @@ vi.mock('../../../../shell/index.ts', async (importActual) => {
   }
   return { ...shell, Tooltip }
 })
-const { arrangeChapters } = await import('../../../../shell/index.ts')
 const { WritingChapterTree } = await import('./writing-chapter-tree.tsx')
 const { isVolumeOpen, toggleVolume } = await import('./expansion.ts')
 
 afterEach(cleanup)
 
-const volumes = ['Ebb', 'Flood'].map((title, orderIndex) => ({
-  id: title,
-  title,
-  orderIndex,
-  nodeType: 'volume',
-})) as OutlineNode[]
-const chapter = (title: string, orderIndex: number, volumeId: string) =>
-  ({ id: title, title, orderIndex, volumeId }) as ChapterSummary
-const arrangement = arrangeChapters(
-  [
-    chapter('Lamp', 1, 'Ebb'),
-    chapter('Lost letter', 2, 'deleted'),
-    chapter('Harbour', 3, 'Flood'),
-    chapter('Lamplight', 4, 'Ebb'),
+const chapter = (title: string, orderIndex: number) => ({ id: title, title, orderIndex, wordCount: 0 })
+const volume = (title: string, chapterCount: number) => ({ id: title, title, chapterCount })
+const arrangement = {
+  loose: [chapter('Lost letter', 2)],
+  volumes: [
+    { volume: volume('Ebb', 2), chapters: [chapter('Lamp', 1), chapter('Lamplight', 4)] },
+    { volume: volume('Flood', 1), chapters: [chapter('Harbour', 3)] },
   ],
-  volumes.toReversed(),
-)
+}
 
 const actions = {
   onSelectChapter: vi.fn(),
