@@ -88,6 +88,7 @@ export const updateChapterInput = z.object({
   outlineSummary: longText.nullish(),
   estimatedWordCount: count.optional(),
   authorNote: longText.nullish(),
+  before: z.object({ outlineSummary: longText.optional(), authorNote: longText.optional() }).optional(),
 })
 
 export const chapterPovInput = z.object({
@@ -133,6 +134,7 @@ export const updateOutlineNodeInput = z.object({
   id,
   title: name.optional(),
   status: name.optional(),
+  before: z.object({ summary: longText.optional() }).optional(),
 })
 
 export const novelContentsInput = z.object({ projectId: id, limit: z.int().positive().optional() })

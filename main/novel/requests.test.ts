@@ -93,6 +93,22 @@ function rowsToSend(connection: Connection) {
   )
 }
 
+test('a text that its author has never read is not written over', async () => {
+  const { id: projectId } = (await ask('projectCreate', { title: 'Flow' })) as ProjectRecord
+  const chapter = (await ask('chapterCreate', { projectId, outlineSummary: 'Rain' })) as ChapterDetail
+  const { id } = chapter
+  const conflict = { code: 'CONFLICT', message: 'ALREADY_EXISTS' }
+  const outline = (outlineSummary: string, before: string) =>
+    ask('chapterUpdate', { id, outlineSummary, before: { outlineSummary: before } })
+  expect(await outline('Fog', 'Rain ')).toMatchObject({ outlineSummary: 'Fog' })
+  expect(await outline('Snow', 'Rain')).toEqual(conflict)
+
+  const summary = (text: string, before: string) =>
+    ask('outlineUpdateNode', { id: chapter.volumeId, summary: text, before: { summary: before } })
+  expect(await summary('Winter', '')).toMatchObject({ summary: 'Winter' })
+  expect(await summary('Spring', '')).toEqual(conflict)
+})
+
 test('after every request the outbox holds each synced row as it stands', async () => {
   const { id: projectId } = (await ask('projectCreate', {
     title: 'Ebb',

@@ -38,6 +38,7 @@ export const HANDLER_REGISTRARS = [
   'registerChapterYjsCollabHandlers',
   'registerExportHandlers',
   'registerAppPreferencesHandlers',
+  'registerUnsavedTextHandlers',
   'registerUpdateHandlers',
   'registerNotificationHandlers',
   'registerWritingLexiconHandlers',

@@ -8,12 +8,14 @@ import {
 } from './media/index.ts'
 import { registerNotificationHandlers } from './notifications/index.ts'
 import { registerAppPreferencesHandlers } from './preferences/handlers.ts'
+import { registerUnsavedTextHandlers } from './unsaved/unsaved-texts.ts'
 
 export const shellSubsystem: Subsystem = {
   registerAppHandlers,
   registerAuthHandlers: () => registerAuthHandlers(accountServices()),
   registerAccountDeletionHandlers: () => registerAccountDeletionHandlers(accountServices()),
   registerAppPreferencesHandlers,
+  registerUnsavedTextHandlers,
   registerNotificationHandlers,
   registerAssistantImageHandlers,
   collectAssistantImages,

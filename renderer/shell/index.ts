@@ -139,3 +139,6 @@ export {
   type StandardRelationType,
 } from './story/relation-label.ts'
 export { OnboardingFlow } from './tours/onboarding-flow.tsx'
+export { RestoredNotice } from './unsaved/restored-notice.tsx'
+export { dropUnsaved, keepUnsaved, readUnsaved } from './unsaved/unsaved-texts.ts'
+export { type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'

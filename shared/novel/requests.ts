@@ -177,6 +177,8 @@ export interface UpdateChapterInput {
   outlineSummary?: string | null
   estimatedWordCount?: number
   authorNote?: string | null
+  /** What the author knows to stand there; another text is not written over. */
+  before?: { outlineSummary?: string; authorNote?: string }
 }
 
 export interface SetChapterPovInput {
@@ -206,4 +208,6 @@ export interface UpdateOutlineNodeInput {
   orderIndex?: number
   estimatedWordCount?: number
   status?: string
+  /** As for chapters. */
+  before?: { summary?: string }
 }

@@ -43,6 +43,8 @@ export const REQUESTS = {
   appAckStartupNotice: { member: 'ackStartupNotice', signedOut: true },
   appPreferencesGet: { member: 'getAppPreferences', signedOut: true },
   appPreferencesUpdate: { member: 'updateAppPreferences' },
+  unsavedTextList: { member: 'listUnsavedTexts' },
+  unsavedTextKeep: { member: 'keepUnsavedTexts', saves: true },
   appSpeakLanguage: { member: 'speakLanguage', takes: ['language'], signedOut: true },
   updateGetState: { member: 'getUpdateState', signedOut: true },
   updateCheck: { member: 'checkForUpdates' },

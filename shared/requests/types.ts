@@ -16,6 +16,7 @@ import type {
 } from '../story/index.ts'
 import type { AccountRequests } from './account.ts'
 import type { RequestKey } from './table.ts'
+import type { UnsavedTextRequests } from './unsaved.ts'
 
 /** The input and the result of every request whose subject is built; each subject adds its interface here. */
 interface RequestTypes
@@ -23,6 +24,7 @@ interface RequestTypes
     AccountRequests,
     SignInRequests,
     AppPreferencesRequests,
+    UnsavedTextRequests,
     NovelRequests,
     NovelFileRequests,
     ChapterDocumentRequests,

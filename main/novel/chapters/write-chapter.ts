@@ -5,6 +5,7 @@ import type {
   SetChapterPovInput,
   UpdateChapterInput,
 } from '../../../shared/novel/index.ts'
+import { requireSeen } from '../../ipc/index.ts'
 import {
   assistantRuntimeLanguage,
   type Connection,
@@ -145,6 +146,7 @@ export function updateChapter(
   const id = requireChapterId(input.id)
   assertChapterWriteBaseline(connection, id, input.expectedVersion)
   const current = requireChapter(connection, id)
+  requireSeen(input.before, current)
   const next = {
     title: input.title?.trim() || current.title,
     volumeId:

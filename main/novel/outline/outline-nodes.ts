@@ -4,6 +4,7 @@ import type {
   OutlineNodeType,
   UpdateOutlineNodeInput,
 } from '../../../shared/novel/index.ts'
+import { requireSeen } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { requireProjectId, requireText, toPlannedWords } from '../given-values.ts'
@@ -82,6 +83,7 @@ export function updateOutlineNode(
   const id = requireText(givenId, 'Outline Node ID is required.')
   const stored = findNode(connection, id)
   if (!stored) throw new Error(`Outline node not found: ${id}`)
+  requireSeen(input.before, stored)
   const { chapterId = stored.chapter_id } = input
   if (stored.node_type === 'chapter_node' && chapterId !== stored.chapter_id) {
     throw new Error('Chapter outline binding cannot be changed.')

@@ -187,8 +187,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   assistant.RUN_ROLE_MIGRATION,
   chapters.CHAPTER_TEXT_HASHES_MIGRATION,
   chapters.CHAPTER_TITLES_ONLY_MIGRATION,
+  settings.UNSAVED_TEXTS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 194
+export const SCHEMA_VERSION = 195

@@ -2234,6 +2234,13 @@ CREATE TABLE tool_write_receipts (
 
 CREATE INDEX idx_tool_write_receipts_run ON tool_write_receipts(run_id);
 
+CREATE TABLE unsaved_texts (
+  key TEXT PRIMARY KEY,
+  kept_at INTEGER NOT NULL,
+  -- Null once the text was saved or given up.
+  json TEXT
+);
+
 CREATE TABLE user_memories (
   id TEXT PRIMARY KEY,
   content TEXT NOT NULL,

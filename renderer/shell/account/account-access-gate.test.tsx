@@ -21,6 +21,7 @@ vi.mock('../quill-vane.ts', () => ({
     onSignInRequired: () => () => {},
     speakLanguage: async () => {},
     getHomeDashboardSnapshot: async () => ({}),
+    listUnsavedTexts: async () => [],
   },
 }))
 const { AccountAccessGate } = await import('./account-access-gate.tsx')

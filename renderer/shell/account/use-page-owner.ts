@@ -4,6 +4,7 @@ import { getPageLanguage } from '../i18n/translate.ts'
 import { quillVane } from '../quill-vane.ts'
 import { useAppModalsStore } from '../stores/app-modals-store.ts'
 import { useAppPreferencesStore } from '../stores/app-preferences-store.ts'
+import { keepUnsavedToTheEnd, recallUnsaved } from '../unsaved/unsaved-texts.ts'
 import { selectAccountStorage } from './account-storage.ts'
 import { useAuthStore } from './auth-store.ts'
 import { flushEditorsForUpdate } from './editor-saves.ts'
@@ -88,7 +89,7 @@ export function usePageOwner(): PageOwner {
         void useAppPreferencesStore.getState().load()
         const sessionChecked = useAuthStore.getState().checkSession()
         void loadHomeSnapshot()
-        await sessionChecked
+        await Promise.all([sessionChecked, recallUnsaved()])
         if (!isDisposed) setCheckingSession(false)
       } catch {
         if (isDisposed) return
@@ -98,6 +99,7 @@ export function usePageOwner(): PageOwner {
     }
 
     const stopChanging = quillVane.onAccountChanging(({ requestId }) => change(requestId))
+    const stopKeeping = keepUnsavedToTheEnd()
     const stopSignIn = quillVane.onSignInRequired(() => {
       if (!handledRequest) useAppModalsStore.getState().openAuthModal()
     })
@@ -106,6 +108,7 @@ export function usePageOwner(): PageOwner {
     return () => {
       isDisposed = true
       stopChanging()
+      stopKeeping()
       stopSignIn()
       window.removeEventListener('language-change', speakLanguage)
     }

@@ -91,3 +91,16 @@ export const NOTIFICATION_DETAILS_MIGRATION: Migration = {
       .join('')}
   `,
 }
+
+export const UNSAVED_TEXTS_MIGRATION: Migration = {
+  version: 195,
+  name: 'unsaved_texts',
+  sql: `
+    CREATE TABLE unsaved_texts (
+      key TEXT PRIMARY KEY,
+      kept_at INTEGER NOT NULL,
+      -- Null once the text was saved or given up.
+      json TEXT
+    );
+  `,
+}

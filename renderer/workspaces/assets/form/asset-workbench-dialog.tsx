@@ -4,11 +4,10 @@ import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetDetail, AssetSummary, AssetType } from '../../../../shared/story/index.ts'
 import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
 import {
-  formatFriendlyDate,
   getLanguage,
+  RestoredNotice,
   StatusMessage,
   TaskDialog,
-  useClock,
   useLeaving,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -52,7 +51,6 @@ export function CreateAssetWorkbenchDialog({
   onClose,
 }: CreateAssetWorkbenchDialogProps) {
   const { t } = useTranslation()
-  const now = useClock()
   const formId = useId()
   const record = 'record' in subject ? subject.record : undefined
   const target = 'type' in subject ? newAssetTarget(subject.type, project?.id) : subject.record.asset.id
@@ -180,21 +178,7 @@ export function CreateAssetWorkbenchDialog({
           />
         </AiCreationPanel>
       )}
-      {kept.keptAt !== undefined && !isDrafting && (
-        <StatusMessage
-          className="mb-4"
-          action={
-            <Button
-              variant="ghost"
-              size="sm"
-              label={t('assets.workbench.startOver')}
-              onClick={kept.startOver}
-            />
-          }
-        >
-          {t('assets.workbench.restored', { time: formatFriendlyDate(kept.keptAt, t, now) })}
-        </StatusMessage>
-      )}
+      {!isDrafting && <RestoredNotice form={kept} />}
       <form
         id={formId}
         onSubmit={(event) => void submit(event)}

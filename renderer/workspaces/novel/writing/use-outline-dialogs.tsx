@@ -59,12 +59,10 @@ export function useOutlineDialogs(
       const { chapter } = open
       return (
         <ChapterDialog
+          projectId={projectId}
           chapter={chapter}
           volumes={volumes}
-          save={async (plan, typedOn) => {
-            const saved = chapter
-              ? await quillVane.updateChapter({ id: chapter.id, ...plan })
-              : await quillVane.createChapter({ projectId, ...plan })
+          onSaved={async (saved, typedOn) => {
             await refresh()
             if (chapter) return
             keepEarlyText(saved.id, await typedOn())
@@ -80,11 +78,9 @@ export function useOutlineDialogs(
       const { volume } = open
       return (
         <VolumeDialog
+          projectId={projectId}
           volume={volume}
-          save={async (plan) => {
-            const saved = volume
-              ? await quillVane.updateOutlineNode({ id: volume.id, ...plan })
-              : await quillVane.createOutlineNode({ projectId, nodeType: 'volume', ...plan })
+          onSaved={async (saved) => {
             await refresh()
             if (!volume) setNewVolumeId(saved.id)
           }}

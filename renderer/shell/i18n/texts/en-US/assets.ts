@@ -118,8 +118,6 @@ export const assets = {
   'assets.workbench.edit.rule': 'Edit rule',
   'assets.workbench.edit.event': 'Edit event',
   'assets.workbench.edit.custom': 'Edit custom asset',
-  'assets.workbench.restored': 'Written {time}, but not saved.',
-  'assets.workbench.startOver': 'Discard it',
   'assets.workbench.isGone':
     'This asset was deleted while you were writing. What you wrote is still there: create it again, or copy it.',
   'assets.workbench.createAgain': 'Create again',

@@ -29,6 +29,8 @@ export const common = {
   'common.unsaved.question': 'Discard what you wrote?',
   'common.unsaved.discard': 'Discard',
   'common.unsaved.keep': 'Keep writing',
+  'common.unsaved.restored': 'Written {time}, but not saved.',
+  'common.unsaved.startOver': 'Discard it',
   'common.unseen':
     'The same text was saved elsewhere while you were writing. It stands below yours: take from it what you need, then save again.',
   'common.unseenText': 'Saved elsewhere meanwhile: {text}',

@@ -120,8 +120,6 @@ export const assets = {
   'assets.workbench.edit.rule': 'ルールを編集',
   'assets.workbench.edit.event': '出来事を編集',
   'assets.workbench.edit.custom': 'カスタム資料を編集',
-  'assets.workbench.restored': '{time}に入力し、保存していなかった内容です。',
-  'assets.workbench.startOver': 'この内容を破棄',
   'assets.workbench.isGone':
     'この資料は入力中に削除されました。入力した内容は残っています。作成し直すか、コピーしてください。',
   'assets.workbench.createAgain': '作成し直す',

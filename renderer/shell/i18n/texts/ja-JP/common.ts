@@ -29,6 +29,8 @@ export const common = {
   'common.unsaved.question': '書いた内容を破棄しますか？',
   'common.unsaved.discard': '破棄',
   'common.unsaved.keep': '書き続ける',
+  'common.unsaved.restored': '{time}に入力し、保存していなかった内容です。',
+  'common.unsaved.startOver': 'この内容を破棄',
   'common.unseen':
     '入力中に、同じ項目が別の場所で保存されました。その内容は入力欄の下にあります。必要な部分を取り入れてから、もう一度保存してください。',
   'common.unseenText': '別の場所で保存された内容：{text}',

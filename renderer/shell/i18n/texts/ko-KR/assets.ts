@@ -121,8 +121,6 @@ export const assets = {
   'assets.workbench.edit.rule': '규칙 편집',
   'assets.workbench.edit.event': '사건 편집',
   'assets.workbench.edit.custom': '사용자 지정 자료 편집',
-  'assets.workbench.restored': '{time}에 입력하고 저장하지 않은 내용입니다.',
-  'assets.workbench.startOver': '이 내용 버리기',
   'assets.workbench.isGone':
     '입력하는 동안 이 자료가 삭제되었습니다. 입력한 내용은 남아 있습니다. 다시 생성하거나 복사하세요.',
   'assets.workbench.createAgain': '다시 생성',

@@ -117,8 +117,6 @@ export const assets = {
   'assets.workbench.edit.rule': 'แก้ไขกฎ',
   'assets.workbench.edit.event': 'แก้ไขเหตุการณ์',
   'assets.workbench.edit.custom': 'แก้ไขข้อมูลเรื่องกำหนดเอง',
-  'assets.workbench.restored': 'เขียนไว้ {time} แต่ยังไม่ได้บันทึก',
-  'assets.workbench.startOver': 'ทิ้งสิ่งที่เขียน',
   'assets.workbench.isGone': 'ข้อมูลเรื่องรายการนี้ถูกลบระหว่างที่คุณเขียน สิ่งที่เขียนไว้ยังอยู่ โปรดสร้างอีกครั้งหรือคัดลอกไว้',
   'assets.workbench.createAgain': 'สร้างอีกครั้ง',
   'assets.workbench.coverLabel': 'รูปภาพ',

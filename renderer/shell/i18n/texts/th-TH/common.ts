@@ -29,6 +29,8 @@ export const common = {
   'common.unsaved.question': 'ต้องการทิ้งสิ่งที่เขียนไว้หรือไม่',
   'common.unsaved.discard': 'ทิ้ง',
   'common.unsaved.keep': 'เขียนต่อ',
+  'common.unsaved.restored': 'เขียนไว้ {time} แต่ยังไม่ได้บันทึก',
+  'common.unsaved.startOver': 'ทิ้งสิ่งที่เขียน',
   'common.unseen':
     'ระหว่างที่คุณเขียน ข้อความเดียวกันถูกบันทึกจากที่อื่น ข้อความนั้นอยู่ใต้ช่องที่คุณเขียน โปรดนำส่วนที่ต้องการมาใช้แล้วบันทึกอีกครั้ง',
   'common.unseenText': 'ข้อความที่บันทึกจากที่อื่น: {text}',

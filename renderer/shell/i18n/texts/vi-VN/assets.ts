@@ -118,8 +118,6 @@ export const assets = {
   'assets.workbench.edit.rule': 'Chỉnh sửa quy tắc',
   'assets.workbench.edit.event': 'Chỉnh sửa sự kiện',
   'assets.workbench.edit.custom': 'Chỉnh sửa tư liệu tùy chỉnh',
-  'assets.workbench.restored': 'Nội dung đã nhập {time} nhưng chưa lưu.',
-  'assets.workbench.startOver': 'Bỏ nội dung này',
   'assets.workbench.isGone':
     'Tư liệu này đã bị xóa trong lúc bạn nhập. Nội dung đã nhập vẫn còn, hãy tạo lại hoặc sao chép.',
   'assets.workbench.createAgain': 'Tạo lại',

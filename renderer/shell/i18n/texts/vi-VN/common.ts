@@ -29,6 +29,8 @@ export const common = {
   'common.unsaved.question': 'Bỏ nội dung đã viết?',
   'common.unsaved.discard': 'Bỏ',
   'common.unsaved.keep': 'Viết tiếp',
+  'common.unsaved.restored': 'Nội dung đã nhập {time} nhưng chưa lưu.',
+  'common.unsaved.startOver': 'Bỏ nội dung này',
   'common.unseen':
     'Trong lúc bạn nhập, mục này đã được lưu ở nơi khác. Nội dung đó nằm bên dưới ô nhập: hãy lấy phần bạn cần rồi lưu lại.',
   'common.unseenText': 'Nội dung đã lưu ở nơi khác: {text}',

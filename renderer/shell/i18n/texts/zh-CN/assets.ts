@@ -115,8 +115,6 @@ export const assets = {
   'assets.workbench.edit.rule': '编辑规则',
   'assets.workbench.edit.event': '编辑事件',
   'assets.workbench.edit.custom': '编辑自定义资产',
-  'assets.workbench.restored': '这些是 {time} 填写但没有保存的内容。',
-  'assets.workbench.startOver': '放弃这些内容',
   'assets.workbench.isGone': '填写期间，这个资产已被删除。填写的内容还在，可以重新创建，也可以复制。',
   'assets.workbench.createAgain': '重新创建',
   'assets.workbench.coverLabel': '图片',

@@ -27,6 +27,8 @@ export const common = {
   'common.unsaved.question': '丢弃已写的内容？',
   'common.unsaved.discard': '丢弃',
   'common.unsaved.keep': '继续编写',
+  'common.unsaved.restored': '这些是 {time} 填写但没有保存的内容。',
+  'common.unsaved.startOver': '放弃这些内容',
   'common.unseen': '填写期间，别处保存了同一段内容，就列在你的内容下方。取用需要的部分，然后再次保存。',
   'common.unseenText': '这期间别处保存的内容：{text}',
   'common.edit': '编辑',

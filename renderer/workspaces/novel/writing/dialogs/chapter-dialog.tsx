@@ -1,54 +1,60 @@
-import { useState } from 'react'
 import {
+  type ChapterDetail,
   type ChapterSummary,
   type OutlineNode,
   USUAL_CHAPTER_WORD_COUNT,
 } from '../../../../../shared/novel/index.ts'
-import { Selector, Textarea, useTranslation } from '../../../../shell/index.ts'
+import { quillVane, Selector, Textarea, useTranslation, useUnsavedForm } from '../../../../shell/index.ts'
 import { catchKeys } from '../../early-keys.ts'
-import { OutlineDialog, plannedWords, TitleField, WordsField } from './outline-dialog.tsx'
-
-export interface ChapterPlan {
-  title: string
-  /** Absent unless the author has chosen one; null stands for the latest volume. */
-  volumeId?: string | null
-  outlineSummary: string
-  estimatedWordCount: number
-}
+import { OutlineDialog, TitleField, withPlannedWords, WordsField } from './outline-dialog.tsx'
 
 interface ChapterDialogProps {
+  projectId: string
   /** The chapter to change; without it a new one is planned. */
   chapter?: ChapterSummary
   volumes: readonly Pick<OutlineNode, 'id' | 'title'>[]
   /** `typedOn` answers what the author has typed since, which belongs into a new chapter. */
-  save: (plan: ChapterPlan, typedOn: () => Promise<string>) => Promise<unknown>
+  onSaved: (chapter: ChapterDetail, typedOn: () => Promise<string>) => Promise<void>
   onClose: () => void
 }
 
 const LATEST_VOLUME = 'none'
 const WORDS = { usual: USUAL_CHAPTER_WORD_COUNT, least: 500 }
 
-export function ChapterDialog({ chapter, volumes, save, onClose }: ChapterDialogProps) {
+export function ChapterDialog({ projectId, chapter, volumes, onSaved, onClose }: ChapterDialogProps) {
   const { t } = useTranslation()
-  const ownVolume = volumes.find(({ id }) => id === chapter?.volumeId)?.id ?? LATEST_VOLUME
-  const [title, setTitle] = useState(chapter?.title ?? '')
-  const [volume, setVolume] = useState(ownVolume)
-  const [words, setWords] = useState<number | null>(chapter?.estimatedWordCount || WORDS.usual)
-  const [outline, setOutline] = useState(chapter?.outlineSummary ?? '')
-  const submit = async (form: HTMLElement) => {
-    const plan = {
-      title: title.trim(),
-      ...(volume !== ownVolume && { volumeId: volume === LATEST_VOLUME ? null : volume }),
-      outlineSummary: outline.trim(),
-      estimatedWordCount: plannedWords(words, WORDS),
-    }
-    const keys = chapter ? undefined : catchKeys(form, t('common.loading'))
+  const planOf = (stored: ChapterSummary | undefined) => ({
+    title: stored?.title ?? '',
+    /** Null stands for the latest one. */
+    volumeId: volumes.find(({ id }) => id === stored?.volumeId)?.id ?? null,
+    estimatedWordCount: (stored?.estimatedWordCount || WORDS.usual) as number | null,
+    outlineSummary: stored?.outlineSummary ?? '',
+  })
+  const form = useUnsavedForm(`quillVane_chapterPlan:${chapter?.id ?? projectId}`, planOf(chapter), [
+    'outlineSummary',
+  ])
+  const { title, volumeId, estimatedWordCount, outlineSummary } = form.fields
+
+  const change = ({ id }: ChapterSummary) =>
+    form.save(
+      async (changes, before) => {
+        const saved = await quillVane.updateChapter({ id, ...withPlannedWords(changes, WORDS), before })
+        await onSaved(saved, async () => '')
+        return saved
+      },
+      async () => planOf((await quillVane.getChapter({ id })) ?? undefined),
+    )
+  const create = async (dialog: HTMLElement) => {
+    const keys = catchKeys(dialog, t('common.loading'))
     try {
-      await save(plan, async () => (await keys?.end())?.text ?? '')
+      const plan = withPlannedWords({ title, outlineSummary, estimatedWordCount }, WORDS)
+      const saved = await quillVane.createChapter({ projectId, ...plan, ...(volumeId && { volumeId }) })
+      await onSaved(saved, async () => (await keys.end()).text)
+      return saved
     } catch (error) {
-      const text = keys?.stop()
+      const text = keys.stop()
       // Here the author finds it again.
-      if (text) setOutline((before) => (before === '' ? text : `${before}\n${text}`))
+      if (text) form.change({ outlineSummary: outlineSummary === '' ? text : `${outlineSummary}\n${text}` })
       throw error
     }
   }
@@ -56,38 +62,44 @@ export function ChapterDialog({ chapter, volumes, save, onClose }: ChapterDialog
     <OutlineDialog
       title={t(chapter ? 'editor.chapter.editTitle' : 'editor.chapter.createTitle')}
       submitLabel={t(chapter ? 'common.save' : 'editor.chapter.createButton')}
+      form={form}
       failureKey={chapter ? 'editor.chapter.saveFailed' : 'editor.chapter.createFailed'}
       canSubmit={title.trim() !== ''}
-      hasWritten={outline.trim() !== (chapter?.outlineSummary ?? '').trim()}
-      save={submit}
+      hasWritten={form.changes.outlineSummary !== undefined}
+      save={(dialog) => (chapter ? change(chapter) : create(dialog))}
       onClose={onClose}
     >
       <TitleField
         label={t('editor.chapter.titleLabel')}
         placeholder={t('editor.chapter.titlePlaceholder')}
         value={title}
-        onChange={setTitle}
+        onChange={(value) => form.change({ title: value })}
       />
       <div className="grid grid-cols-2 gap-4">
         <Selector
           label={t('editor.chapter.volumeLabel')}
           width="100%"
-          value={volume}
+          value={volumeId ?? LATEST_VOLUME}
           options={[
             { value: LATEST_VOLUME, label: t('editor.chapter.noVolume') },
             ...volumes.map(({ id, title: label }) => ({ value: id, label })),
           ]}
-          onChange={(value) => setVolume(value ?? LATEST_VOLUME)}
+          onChange={(value) => form.change({ volumeId: value === LATEST_VOLUME ? null : value })}
         />
-        <WordsField least={WORDS.least} value={words} onChange={setWords} />
+        <WordsField
+          least={WORDS.least}
+          value={estimatedWordCount}
+          onChange={(value) => form.change({ estimatedWordCount: value })}
+        />
       </div>
       <Textarea
         label={t('editor.chapter.outlineLabel')}
         placeholder={t('editor.chapter.outlinePlaceholder')}
         width="100%"
         autoSize
-        value={outline}
-        onChange={setOutline}
+        value={outlineSummary}
+        unseen={form.unseen.outlineSummary}
+        onChange={(value) => form.change({ outlineSummary: value })}
       />
     </OutlineDialog>
   )

@@ -1,81 +1,113 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChapterSummary, OutlineNode } from '../../../../../shared/novel/index.ts'
+import { selectAccountStorage } from '../../../../shell/index.ts'
 import { ChapterDialog } from './chapter-dialog.tsx'
-import { plannedWords } from './outline-dialog.tsx'
+import { withPlannedWords } from './outline-dialog.tsx'
 
-afterEach(cleanup)
+const api = vi.hoisted(() => ({
+  createChapter: vi.fn(async (_plan: unknown) => ({ id: 'new' })),
+  updateChapter: vi.fn(async (_plan: unknown) => ({ id: 'lamp' })),
+  getChapter: vi.fn(),
+  keepUnsavedTexts: async () => {},
+}))
+vi.mock('../../../../shell/quill-vane.ts', () => ({ quillVane: api }))
+beforeEach(() => selectAccountStorage('lin'))
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+})
 
-const volumes = [{ id: 'ebb', title: 'Ebb' }] as OutlineNode[]
-const save = vi.fn(async (_plan: unknown) => {})
-const fill = (label: string, value: string) =>
-  fireEvent.change(screen.getByRole('textbox', { name: label }), { target: { value } })
+const lamp = { id: 'lamp', title: 'Lamp', volumeId: 'ebb', outlineSummary: 'Light', estimatedWordCount: 700 }
+const onClose = vi.fn()
+function open(chapter?: ChapterSummary) {
+  onClose.mockClear()
+  render(
+    <ChapterDialog
+      projectId="tides"
+      chapter={chapter}
+      volumes={[{ id: 'ebb', title: 'Ebb' }] as OutlineNode[]}
+      onSaved={async () => {}}
+      onClose={onClose}
+    />,
+  )
+}
+const field = (label: string) => screen.getByRole('textbox', { name: label })
+const fill = (label: string, value: string) => fireEvent.change(field(label), { target: { value } })
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 
 test('a new chapter names a volume only when its author has chosen one', async () => {
-  const onClose = vi.fn()
-  render(<ChapterDialog volumes={volumes} save={(plan) => save(plan)} onClose={onClose} />)
+  open()
   fill('章节名', '  ')
   press('创建')
-  expect(save).not.toHaveBeenCalled()
-  fill('章节名', ' The lamp ')
-  save.mockRejectedValueOnce(new Error('UNKNOWN'))
+  expect(api.createChapter).not.toHaveBeenCalled()
+  fill('章节名', 'The lamp')
+  api.createChapter.mockRejectedValueOnce(new Error('UNKNOWN'))
   press('创建')
   await screen.findByText('无法创建章节，请稍后重试。')
   expect(onClose).not.toHaveBeenCalled()
   press('创建')
   await waitFor(() => expect(onClose).toHaveBeenCalled())
-  expect(save).toHaveBeenLastCalledWith({
+  expect(api.createChapter).toHaveBeenLastCalledWith({
+    projectId: 'tides',
     title: 'The lamp',
     outlineSummary: '',
     estimatedWordCount: 3000,
   })
 })
 
-test('a chapter that is changed keeps its volume, also when that is the latest', async () => {
-  const chapter = { title: 'Lamp', volumeId: 'ebb', outlineSummary: 'Light', estimatedWordCount: 700 }
-  render(
-    <ChapterDialog
-      chapter={chapter as ChapterSummary}
-      volumes={volumes}
-      save={(plan) => save(plan)}
-      onClose={() => {}}
-    />,
-  )
+test('of a chapter only what its author has changed is saved, and an outline of others first shown', async () => {
+  open(lamp as ChapterSummary)
   fill('章节大纲', 'Dark')
+  api.updateChapter.mockRejectedValueOnce(Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' }))
+  api.getChapter.mockResolvedValueOnce({ ...lamp, title: 'Lantern', outlineSummary: 'Dusk' })
   press('保存')
-  await waitFor(() =>
-    expect(save).toHaveBeenLastCalledWith({
-      title: 'Lamp',
-      outlineSummary: 'Dark',
-      estimatedWordCount: 700,
-    }),
-  )
+  await screen.findByText(/Dusk/)
+  expect(api.updateChapter).toHaveBeenLastCalledWith({
+    id: 'lamp',
+    outlineSummary: 'Dark',
+    before: { outlineSummary: 'Light' },
+  })
+  expect([onClose.mock.calls.length, field('章节名')]).toEqual([
+    0,
+    expect.objectContaining({ value: 'Lantern' }),
+  ])
+  press('保存')
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(api.updateChapter).toHaveBeenLastCalledWith({
+    id: 'lamp',
+    outlineSummary: 'Dark',
+    before: { outlineSummary: 'Dusk' },
+  })
 })
 
-test('an outline is not thrown away by a key', async () => {
-  const onClose = vi.fn()
-  render(<ChapterDialog volumes={volumes} save={(plan) => save(plan)} onClose={onClose} />)
+test('an outline is not thrown away by a key, and is there again until its author does so', async () => {
+  open()
   fill('章节大纲', 'She waits.')
   fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
   expect(onClose).not.toHaveBeenCalled()
   press('继续编写')
-  expect(screen.getByRole('textbox', { name: '章节大纲' })).toHaveProperty('value', 'She waits.')
+  cleanup()
+  open()
+  expect(field('章节大纲')).toHaveProperty('value', 'She waits.')
   fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
   press('丢弃')
   expect(onClose).toHaveBeenCalled()
+  cleanup()
+  open()
+  expect(field('章节大纲')).toHaveProperty('value', '')
 })
 
 test('what is typed for a chapter that cannot be made stands in its outline', async () => {
-  render(<ChapterDialog volumes={volumes} save={(plan) => save(plan)} onClose={() => {}} />)
+  open()
   fill('章节名', 'The lamp')
-  save.mockImplementationOnce(
+  api.createChapter.mockImplementationOnce(
     () => new Promise((_, reject) => setTimeout(() => reject(new Error('UNKNOWN')))),
   )
   press('创建')
   fireEvent.change(document.activeElement!, { target: { value: 'She waits.' } })
   await screen.findByText('无法创建章节，请稍后重试。')
-  expect(screen.getByRole('textbox', { name: '章节大纲' })).toHaveProperty('value', 'She waits.')
+  expect(field('章节大纲')).toHaveProperty('value', 'She waits.')
 })
 
 test.each([
@@ -83,6 +115,8 @@ test.each([
   [0, 3000],
   [300, 500],
   [700, 700],
-])('a plan of %s words means %i', (given, expected) => {
-  expect(plannedWords(given, { usual: 3000, least: 500 })).toBe(expected)
+])('a plan of %s words means %i', (estimatedWordCount, expected) => {
+  expect(withPlannedWords({ estimatedWordCount }, { usual: 3000, least: 500 })).toEqual({
+    estimatedWordCount: expected,
+  })
 })

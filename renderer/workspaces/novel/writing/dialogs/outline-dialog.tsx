@@ -2,8 +2,10 @@ import { type FormEvent, type ReactNode, useId } from 'react'
 import { Button, NumberInput, TextInput } from '../../../../kit/index.ts'
 import {
   type MessageKey,
+  RestoredNotice,
   StatusMessage,
   TaskDialog,
+  type UnsavedForm,
   useAction,
   useLeaving,
   useTranslation,
@@ -12,12 +14,14 @@ import {
 interface OutlineDialogProps {
   title: string
   submitLabel: string
+  form: Pick<UnsavedForm<object>, 'unseen' | 'keptAt' | 'startOver' | 'end'>
   /** Says what did not work when `save` fails. The dialog then stays, with all that was filled in. */
   failureKey: MessageKey
   canSubmit: boolean
   /** There is more to lose than a title. */
   hasWritten: boolean
-  save: (form: HTMLElement) => Promise<unknown>
+  /** Answers undefined when the author has to see something before. */
+  save: (form: HTMLElement) => Promise<object | undefined>
   onClose: () => void
   /** The fields. */
   children: ReactNode
@@ -27,6 +31,7 @@ interface OutlineDialogProps {
 export function OutlineDialog({
   title,
   submitLabel,
+  form: unsaved,
   failureKey,
   canSubmit,
   hasWritten,
@@ -36,11 +41,15 @@ export function OutlineDialog({
 }: OutlineDialogProps) {
   const { t } = useTranslation()
   const formId = useId()
-  const { leave, question } = useLeaving(hasWritten, onClose)
-  const saving = useAction(async (form: HTMLElement) => {
-    await save(form)
+  const end = () => {
+    unsaved.end()
     onClose()
+  }
+  const { leave, question } = useLeaving(hasWritten, end)
+  const saving = useAction(async (form: HTMLElement) => {
+    if (await save(form)) end()
   }, failureKey)
+  const hasUnseen = Object.keys(unsaved.unseen).length > 0
   const submit = (event: FormEvent<HTMLElement>) => {
     event.preventDefault()
     if (canSubmit && !saving.isPending) void saving.run(event.currentTarget)
@@ -56,9 +65,9 @@ export function OutlineDialog({
       }}
       footer={
         <div className="flex items-center justify-end gap-2">
-          {saving.error && (
+          {(saving.error || hasUnseen) && (
             <StatusMessage tone="error" className="me-auto">
-              {saving.error}
+              {saving.error ?? t('common.unseen')}
             </StatusMessage>
           )}
           <Button variant="ghost" label={t('common.cancel')} isDisabled={saving.isPending} onClick={leave} />
@@ -73,6 +82,7 @@ export function OutlineDialog({
         </div>
       }
     >
+      <RestoredNotice form={unsaved} />
       <form id={formId} className="flex flex-col gap-4" onSubmit={submit}>
         {children}
       </form>
@@ -127,6 +137,11 @@ export function WordsField({ least, value, onChange }: WordsFieldProps) {
   )
 }
 
-/** What an emptied field means, and the least that a plan can be. */
-export const plannedWords = (given: number | null, { usual, least }: { usual: number; least: number }) =>
-  Math.max(least, given || usual)
+/** A plan as it is stored: an emptied field means the usual length, and none is shorter than the least. */
+export function withPlannedWords<Plan extends { estimatedWordCount?: number | null }>(
+  { estimatedWordCount, ...plan }: Plan,
+  { usual, least }: { usual: number; least: number },
+): Omit<Plan, 'estimatedWordCount'> & { estimatedWordCount?: number } {
+  if (estimatedWordCount === undefined) return plan
+  return { ...plan, estimatedWordCount: Math.max(least, estimatedWordCount || usual) }
+}

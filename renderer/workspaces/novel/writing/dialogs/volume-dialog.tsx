@@ -1,58 +1,73 @@
-import { useState } from 'react'
 import type { OutlineNode } from '../../../../../shared/novel/index.ts'
-import { Textarea, useTranslation } from '../../../../shell/index.ts'
-import { OutlineDialog, plannedWords, TitleField, WordsField } from './outline-dialog.tsx'
-
-interface VolumePlan {
-  title: string
-  summary: string
-  estimatedWordCount: number
-}
+import { quillVane, Textarea, useTranslation, useUnsavedForm } from '../../../../shell/index.ts'
+import { OutlineDialog, TitleField, withPlannedWords, WordsField } from './outline-dialog.tsx'
 
 interface VolumeDialogProps {
+  projectId: string
   /** The volume to change; without it a new one is planned. */
   volume?: OutlineNode
-  save: (plan: VolumePlan) => Promise<unknown>
+  onSaved: (volume: OutlineNode) => Promise<void>
   onClose: () => void
 }
 
 const WORDS = { usual: 200_000, least: 10_000 }
 
-export function VolumeDialog({ volume, save, onClose }: VolumeDialogProps) {
+const planOf = (stored: OutlineNode | undefined) => ({
+  title: stored?.title ?? '',
+  estimatedWordCount: (stored?.estimatedWordCount || WORDS.usual) as number | null,
+  summary: stored?.summary ?? '',
+})
+
+export function VolumeDialog({ projectId, volume, onSaved, onClose }: VolumeDialogProps) {
   const { t } = useTranslation()
-  const [title, setTitle] = useState(volume?.title ?? '')
-  const [words, setWords] = useState<number | null>(volume?.estimatedWordCount || WORDS.usual)
-  const [summary, setSummary] = useState(volume?.summary ?? '')
+  const form = useUnsavedForm(`quillVane_volumePlan:${volume?.id ?? projectId}`, planOf(volume), ['summary'])
+  const { title, estimatedWordCount, summary } = form.fields
+
+  const save = async (writing: Promise<OutlineNode>) => {
+    const saved = await writing
+    await onSaved(saved)
+    return saved
+  }
+  const change = ({ id }: OutlineNode) =>
+    form.save(
+      (changes, before) =>
+        save(quillVane.updateOutlineNode({ id, ...withPlannedWords(changes, WORDS), before })),
+      async () => planOf((await quillVane.listOutlineNodes(projectId)).find((node) => node.id === id)),
+    )
+  const create = () => {
+    const plan = withPlannedWords({ title, summary, estimatedWordCount }, WORDS)
+    return save(quillVane.createOutlineNode({ projectId, nodeType: 'volume', ...plan }))
+  }
   return (
     <OutlineDialog
       title={t(volume ? 'editor.volume.editTitle' : 'editor.volume.createTitle')}
       submitLabel={t(volume ? 'common.save' : 'editor.chapter.createButton')}
+      form={form}
       failureKey={volume ? 'editor.chapter.saveFailed' : 'editor.volume.createFailed'}
       canSubmit={title.trim() !== ''}
-      hasWritten={summary.trim() !== (volume?.summary ?? '').trim()}
-      save={() =>
-        save({
-          title: title.trim(),
-          summary: summary.trim(),
-          estimatedWordCount: plannedWords(words, WORDS),
-        })
-      }
+      hasWritten={form.changes.summary !== undefined}
+      save={() => (volume ? change(volume) : create())}
       onClose={onClose}
     >
       <TitleField
         label={t('editor.volume.titleLabel')}
         placeholder={t('editor.volume.titlePlaceholder')}
         value={title}
-        onChange={setTitle}
+        onChange={(value) => form.change({ title: value })}
       />
-      <WordsField least={WORDS.least} value={words} onChange={setWords} />
+      <WordsField
+        least={WORDS.least}
+        value={estimatedWordCount}
+        onChange={(value) => form.change({ estimatedWordCount: value })}
+      />
       <Textarea
         label={t('editor.volume.summaryLabel')}
         placeholder={t('editor.volume.summaryPlaceholder')}
         width="100%"
         autoSize
         value={summary}
-        onChange={setSummary}
+        unseen={form.unseen.summary}
+        onChange={(value) => form.change({ summary: value })}
       />
     </OutlineDialog>
   )

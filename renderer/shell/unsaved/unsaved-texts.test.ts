@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UnsavedText } from '../../../shared/requests/index.ts'
+
+/** What the main process has. */
+const disk = vi.hoisted(() => new Map<string, UnsavedText>())
+const api = vi.hoisted(() => ({
+  keepUnsavedTexts: vi.fn(async ({ texts }: { texts: UnsavedText[] }) => {
+    for (const text of texts) disk.set(text.key, text)
+  }),
+  listUnsavedTexts: async () => [...disk.values()],
+}))
+vi.mock('../quill-vane.ts', () => ({ quillVane: api }))
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  disk.clear()
+  api.keepUnsavedTexts.mockClear()
+})
+afterEach(() => vi.useRealTimers())
+
+/** The module as a page has it that was loaded just now. */
+async function loadPage() {
+  vi.resetModules()
+  const [texts, storage] = await Promise.all([
+    import('./unsaved-texts.ts'),
+    import('../account/account-storage.ts'),
+  ])
+  storage.selectAccountStorage('mei')
+  await texts.recallUnsaved()
+  return texts
+}
+const storage = () => Object.keys(localStorage).map((key) => [key, localStorage.getItem(key)!] as const)
+/** A killed browser loses what it has not written down. */
+const forgetStorage = (earlier: ReturnType<typeof storage> = []) => {
+  localStorage.clear()
+  for (const [key, item] of earlier) localStorage.setItem(key, item)
+}
+
+test('whoever types without a pause loses no more than a second when the browser is killed', async () => {
+  const page = await loadPage()
+  for (let words = 1; words <= 25; words++) {
+    page.keepUnsaved('idea', { words })
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(page.readUnsaved('idea')?.value).toEqual({ words: 25 })
+  expect(api.keepUnsavedTexts).toHaveBeenCalledTimes(2)
+  forgetStorage()
+  expect((await loadPage()).readUnsaved('idea')?.value).toEqual({ words: 20 })
+})
+
+test('what was saved does not come back, whoever of the two has forgotten it', async () => {
+  const page = await loadPage()
+  page.keepUnsaved('idea', 'A lamp')
+  await page.handOverUnsaved()
+  const before = storage()
+
+  page.dropUnsaved('idea')
+  const after = storage()
+  forgetStorage(after)
+  const next = await loadPage()
+  expect(next.readUnsaved('idea')).toBeUndefined()
+  await next.handOverUnsaved()
+  forgetStorage(before)
+  expect((await loadPage()).readUnsaved('idea')).toBeUndefined()
+})
+
+test('the latest word wins also after the clock was set back', async () => {
+  const page = await loadPage()
+  page.keepUnsaved('idea', 'A lamp')
+  await page.handOverUnsaved()
+  vi.setSystemTime(0)
+  const next = await loadPage()
+  next.keepUnsaved('idea', 'A lamp burns')
+  await next.handOverUnsaved()
+  expect((await loadPage()).readUnsaved('idea')?.value).toBe('A lamp burns')
+})
+
+test('without room in the storage, or without an answer, a text is still known and handed over later', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const page = await loadPage()
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  api.keepUnsavedTexts.mockRejectedValueOnce(new Error('UNKNOWN'))
+  page.keepUnsaved('idea', 'A lamp')
+  expect(page.readUnsaved('idea')?.value).toBe('A lamp')
+  await page.handOverUnsaved()
+  expect(disk.size).toBe(0)
+  await vi.advanceTimersByTimeAsync(60_000)
+  full.mockRestore()
+  expect((await loadPage()).readUnsaved('idea')?.value).toBe('A lamp')
+})

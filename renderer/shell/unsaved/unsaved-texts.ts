@@ -1,0 +1,128 @@
+import { parsedJson } from '../../../shared/json.ts'
+import type { UnsavedText } from '../../../shared/requests/index.ts'
+import { accountStorage, captureAccountStorage } from '../account/account-storage.ts'
+import { registerEditorSave } from '../account/editor-saves.ts'
+import { quillVane } from '../quill-vane.ts'
+
+// What an author has written and neither saved nor given up, by the key of its field or form. The storage of the page has it
+// at once. The browser writes that down when it likes, so the main process has it within a second as well. When a page
+// begins, the newer one of both holds.
+
+/** How often what somebody types is handed over. */
+const HAND_OVER_MS = 1000
+const RETRY_MS = 10_000
+
+/** Without a text: it was saved or given up. */
+type Kept = Pick<UnsavedText, 'keptAt' | 'json'>
+
+/** What the main process doesn't have yet. */
+const waiting = new Map<string, UnsavedText>()
+/** For what the storage of the page has no room. */
+const homeless = new Map<string, Kept>()
+let timer: ReturnType<typeof setTimeout> | undefined
+let underway: Promise<unknown> = Promise.resolve()
+let latest = 0
+
+/** Undefined where there is nothing unsaved. */
+export function readUnsaved(key: string): { value: unknown; keptAt: number } | undefined {
+  const { json, keptAt } = keptOf(key)
+  return json === null ? undefined : { value: parsedJson(json), keptAt }
+}
+
+/** `value` is anything that JSON can say. It is kept until the next one takes its place, or `dropUnsaved`. */
+export function keepUnsaved(key: string, value: unknown): void {
+  keep(key, JSON.stringify(value))
+}
+
+/** It was saved or sent, or its author has given it up. */
+export function dropUnsaved(key: string): void {
+  if (keptOf(key).json !== null) keep(key, null)
+}
+
+function keep(key: string, json: string | null): void {
+  // Signed out, there is nobody whose text it could be.
+  if (captureAccountStorage().owner === null) return
+  latest = Math.max(Date.now(), latest + 1, keptOf(key).keptAt + 1)
+  const kept = { keptAt: latest, json }
+  store(key, kept)
+  handOverSoon({ key, ...kept })
+}
+
+function handOverSoon(text: UnsavedText, delay = HAND_OVER_MS): void {
+  waiting.set(text.key, text)
+  timer ??= setTimeout(() => void handOverUnsaved(), delay)
+}
+
+/** Never rejects: a text that can't be handed over waits, and holds nobody up. */
+export async function handOverUnsaved(): Promise<void> {
+  clearTimeout(timer)
+  timer = undefined
+  const texts = [...waiting.values()]
+  waiting.clear()
+  if (texts.length > 0) underway = Promise.all([underway, send(texts)])
+  await underway
+}
+
+async function send(texts: UnsavedText[]): Promise<void> {
+  try {
+    await quillVane.keepUnsavedTexts({ texts })
+  } catch (error) {
+    console.error('[unsaved-texts] the main process could not keep what was written', error)
+    for (const text of texts) if (!waiting.has(text.key)) handOverSoon(text, RETRY_MS)
+  }
+}
+
+/** Takes over what earlier pages could not leave in their storage. Until it resolves, they may seem to have left nothing. */
+export async function recallUnsaved(): Promise<void> {
+  if (captureAccountStorage().owner === null) return
+  try {
+    for (const text of await quillVane.listUnsavedTexts()) meetOnDisk(text)
+  } catch (error) {
+    console.error('[unsaved-texts] only the storage of the page is known', error)
+  }
+}
+
+function meetOnDisk(text: UnsavedText): void {
+  const { key } = text
+  const mine = keptOf(key)
+  latest = Math.max(latest, text.keptAt)
+  if (mine.keptAt > text.keptAt) handOverSoon({ key, ...mine })
+  else if (text.json !== null) store(key, text)
+  // On the disk it stays known for long that it has ended.
+  else accountStorage.removeItem(key)
+}
+
+/** Hands over what is left whenever this page may end. The result takes that back. */
+export function keepUnsavedToTheEnd(): () => void {
+  const handOver = () => void handOverUnsaved()
+  const unregister = registerEditorSave(handOverUnsaved)
+  window.addEventListener('pagehide', handOver)
+  return () => {
+    unregister()
+    window.removeEventListener('pagehide', handOver)
+  }
+}
+
+function keptOf(key: string): Kept {
+  const item = accountStorage.getItem(key)
+  return homeless.get(key) ?? (item === null ? { keptAt: 0, json: null } : readItem(item))
+}
+
+/** The time, and behind a blank the text. Earlier versions have left texts without a time. */
+function readItem(item: string): Kept {
+  const [time] = /^\d+(?= |$)/.exec(item) ?? []
+  if (time === undefined)
+    return { keptAt: 0, json: parsedJson(item) === undefined ? JSON.stringify(item) : item }
+  return { keptAt: Number(time), json: item.slice(time.length + 1) || null }
+}
+
+function store(key: string, kept: Kept): void {
+  homeless.delete(key)
+  try {
+    accountStorage.setItem(key, kept.json === null ? String(kept.keptAt) : `${kept.keptAt} ${kept.json}`)
+  } catch (error) {
+    console.error('[unsaved-texts] the storage of the page is full', error)
+    accountStorage.removeItem(key)
+    homeless.set(key, kept)
+  }
+}

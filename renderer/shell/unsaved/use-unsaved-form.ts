@@ -1,0 +1,141 @@
+import { useRef, useState } from 'react'
+import { isRecord } from '../../../shared/json.ts'
+import { hidesNews } from '../shared-ui/textarea.tsx'
+import { dropUnsaved, keepUnsaved, readUnsaved } from './unsaved-texts.ts'
+
+export interface UnsavedForm<Fields> {
+  /** As the author sees them. */
+  fields: Fields
+  change: (part: Partial<Fields>) => void
+  /** What the author has changed: a save sends nothing else, or it would take back what others have written. */
+  changes: Partial<Fields>
+  /** By field, another text that stands there by now, while a save would replace it. `Textarea` shows it. */
+  unseen: Partial<Record<keyof Fields, string>>
+  /** When the words were written with which the form has opened. */
+  keptAt: number | undefined
+  startOver: () => void
+  /**
+   * Calls `send` with what was changed, and with what the texts among it were before. Where the main process refuses because
+   * others have changed these texts as well, `readStored` tells how they stand now, and the author has to see them first:
+   * then nothing is saved, and the answer is undefined. Saving again decides.
+   */
+  save: <Result>(
+    send: (changes: Partial<Fields>, before: Partial<Fields>) => Promise<Result>,
+    readStored: () => Promise<Fields>,
+  ) => Promise<Result | undefined>
+  /** It is saved, or its author has given it up. */
+  end: () => void
+}
+
+interface State<Fields> {
+  /** What is stored, as far as the author knows. */
+  known: Fields
+  changes: Partial<Fields>
+  unseen: UnsavedForm<Fields>['unseen']
+}
+
+/**
+ * A form whose words outlive the page and the program until they are saved or given up. `stored` is what it opens with, and
+ * `texts` names the fields that are too long to be replaced unseen.
+ */
+export function useUnsavedForm<Fields extends object>(
+  key: string,
+  stored: Fields,
+  texts: readonly (keyof Fields & string)[] = [],
+): UnsavedForm<Fields> {
+  const [kept, setKept] = useState(() => readKept<Fields>(key))
+  const [state, setState] = useState<State<Fields>>(() =>
+    meet({ known: { ...stored, ...kept?.before }, changes: kept?.changes ?? {}, unseen: {} }, stored, texts),
+  )
+  /** Several changes may come before the next picture. */
+  const latest = useRef(state)
+  const isEnded = useRef(false)
+
+  const go = (next: State<Fields>) => {
+    latest.current = next
+    setState(next)
+    if (isEnded.current) return
+    const { changes, known } = next
+    if (Object.keys(changes).length === 0) dropUnsaved(key)
+    else keepUnsaved(key, { changes, before: valuesOf(known, changes) })
+  }
+  return {
+    fields: { ...state.known, ...state.changes },
+    changes: state.changes,
+    unseen: state.unseen,
+    keptAt: kept?.keptAt,
+    change(part) {
+      const { current } = latest
+      go({ ...current, changes: differing(current.known, { ...current.changes, ...part }) })
+    },
+    startOver() {
+      setKept(undefined)
+      go({ known: latest.current.known, changes: {}, unseen: {} })
+    },
+    async save(send, readStored) {
+      for (;;) {
+        const { known, changes } = latest.current
+        const before = valuesOf(known, changes, texts)
+        try {
+          return await send(changes, before)
+        } catch (error) {
+          if (!isConflict(error)) throw error
+          const now = await readStored()
+          // Refused for another reason, it would be refused for ever.
+          if (Object.keys(differing(before, valuesOf(now, before))).length === 0) throw error
+          go(meet(latest.current, now, texts))
+          if (Object.keys(latest.current.unseen).length > 0) return undefined
+        }
+      }
+    },
+    end() {
+      isEnded.current = true
+      dropUnsaved(key)
+    },
+  }
+}
+
+function readKept<Fields>(key: string) {
+  const kept = readUnsaved(key)
+  if (!kept || !isRecord(kept.value)) return undefined
+  const { changes, before } = kept.value as { changes: Partial<Fields>; before: Partial<Fields> }
+  return { changes, before, keptAt: kept.keptAt }
+}
+
+/** Others have saved `now` since the author began. */
+function meet<Fields extends object>(
+  { known, changes }: State<Fields>,
+  now: Fields,
+  texts: readonly (keyof Fields)[],
+): State<Fields> {
+  const isHidden = (field: keyof Fields) =>
+    field in changes && hidesNews(wordsOf(known[field]), wordsOf(changes[field]), wordsOf(now[field]))
+  const unseen = texts.filter(isHidden).map((field) => [field, wordsOf(now[field])])
+  return {
+    known: now,
+    changes: differing(now, changes),
+    unseen: Object.fromEntries(unseen) as UnsavedForm<Fields>['unseen'],
+  }
+}
+
+const wordsOf = (text: unknown): string => (typeof text === 'string' ? text.trim() : '')
+
+/** Of `part`, what is not the same in `whole`. */
+const differing = <Fields extends object>(whole: Fields, part: Partial<Fields>): Partial<Fields> =>
+  Object.fromEntries(
+    Object.entries(part).filter(
+      ([field, value]) => JSON.stringify(value) !== JSON.stringify(whole[field as keyof Fields]),
+    ),
+  ) as Partial<Fields>
+
+/** What `whole` has in the fields of `part`, or in those of them that `fields` names. */
+const valuesOf = <Fields extends object>(
+  whole: Fields,
+  part: Partial<Fields>,
+  fields: readonly string[] = Object.keys(part),
+): Partial<Fields> =>
+  Object.fromEntries(
+    Object.entries(whole).filter(([field]) => field in part && fields.includes(field)),
+  ) as Partial<Fields>
+
+const isConflict = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'CONFLICT'
