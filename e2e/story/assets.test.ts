@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import sharp from 'sharp'
@@ -428,17 +428,11 @@ test('a search shows whoever is called so before those of whom it is only told',
   await program.page.getByRole('searchbox').fill('')
 })
 
-function isKept(text: string): boolean {
-  const folder = join(computer.dataFolder, 'data/chromium/Default/Local Storage/leveldb')
-  return readdirSync(folder).some((name) => readFileSync(join(folder, name), 'latin1').includes(text))
-}
-
 test('what was written in a form is there again after a crash', async () => {
   const setting = 'The light has been dark since the mail stopped. '.repeat(40)
   await button('Edit Hobb').click()
   await field('Core setting').fill(setting)
-  // The browser takes some seconds to write down what a page keeps.
-  await expect.poll(() => isKept('since the mail stopped')).toBe(true)
+  await program.page.waitForTimeout(2000)
   await program.kill()
   program = await computer.start()
   await openLibrary()

@@ -1,6 +1,5 @@
-import { parsedRecord } from '../../../../shared/json.ts'
 import type { AssetType } from '../../../../shared/story/index.ts'
-import { accountStorage } from '../../../shell/index.ts'
+import { dropUnsaved, keepUnsaved, readUnsaved } from '../../../shell/index.ts'
 import type { AssetForm, KnowledgeRow, StateRow } from './asset-form.ts'
 
 // What the author has written in a form and not saved, for the case that the program ends before they do.
@@ -11,27 +10,22 @@ type FormTarget = string
 export const newAssetTarget = (type: AssetType, projectId: string | undefined): FormTarget =>
   `new ${type} ${projectId ?? ''}`
 
-export interface KeptForm {
-  keptAt: number
+interface FormChanges {
   /** Only the fields that the author has changed. */
   changes: Partial<AssetForm>
   /** What they were before. */
-  before?: Partial<AssetForm>
+  before: Partial<AssetForm>
+}
+export interface KeptForm extends FormChanges {
+  keptAt: number
 }
 
-const KEY = 'quillVane_unsavedAssetForms'
+const keyOf = (target: FormTarget) => `quillVane_assetForm:${target}`
 
-const readAll = () => parsedRecord(accountStorage.getItem(KEY)) as Record<FormTarget, KeptForm>
-
-function storeAll(forms: Record<FormTarget, KeptForm>): void {
-  try {
-    accountStorage.setItem(KEY, JSON.stringify(forms))
-  } catch (error) {
-    console.error('[kept-forms] there is no room for what is written in a form', error)
-  }
+export function readKeptForm(target: FormTarget): KeptForm | undefined {
+  const kept = readUnsaved(keyOf(target))
+  return kept && { ...(kept.value as FormChanges), keptAt: kept.keptAt }
 }
-
-export const readKeptForm = (target: FormTarget): KeptForm | undefined => readAll()[target]
 
 export function keepForm(target: FormTarget, opened: AssetForm, form: AssetForm): void {
   const changes = Object.fromEntries(
@@ -41,16 +35,13 @@ export function keepForm(target: FormTarget, opened: AssetForm, form: AssetForm)
   )
   const before = Object.fromEntries(Object.entries(opened).filter(([field]) => field in changes))
   if (Object.keys(changes).length === 0) dropKeptForm(target)
-  else storeAll({ ...readAll(), [target]: { keptAt: Date.now(), changes, before } })
+  else keepUnsaved(keyOf(target), { changes, before } satisfies FormChanges)
 }
 
-export function dropKeptForm(target: FormTarget): void {
-  const { [target]: dropped, ...others } = readAll()
-  if (dropped) storeAll(others)
-}
+export const dropKeptForm = (target: FormTarget): void => dropUnsaved(keyOf(target))
 
 /** Puts what was kept into a form that has just been read: what the author had left alone may have changed since. */
-export function restoreForm(opened: AssetForm, { changes }: KeptForm): AssetForm {
+export function restoreForm(opened: AssetForm, { changes }: Pick<KeptForm, 'changes'>): AssetForm {
   const form = { ...opened, ...changes }
   return {
     ...form,

@@ -1,10 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type { AssetDetail } from '../../../../shared/story/index.ts'
 import type { AssetForm } from './asset-form.ts'
 import { type CaughtUp, restoreCaughtUp } from './catch-up.ts'
 import { dropKeptForm, keepForm, readKeptForm } from './kept-forms.ts'
-
-const KEEP_AFTER_MS = 500
 
 /** What the author writes in the form of `target`. It outlives the program until the form has an end. */
 export function useKeptForm(target: string, asset: AssetDetail | undefined, open: () => AssetForm) {
@@ -14,15 +12,13 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
   const [form, setForm] = useState(begun.form)
   const [unseen, setUnseen] = useState(begun.unseen)
   const isEnded = useRef(false)
-  useEffect(() => {
-    if (form === opened) return undefined
-    const timer = setTimeout(() => !isEnded.current && keepForm(target, opened, form), KEEP_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [target, opened, form])
   return {
     opened,
     form,
-    setForm,
+    setForm(next: AssetForm) {
+      setForm(next)
+      if (!isEnded.current) keepForm(target, opened, next)
+    },
     /** What others have saved of texts that the author has rewritten, too. */
     unseen,
     /** When the words were kept with which the form has opened. */
