@@ -185,6 +185,18 @@ export class Program {
     }, email)
   }
 
+  /** The processes that the main process has started: the browser. */
+  #children(): number[] {
+    const children = readFileSync(`/proc/${this.mainPid}/task/${this.mainPid}/children`, 'utf8')
+    return children.trim().split(' ').map(Number)
+  }
+
+  /** Ends main process and browser at once, as a power cut would. */
+  async killAll(): Promise<void> {
+    for (const pid of this.#children()) process.kill(pid, 'SIGKILL')
+    await this.kill()
+  }
+
   /** Ends the main process as a crash would, and waits until everything that it held is gone. */
   async kill(): Promise<void> {
     const ended = once(this.process, 'exit')
@@ -195,12 +207,10 @@ export class Program {
   /** Ends the browser as a crash would, and drives the one that takes its place. */
   async killBrowser(): Promise<void> {
     const gone = new Promise((resolve) => this.browser.once('disconnected', resolve))
-    const children = readFileSync(`/proc/${this.mainPid}/task/${this.mainPid}/children`, 'utf8')
-      .trim()
-      .split(' ')
+    const children = this.#children()
     const portFile = join(this.#computer.dataFolder, 'data', 'chromium', 'DevToolsActivePort')
     rmSync(portFile) // or the next browser might be looked for at the port of this one
-    for (const pid of children) process.kill(Number(pid), 'SIGKILL')
+    for (const pid of children) process.kill(pid, 'SIGKILL')
     await gone
     const deadline = Date.now() + 20_000
     for (;;) {

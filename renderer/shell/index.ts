@@ -140,5 +140,5 @@ export {
 } from './story/relation-label.ts'
 export { OnboardingFlow } from './tours/onboarding-flow.tsx'
 export { RestoredNotice } from './unsaved/restored-notice.tsx'
-export { dropUnsaved, keepUnsaved, readUnsaved } from './unsaved/unsaved-texts.ts'
+export { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from './unsaved/unsaved-texts.ts'
 export { type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'

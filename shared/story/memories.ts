@@ -47,7 +47,11 @@ export interface MemoryRequests {
   userMemoryList: { input: void; result: UserMemory[] }
   userMemorySummary: { input: void; result: UserMemorySummary }
   userMemoryCreate: { input: { content: string }; result: UserMemory }
-  userMemoryUpdate: { input: { id: string; content?: string }; result: UserMemory }
+  /** `before` is what the author knows to stand there; another text is not written over. */
+  userMemoryUpdate: {
+    input: { id: string; content?: string; before?: { content?: string } }
+    result: UserMemory
+  }
   userMemoryDelete: { input: { id: string }; result: { ok: true } }
   agentMemoryList: { input: { projectId: string }; result: AgentMemory[] }
   agentMemoryCreate: {

@@ -112,6 +112,8 @@ export async function surfacingLedgerRefusals<T>(write: () => Promise<T>): Promi
     return await write()
   } catch (error) {
     if (!(error instanceof LocalDataWriteError) || !(error.cause instanceof Error)) throw error
+    // It says by itself what it refuses.
+    if (error.cause instanceof AppIpcError) throw error
     const cause = sanitizeErrorText(error.cause.message).slice(0, EXCERPT_LENGTH)
     throw new AppIpcError('VALIDATION_FAILED', IPC_ERROR_TOKENS.validation, { cause })
   }

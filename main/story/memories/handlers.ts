@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { MemoryRequests } from '../../../shared/story/index.ts'
-import { answer, noInput, surfacingLedgerRefusals } from '../../ipc/index.ts'
+import { answer, noInput, requireSeen, surfacingLedgerRefusals } from '../../ipc/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import {
   createAgentMemory,
@@ -12,6 +12,7 @@ import { AUTHOR } from './evidence.ts'
 import {
   createUserMemory,
   deleteUserMemory,
+  findUserMemory,
   getUserMemorySummary,
   listUserMemories,
   updateUserMemory,
@@ -37,6 +38,12 @@ const updateInput = z.object({
   visibleFromChapterId: id.nullish(),
 }) satisfies InputOf<'agentMemoryUpdate'>
 
+const updateUserInput = z.object({
+  id,
+  content: content.optional(),
+  before: z.object({ content: content.optional() }).optional(),
+})
+
 /** What pages write comes from the author, who need not prove anything. */
 export function registerMemoryHandlers(getDatabase: DatabaseAccessor): void {
   const read = <T>(task: (connection: Connection) => T): T => getDatabase().read(task)
@@ -48,8 +55,11 @@ export function registerMemoryHandlers(getDatabase: DatabaseAccessor): void {
   answer('userMemoryCreate', z.object({ content }), (input) =>
     write((connection) => createUserMemory(connection, input.content, AUTHOR)),
   )
-  answer('userMemoryUpdate', z.object({ id, content: content.optional() }), (input) =>
-    write((connection) => updateUserMemory(connection, input.id, input.content, AUTHOR)),
+  answer('userMemoryUpdate', updateUserInput, (input) =>
+    write((connection) => {
+      requireSeen(input.before, findUserMemory(connection, input.id) ?? {})
+      return updateUserMemory(connection, input.id, input.content, AUTHOR)
+    }),
   )
   answer('userMemoryDelete', z.object({ id }), (input) =>
     write((connection) => deleteUserMemory(connection, input.id)),

@@ -85,7 +85,7 @@ export function deleteUserMemory(
   return { ok: true }
 }
 
-function findUserMemory(connection: Connection, id: string): UserMemory | null {
+export function findUserMemory(connection: Connection, id: string): UserMemory | null {
   const row = statement(connection, `${MEMORIES} AND id = ?`).get(id) as MemoryRow | undefined
   return row ? fromRow(connection, row) : null
 }

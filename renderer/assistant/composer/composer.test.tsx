@@ -1,6 +1,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { accountStorage, loadAssistantTexts, loadLanguage, selectAccountStorage } from '../../shell/index.ts'
+import {
+  keepUnsaved,
+  loadAssistantTexts,
+  loadLanguage,
+  readUnsaved,
+  selectAccountStorage,
+} from '../../shell/index.ts'
 import { AgentRunRegistryContext, type AgentRunRegistry, NO_SESSION_SNAPSHOT } from '../runs/index.ts'
 import { unsentImagesKey } from '../unsent-storage.ts'
 import { Composer } from './composer.tsx'
@@ -16,6 +22,7 @@ vi.mock('../../shell/quill-vane.ts', () => ({
         throw new Error('The file is locked')
       },
     },
+    keepUnsavedTexts: async () => {},
     onAiAssistantRunSummariesChanged: () => () => {},
     listAiAssistantRunSummaries: async () => [],
     onModelProvidersChanged: () => () => {},
@@ -48,11 +55,11 @@ test('a file that cannot be removed is still there, and its author hears of it',
 test('a picture that is kept no longer goes, or the message could not be sent', async () => {
   const size = { width: 9, height: 9, byteLength: 40 }
   const map = { id: 'a'.repeat(64), name: 'map.png', mimeType: 'image/webp', ...size }
-  accountStorage.setItem(unsentImagesKey('t'), JSON.stringify([map]))
+  keepUnsaved(unsentImagesKey('t'), [map])
   render(<Strip sessionId="t" />)
   fireEvent.error(await screen.findByRole('img', { name: 'map.png' }))
   expect(screen.queryByRole('img')).toBeNull()
-  expect(accountStorage.getItem(unsentImagesKey('t'))).toBeNull()
+  expect(readUnsaved(unsentImagesKey('t'))).toBeUndefined()
 })
 
 test('an answer that cannot be stopped goes on, and its author hears of it until it has ended', async () => {

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { selectAccountStorage } from '../../shell/index.ts'
 import type { ComposerPart } from '../message/index.ts'
 
+vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: { keepUnsavedTexts: async () => {} } }))
+
 const text = (words: string): ComposerPart[] => [{ kind: 'text', text: words }]
 
 /** The module as a page has it that was loaded just now. */

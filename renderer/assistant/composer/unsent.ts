@@ -1,6 +1,6 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
-import { parsedRecord } from '../../../shared/json.ts'
-import { accountStorage } from '../../shell/index.ts'
+import { isRecord } from '../../../shared/json.ts'
+import { dropUnsaved, handOverUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
 import {
   type ComposerPart,
   hasWords,
@@ -11,8 +11,8 @@ import {
 import { unsentTextKey } from '../unsent-storage.ts'
 
 /**
- * What the author has written and not sent, by conversation. The page's storage always holds all of it, with what is on
- * its way to the record: whatever ends before that has it, the words are there again.
+ * What the author has written and not sent, by conversation. All of it is always kept, with what is on its way to the
+ * record: whatever ends before that has it, the words are there again.
  */
 interface Unsent {
   /** In the field. */
@@ -34,16 +34,16 @@ const draftKey = (scope: AssistantScope) =>
 
 /** The conversation that the author has begun to write in and that is not stored yet: each novel has one. */
 export function draftSessionId(scope: AssistantScope): string {
-  const begun = accountStorage.getItem(draftKey(scope))
-  if (begun) return begun
+  const begun = readUnsaved(draftKey(scope))?.value
+  if (typeof begun === 'string') return begun
   const sessionId = crypto.randomUUID()
-  accountStorage.setItem(draftKey(scope), sessionId)
+  keepUnsaved(draftKey(scope), sessionId)
   return sessionId
 }
 
 /** It is stored; the next one is another. */
 export function endDraft(scope: AssistantScope, sessionId: string): void {
-  if (accountStorage.getItem(draftKey(scope)) === sessionId) accountStorage.removeItem(draftKey(scope))
+  if (readUnsaved(draftKey(scope))?.value === sessionId) dropUnsaved(draftKey(scope))
 }
 
 /** The author has begun to write before choosing what about. Chips mean the former novel, so with them all stays there. */
@@ -91,6 +91,8 @@ export function beginSending(sessionId: string, messageId: string): ComposerPart
   const { written } = unsentOf(sessionId)
   sending.add(sessionId)
   keep(sessionId, { written: [], onItsWay: written, messageId })
+  // Before the message itself: a crash in between must not leave words that seem to have been sent by nobody.
+  void handOverUnsaved()
   return written
 }
 
@@ -121,16 +123,16 @@ export function onReturned(sessionId: string, putBack: (returned: ComposerPart[]
 function unsentOf(sessionId: string): Unsent {
   const unsent = known.get(sessionId)
   if (unsent) return unsent
-  const stored = parsedRecord(accountStorage.getItem(unsentTextKey(sessionId))) as Partial<Unsent>
-  const { written, onItsWay, messageId } = stored
+  const stored = readUnsaved(unsentTextKey(sessionId))?.value
+  const { written, onItsWay, messageId }: Partial<Unsent> = isRecord(stored) ? stored : {}
   return { written: readSegments(written) ?? [], onItsWay: readSegments(onItsWay) ?? [], messageId }
 }
 
 function keep(sessionId: string, unsent: Unsent): void {
   known.set(sessionId, unsent)
   const isEmpty = unsent.onItsWay.length === 0 && unsent.written.length === 0
-  if (!isEmpty) accountStorage.setItem(unsentTextKey(sessionId), JSON.stringify(unsent))
-  else accountStorage.removeItem(unsentTextKey(sessionId))
+  if (!isEmpty) keepUnsaved(unsentTextKey(sessionId), unsent)
+  else dropUnsaved(unsentTextKey(sessionId))
 }
 
 function inFrontOf(parts: ComposerPart[], written: ComposerPart[]): ComposerPart[] {

@@ -1,5 +1,5 @@
-import { isRecord, parsedList } from '../../../shared/json.ts'
-import { captureAccountStorage } from '../../shell/index.ts'
+import { isRecord } from '../../../shared/json.ts'
+import { dropUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
 
 /** What an author had written in a chapter that was deleted before all of it could be saved. */
 interface KeptText {
@@ -11,27 +11,22 @@ interface KeptText {
 const KEY = 'quillVane_unsavedChapterTexts'
 
 /** The newest last. */
-export const readKeptTexts = (storage = captureAccountStorage()): KeptText[] =>
-  parsedList(storage.getItem(KEY)).filter(isKeptText)
-
-export function keepText(chapterId: string, text: string, storage = captureAccountStorage()): void {
-  const others = readKeptTexts(storage).filter((kept) => kept.chapterId !== chapterId)
-  const kept = [...others, { chapterId, text, keptAt: Date.now() }]
-  // Where there is no room for all, the oldest give way.
-  for (; kept.length > 0; kept.shift()) {
-    try {
-      storage.setItem(KEY, JSON.stringify(kept))
-      return
-    } catch (error) {
-      console.error('[kept-text] there is no room for all texts of deleted chapters', error)
-    }
-  }
+export function readKeptTexts(): KeptText[] {
+  const kept = readUnsaved(KEY)?.value
+  return Array.isArray(kept) ? kept.filter(isKeptText) : []
 }
 
-export function dropKeptText(chapterId: string, storage = captureAccountStorage()): void {
-  const others = readKeptTexts(storage).filter((kept) => kept.chapterId !== chapterId)
-  storage.setItem(KEY, JSON.stringify(others))
+export function keepText(chapterId: string, text: string): void {
+  keepUnsaved(KEY, [...othersThan(chapterId), { chapterId, text, keptAt: Date.now() }])
 }
+
+export function dropKeptText(chapterId: string): void {
+  const others = othersThan(chapterId)
+  if (others.length > 0) keepUnsaved(KEY, others)
+  else dropUnsaved(KEY)
+}
+
+const othersThan = (chapterId: string) => readKeptTexts().filter((kept) => kept.chapterId !== chapterId)
 
 const isKeptText = (value: unknown): value is KeptText =>
   isRecord(value) &&

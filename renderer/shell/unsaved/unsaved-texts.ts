@@ -46,6 +46,8 @@ function keep(key: string, json: string | null): void {
   const kept = { keptAt: latest, json }
   store(key, kept)
   handOverSoon({ key, ...kept })
+  // What comes next may be a crash, and then it would be offered again.
+  if (json === null) void handOverUnsaved()
 }
 
 function handOverSoon(text: UnsavedText, delay = HAND_OVER_MS): void {
@@ -53,7 +55,7 @@ function handOverSoon(text: UnsavedText, delay = HAND_OVER_MS): void {
   timer ??= setTimeout(() => void handOverUnsaved(), delay)
 }
 
-/** Never rejects: a text that can't be handed over waits, and holds nobody up. */
+/** At once, for what must be on the disk before anything else that is asked for. Never rejects: a text that can't be handed over waits, and holds nobody up. */
 export async function handOverUnsaved(): Promise<void> {
   clearTimeout(timer)
   timer = undefined

@@ -23,6 +23,8 @@ export interface UnsavedForm<Fields> {
     send: (changes: Partial<Fields>, before: Partial<Fields>) => Promise<Result>,
     readStored: () => Promise<Fields>,
   ) => Promise<Result | undefined>
+  /** Others may have changed what is stored: true when the author has to see that before a save. `save` does so by itself. */
+  catchUp: (stored: Partial<Fields>) => boolean
   /** It is saved, or its author has given it up. */
   end: () => void
 }
@@ -59,6 +61,11 @@ export function useUnsavedForm<Fields extends object>(
     if (Object.keys(changes).length === 0) dropUnsaved(key)
     else keepUnsaved(key, { changes, before: valuesOf(known, changes) })
   }
+  const catchUp = (now: Partial<Fields>) => {
+    const { current } = latest
+    go(meet(current, { ...current.known, ...now }, texts))
+    return Object.keys(latest.current.unseen).length > 0
+  }
   return {
     fields: { ...state.known, ...state.changes },
     changes: state.changes,
@@ -83,11 +90,11 @@ export function useUnsavedForm<Fields extends object>(
           const now = await readStored()
           // Refused for another reason, it would be refused for ever.
           if (Object.keys(differing(before, valuesOf(now, before))).length === 0) throw error
-          go(meet(latest.current, now, texts))
-          if (Object.keys(latest.current.unseen).length > 0) return undefined
+          if (catchUp(now)) return undefined
         }
       }
     },
+    catchUp,
     end() {
       isEnded.current = true
       dropUnsaved(key)

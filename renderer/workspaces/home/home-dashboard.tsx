@@ -4,6 +4,7 @@ import { ErrorState, lateView, type Read, useClock, useTranslation } from '../..
 import { ContinueCard } from './continue/continue-card.tsx'
 import { WritingProgress } from './goal/writing-progress.tsx'
 import { HomeSkeleton } from './home-skeleton.tsx'
+import type { IdeaDraft } from './invitation/bookshelf-composer.tsx'
 import { Invitation } from './invitation/invitation.tsx'
 import { Bookshelf } from './shelf/bookshelf.tsx'
 
@@ -14,6 +15,7 @@ const AssistantLauncher = lateView(
 
 interface HomeDashboardProps {
   home: Read<HomeDashboardSnapshot>
+  idea: IdeaDraft
   onCreateProjectClick: () => void
   onImportProjectClick: () => void
   onSampleProjectClick: () => void
@@ -21,6 +23,7 @@ interface HomeDashboardProps {
 
 export function HomeDashboard({
   home,
+  idea,
   onCreateProjectClick,
   onImportProjectClick,
   onSampleProjectClick,
@@ -45,6 +48,7 @@ export function HomeDashboard({
   if (!current) {
     return (
       <Invitation
+        idea={idea}
         onCreateProjectClick={onCreateProjectClick}
         onImportProjectClick={onImportProjectClick}
         onSampleProjectClick={onSampleProjectClick}

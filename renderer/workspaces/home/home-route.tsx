@@ -7,7 +7,7 @@ import {
   useProjectNavigation,
 } from '../../shell/index.ts'
 import { HomeDashboard } from './home-dashboard.tsx'
-import { takeOverFirstIdea, useHomeDrafts } from './invitation/home-drafts.ts'
+import { takeOverHomeDrafts, useHomeDraft } from './home-drafts.ts'
 
 const CreateNovelModal = lateView(async () => (await import('../new-novel/index.ts')).CreateNovelModal)
 const ImportNovelDialog = lateView(async () => (await import('../import-novel/index.ts')).ImportNovelDialog)
@@ -19,8 +19,8 @@ const SampleProjectDialog = lateView(
 export function HomeDashboardRoute() {
   const { createNovelModalOpen, openCreateNovelModal, closeCreateNovelModal } = useAppModalsStore()
   const home = useHomeSnapshot(['novels', 'outline', 'prose'])
-  const { idea, setIdea } = useHomeDrafts()
-  useEffect(takeOverFirstIdea, [])
+  const [idea, setIdea] = useHomeDraft('quillVane_firstIdea')
+  useEffect(takeOverHomeDrafts, [])
   // The way back in the window's history leads out of the dialog too.
   useEffect(() => closeCreateNovelModal, [closeCreateNovelModal])
 
@@ -36,6 +36,7 @@ export function HomeDashboardRoute() {
     <>
       <HomeDashboard
         home={home}
+        idea={{ text: idea, onChange: setIdea }}
         onCreateProjectClick={startNovel}
         onImportProjectClick={() => open('import')}
         onSampleProjectClick={() => open('sample')}
@@ -43,7 +44,8 @@ export function HomeDashboardRoute() {
       {createNovelModalOpen && (
         <CreateNovelModal
           isOpen
-          idea={idea.trim()}
+          idea={idea}
+          onIdeaChange={setIdea}
           onClose={closeCreateNovelModal}
           onProjectCreated={() => setIdea('')}
         />

@@ -1,31 +1,43 @@
 import { type FormEvent, useId, useState } from 'react'
 import { Button } from '../../kit/index.ts'
-import { StatusMessage, TaskDialog, useLeaving, useTranslation } from '../../shell/index.ts'
+import { StatusMessage, TaskDialog, useTranslation } from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
 import { CreateNovelForm } from './create-novel-form.tsx'
-import { newNovelForm } from './novel-form.ts'
+import { newNovelForm, type NovelForm } from './novel-form.ts'
 import { useCreateNovel } from './use-create-novel.ts'
 
 interface CreateNovelModalProps {
   isOpen: boolean
   onClose: () => void
   onProjectCreated?: () => void
-  /** What the novel is about, if the author has written that down already. */
+  /** What the novel is about, if the author has written that down already. It can be changed here, too. */
   idea?: string
+  onIdeaChange?: (idea: string) => void
 }
 
-export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' }: CreateNovelModalProps) {
+export function CreateNovelModal({
+  isOpen,
+  onClose,
+  onProjectCreated,
+  idea = '',
+  onIdeaChange,
+}: CreateNovelModalProps) {
   const { t, lang } = useTranslation()
-  const [form, setForm] = useState(() => newNovelForm(lang, idea))
+  const [hasIdea] = useState(idea.trim() !== '')
+  const [form, setForm] = useState(() => newNovelForm(lang, idea.trim()))
+  const change = (changed: NovelForm) => {
+    setForm(changed)
+    if (changed.description !== form.description) onIdeaChange?.(changed.description)
+  }
   const cover = useStagedImage('project-cover')
   const formId = useId()
   const creation = useCreateNovel()
 
-  // Without a novel there is no use for its cover.
-  const { leave, question } = useLeaving(form.description.trim() !== idea.trim(), () => {
+  const leave = () => {
+    // Without a novel there is no use for its cover.
     void cover.clear()
     onClose()
-  })
+  }
   const handleCreate = async (event: FormEvent) => {
     event.preventDefault()
     if (!form.title.trim() || creation.isPending) return
@@ -71,13 +83,12 @@ export function CreateNovelModal({ isOpen, onClose, onProjectCreated, idea = '' 
       <form id={formId} name="create-novel-form" onSubmit={(event) => void handleCreate(event)}>
         <CreateNovelForm
           form={form}
-          setForm={setForm}
+          setForm={change}
           cover={cover}
-          hasIdea={idea !== ''}
+          hasIdea={hasIdea}
           isDisabled={creation.isPending}
         />
       </form>
-      {question}
     </TaskDialog>
   )
 }

@@ -1,5 +1,4 @@
-import { parsedRecord } from '../../../shared/json.ts'
-import { accountStorage } from '../../shell/index.ts'
+import { dropUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
 
 /** Takes the keyboard while the text is on its way that the author means to write in. */
 export interface EarlyKeys {
@@ -88,31 +87,20 @@ export function catchKeysForChapter(label: string): EarlyKeys {
   return keys
 }
 
-const KEY = 'quillVane_earlyTexts'
+const keyOf = (chapterId: string) => `quillVane_earlyText:${chapterId}`
 
 /**
  * Keeps what was typed for a chapter until that is open. Its author may turn to another chapter first, and end the
- * program there: the words wait in the page's storage.
+ * program there.
  */
 export function keepEarlyText(chapterId: string, text: string): void {
-  if (text === '') return
-  const waiting = readWaiting()
-  store({ ...waiting, [chapterId]: (waiting[chapterId] ?? '') + text })
+  if (text !== '') keepUnsaved(keyOf(chapterId), readEarlyText(chapterId) + text)
 }
 
 export function takeEarlyText(chapterId: string): string {
-  const { [chapterId]: text = '', ...others } = readWaiting()
-  if (text !== '') store(others)
+  const text = readEarlyText(chapterId)
+  dropUnsaved(keyOf(chapterId))
   return text
 }
 
-/** Each by its chapter. */
-const readWaiting = () => parsedRecord(accountStorage.getItem(KEY)) as Record<string, string>
-
-function store(waiting: Record<string, string>): void {
-  try {
-    accountStorage.setItem(KEY, JSON.stringify(waiting))
-  } catch (error) {
-    console.error('[early-keys] there is no room for what was typed', error)
-  }
-}
+const readEarlyText = (chapterId: string) => (readUnsaved(keyOf(chapterId))?.value ?? '') as string

@@ -1,11 +1,17 @@
 import { create } from 'zustand'
-import { parsedList } from '../../../../shared/json.ts'
 import {
   type AssistantImageReference,
   MAX_IMAGE_IMPORT_BYTES,
   parseAssistantImages,
 } from '../../../../shared/media/index.ts'
-import { accountStorage, type MessageKey, pictureErrorKey, quillVane } from '../../../shell/index.ts'
+import {
+  dropUnsaved,
+  keepUnsaved,
+  type MessageKey,
+  pictureErrorKey,
+  quillVane,
+  readUnsaved,
+} from '../../../shell/index.ts'
 import { unsentImagesKey } from '../../unsent-storage.ts'
 import { fitPhoto } from './fit-photo.ts'
 
@@ -28,7 +34,7 @@ export const useDraftImages = create<Readonly<Record<string, readonly DraftImage
 export function draftImagesOf(sessionId: string): readonly DraftImage[] {
   const known = useDraftImages.getState()[sessionId]
   if (known) return known
-  const stored = parsedList(accountStorage.getItem(unsentImagesKey(sessionId)))
+  const stored = readUnsaved(unsentImagesKey(sessionId))?.value
   const images = parseAssistantImages(stored).map((image) => ({ key: image.id, name: image.name, image }))
   useDraftImages.setState({ [sessionId]: images })
   return images
@@ -38,8 +44,8 @@ function change(sessionId: string, next: (images: readonly DraftImage[]) => read
   const images = next(draftImagesOf(sessionId))
   useDraftImages.setState({ [sessionId]: images })
   const ready = images.flatMap(({ image }) => image ?? [])
-  if (ready.length > 0) accountStorage.setItem(unsentImagesKey(sessionId), JSON.stringify(ready))
-  else accountStorage.removeItem(unsentImagesKey(sessionId))
+  if (ready.length > 0) keepUnsaved(unsentImagesKey(sessionId), ready)
+  else dropUnsaved(unsentImagesKey(sessionId))
 }
 
 /** False: together they would be too many, and none was taken. */

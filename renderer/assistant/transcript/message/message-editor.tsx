@@ -5,6 +5,7 @@ import { StatusMessage, Textarea, useAction, useTranslation } from '../../../she
 import { isCompactCommand } from '../../compact-command.ts'
 import { upgradePastedReferences } from '../../message/index.ts'
 import { useAgentRunSelector } from '../../runs/index.ts'
+import { keepUnsent, readUnsent } from '../../unsent-storage.ts'
 import { useResend } from './use-resend.ts'
 
 const MAX_LENGTH = 12_000
@@ -31,7 +32,11 @@ export function MessageEditor({
 }: MessageEditorProps) {
   const { t } = useTranslation()
   const resend = useResend(sessionId, projectId)
-  const [draft, setDraft] = useState(text)
+  const [draft, setDraft] = useState(() => readUnsent<string>(sessionId, message.id) ?? text)
+  const end = () => {
+    keepUnsent(sessionId, message.id, undefined)
+    onClose()
+  }
   const answers = useAgentRunSelector(sessionId, ({ messages }) => {
     const later = messages.slice(messages.findIndex(({ id }) => id === message.id))
     return later.filter(({ role }) => role === 'user').length
@@ -40,7 +45,7 @@ export function MessageEditor({
   const sending = useAction(async () => {
     // Enter begins a new line here, and many press it last.
     await resend(message, upgradePastedReferences(draft.trim(), references))
-    onClose()
+    end()
   }, 'ai.assistant.message.editFailed')
   const isCommand = isCompactCommand(draft)
   const isSendable = !isCommand && (draft.trim() !== '' || hasImages)
@@ -49,6 +54,7 @@ export function MessageEditor({
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (isImeKeyEvent(event) || sending.isPending) return
+    // What was written waits for the next time: a key is pressed too easily.
     if (event.key === 'Escape') onClose()
     else if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) submit()
     else return
@@ -64,7 +70,10 @@ export function MessageEditor({
         width="100%"
         maxLength={MAX_LENGTH}
         value={draft}
-        onChange={setDraft}
+        onChange={(typed) => {
+          setDraft(typed)
+          keepUnsent(sessionId, message.id, typed === text ? undefined : typed)
+        }}
         onKeyDown={onKeyDown}
       />
       {sending.error && <StatusMessage tone="error">{sending.error}</StatusMessage>}
@@ -74,7 +83,7 @@ export function MessageEditor({
             ? t('ai.assistant.message.editCompactHint')
             : t('ai.assistant.message.editHint', { count: answers })}
         </p>
-        <Button size="sm" variant="ghost" label={t('common.cancel')} onClick={onClose} />
+        <Button size="sm" variant="ghost" label={t('common.cancel')} onClick={end} />
         <Button
           size="sm"
           variant="primary"

@@ -14,7 +14,7 @@ const draft = (name: string) => ({ type: 'item', name, coreSetting: '', tags: []
 test('after a failure only what is left is created', async () => {
   bridge.generateAssets.mockResolvedValue({ assets: ['sack', 'whistle', 'lamp'].map(draft) })
   const { result } = renderHook(() =>
-    useAssetDrafts({ projectId: 'tides', language: 'en-US', onCreated: () => {} }),
+    useAssetDrafts({ formKey: 'new', projectId: 'tides', language: 'en-US', onCreated: () => {} }),
   )
   act(() => result.current.setPrompt(' things on board '))
   await act(async () => result.current.generate())
@@ -44,7 +44,7 @@ test('after a failure only what is left is created', async () => {
 test('new drafts come without the failure of those before them', async () => {
   bridge.generateAssets.mockResolvedValue({ assets: [draft('sack')] })
   const { result } = renderHook(() =>
-    useAssetDrafts({ projectId: 'tides', language: 'en-US', onCreated: () => {} }),
+    useAssetDrafts({ formKey: 'new', projectId: 'tides', language: 'en-US', onCreated: () => {} }),
   )
   act(() => result.current.setPrompt('things on board'))
   await act(async () => result.current.generate())

@@ -7,6 +7,7 @@ import {
   quillVane,
   useAction,
   useTranslation,
+  useUnsavedForm,
 } from '../../../shell/index.ts'
 import { createAssetForm } from '../form/asset-form.ts'
 import { createAssetFromForm } from '../form/save-asset.ts'
@@ -19,6 +20,8 @@ export interface ShownDraft extends AssetDraft {
 }
 
 interface AssetDraftsOptions {
+  /** For which form they are made: each has its own. */
+  formKey: string
   /** The open novel, whose assets the model doesn't propose again. */
   projectId: string | undefined
   language: Language
@@ -26,10 +29,14 @@ interface AssetDraftsOptions {
 }
 
 /** What the model makes of a description, until the author has created it or turned it down. */
-export function useAssetDrafts({ projectId, language, onCreated }: AssetDraftsOptions) {
+export function useAssetDrafts({ formKey, projectId, language, onCreated }: AssetDraftsOptions) {
   const { t } = useTranslation()
-  const [prompt, setPrompt] = useState('')
-  const [drafts, setDrafts] = useState<readonly ShownDraft[]>([])
+  const form = useUnsavedForm<{ prompt: string; drafts: readonly ShownDraft[] }>(
+    `quillVane_assetDrafts:${formKey}`,
+    { prompt: '', drafts: [] },
+  )
+  const { prompt, drafts } = form.fields
+  const setDrafts = (changed: readonly ShownDraft[]) => form.change({ drafts: changed })
   const [failure, setFailure] = useState<string>()
 
   const generating = useAction(async () => {
@@ -58,19 +65,26 @@ export function useAssetDrafts({ projectId, language, onCreated }: AssetDraftsOp
 
   // A draft leaves the list once it is created: what comes after a failure is not created a second time.
   const creating = useAction(async (linkedProjectId: string | null) => {
+    let left = drafts
     for (const { key, isSelected, type, name, coreSetting, tags, importance } of drafts) {
       if (!isSelected) continue
-      const form = { ...createAssetForm(type, linkedProjectId), name, coreSetting, tags, importance }
-      const asset = await createAssetFromForm(form)
-      setDrafts((left) => left.filter((draft) => draft.key !== key))
+      const filledIn = { ...createAssetForm(type, linkedProjectId), name, coreSetting, tags, importance }
+      const asset = await createAssetFromForm(filledIn)
+      left = left.filter((draft) => draft.key !== key)
+      setDrafts(left)
       onCreated(asset)
     }
     return true
   }, 'assets.workspace.createAssetError')
 
+  const { keptAt, startOver, end } = form
   return {
+    /** They outlive the program, as the rest of the dialog does. */
+    keptAt,
+    startOver,
+    end,
     prompt,
-    setPrompt,
+    setPrompt: (changed: string) => form.change({ prompt: changed }),
     drafts,
     change: (key: string, changed: Partial<ShownDraft>) =>
       setDrafts(drafts.map((draft) => (draft.key === key ? { ...draft, ...changed } : draft))),

@@ -137,7 +137,7 @@ test('a form that is restored shows what has changed since, except where the aut
     stateRows: [state('Place', 'Third landing'), state('Mood', 'calm')],
   }
   const changes = { stateRows: [state('Place', 'Old lighthouse'), state('Mood', 'angry', 'sad')] }
-  const { name, stateRows } = restoreForm(now, { keptAt: 0, changes })
+  const { name, stateRows } = restoreForm(now, { changes })
   expect(name).toBe('Wrenna')
   expect(stateRows.map(({ value, stored }) => [value, stored?.value])).toEqual([
     ['Third landing', 'Third landing'],

@@ -71,17 +71,21 @@ export function CreateAssetWorkbenchDialog({
   })
   const language =
     project?.language ?? novels?.open.find(({ id }) => id === form.linkedProjectId)?.language ?? getLanguage()
-  const [isDrafting, setDrafting] = useState(false)
   const [draftsNovelId, setDraftsNovelId] = useState(project?.id ?? null)
   const drafts = useAssetDrafts({
+    formKey: record?.asset.id ?? project?.id ?? '',
     projectId: project?.id,
     language,
     onCreated: (asset) => onSaved(asset, !project || draftsNovelId === project.id),
   })
+  const [isDrafting, setDrafting] = useState(
+    !record && drafts.keptAt !== undefined && kept.keptAt === undefined,
+  )
   const isPending = saving.isPending || drafts.isCreating
 
   const end = () => {
     kept.end()
+    drafts.end()
     onClose()
   }
   const hasFilledIn = JSON.stringify(form) !== JSON.stringify(opened) || cover.staged !== null
@@ -161,6 +165,7 @@ export function CreateAssetWorkbenchDialog({
           <SegmentedControlItem value="drafts" icon={Sparkles} label={t('assets.aiCreate.fromDescription')} />
         </SegmentedControl>
       )}
+      <RestoredNotice form={isDrafting ? drafts : kept} />
       {isDrafting && (
         <AiCreationPanel
           drafts={drafts}
@@ -178,7 +183,6 @@ export function CreateAssetWorkbenchDialog({
           />
         </AiCreationPanel>
       )}
-      {!isDrafting && <RestoredNotice form={kept} />}
       <form
         id={formId}
         onSubmit={(event) => void submit(event)}

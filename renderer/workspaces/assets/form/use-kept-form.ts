@@ -15,7 +15,7 @@ export function useKeptForm(target: string, asset: AssetDetail | undefined, open
   return {
     opened,
     form,
-    setForm(next: AssetForm) {
+    setForm: (next: AssetForm) => {
       setForm(next)
       if (!isEnded.current) keepForm(target, opened, next)
     },

@@ -5,11 +5,13 @@ import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/ind
 import {
   assetTypeIcons,
   type Language,
+  RestoredNotice,
   Selector,
   StatusMessage,
   TaskDialog,
   Textarea,
   Tooltip,
+  type UnsavedForm,
   useTranslation,
 } from '../../../shell/index.ts'
 import { useChapterOptions } from '../form/chapter-options.ts'
@@ -22,10 +24,7 @@ interface RelationDialogProps {
   assets: readonly Pick<AssetSummary, 'id' | 'name' | 'type'>[]
   chapters: readonly ChapterSummary[]
   language: Language
-  form: RelationForm
-  /** What was saved elsewhere of the description while the author was writing it. */
-  unseen: string | undefined
-  onChange: (form: RelationForm) => void
+  unsaved: UnsavedForm<RelationForm>
   isPending: boolean
   error: string | undefined
   onSave: () => void
@@ -42,9 +41,7 @@ export function RelationDialog({
   assets,
   chapters,
   language,
-  form,
-  unseen,
-  onChange,
+  unsaved,
   isPending,
   error,
   onSave,
@@ -55,6 +52,8 @@ export function RelationDialog({
   const { t } = useTranslation()
   const formId = useId()
   const chapterOptions = useChapterOptions(chapters)
+  const { fields: form, change } = unsaved
+  const unseen = unsaved.unseen.description
   const { sourceAssetId, targetAssetId, label, description, verb, anchorChapterId } = form
   const typeOf = (assetId: string) => assets.find(({ id }) => id === assetId)?.type ?? 'custom'
   const canSave =
@@ -114,6 +113,7 @@ export function RelationDialog({
         </div>
       }
     >
+      <RestoredNotice form={unsaved} />
       <form id={formId} onSubmit={submit} className="flex flex-col gap-4">
         {edge && (
           <div className="flex flex-col gap-1.5">
@@ -121,7 +121,7 @@ export function RelationDialog({
               layout="fill"
               label={t('assets.form.editRelation')}
               value={verb}
-              onChange={(value) => onChange({ ...form, verb: value === 'record' ? 'record' : 'revise' })}
+              onChange={(value) => change({ verb: value === 'record' ? 'record' : 'revise' })}
             >
               <SegmentedControlItem value="revise" label={t('assets.workbench.stateVerbRevise')} />
               <SegmentedControlItem value="record" label={t('assets.workbench.stateVerbRecord')} />
@@ -149,7 +149,7 @@ export function RelationDialog({
                 label: name,
                 icon: assetTypeIcons[type],
               }))}
-              onChange={(assetId) => onChange({ ...form, [field]: assetId })}
+              onChange={(assetId) => change({ [field]: assetId })}
               className="min-w-0 flex-1"
             />
           ))}
@@ -161,7 +161,7 @@ export function RelationDialog({
           language={language}
           value={form}
           isDisabled={isPending}
-          onChange={(relation) => onChange({ ...form, ...relation })}
+          onChange={(relation) => change(relation)}
         />
         <Textarea
           label={t('assets.form.relationDescriptionLabel')}
@@ -172,7 +172,7 @@ export function RelationDialog({
           value={description}
           unseen={unseen}
           isDisabled={isPending}
-          onChange={(text) => onChange({ ...form, description: text })}
+          onChange={(text) => change({ description: text })}
         />
         {(!edge || verb === 'record') && (
           <Selector
@@ -182,7 +182,7 @@ export function RelationDialog({
             value={anchorChapterId ?? ''}
             isDisabled={isPending}
             options={chapterOptions}
-            onChange={(chapterId) => onChange({ ...form, anchorChapterId: chapterId || null })}
+            onChange={(chapterId) => change({ anchorChapterId: chapterId || null })}
           />
         )}
         {(error || unseen) && <StatusMessage tone="error">{error ?? t('common.unseen')}</StatusMessage>}

@@ -2,13 +2,13 @@ import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { isCompactCommand, NoModelError, startConversation } from '../../../assistant/index.ts'
 import { useAction, useTranslation } from '../../../shell/index.ts'
-import { useHomeDrafts } from '../invitation/home-drafts.ts'
+import { readHomeDraft, useHomeDraft } from '../home-drafts.ts'
 
 /** Sends what the author asks from the home page, and goes where the answer comes. */
 export function useHomeConversation() {
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
-  const { conversation, setConversation } = useHomeDrafts()
+  const [conversation, setConversation] = useHomeDraft('quillVane_firstQuestion')
   const [lacksModel, setLacksModel] = useState(false)
   const sessionId = useRef<string>(undefined)
   const isShown = useRef(false)
@@ -32,7 +32,7 @@ export function useHomeConversation() {
     }
     sessionId.current = undefined
     // What was typed since stays for the next one.
-    if (useHomeDrafts.getState().conversation === conversation) setConversation('')
+    if (readHomeDraft('quillVane_firstQuestion') === conversation) setConversation('')
     if (isShown.current) await navigate({ to: '/ai-assistant', search: { session } })
   }, 'dashboard.compose.failed')
 

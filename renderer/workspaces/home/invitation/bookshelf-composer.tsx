@@ -3,8 +3,13 @@ import { type KeyboardEvent, useRef } from 'react'
 import { Button, isImeKeyEvent, Text } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 
+export interface IdeaDraft {
+  text: string
+  onChange: (text: string) => void
+}
+
 interface BookshelfComposerProps {
-  draft: { text: string; onChange: (text: string) => void }
+  draft: IdeaDraft
   /** Takes the idea, without the blanks around it. */
   onSend: (idea: string) => void
 }

@@ -1,10 +1,10 @@
 import { BookOpen, FileInput, Plus } from 'lucide-react'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
-import { BookshelfComposer } from './bookshelf-composer.tsx'
-import { useHomeDrafts } from './home-drafts.ts'
+import { BookshelfComposer, type IdeaDraft } from './bookshelf-composer.tsx'
 
 interface InvitationProps {
+  idea: IdeaDraft
   onCreateProjectClick: () => void
   onImportProjectClick: () => void
   onSampleProjectClick: () => void
@@ -12,12 +12,12 @@ interface InvitationProps {
 
 /** In place of an empty shelf. */
 export function Invitation({
+  idea,
   onCreateProjectClick,
   onImportProjectClick,
   onSampleProjectClick,
 }: InvitationProps) {
   const { t } = useTranslation()
-  const { idea, setIdea } = useHomeDrafts()
   return (
     <section className="flex min-h-full flex-col justify-center px-8 pb-10">
       <div className="mx-auto w-full max-w-160">
@@ -25,7 +25,7 @@ export function Invitation({
         <Text as="p" color="secondary" className="mt-1">
           {t('dashboard.invitation.subtitle')}
         </Text>
-        <BookshelfComposer draft={{ text: idea, onChange: setIdea }} onSend={onCreateProjectClick} />
+        <BookshelfComposer draft={idea} onSend={onCreateProjectClick} />
         <div className="-ms-3 mt-5 flex flex-wrap gap-2">
           <Button
             variant="ghost"

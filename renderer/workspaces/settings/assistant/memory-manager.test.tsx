@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { loadAssistantTexts } from '../../../shell/index.ts'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadAssistantTexts, selectAccountStorage } from '../../../shell/index.ts'
 import { UserMemoryManager } from './memory-manager.tsx'
 
 let stored: { id: string; content: string; provenance: object }[] = []
@@ -14,12 +14,27 @@ const remember = (id: string, content: string) => {
 vi.mock('../../../shell/quill-vane.ts', () => ({
   quillVane: {
     listUserMemories: async () => stored,
-    updateUserMemory: async ({ id, content }: { id: string; content: string }) => remember(id, content),
-    createUserMemory: async ({ content }: { content: string }) => remember('made', content),
+    updateUserMemory: async ({
+      id,
+      content,
+      before,
+    }: Record<'id' | 'content', string> & { before: object }) => {
+      expect(stored).toMatchObject([{ id }])
+      if ('content' in before && before.content !== stored[0]!.content)
+        throw Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' })
+      remember(id, content)
+      return stored[0]
+    },
+    createUserMemory: async ({ content }: { content: string }) => {
+      remember('made', content)
+      return stored[0]
+    },
     onDataChanged: news.onDataChanged,
+    keepUnsavedTexts: async () => {},
   },
 }))
 beforeAll(loadAssistantTexts)
+beforeEach(() => selectAccountStorage('lin'))
 afterEach(cleanup)
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
@@ -41,6 +56,10 @@ test('closing the dialog does not lose a memory that is half written', async () 
   press('Close')
   press('Discard')
   expect(onClose).toHaveBeenCalledOnce()
+  cleanup()
+  render(<UserMemoryManager onClose={onClose} />)
+  press('Add a memory')
+  expect(screen.getByRole('textbox')).toHaveProperty('value', '')
 })
 
 test('a memory that was changed or deleted elsewhere loses neither that nor what the author writes', async () => {

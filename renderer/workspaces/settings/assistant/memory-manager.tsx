@@ -1,12 +1,12 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { UserMemory } from '../../../../shared/story/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   cn,
   ConfirmDialog,
+  dropUnsaved,
   ErrorState,
-  hidesNews,
   quillVane,
   StatusMessage,
   TaskDialog,
@@ -15,10 +15,14 @@ import {
   useLeaving,
   useRead,
   useTranslation,
+  useUnsavedForm,
 } from '../../../shell/index.ts'
 import { MemorySource } from './memory-source.tsx'
 
 const NEW = 'new'
+
+const textKeyOf = (written: UserMemory | typeof NEW) =>
+  `quillVane_memory:${written === NEW ? NEW : written.id}`
 
 interface UserMemoryManagerProps {
   onClose: () => void
@@ -39,7 +43,10 @@ export function UserMemoryManager({ onClose }: UserMemoryManagerProps) {
   const memories = isLost ? [...stored!, written] : stored
   /** It says something that is not saved. */
   const [hasWritten, setHasWritten] = useState(false)
-  const { leave, question } = useLeaving(hasWritten, onClose)
+  const { leave, question } = useLeaving(hasWritten, () => {
+    if (written) dropUnsaved(textKeyOf(written))
+    onClose()
+  })
   const [deleted, setDeleted] = useState<UserMemory>()
   const stopWriting = () => {
     setWritten(undefined)
@@ -152,24 +159,30 @@ interface MemoryEditorProps {
 
 function MemoryEditor({ memory, onWrite, onSaved, onCancel }: MemoryEditorProps) {
   const { t } = useTranslation()
-  const [text, setText] = useState(memory?.content ?? '')
-  /** What the author knows to be stored; null once they know that it was deleted. */
-  const [known, setKnown] = useState(memory?.content ?? null)
-  const hasNews = known !== (memory?.content ?? null)
-  const content = text.trim()
+  const form = useUnsavedForm(textKeyOf(memory ?? NEW), { content: memory?.content ?? '' }, ['content'])
+  const content = form.fields.content.trim()
+  const hasWritten = form.changes.content !== undefined
+  useEffect(() => onWrite(hasWritten), [onWrite, hasWritten])
+  /** The author knows that somebody has deleted it. */
+  const [isGone, setGone] = useState(false)
+  const readStored = async () => (await quillVane.listUserMemories()).find(({ id }) => id === memory?.id)
   const saving = useAction(
     async () => {
-      const stored = memory && (await quillVane.listUserMemories()).find(({ id }) => id === memory.id)
-      if (known !== null && (!stored || hidesNews(known, content, stored.content))) {
-        setKnown(stored?.content ?? null)
-        return
-      }
-      if (stored) await quillVane.updateUserMemory({ id: stored.id, content })
-      else await quillVane.createUserMemory({ content })
+      if (memory && !isGone && !(await readStored())) return setGone(true)
+      const saved =
+        memory && !isGone
+          ? await form.save(
+              (changes, before) => quillVane.updateUserMemory({ id: memory.id, ...changes, before }),
+              async () => ({ content: (await readStored())?.content ?? '' }),
+            )
+          : await quillVane.createUserMemory({ content })
+      if (!saved) return
+      form.end()
       onSaved()
     },
     memory ? 'settings.aiMemory.editFailed' : 'settings.aiMemory.addFailed',
   )
+  const trouble = isGone ? 'settings.aiMemory.isGone' : form.unseen.content && 'common.unseen'
   return (
     <div className="flex flex-col gap-2">
       <Textarea
@@ -178,20 +191,23 @@ function MemoryEditor({ memory, onWrite, onSaved, onCancel }: MemoryEditorProps)
         hasAutoFocus
         width="100%"
         placeholder={t('settings.aiMemory.placeholder')}
-        value={text}
-        unseen={(hasNews && known) || undefined}
-        onChange={(typed) => {
-          setText(typed)
-          onWrite(typed.trim() !== (memory?.content ?? ''))
-        }}
+        value={form.fields.content}
+        unseen={form.unseen.content}
+        onChange={(typed) => form.change({ content: typed })}
       />
-      {(saving.error || hasNews) && (
-        <StatusMessage tone="error">
-          {saving.error ?? t(known === null ? 'settings.aiMemory.isGone' : 'common.unseen')}
-        </StatusMessage>
+      {(saving.error || trouble) && (
+        <StatusMessage tone="error">{saving.error ?? (trouble && t(trouble))}</StatusMessage>
       )}
       <div className="flex justify-end gap-2">
-        <Button size="sm" variant="ghost" label={t('common.cancel')} onClick={onCancel} />
+        <Button
+          size="sm"
+          variant="ghost"
+          label={t('common.cancel')}
+          onClick={() => {
+            form.end()
+            onCancel()
+          }}
+        />
         <Button
           size="sm"
           variant="primary"

@@ -1,0 +1,37 @@
+import { useState } from 'react'
+import { captureAccountStorage, dropUnsaved, keepUnsaved, readUnsaved } from '../../shell/index.ts'
+
+/** What an author may be writing on the home page: the idea of a novel, and a question to the assistant. */
+const DRAFTS = ['quillVane_firstIdea', 'quillVane_firstQuestion'] as const
+type HomeDraft = (typeof DRAFTS)[number]
+
+/** A text that stays until it is emptied. */
+export function useHomeDraft(draft: HomeDraft): [text: string, change: (text: string) => void] {
+  const [text, setText] = useState(() => readHomeDraft(draft))
+  return [
+    text,
+    (changed) => {
+      // Signing in loads the page anew, so what was written before that waits in the window's own storage.
+      if (isNobodysPage()) sessionStorage.setItem(draft, changed)
+      else if (changed === '') dropUnsaved(draft)
+      else keepUnsaved(draft, changed)
+      setText(changed)
+    },
+  ]
+}
+
+export const readHomeDraft = (draft: HomeDraft): string =>
+  sessionStorage.getItem(draft) || ((readUnsaved(draft)?.value ?? '') as string)
+
+/** Whoever signs in takes them over: nobody who signs in at this window after them may find them. */
+export function takeOverHomeDrafts(): void {
+  if (isNobodysPage()) return
+  for (const draft of DRAFTS) {
+    const text = sessionStorage.getItem(draft)
+    if (text) keepUnsaved(draft, text)
+    sessionStorage.removeItem(draft)
+  }
+}
+
+/** Not the same as signed out: a page that is about to be loaded anew still belongs to its first owner. */
+const isNobodysPage = () => captureAccountStorage().owner === null
