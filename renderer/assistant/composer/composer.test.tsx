@@ -4,6 +4,7 @@ import {
   keepUnsaved,
   loadAssistantTexts,
   loadLanguage,
+  quillVane,
   readUnsaved,
   selectAccountStorage,
 } from '../../shell/index.ts'
@@ -50,6 +51,15 @@ test('a file that cannot be removed is still there, and its author hears of it',
   fireEvent.click(screen.getByRole('button', { name: /notes\.txt/ }))
   expect((await screen.findByRole('alert')).textContent).toBe('Unable to do this. Please try again.')
   expect(screen.getByText('notes.txt')).toBeTruthy()
+})
+
+test('files that cannot be listed are not "none": their author hears of it, and can look again', async () => {
+  vi.spyOn(quillVane.attachments, 'list').mockRejectedValueOnce(new Error('Busy'))
+  render(<Strip sessionId="busy" />)
+  await screen.findByRole('alert')
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  await screen.findByText('notes.txt')
+  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 test('a picture that is kept no longer goes, or the message could not be sent', async () => {

@@ -4,6 +4,7 @@ import { Button } from '../../kit/index.ts'
 import {
   type ChangeSignal,
   cn,
+  ErrorState,
   quillVane,
   StatusMessage,
   useAction,
@@ -28,12 +29,14 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
     ({ isLoading, waitingInteractionKind }) => isLoading || waitingInteractionKind !== null,
   )
   const [isExpanded, setExpanded] = useState(false)
-  const { value: drafts = [], refresh } = useRead(
-    `open-drafts:${sessionId}`,
-    () => quillVane.listOpenDocumentDrafts({ sessionId }),
-    { refetchOn: RUN_CHANGES },
-  )
-  if (isAtWork || !drafts.length) return null
+  const {
+    value: drafts = [],
+    error,
+    refresh,
+  } = useRead(`open-drafts:${sessionId}`, () => quillVane.listOpenDocumentDrafts({ sessionId }), {
+    refetchOn: RUN_CHANGES,
+  })
+  if (isAtWork || !(drafts.length || error)) return null
   const hidden = drafts.length - SHOWN
   return (
     <section
@@ -43,6 +46,11 @@ export function OpenDocumentDrafts({ sessionId, centered }: { sessionId: string;
         centered && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)]',
       )}
     >
+      {error !== undefined && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
+          {t('ai.assistant.drafts.loadFailed')}
+        </ErrorState>
+      )}
       {drafts.slice(0, isExpanded ? undefined : SHOWN).map((draft) => (
         <DraftRow
           key={draft.draftId}

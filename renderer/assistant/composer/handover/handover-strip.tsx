@@ -9,11 +9,12 @@ import type { Handover } from './use-handover.ts'
 /** What the author has handed over since the last message; what came before that is a press away. */
 export function HandoverStrip({ sessionId, handover }: { sessionId: string; handover: Handover }) {
   const { t } = useTranslation()
-  const { files, showsOlder, drafts, images, isOverLimit, deleteFile, deleteError, removeImage } = handover
+  const { files, isUnread, showsOlder, drafts, images, isOverLimit, deleteFile, deleteError, removeImage } =
+    handover
   const shown = showsOlder ? files : files.filter(({ isNew }) => isNew)
   const refused = drafts.flatMap(({ refusalKey, ...file }) => (refusalKey ? { ...file, refusalKey } : []))
   const reading = drafts.filter(({ refusalKey }) => !refusalKey)
-  if (shown.length + drafts.length + images.length === 0 && !isOverLimit) return null
+  if (shown.length + drafts.length + images.length === 0 && !isOverLimit && !isUnread) return null
   return (
     <div className="mb-2 flex flex-col gap-2">
       {shown.length + reading.length > 0 && (
@@ -34,6 +35,14 @@ export function HandoverStrip({ sessionId, handover }: { sessionId: string; hand
             <Token key={key} label={name} icon={<Spinner size="sm" />} />
           ))}
         </div>
+      )}
+      {isUnread && (
+        <StatusMessage
+          tone="error"
+          action={<Button size="sm" label={t('common.retry')} onClick={handover.readAgain} />}
+        >
+          {t('ai.assistant.attachments.listFailed')}
+        </StatusMessage>
       )}
       {deleteError && <StatusMessage tone="error">{deleteError}</StatusMessage>}
       <AssistantImageGallery

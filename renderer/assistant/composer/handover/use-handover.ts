@@ -18,9 +18,11 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
   const [isOverLimit, setOverLimit] = useState(false)
   const [showsOlder, setShowsOlder] = useState(false)
   const [isDraggedOver, setDraggedOver] = useState(false)
-  const { value: files = [], refresh } = useRead(`attachments ${sessionId}`, () =>
-    quillVane.attachments.list({ sessionId }),
-  )
+  const {
+    value: files = [],
+    error: readError,
+    refresh,
+  } = useRead(`attachments ${sessionId}`, () => quillVane.attachments.list({ sessionId }))
 
   const deletion = useAction(async (filename: string) => {
     await quillVane.attachments.delete({ sessionId, filename })
@@ -42,6 +44,9 @@ export function useHandover(sessionId: string, persistDraft: () => Promise<void>
   return {
     images,
     files,
+    /** Which files there are is not known. */
+    isUnread: readError !== undefined,
+    readAgain: () => void refresh(),
     /** Otherwise only the files since the last message show. */
     showsOlder,
     setShowsOlder,

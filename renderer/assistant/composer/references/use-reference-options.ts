@@ -1,7 +1,9 @@
-import { useEffect, useMemo } from 'react'
+import { useEffect, useEffectEvent, useMemo } from 'react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
 import { buildReferenceOptionGroups, filterReferenceGroups, type ReferenceOptionGroup } from './options.ts'
+
+const NONE: readonly never[] = []
 
 interface ReferenceOptions {
   /** Those that fit the words after an "@". */
@@ -21,22 +23,23 @@ export function useReferenceOptions(
 ): ReferenceOptions {
   const { t } = useTranslation()
   const projectId = scope.scopeType === 'project' ? scope.projectId : undefined
-  const { value: lists, refresh } = useRead(
-    `references ${projectId}`,
-    async () => {
-      const [projects, chapters, assets] = await Promise.all([
-        quillVane.listProjects(),
-        projectId ? quillVane.listChapters({ projectId }) : [],
-        quillVane.listAssets({ projectId }),
-      ])
-      return { projects, chapters, assets }
-    },
+  // Each for itself: one that can't be read takes none of the others along, and its last answer stays.
+  const projects = useRead('references novels', () => quillVane.listProjects(), { isEnabled: isUsed })
+  const chapters = useRead(
+    `references chapters ${projectId}`,
+    async () => (projectId ? quillVane.listChapters({ projectId }) : []),
     { isEnabled: isUsed },
   )
+  const assets = useRead(`references assets ${projectId}`, () => quillVane.listAssets({ projectId }), {
+    isEnabled: isUsed,
+  })
   const isOpen = query !== undefined
+  const refreshAll = useEffectEvent(() => {
+    for (const { refresh } of [projects, chapters, assets]) void refresh()
+  })
   useEffect(() => {
-    if (isOpen) void refresh()
-  }, [isOpen, refresh])
+    if (isOpen) refreshAll()
+  }, [isOpen])
 
   // A list holds only the beginning of each setting. The words may stand further on.
   const words = query?.trim() ?? ''
@@ -45,12 +48,18 @@ export function useReferenceOptions(
     () => quillVane.listAssets({ projectId, query: words }),
     { isEnabled: words !== '' },
   )
+  const [novels, ownChapters, ownAssets] = [
+    projects.value ?? NONE,
+    chapters.value ?? NONE,
+    assets.value ?? NONE,
+  ]
   // A long novel has thousands of them, and few messages need one: they are made for the first that does.
   const getGroups = useMemo(() => {
     let groups: ReferenceOptionGroup[] | undefined
     const where: AssistantScope = projectId ? { scopeType: 'project', projectId } : { scopeType: 'global' }
-    return () => (groups ??= lists ? buildReferenceOptionGroups(where, lists, t) : [])
-  }, [projectId, lists, t])
+    const lists = { projects: novels, chapters: ownChapters, assets: ownAssets }
+    return () => (groups ??= buildReferenceOptionGroups(where, lists, t))
+  }, [projectId, novels, ownChapters, ownAssets, t])
   return useMemo(() => {
     const fitting = new Set(found?.map(({ id }) => `asset:${id}`))
     return {

@@ -37,6 +37,7 @@ export const composer = {
   'ai.assistant.reference.outline': 'Outline',
   'ai.assistant.reference.selection': 'Passage',
   'ai.assistant.attachments.add': 'Add files or pictures',
+  'ai.assistant.attachments.listFailed': 'The files of this conversation could not be read.',
   'ai.assistant.attachments.stillReading': 'A file is still being read. Send once it is there.',
   'ai.assistant.attachments.unsupported': '“{name}” can’t be read. Text, Word files and EPUBs can.',
   'ai.assistant.attachments.locked': '“{name}” is locked and can’t be read.',

@@ -2,6 +2,7 @@ import type { drafts as source } from '../zh-CN/drafts.ts'
 
 export const drafts = {
   'ai.assistant.drafts.title': 'Story record updates left unfinished',
+  'ai.assistant.drafts.loadFailed': 'The unfinished updates could not be read.',
   'ai.assistant.drafts.open': 'The story record of {title} is not up to date yet',
   'ai.assistant.drafts.askContinue': 'Continue',
   'ai.assistant.drafts.request': 'Finish updating the story record of this chapter.',

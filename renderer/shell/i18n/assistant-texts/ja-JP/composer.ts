@@ -36,6 +36,7 @@ export const composer = {
   'ai.assistant.reference.outline': 'アウトライン',
   'ai.assistant.reference.selection': '選択箇所',
   'ai.assistant.attachments.add': 'ファイルや画像を追加',
+  'ai.assistant.attachments.listFailed': 'この会話のファイルを読み込めませんでした。',
   'ai.assistant.attachments.stillReading': 'ファイルを読み込み中です。終わってから送信してください。',
   'ai.assistant.attachments.unsupported': '「{name}」は読み込めません。テキスト、Word、EPUBを使えます。',
   'ai.assistant.attachments.locked': '「{name}」は保護されているため読み込めません。',

@@ -2,6 +2,7 @@ import type { drafts as source } from '../zh-CN/drafts.ts'
 
 export const drafts = {
   'ai.assistant.drafts.title': '途中の物語の記録の更新',
+  'ai.assistant.drafts.loadFailed': '未完了の更新を読み込めませんでした。',
   'ai.assistant.drafts.open': '{title}の物語の記録はまだ更新の途中です',
   'ai.assistant.drafts.askContinue': '続ける',
   'ai.assistant.drafts.request': 'この章の物語の記録の更新を終わらせてください。',

@@ -36,6 +36,7 @@ export const composer = {
   'ai.assistant.reference.outline': '개요',
   'ai.assistant.reference.selection': '선택한 글',
   'ai.assistant.attachments.add': '파일이나 이미지 추가',
+  'ai.assistant.attachments.listFailed': '이 대화의 파일을 읽지 못했습니다.',
   'ai.assistant.attachments.stillReading': '파일을 아직 읽고 있습니다. 끝난 뒤에 보내세요.',
   'ai.assistant.attachments.unsupported':
     '‘{name}’: 읽을 수 없는 파일입니다. 텍스트, Word, EPUB은 읽을 수 있습니다.',

@@ -2,6 +2,7 @@ import type { drafts as source } from '../zh-CN/drafts.ts'
 
 export const drafts = {
   'ai.assistant.drafts.title': '끝나지 않은 이야기 기록 업데이트',
+  'ai.assistant.drafts.loadFailed': '끝나지 않은 업데이트를 읽지 못했습니다.',
   'ai.assistant.drafts.open': '{title}의 이야기 기록 업데이트가 끝나지 않았습니다',
   'ai.assistant.drafts.askContinue': '계속',
   'ai.assistant.drafts.request': '이 회차의 이야기 기록 업데이트를 마무리해 주세요.',

@@ -36,6 +36,7 @@ export const composer = {
   'ai.assistant.reference.outline': 'โครงเรื่อง',
   'ai.assistant.reference.selection': 'ข้อความที่เลือก',
   'ai.assistant.attachments.add': 'เพิ่มไฟล์หรือรูปภาพ',
+  'ai.assistant.attachments.listFailed': 'อ่านไฟล์ของการสนทนานี้ไม่ได้',
   'ai.assistant.attachments.stillReading': 'ยังอ่านไฟล์ไม่เสร็จ โปรดส่งเมื่ออ่านเสร็จแล้ว',
   'ai.assistant.attachments.unsupported': 'อ่าน “{name}” ไม่ได้ ใช้ไฟล์ข้อความ Word และ EPUB ได้',
   'ai.assistant.attachments.locked': '“{name}” ถูกล็อกไว้ จึงอ่านไม่ได้',

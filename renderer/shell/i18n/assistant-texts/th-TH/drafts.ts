@@ -2,6 +2,7 @@ import type { drafts as source } from '../zh-CN/drafts.ts'
 
 export const drafts = {
   'ai.assistant.drafts.title': 'การอัปเดตบันทึกเรื่องที่ยังไม่เสร็จ',
+  'ai.assistant.drafts.loadFailed': 'อ่านการอัปเดตที่ยังไม่เสร็จไม่ได้',
   'ai.assistant.drafts.open': 'บันทึกเรื่องของ {title} ยังอัปเดตไม่เสร็จ',
   'ai.assistant.drafts.askContinue': 'ทำต่อ',
   'ai.assistant.drafts.request': 'โปรดอัปเดตบันทึกเรื่องของตอนที่เลือกให้เสร็จ',

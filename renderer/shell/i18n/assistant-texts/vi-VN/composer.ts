@@ -37,6 +37,7 @@ export const composer = {
   'ai.assistant.reference.outline': 'Dàn ý',
   'ai.assistant.reference.selection': 'Đoạn đã chọn',
   'ai.assistant.attachments.add': 'Thêm tệp hoặc ảnh',
+  'ai.assistant.attachments.listFailed': 'Chưa đọc được tệp của cuộc trò chuyện này.',
   'ai.assistant.attachments.stillReading': 'Tệp vẫn đang được đọc. Vui lòng gửi khi đã xong.',
   'ai.assistant.attachments.unsupported': 'Không đọc được “{name}”. Có thể dùng văn bản, Word và EPUB.',
   'ai.assistant.attachments.locked': '“{name}” bị khóa nên không đọc được.',

@@ -34,6 +34,7 @@ export const composer = {
   'ai.assistant.reference.outline': '大纲',
   'ai.assistant.reference.selection': '选段',
   'ai.assistant.attachments.add': '添加文件或图片',
+  'ai.assistant.attachments.listFailed': '没能读取这段会话的文件。',
   'ai.assistant.attachments.stillReading': '附件还在读取，稍等一下再发送。',
   'ai.assistant.attachments.unsupported': '「{name}」读不了。可以用文本、Word 文档和 EPUB。',
   'ai.assistant.attachments.locked': '「{name}」加了锁，读不了。',
