@@ -1,7 +1,7 @@
 import type { ChangedField } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
-import { useTranslation } from '../../../shell/index.ts'
+import { cn, useTranslation } from '../../../shell/index.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
@@ -36,7 +36,7 @@ export function DocumentReadRenderer({ item }: { item: ToolItem }) {
           role="group"
           aria-label={t('ai.assistant.document.text', { count: Number(totalChars) })}
           lang={lang}
-          className="manuscript mt-2 max-h-[30vh] overflow-y-auto ps-5 whitespace-pre-wrap"
+          className={cn('mt-2 max-h-[30vh] overflow-y-auto ps-5 whitespace-pre-wrap', !shown && 'manuscript')}
         >
           {shown ? <FieldList fields={shown} isTitled /> : text}
         </div>
