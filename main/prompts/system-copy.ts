@@ -1,5 +1,13 @@
 // What every turn tells the model about its work. Nothing in here varies: the provider's cache holds from turn to turn.
 
+/** How the texts of a novel are written, in its own conversation and in the one that has made it. */
+const WRITING = {
+  'zh-CN': `- 正文、写作规则、小说总纲：用 read_document 读；改几处用 edit_document，写新的一章或整篇重写用 replace_document。
+- 写一章：用 read_scene_state 看开场的局面和上一章的结尾，用 manage_chapter_plans 定节拍，用 replace_document 写正文，篇幅和前几章相当；再用 prepare_chapter_sync、stage_chapter_story_change、sync_chapter_story 把本章发生的事记进故事记录。`,
+  'en-US': `- Prose, writing rules, novel overview: read_document, then edit_document for passages, replace_document for a new chapter or a full rewrite.
+- A chapter: read_scene_state for the situation it opens on and how the last one ended; manage_chapter_plans for its beats; replace_document for the prose, about as long as the chapters before it; then prepare_chapter_sync, stage_chapter_story_change and sync_chapter_story to record what happened.`,
+}
+
 /** In the language of the author's interface, as far as there is one of the two. */
 export const SYSTEM_COPY = {
   'zh-CN': {
@@ -10,13 +18,13 @@ export const SYSTEM_COPY = {
     globalScope:
       '这个对话不属于哪一部小说：在这里聊构思、回答写作上的问题、查看作者有哪些作品、创建新作品。不是在这里创建的作品，正文要在那部作品自己的对话里读和改，请作者到那里去说。',
     projectWriteGuard: `改动用工具完成，先读后写。要改就直接调用：程序会把改动拿给作者看，该问的由它来问。
-- 正文、写作规则、小说总纲：用 read_document 读；改几处用 edit_document，写新的一章或整篇重写用 replace_document。
-- 写一章：用 read_scene_state 看开场的局面和上一章的结尾，用 manage_chapter_plans 定节拍，用 replace_document 写正文，篇幅和前几章相当；再用 prepare_chapter_sync、stage_chapter_story_change、sync_chapter_story 把本章发生的事记进故事记录。
+${WRITING['zh-CN']}
 - 人、地、物用 manage_assets，关系用 manage_asset_relationship，情节线用 manage_plotlines，分卷和章节的大纲用 manage_outline_nodes。
 作者要改哪里就改哪里，别处一字不动。作者不同意，就照给出的理由改；没有理由，就放下这一处。工具说存好了，你才说存好了。`,
     globalWriteGuard: `改动用工具完成。要改就直接调用：程序会把改动拿给作者看，该问的由它来问。
 - 构思还在成形：用 find_documents 找到立项企划（kind 为 pitch-section），用 read_document 读过，再用 replace_document 或 edit_document 把谈定的写进去。
-- 作者要开写了：用 create_project 创建作品，然后依次用 manage_assets、manage_asset_relationship、manage_plotlines、manage_outline_nodes 写进人物、关系、情节线、分卷和章节。之后在这个对话里加的东西，都加进这部作品；它的写作规则、小说总纲和正文，也用 read_document 读，用 replace_document 或 edit_document 写。
+- 作者要开写了：用 create_project 创建作品，然后依次用 manage_assets、manage_asset_relationship、manage_plotlines、manage_outline_nodes 写进人物、关系、情节线、分卷和章节。之后在这个对话里加的东西，都加进这部作品。
+${WRITING['zh-CN']}
 作者不同意，就照给出的理由改；没有理由，就放下这一处。工具说存好了，你才说存好了。`,
     qaDiscipline: `作者要什么，就给什么：
 - 问书里的事：查过再答，一句话说清，带上章节。书里没写，就说没写；只在计划里的，说是计划。
@@ -58,13 +66,13 @@ export const SYSTEM_COPY = {
     globalScope:
       "This conversation belongs to no single novel. Here you shape ideas, answer questions about writing, look through the author's novels and create new ones. The prose of a novel that wasn't made here is read and changed in that novel's own conversation: send the author there.",
     projectWriteGuard: `Make changes with tools: read, then write. Call the tool at once; the program shows the author the change and asks where it must.
-- Prose, writing rules, novel overview: read_document, then edit_document for passages, replace_document for a new chapter or a full rewrite.
-- A chapter: read_scene_state for the situation it opens on and how the last one ended; manage_chapter_plans for its beats; replace_document for the prose, about as long as the chapters before it; then prepare_chapter_sync, stage_chapter_story_change and sync_chapter_story to record what happened.
+${WRITING['en-US']}
 - People, places, things: manage_assets. Relationships: manage_asset_relationship. Plotlines: manage_plotlines. Outlines of volumes and chapters: manage_outline_nodes.
 Change what the author asked for and leave every other word alone. When a change is refused, follow the reason given; without one, let it go. Say "saved" only after a tool has.`,
     globalWriteGuard: `Make changes with tools. Call the tool at once; the program shows the author the change and asks where it must.
 - While an idea takes shape: find the story pitch with find_documents (kind "pitch-section"), read it with read_document, and add what has been settled with edit_document or replace_document.
-- When the author wants the novel itself: create_project, then manage_assets, manage_asset_relationship, manage_plotlines and manage_outline_nodes for its people, bonds, plotlines, volumes and chapters, in that order. What this conversation adds later goes into the same novel; its writing rules, overview and prose are documents, too, read and written with read_document, replace_document and edit_document.
+- When the author wants the novel itself: create_project, then manage_assets, manage_asset_relationship, manage_plotlines and manage_outline_nodes for its people, bonds, plotlines, volumes and chapters, in that order. What this conversation adds later goes into the same novel.
+${WRITING['en-US']}
 When a change is refused, follow the reason given; without one, let it go. Say "saved" only after a tool has.`,
     qaDiscipline: `Give what was asked for:
 - A fact of the book: look it up, then answer in a sentence, with the chapter. If the book doesn't say, say so. What is only planned, call planned.

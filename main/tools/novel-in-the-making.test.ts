@@ -1,8 +1,14 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { callOf, resultOf } from '../../backend/models/index.ts'
 import { setPushTargets } from '../ipc/index.ts'
-import { getProjectInstructions, listChapters, listProjects } from '../novel/index.ts'
+import {
+  getProjectInstructions,
+  listChapters,
+  listProjects,
+  requireChapterDocumentService,
+} from '../novel/index.ts'
 import { listAssets } from '../story/index.ts'
+import { answerPlans } from './plans/requests.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
 
 let talk: ScriptedConversation
@@ -17,33 +23,6 @@ const novel = (title: string) =>
   callOf('create_project', { title, genre: 'Mystery', description: 'A ferry town.' })
 const write = (kind: string, name: string, content: string) =>
   callOf('replace_document', { kind, name, content })
-
-test('a conversation finds and writes the rules and chapters of the novel that it has made', async () => {
-  const find = callOf('find_documents', {})
-  const ebb = callOf('manage_outline_nodes', { action: 'create', kind: 'volume', items: [{ title: 'Ebb' }] })
-  const parentId = resultOf('manage_outline_nodes.items.0.ref')
-  const rain = { action: 'create', kind: 'chapter', parentId, items: [{ title: 'Rain' }] }
-  await talk.send(
-    'Go',
-    find,
-    novel('Tides'),
-    write('project-rules', 'Writing rules', 'No dreams.'),
-    ebb,
-    callOf('manage_outline_nodes', rain),
-    write('chapter', 'Rain', 'It rained.'),
-    find,
-    { text: ['Done.'] },
-  )
-  expect(await talk.settled()).toBe('completed')
-  const results = talk.results()
-  expect(results[0]).toMatchObject({ totalMatches: 5 })
-  expect(results.at(-1)).toMatchObject({
-    items: expect.arrayContaining([{ read: { kind: 'chapter', name: 'Rain', filter: expect.anything() } }]),
-  })
-  const [{ id } = { id: '' }] = talk.database.read(listProjects)
-  expect(talk.database.read((db) => getProjectInstructions(db, id))?.content).toBe('No dreams.')
-  expect(talk.database.read((db) => listChapters(db, id))).toMatchObject([{ title: 'Rain', wordCount: 2 }])
-})
 
 test('a novel made by the assistant has no length that nobody chose', async () => {
   await talk.send('Go', novel('Tides'), DONE)
@@ -84,4 +63,80 @@ test('an open pitch hears that it became a novel', async () => {
   await talk.send('Go', novel('Tides'), callOf('manage_outline_nodes', volume), last, DONE)
   await talk.settled()
   expect(pushed).toContain('pitchBriefUpdated')
+})
+
+test('a novel is made, planned, written and settled in one conversation, by a model that must name every field', async () => {
+  const unsaid = { cascade: null, completeNovelSetup: null }
+  const node = (title: string) => ({
+    ref: 'null',
+    title,
+    summary: null,
+    estimatedWordCount: null,
+    povAssetId: null,
+  })
+  const nodes = (kind: string, parentId: unknown, ...titles: string[]) =>
+    callOf('manage_outline_nodes', { action: 'create', kind, parentId, items: titles.map(node), ...unsaid })
+  const mei = { name: 'Mei', coreSetting: 'Rows the ferry.' }
+  const plan = (chapter: number) => ({
+    chapter: resultOf(`manage_outline_nodes.items.${chapter}.ref`),
+    beats: ['Mei leaves'],
+    goal: null,
+    requiredAssets: null,
+  })
+  const rain = resultOf('manage_outline_nodes.items.0.ref')
+  await talk.send(
+    'A novel, please. No dreams.',
+    callOf('find_documents', { kind: 'project-rules' }),
+    novel('Tides'),
+    write('project-rules', 'Writing rules', 'No dreams.'),
+    callOf('manage_assets', { action: 'create', type: 'character', items: [mei] }),
+    nodes('volume', null, 'Ebb'),
+    nodes('chapter', rain, 'Rain', 'Fog', 'Wind'),
+    DONE,
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results()[0]).toMatchObject({ totalMatches: 0 })
+  await talk.send(
+    'Now the first chapter.',
+    callOf('read_scene_state', { chapter: rain }),
+    callOf('manage_chapter_plans', { action: 'replace', chapters: [0, 1, 2].map(plan), masterArc: null }),
+    write('chapter', 'Rain', 'It rained.\nMei waited.'),
+    DONE,
+  )
+  expect(await talk.settled()).toBe('completed')
+
+  await talk.ask('agentSetSettings', { sessionId: talk.sessionId, approvalMode: 'manual' })
+  const edits = [{ oldText: 'waited', newText: 'left' }]
+  await talk.send('She leaves.', callOf('edit_document', { kind: 'chapter', name: 'Rain', edits }))
+  expect(await talk.settled()).toBe('waiting_user')
+  const [{ id: projectId } = { id: '' }] = talk.database.read(listProjects)
+  const [{ id: chapterId } = { id: '' }] = talk.database.read((db) => listChapters(db, projectId))
+  const typed = { mode: 'append', text: 'The ferry was gone.', writer: 'author' } as const
+  await requireChapterDocumentService().applyProseEdit(chapterId, typed)
+  const found = {
+    disposition: 'create',
+    eventRef: null,
+    name: 'Mei leaves',
+    summary: 'She rows away.',
+    importance: null,
+    links: [{ assetId: resultOf('manage_assets.items.0.ref'), role: 'involved', description: null }],
+  }
+  const ref = resultOf('prepare_chapter_sync.ref')
+  const op = { section: 'events', action: 'append', index: null, change: found, appearingAssetRefs: null }
+  talk.answers = [
+    callOf('read_document', { kind: 'chapter', name: 'Rain', filter: { project: 'Tides' } }),
+    callOf('prepare_chapter_sync', { chapter: rain }),
+    callOf('stage_chapter_story_change', { ref, ops: [op], keep: null }),
+    callOf('sync_chapter_story', { ref }),
+    DONE,
+  ]
+  expect(await talk.decide(true)).toBe('completed')
+  expect(talk.results().at(-4)).toMatchObject({ content: 'It rained.\nMei left.\nThe ferry was gone.' })
+  expect(talk.results().at(-1)).toMatchObject({ saved: true, changes: { events: { created: 1 } } })
+  const last = JSON.stringify(talk.server.requests.at(-1)!.messages)
+  expect(last).toContain('A novel, please. No dreams.')
+  expect(talk.database.read((db) => getProjectInstructions(db, projectId))?.content).toBe('No dreams.')
+  answerPlans(() => talk.database)
+  const plans = await talk.ask('aiAssistantGetActivePlan', { sessionId: talk.sessionId })
+  expect(plans?.chapters.map(({ status }) => status)).toEqual(['written', 'pending', 'pending'])
 })

@@ -42,8 +42,7 @@ const AUTHORS = ['general', 'writing'] as const
 const HELPERS = ['chapter_helper', 'reading_helper'] as const
 const READERS = [...AUTHORS, ...HELPERS] as const
 const EVERYBODY = [...READERS, 'web_helper'] as const
-const READERS_IN_NOVELS = ['writing', ...HELPERS] as const
-const CHAPTER_WRITERS = ['writing', 'chapter_helper'] as const
+const CHAPTER_WRITERS = [...AUTHORS, 'chapter_helper'] as const
 const LONG_RESULT = 64 * 1024
 
 const read = { effect: 'read_only', access: 'shared', approval: 'never' } as const
@@ -125,9 +124,9 @@ export const TOOLS = {
     deliverable: true,
     opensArtifact: true,
   },
-  list_chapter_plans: { agents: READERS_IN_NOVELS, ...read, lazyGroup: 'novel' },
+  list_chapter_plans: { agents: READERS, ...read, lazyGroup: 'novel' },
   manage_chapter_plans: {
-    agents: ['writing'],
+    agents: AUTHORS,
     ...write,
     lazyGroup: 'chapter',
     approval: 'ordinary',
@@ -135,10 +134,10 @@ export const TOOLS = {
     deliverable: true,
     opensArtifact: true,
   },
-  read_scene_state: { agents: READERS_IN_NOVELS, ...read, resultBytes: LONG_RESULT },
-  lint_prose: { agents: READERS_IN_NOVELS, ...read },
-  find_story_events: { agents: READERS_IN_NOVELS, ...read, lazyGroup: 'novel' },
-  list_character_knowledge: { agents: READERS_IN_NOVELS, ...read, lazyGroup: 'chapter' },
+  read_scene_state: { agents: READERS, ...read, resultBytes: LONG_RESULT },
+  lint_prose: { agents: READERS, ...read },
+  find_story_events: { agents: READERS, ...read, lazyGroup: 'novel' },
+  list_character_knowledge: { agents: READERS, ...read, lazyGroup: 'chapter' },
   prepare_chapter_sync: {
     agents: CHAPTER_WRITERS,
     ...write,

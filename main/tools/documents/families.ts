@@ -23,4 +23,4 @@ export const familyOf = (kind: unknown): DocumentFamily | undefined =>
   families.find((known) => known.kind === kind)
 
 export const familiesOf = ({ scopeType }: Pick<ToolScope, 'scopeType'>): DocumentFamily[] =>
-  families.filter(({ foundIn = ['project'] }) => foundIn.includes(scopeType))
+  families.filter(({ foundIn }) => !foundIn || foundIn === scopeType)

@@ -6,8 +6,8 @@ import type { DocumentLocator, DocumentQuery } from './locators.ts'
 /** A kind of document that the assistant finds, reads and writes by name. */
 export interface DocumentFamily {
   kind: DocumentKind
-  /** The conversations that have such documents. Absent: those of novels. */
-  foundIn?: readonly ToolScope['scopeType'][]
+  /** Absent: in every conversation. */
+  foundIn?: ToolScope['scopeType']
   format: DocumentFormat
   /** Those of the conversation that the model can mean, in their order; all of them when it has said nothing yet. */
   find(connection: Connection, scope: ToolScope, wanted: DocumentQuery): DocumentEntry[]

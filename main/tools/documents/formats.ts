@@ -31,7 +31,6 @@ export const formatLocators = (kind: string): Record<string, DocumentLocator> =>
 /** Nobody looks for these among the author's documents: they are found only when they are asked for. */
 export const formatResources: DocumentFamily = {
   kind: KIND,
-  foundIn: ['project', 'global'],
   format: { type: 'markdown', hint: '', example: '', maxChars: 0 },
   shown: () => [],
   find(_connection, _scope, wanted) {

@@ -40,7 +40,7 @@ export const preparePlan = (scope: ToolScope, input: PlanInput, call: ToolInstan
     return database.read((connection): PreparedPlan => {
       const projectId = resolveAgentProjectId(connection, scope)
       const active = getActivePlanSet(connection, sessionId)
-      const next = composePlan(connection, { ...scope, projectId }, input, active)
+      const next = composePlan(connection, { projectId, scope }, input, active)
       const first = next?.chapters[0]
       if (first && !keepsOrder(active, next) && !hasReadSceneState(connection, call.runId, first.chapterId))
         throw new DocumentError(

@@ -22,10 +22,16 @@ const EMPTY_PLAN = {
   status: 'pending',
 } as const satisfies Partial<ChapterPlan>
 
+/** The novel that is planned, and the conversation in which that happens: it need not be one of the novel. */
+interface PlannedNovel {
+  projectId: string
+  scope: HandleScope
+}
+
 /** The plan that there would be, or null for none. Refuses whatever is not in the novel. */
 export function composePlan(
   connection: Connection,
-  scope: HandleScope & { projectId: string },
+  novel: PlannedNovel,
   { action, chapters, masterArc, selectedDirection }: PlanInput,
   active: ActivePlanSet | null,
 ): ActivePlanSet | null {
@@ -34,7 +40,7 @@ export function composePlan(
   if (isPatch && !active) throw new DocumentError('PLAN_UNAVAILABLE', 'There is no active plan to patch.')
   const given = new Map<string, Partial<ChapterPlan>>()
   for (const [index, chapter] of chapters.entries()) {
-    const plan = resolveChapterPlan(connection, scope, chapter)
+    const plan = resolveChapterPlan(connection, novel, chapter)
     if (given.has(plan.chapterId)) refuseReference(`chapters.${index}.chapter`, 'Duplicate chapter.')
     if (isPatch && !active!.chapters.some(({ chapterId }) => chapterId === plan.chapterId))
       refuseReference(`chapters.${index}.chapter`, 'Patch only chapters already in the active plan.')
@@ -44,10 +50,10 @@ export function composePlan(
   const planned = before
     ? before.chapters.map((chapter) => ({ ...chapter, ...given.get(chapter.chapterId) }))
     : [...given].map(([chapterId, plan]) => ({ ...EMPTY_PLAN, beats: [], ...plan, chapterId }))
-  if (before) refuseWhatIsGone(connection, scope, planned)
+  if (before) refuseWhatIsGone(connection, novel, planned)
   return withProgressOf(active, {
     batchId: systemEnv.uuid(),
-    masterArc: composeMasterArc(connection, scope, masterArc ?? {}, before?.masterArc),
+    masterArc: composeMasterArc(connection, novel, masterArc ?? {}, before?.masterArc),
     selectedDirection: selectedDirection ?? before?.selectedDirection ?? '',
     chapters: planned,
   })
@@ -58,12 +64,12 @@ const EMPTY_ARC = { terminalGoal: '', escalation: '', setupPayoffs: [], plotline
 /** What is said of it joins what was; once nothing is left, there is none. */
 function composeMasterArc(
   connection: Connection,
-  scope: HandleScope & { projectId: string },
+  novel: PlannedNovel,
   { plotlineIds: plotlines, ...said }: NonNullable<PlanInput['masterArc']>,
   before: ActivePlanSet['masterArc'] = null,
 ): ActivePlanSet['masterArc'] {
   const refusal = 'A master-arc plotline is outside this novel.'
-  const plotlineIds = plotlines && resolvePlotlines(connection, scope, plotlines, refusal)
+  const plotlineIds = plotlines && resolvePlotlines(connection, novel, plotlines, refusal)
   const arc = { ...EMPTY_ARC, ...before, ...said, ...(plotlineIds && { plotlineIds }) }
   return Object.values(arc).some(({ length }) => length) ? arc : null
 }
@@ -71,10 +77,10 @@ function composeMasterArc(
 /** A patch carries the rest of its plan along, and nobody should approve anew what was deleted since. */
 function refuseWhatIsGone(
   connection: Connection,
-  scope: HandleScope & { projectId: string },
+  novel: PlannedNovel,
   planned: readonly ChapterPlan[],
 ): void {
-  const { projectId } = scope
+  const { projectId, scope } = novel
   for (const { chapterId, requiredAssetIds, advancesPlotlineIds } of planned) {
     const field = findMentioned(connection, scope, 'chapter', chapterId) ?? 'chapters'
     if (!findPlannedChapter(connection, projectId, chapterId))
@@ -98,11 +104,12 @@ export function withProgressOf(active: ActivePlanSet | null, next: ActivePlanSet
 
 function resolveChapterPlan(
   connection: Connection,
-  scope: HandleScope & { projectId: string },
+  novel: PlannedNovel,
   { chapter, requiredAssets, advancesPlotlines, ...said }: ChapterPlanInput,
 ): Partial<ChapterPlan> & { chapterId: string } {
+  const { projectId, scope } = novel
   const chapterId = resolveMention(connection, scope, chapter, 'chapter')
-  if (!findPlannedChapter(connection, scope.projectId, chapterId))
+  if (!findPlannedChapter(connection, projectId, chapterId))
     refuseReference(chapter, 'The chapter is unavailable in this novel.')
   return {
     chapterId,
@@ -110,7 +117,7 @@ function resolveChapterPlan(
     ...(requiredAssets && {
       requiredAssetIds: requiredAssets.map((asset) => {
         const id = resolveMention(connection, scope, asset, 'asset')
-        if (!findProjectAsset(connection, scope.projectId, id))
+        if (!findProjectAsset(connection, projectId, id))
           refuseReference(asset, 'A required asset is outside this novel.')
         return id
       }),
@@ -118,7 +125,7 @@ function resolveChapterPlan(
     ...(advancesPlotlines && {
       advancesPlotlineIds: resolvePlotlines(
         connection,
-        scope,
+        novel,
         advancesPlotlines,
         'A plotline is outside this novel.',
       ),
@@ -128,13 +135,13 @@ function resolveChapterPlan(
 
 const resolvePlotlines = (
   connection: Connection,
-  scope: HandleScope & { projectId: string },
+  novel: PlannedNovel,
   plotlines: readonly string[],
   refusal: string,
 ): string[] =>
   plotlines.map((plotline) => {
-    const id = resolveMention(connection, scope, plotline, 'plotline')
-    if (findPlotlineName(connection, scope.projectId, id) === undefined) refuseReference(plotline, refusal)
+    const id = resolveMention(connection, novel.scope, plotline, 'plotline')
+    if (findPlotlineName(connection, novel.projectId, id) === undefined) refuseReference(plotline, refusal)
     return id
   })
 

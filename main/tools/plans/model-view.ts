@@ -1,4 +1,9 @@
-import { type HandleScope, mentionObject, observeObject } from '../../assistant/calls/index.ts'
+import {
+  type HandleScope,
+  mentionObject,
+  observeObject,
+  resolveAgentProjectId,
+} from '../../assistant/calls/index.ts'
 import type { ActivePlanSet, ChapterPlan } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { findPlannedChapter } from './names.ts'
@@ -14,7 +19,8 @@ export function chapterPlanView(connection: Connection, scope: HandleScope, plan
   const mention = (kind: string) => (id: string) => mentionObject(connection, scope, kind, id)
   return withoutEmpty({
     chapter: mention('chapter')(chapterId),
-    chapterTitle: findPlannedChapter(connection, scope.projectId!, chapterId)?.title ?? null,
+    chapterTitle:
+      findPlannedChapter(connection, resolveAgentProjectId(connection, scope), chapterId)?.title ?? null,
     ...said,
     requiredAssets: requiredAssetIds.map(mention('asset')),
     advancesPlotlines: advancesPlotlineIds.map(mention('plotline')),

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { asObject } from '../../../shared/assistant/tool-input/index.ts'
 import { storedToolIntent } from '../../assistant/calls/index.ts'
 import {
+  findMadeProjectId,
   getActivePlanSet,
   readToolInstance,
   readToolResult,
@@ -19,7 +20,8 @@ export function answerPlans(getDatabase: DatabaseAccessor): void {
   answer('aiAssistantGetActivePlan', z.object({ sessionId: id }), ({ sessionId }) =>
     getDatabase().read((connection) => {
       const plan = getActivePlanSet(connection, sessionId)
-      const projectId = plan && requireSession(connection, sessionId).projectId
+      const projectId =
+        plan && (requireSession(connection, sessionId).projectId ?? findMadeProjectId(connection, sessionId))
       if (!plan || !projectId) return null
       return { sessionId, batchId: plan.batchId, ...nameWritingPlan(connection, projectId, plan) }
     }),

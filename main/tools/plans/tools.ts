@@ -10,7 +10,8 @@ import {
 import type { ToolScope } from '../../assistant/index.ts'
 import { getActivePlanSet } from '../../assistant/record/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { defineTool, type ToolFactories } from '../catalogue/tool.ts'
+import { defineTool } from '../catalogue/tool.ts'
+import { withNovel } from '../catalogue/with-novel.ts'
 import { documentPath } from '../documents/paths.ts'
 import { announcePlan } from './announce.ts'
 import { assertAsPrepared, type PreparedPlan, preparePlan, refuseAsChanged, storePlan } from './change.ts'
@@ -56,7 +57,9 @@ const listChapterPlans = (scope: ToolScope) =>
       }),
   })
 
-const plansPath = ({ projectId }: ToolScope): string => documentPath('app', ['projects', projectId!, 'plans'])
+const novelOf = (scope: ToolScope): string =>
+  scope.database.read((connection) => resolveAgentProjectId(connection, scope))
+const plansPath = (scope: ToolScope): string => documentPath('app', ['projects', novelOf(scope), 'plans'])
 
 const manageChapterPlans = (scope: ToolScope) =>
   defineTool({
@@ -109,10 +112,10 @@ const manageChapterPlans = (scope: ToolScope) =>
       return { status: 'unavailable' }
     },
     artifacts: ({ batchId }) =>
-      batchId === null ? [] : [{ kind: 'plan', id: scope.sessionId, projectId: scope.projectId!, title: '' }],
+      batchId === null ? [] : [{ kind: 'plan', id: scope.sessionId, projectId: novelOf(scope), title: '' }],
   })
 
-export const planTools: ToolFactories = {
+export const planTools = withNovel({
   list_chapter_plans: listChapterPlans,
   manage_chapter_plans: manageChapterPlans,
-}
+})

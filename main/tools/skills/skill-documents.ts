@@ -27,7 +27,6 @@ const FORMAT = {
 
 export const skillTexts: DocumentFamily = {
   kind: 'skill',
-  foundIn: ['project', 'global'],
   format: {
     ...FORMAT,
     hint: '---，description 一行（400 字符内，说清何时使用），---，然后 Markdown 正文（24000 字符内）。名称和适用范围不写在文件里；增减参考资料用 manage_skill。',
@@ -67,7 +66,6 @@ export const skillTexts: DocumentFamily = {
 
 export const skillReferences: DocumentFamily = {
   kind: 'skill-reference',
-  foundIn: ['project', 'global'],
   format: {
     ...FORMAT,
     hint: '---，description 一行，---，然后 Markdown 正文。文件名不变；增减参考资料用 manage_skill。',

@@ -38,7 +38,6 @@ const SEARCHED_AT_ONCE = 200
 /** The prose of a novel's chapters, a line for each paragraph. */
 export const chapterProse: DocumentFamily = {
   kind: KIND,
-  foundIn: ['project', 'global'],
   format: {
     type: 'markdown',
     hint: '章节正文是当前章节的规范化纯文本：一行一段，段间不空行，不写章节标题，不用 Markdown。',

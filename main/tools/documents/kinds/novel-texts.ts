@@ -54,7 +54,6 @@ function novelText({ kind, file, titles, hint, example, read, write }: NovelText
   }
   return {
     kind,
-    foundIn: ['project', 'global'],
     format: { type: 'markdown', hint, example, maxChars: MAX_CHARS },
     find(connection, scope, wanted) {
       // There is one, whatever the model calls it: its title changes with the language of the program.

@@ -30,7 +30,7 @@ const ARCHIVED = {
 /** What a conversation without a novel settles of the next one, section by section. */
 export const pitchSections: DocumentFamily = {
   kind: KIND,
-  foundIn: ['global'],
+  foundIn: 'global',
   format: {
     type: 'markdown',
     hint: `立项企划的一节，属于当前对话，在小说创建之前使用。固定五节：${PITCH_BRIEF_SECTION_KEYS.join('、')}。每节是 Markdown，最多 ${PITCH_BRIEF_SECTION_MAX_CHARS} 字符；空内容清空本节，其他节不受影响。小说创建后企划归档，只能读；新的构思要在新的对话里开始。`,

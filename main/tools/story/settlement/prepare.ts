@@ -21,59 +21,57 @@ export const revisionOfPreparation = (chapter: ChapterStoryPreparation): string 
 const NEXT = 'Stage ops and explicit keep indexes, then sync_chapter_story with this ref.'
 
 export const prepareChapterSync = (scope: ToolScope) =>
-  scope.scopeType === 'global'
-    ? null
-    : defineTool({
-        description:
-          'Prepare settlement of written chapter prose. Returns an editable changeset draft, immutable baseline and format guidance; no ledger writes. Review the inline baseline (read its handle only when too large), choose keep/revise/retract for every old record, then submit with sync_chapter_story. Re-prepare after prose changes.',
-        input: z.strictObject({ chapter: z.string().min(1).max(200).describe('ref of list_chapters.') }),
-        handles: { chapter: 'chapter' },
-        async run({ chapter: chapterId }, context) {
-          // The words that were just typed count, for the settlement as for the day's goal.
-          await storeLatestProse(chapterId)
-          return context.write((connection) => {
-            const projectId = resolveAgentProjectId(connection, scope)
-            const chapter = prepareChapterStorySync(connection, projectId, chapterId)
-            const recorded = Object.fromEntries(
-              CHANGESET_SECTIONS.map((section) => [section, chapter[section].length]),
-            )
-            if (!chapter.bodyChars && !Object.values(recorded).some(Boolean))
-              throw new DocumentError(
-                'CHAPTER_BODY_REQUIRED',
-                'Write the chapter prose before preparing its Story Ledger settlement.',
-              )
-            const content = chapterSyncSkeleton(chapter)
-            if (content.length > CHAPTER_SYNC_DOCUMENT_MAX_CHARS)
-              throw new DocumentError(
-                'DOCUMENT_TOO_LARGE',
-                'The complete chapter baseline exceeds the document limit; it cannot be truncated safely.',
-              )
-            const baseRevision = revisionOfPreparation(chapter)
-            const { draft, ref } = createDraft(connection, scope, {
-              projectId,
-              chapterId,
-              baseRevision,
-              content,
-            })
-            const baseline = describePreparation(connection, scope, projectId, chapter)
-            const { locator } = chapterDocument(connection, projectId, chapterId)
-            const unread = unreadChapter(connection, scope, projectId, chapterId)
-            return {
-              ok: true,
-              status: 'editing',
-              kind: 'chapter-sync',
-              draftPath: draftPath(draft.id),
-              recorded,
-              ...chapter,
-              modelView: {
-                ref,
-                baseline: fitsInline(baseline) ? baseline : { ...locator, kind: 'chapter-story' },
-                ...(unread && { readFirst: unread }),
-                ...formatNotes(scope.language),
-                schema: formatLocators('chapter-sync').schema,
-                next: NEXT,
-              },
-            }
-          })
-        },
+  defineTool({
+    description:
+      'Prepare settlement of written chapter prose. Returns an editable changeset draft, immutable baseline and format guidance; no ledger writes. Review the inline baseline (read its handle only when too large), choose keep/revise/retract for every old record, then submit with sync_chapter_story. Re-prepare after prose changes.',
+    input: z.strictObject({ chapter: z.string().min(1).max(200).describe('ref of list_chapters.') }),
+    handles: { chapter: 'chapter' },
+    async run({ chapter: chapterId }, context) {
+      // The words that were just typed count, for the settlement as for the day's goal.
+      await storeLatestProse(chapterId)
+      return context.write((connection) => {
+        const projectId = resolveAgentProjectId(connection, scope)
+        const chapter = prepareChapterStorySync(connection, projectId, chapterId)
+        const recorded = Object.fromEntries(
+          CHANGESET_SECTIONS.map((section) => [section, chapter[section].length]),
+        )
+        if (!chapter.bodyChars && !Object.values(recorded).some(Boolean))
+          throw new DocumentError(
+            'CHAPTER_BODY_REQUIRED',
+            'Write the chapter prose before preparing its Story Ledger settlement.',
+          )
+        const content = chapterSyncSkeleton(chapter)
+        if (content.length > CHAPTER_SYNC_DOCUMENT_MAX_CHARS)
+          throw new DocumentError(
+            'DOCUMENT_TOO_LARGE',
+            'The complete chapter baseline exceeds the document limit; it cannot be truncated safely.',
+          )
+        const baseRevision = revisionOfPreparation(chapter)
+        const { draft, ref } = createDraft(connection, scope, {
+          projectId,
+          chapterId,
+          baseRevision,
+          content,
+        })
+        const baseline = describePreparation(connection, scope, projectId, chapter)
+        const { locator } = chapterDocument(connection, projectId, chapterId)
+        const unread = unreadChapter(connection, scope, projectId, chapterId)
+        return {
+          ok: true,
+          status: 'editing',
+          kind: 'chapter-sync',
+          draftPath: draftPath(draft.id),
+          recorded,
+          ...chapter,
+          modelView: {
+            ref,
+            baseline: fitsInline(baseline) ? baseline : { ...locator, kind: 'chapter-story' },
+            ...(unread && { readFirst: unread }),
+            ...formatNotes(scope.language),
+            schema: formatLocators('chapter-sync').schema,
+            next: NEXT,
+          },
+        }
       })
+    },
+  })

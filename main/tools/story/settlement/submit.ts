@@ -53,34 +53,32 @@ interface Basis {
 }
 
 export const syncChapterStory = (scope: ToolScope) =>
-  scope.scopeType === 'global'
-    ? null
-    : defineTool({
-        description:
-          'Validate and atomically submit the chapter changeset from prepare_chapter_sync. Covers events, states, knowledge, awareness, plotline effects and promises, appearances and sync marker. Reuse the same changeset ref after staging; invalid or stale drafts write nothing.',
-        input: z.strictObject({ ref: z.string().min(2).max(32) }),
-        async target(input, call) {
-          refuseWhatIsStagedBeside(scope, call, input.ref)
-          const prepared = await prepare(scope, call, input)
-          if (!prepared) return { asks: 'never' }
-          const { title, path, asks, preview } = prepared
-          const whole = { offset: 0, totalChars: preview.after.length, truncated: false }
-          return { title, path, preview: { ...preview, ...whole }, asks }
-        },
-        run: (input, context) => submit(scope, input, context),
-        async review(input, call) {
-          const prepared = scope.database.read((db) => storedToolIntent<PreparedSettlement | null>(db, call))
-          return reviewOrProposal(() => {
-            if (prepared && call.lifecycleStatus === 'approval_required')
-              scope.database.read((db) => assertAsPrepared(db, scope, input.ref, prepared))
-            return prepared ? { status: 'ready', ...prepared.preview, canUndo: false } : undefined
-          }, prepared?.preview)
-        },
-        artifacts: ({ details, title }) => {
-          const { chapterId, projectId } = details as { chapterId: string; projectId: string }
-          return [{ kind: 'chapter', id: chapterId, projectId, title: title as string }]
-        },
-      })
+  defineTool({
+    description:
+      'Validate and atomically submit the chapter changeset from prepare_chapter_sync. Covers events, states, knowledge, awareness, plotline effects and promises, appearances and sync marker. Reuse the same changeset ref after staging; invalid or stale drafts write nothing.',
+    input: z.strictObject({ ref: z.string().min(2).max(32) }),
+    async target(input, call) {
+      refuseWhatIsStagedBeside(scope, call, input.ref)
+      const prepared = await prepare(scope, call, input)
+      if (!prepared) return { asks: 'never' }
+      const { title, path, asks, preview } = prepared
+      const whole = { offset: 0, totalChars: preview.after.length, truncated: false }
+      return { title, path, preview: { ...preview, ...whole }, asks }
+    },
+    run: (input, context) => submit(scope, input, context),
+    async review(input, call) {
+      const prepared = scope.database.read((db) => storedToolIntent<PreparedSettlement | null>(db, call))
+      return reviewOrProposal(() => {
+        if (prepared && call.lifecycleStatus === 'approval_required')
+          scope.database.read((db) => assertAsPrepared(db, scope, input.ref, prepared))
+        return prepared ? { status: 'ready', ...prepared.preview, canUndo: false } : undefined
+      }, prepared?.preview)
+    },
+    artifacts: ({ details, title }) => {
+      const { chapterId, projectId } = details as { chapterId: string; projectId: string }
+      return [{ kind: 'chapter', id: chapterId, projectId, title: title as string }]
+    },
+  })
 
 /** The author would approve the draft as it was before, and it would then fail. */
 function refuseWhatIsStagedBeside({ database }: ToolScope, call: ToolInstance, ref: string): void {
@@ -108,14 +106,15 @@ const prepare = (
     if (result) return null
     const bodyRevision = await storeLatestProse(chapterId)
     return scope.database.read((db) => {
-      const { projectId, chapter, settlement, basis } = judge(db, scope, input.ref, { bodyRevision })
+      const judged = judge(db, scope, input.ref, { bodyRevision })
+      const { projectId, chapter, settlement, basis } = judged
       assertEntityWriteTarget(db, scope, projectId, { kind: 'chapter', id: chapterId })
       return {
         title: chapter.title,
         path: storyPath(projectId, chapterId),
         basis,
         asks: settlement.needsAuthor ? 'always' : isPlanned(db, scope, chapterId) ? 'never' : undefined,
-        preview: linesOf(db, scope, chapter, settlement),
+        preview: linesOf(db, scope, judged),
       }
     })
   })
@@ -138,14 +137,13 @@ const isPlanned = (connection: Connection, { sessionId }: ToolScope, chapterId: 
 
 const linesOf = (
   connection: Connection,
-  { interfaceLanguage, projectId }: ToolScope,
-  chapter: ReturnType<typeof judge>['chapter'],
-  settlement: ReturnType<typeof judge>['settlement'],
+  { interfaceLanguage }: ToolScope,
+  { projectId, chapter, settlement }: ReturnType<typeof judge>,
 ) =>
   settlementLines(
     settlement,
     chapter,
-    (id) => readPlotlinePromise(connection, projectId!, id)?.description ?? '',
+    (id) => readPlotlinePromise(connection, projectId, id)?.description ?? '',
     nearestLanguage(interfaceLanguage),
   )
 

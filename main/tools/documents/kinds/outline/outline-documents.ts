@@ -100,7 +100,6 @@ function outlines(kind: OutlineKind): DocumentFamily {
   const isVolume = kind === 'volume-outline'
   return {
     kind,
-    foundIn: ['project', 'global'],
     format: {
       type: 'yaml',
       hint: HINTS[kind],
