@@ -103,9 +103,9 @@ test('the next account gets nothing that an import began for the one before', as
   expect(readdirSync(root)).not.toContain('leaving')
 })
 
-test('a day after its last use a picture goes, unless a message still shows it', async () => {
-  const [shown, old, fresh] = await Promise.all(
-    [10, 20, 30].map(async (width) => repository.import('x', await draw(width, 9).png().toBuffer())),
+test('a day after its last use a picture goes, unless a message shows it or waits to be sent with it', async () => {
+  const [shown, unsent, old, fresh] = await Promise.all(
+    [10, 15, 20, 30].map(async (width) => repository.import('x', await draw(width, 9).png().toBuffer())),
   )
   const database = new LocalDatabase(':memory:')
   await database.enqueueWrite((connection) => {
@@ -119,6 +119,9 @@ test('a day after its last use a picture goes, unless a message still shows it',
     )
     part.run('a', 0, 'text', JSON.stringify({ text: 'Look', images: [{ id: 'broken' }, shown] }))
     part.run('b', 1, 'tool', JSON.stringify({ images: [old] }))
+    const field = connection.prepare('INSERT INTO unsaved_texts (key, kept_at, json) VALUES (?, 0, ?)')
+    field.run('field', JSON.stringify([unsent]))
+    field.run('sent', null)
   })
   writeFileSync(join(root, 'notes.json'), '')
   const age = (id: string, hours: number) => {
@@ -128,12 +131,15 @@ test('a day after its last use a picture goes, unless a message still shows it',
     }
   }
   age(shown!.id, 48)
+  age(unsent!.id, 48)
   age(old!.id, 25)
   age(fresh!.id, 23)
 
   await accountRuntime.run(() => collectAssistantImages(database, paths))
   const left = readdirSync(root)
-  expect(left).toEqual(expect.arrayContaining([`${shown!.id}.webp`, `${fresh!.id}.json`, 'notes.json']))
+  expect(left).toEqual(
+    expect.arrayContaining([`${shown!.id}.webp`, `${unsent!.id}.webp`, `${fresh!.id}.json`, 'notes.json']),
+  )
   expect(left.filter((name) => name.startsWith(old!.id))).toEqual([])
   database.close()
 })

@@ -14,6 +14,7 @@ import {
 import { AppIpcError } from '../../ipc/index.ts'
 import {
   accountRuntime,
+  type Connection,
   listFolder,
   type LocalDatabase,
   type LocalDataPaths,
@@ -108,7 +109,7 @@ export class AssistantImageRepository {
     return bytes
   }
 
-  /** Deletes what no message refers to and nobody has imported for a day. */
+  /** Deletes what no message refers to, sent or not, and nobody has imported for a day. */
   async collect(referenced: ReadonlySet<string>, now: number = systemEnv.now()): Promise<void> {
     const isOld = (changedAt: number) => now - changedAt >= UNREFERENCED_IMAGE_MS
     for (const name of await this.#step(() => listFolder(this.root))) {
@@ -153,11 +154,17 @@ export async function collectAssistantImages(database: LocalDatabase, paths: Loc
   await repository.collect(await referencedAssistantImages(database))
 }
 
+/** Whatever pages keep of unsent messages names its pictures by their ids. */
+const listUnsentImages = (connection: Connection): string[] =>
+  (
+    connection.prepare('SELECT json FROM unsaved_texts WHERE json IS NOT NULL').pluck().all() as string[]
+  ).flatMap((json) => json.match(/\b[0-9a-f]{64}\b/g) ?? [])
+
 const PARTS_PER_READ = 2000
 
 /** Every message ever sent is looked at, so it is done in parts with room for other work between them. */
 async function referencedAssistantImages(database: LocalDatabase): Promise<Set<string>> {
-  const ids = new Set<string>()
+  const ids = new Set(database.read(listUnsentImages))
   for (let after = 0; ;) {
     const parts = database.read(
       (connection) =>
