@@ -11,4 +11,11 @@ export {
   resolveRecordAnchor,
 } from './anchors.ts'
 export { foldRecords, inStoryOrder, type LedgerRow, readChapterPlaces, type Reading } from './fold.ts'
+export {
+  awarenessChangeId,
+  plotlineEffectId,
+  relationChangeId,
+  stanceChangeId,
+  stateDeltaId,
+} from './record-ids.ts'
 export { requireLiveProject, requireSourceChapter, retractLedgerRow } from './record.ts'

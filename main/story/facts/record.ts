@@ -3,8 +3,8 @@ import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import { type EntityTable, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { findChapterAnchorRow } from './anchors.ts'
 
-// What every family of the ledger asks before it writes. A record's id says what it is about, so recording the same
-// thing from the same chapter again changes the one record, and brings it back when it was retracted.
+// What every family of the ledger asks before it writes. A record is found by what it is about, so recording the same thing
+// from the same chapter again changes the one record, and brings it back when it was retracted.
 
 /** Takes back a live record of the novel; another one is refused with these words and its id. */
 export function retractLedgerRow(

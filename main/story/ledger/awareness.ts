@@ -3,15 +3,9 @@ import {
   type EventAwareness,
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
-import {
-  beforePlace,
-  type ChapterPlace,
-  deriveAwarenessChangeId,
-  isBefore,
-  requireText,
-} from '../../novel/index.ts'
+import { beforePlace, type ChapterPlace, isBefore, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { foldRecords, retractLedgerRow } from '../facts/index.ts'
+import { awarenessChangeId, foldRecords, retractLedgerRow } from '../facts/index.ts'
 import { distinctIds, optionalText } from '../given-text.ts'
 import { saveRow } from '../synced-row.ts'
 
@@ -72,7 +66,7 @@ export function recordEventAwareness(
   const sourceChapterId = requireText(input.sourceChapterId, 'Anchor chapter id is required.')
   const { awareness } = input
   if (!EVENT_AWARENESS.includes(awareness)) throw new Error(`Unknown awareness value: ${String(awareness)}`)
-  const id = deriveAwarenessChangeId(projectId, sourceChapterId, characterAssetId, eventAssetId)
+  const id = awarenessChangeId(connection, projectId, sourceChapterId, characterAssetId, eventAssetId)
   saveRow(
     connection,
     'event_awareness_changes',

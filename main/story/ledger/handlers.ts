@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import { CLAIM_STANCES, type LedgerRequests, LEDGER_ACTIONS } from '../../../shared/story/index.ts'
 import { answer, surfacingLedgerRefusals } from '../../ipc/index.ts'
-import { accessToWords, deriveRelationChangeId } from '../../novel/index.ts'
+import { accessToWords } from '../../novel/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
+import { relationChangeId } from '../facts/index.ts'
 import { createKnowledge, deleteKnowledge, listKnowledge, updateKnowledge } from './knowledge.ts'
 import {
   recordRelationChange,
@@ -111,7 +112,7 @@ export function registerAssetLedgerHandlers(getDatabase: DatabaseAccessor): void
           : reviseRelationChange(
               connection,
               projectId,
-              deriveRelationChangeId(projectId, relationRef, sourceChapterId),
+              relationChangeId(connection, projectId, relationRef, sourceChapterId),
               patch,
             ),
       ),

@@ -1,8 +1,14 @@
 import type { RelationChange } from '../../../shared/story/index.ts'
-import { deriveRelationChangeId, requireText } from '../../novel/index.ts'
+import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { tombstoneEntity } from '../../sync/outbox/index.ts'
-import { inStoryOrder, readChapterPlaces, requireLiveProject, requireSourceChapter } from '../facts/index.ts'
+import {
+  inStoryOrder,
+  readChapterPlaces,
+  relationChangeId,
+  requireLiveProject,
+  requireSourceChapter,
+} from '../facts/index.ts'
 import { optionalText } from '../given-text.ts'
 import { findProjectAsset } from '../membership.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
@@ -44,7 +50,7 @@ export function recordRelationChange(
       ? checkSet(connection, projectId, input, env)
       : { ...findCleared(connection, projectId, input.relationRef), description: null }
   const sourceChapterId = requireSourceChapter(connection, projectId, input.sourceChapterId)
-  const id = deriveRelationChangeId(projectId, relationRef, sourceChapterId)
+  const id = relationChangeId(connection, projectId, relationRef, sourceChapterId)
   saveRow(
     connection,
     'asset_relation_changes',

@@ -1,5 +1,5 @@
 import { type ClaimStance, isClaimStance, MAX_SUPPORTING_QUOTE_CHARS } from '../../../shared/story/index.ts'
-import { type ChapterPlace, deriveStanceChangeId, requireText } from '../../novel/index.ts'
+import { type ChapterPlace, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
   foldRecords,
@@ -7,6 +7,7 @@ import {
   requireLiveProject,
   requireSourceChapter,
   retractLedgerRow,
+  stanceChangeId,
 } from '../facts/index.ts'
 import { distinctIds, optionalText } from '../given-text.ts'
 import { findProjectCharacter } from '../membership.ts'
@@ -72,7 +73,7 @@ export function recordClaimStance(
   const { stance } = input
   if (!isClaimStance(stance)) throw new Error(`Unknown claim stance: ${String(stance)}`)
   const sourceChapterId = requireSourceChapter(connection, projectId, input.sourceChapterId)
-  const id = deriveStanceChangeId(projectId, sourceChapterId, characterAssetId, claimId)
+  const id = stanceChangeId(connection, projectId, sourceChapterId, characterAssetId, claimId)
   saveRow(
     connection,
     'claim_stance_changes',

@@ -6,16 +6,9 @@ import {
   MAX_STATE_VALUE_CHARS,
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
-import {
-  beforePlace,
-  type ChapterPlace,
-  deriveStateDeltaId,
-  isBefore,
-  placeBehind,
-  requireText,
-} from '../../novel/index.ts'
+import { beforePlace, type ChapterPlace, isBefore, placeBehind, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { requireLiveProject, requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
+import { requireLiveProject, requireSourceChapter, retractLedgerRow, stateDeltaId } from '../facts/index.ts'
 import { boundedText, optionalText } from '../given-text.ts'
 import { findProjectAsset } from '../membership.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
@@ -65,7 +58,7 @@ export function recordStateDelta(
   const facet = boundedText(input.facet, MAX_STATE_FACET_CHARS, '状态名称')
   const values = checkValue(input.action, input.value)
   const sourceChapterId = requireSourceChapter(connection, projectId, input.sourceChapterId)
-  const id = deriveStateDeltaId(projectId, sourceChapterId, assetId, facet)
+  const id = stateDeltaId(connection, projectId, sourceChapterId, assetId, facet)
   saveRow(
     connection,
     'asset_state_deltas',

@@ -4,9 +4,9 @@ import {
   MAX_PLOTLINE_STATE_CHARS,
   MAX_PLOTLINE_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
-import { derivePlotlineEffectId, requireText } from '../../novel/index.ts'
+import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
+import { plotlineEffectId, requireSourceChapter, retractLedgerRow } from '../facts/index.ts'
 import { boundedText, distinctIds, optionalText } from '../given-text.ts'
 import { saveRow } from '../synced-row.ts'
 import { parseTags as parseTexts } from '../tags.ts'
@@ -76,7 +76,7 @@ export function recordPlotlineEffect(
   if (eventRefs.length > MAX_EFFECT_EVENT_REFS) {
     throw new Error(`一条情节线效果最多引用 ${MAX_EFFECT_EVENT_REFS} 个事件。`)
   }
-  const id = derivePlotlineEffectId(projectId, plotlineId, sourceChapterId)
+  const id = plotlineEffectId(connection, projectId, plotlineId, sourceChapterId)
   saveRow(
     connection,
     'plotline_effects',

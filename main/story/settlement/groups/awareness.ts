@@ -1,5 +1,6 @@
-import { comparePlaces, deriveAwarenessChangeId } from '../../../novel/index.ts'
+import { comparePlaces } from '../../../novel/index.ts'
 import { statement } from '../../../runtime/index.ts'
+import { awarenessChangeId } from '../../facts/index.ts'
 import { recordEventAwareness, retractEventAwareness } from '../../ledger/index.ts'
 import type { ChangesetItem } from '../changeset.ts'
 import { findEventPlace } from '../chapter-events.ts'
@@ -56,7 +57,7 @@ export const awarenessGroup: RecordGroup<ChangesetItem<'awareness'>, ChapterAwar
     recordEventAwareness(connection, projectId, { ...about, awareness, supportingQuote }, env)
   },
   retract({ connection, projectId, chapter: { chapterId }, env }, { characterRef, eventRef }) {
-    const id = deriveAwarenessChangeId(projectId, chapterId, characterRef, eventRef)
+    const id = awarenessChangeId(connection, projectId, chapterId, characterRef, eventRef)
     retractEventAwareness(connection, projectId, id, env)
   },
   labelOf: ({ nameOf }, { characterRef, characterName, eventRef, eventName }) =>

@@ -1,5 +1,6 @@
-import { deriveClaimId, deriveStanceChangeId, normalizeClaimText } from '../../../novel/index.ts'
+import { deriveClaimId, normalizeClaimText } from '../../../novel/index.ts'
 import { statement } from '../../../runtime/index.ts'
+import { stanceChangeId } from '../../facts/index.ts'
 import { getClaim, recordClaimStance, retractClaimStance, upsertClaim } from '../../ledger/index.ts'
 import { findProjectCharacter } from '../../membership.ts'
 import type { ChangesetItem } from '../changeset.ts'
@@ -45,7 +46,7 @@ export const knowledgeGroup: RecordGroup<KnowledgeItem, ChapterKnowledge> = {
     recordClaimStance(connection, projectId, { ...about, stance, supportingQuote }, env)
   },
   retract({ connection, projectId, chapter: { chapterId }, env }, { characterRef, claimRef }) {
-    const id = deriveStanceChangeId(projectId, chapterId, characterRef, claimRef)
+    const id = stanceChangeId(connection, projectId, chapterId, characterRef, claimRef)
     retractClaimStance(connection, projectId, id, env)
   },
   labelOf: ({ nameOf }, { characterRef, characterName, claimText }) =>

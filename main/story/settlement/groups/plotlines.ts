@@ -1,11 +1,7 @@
 import { MAX_EFFECT_EVENT_REFS } from '../../../../shared/story/index.ts'
-import {
-  type ChapterPlace,
-  comparePlaces,
-  derivePlotlineEffectId,
-  placeColumns,
-} from '../../../novel/index.ts'
+import { type ChapterPlace, comparePlaces, placeColumns } from '../../../novel/index.ts'
 import { statement } from '../../../runtime/index.ts'
+import { plotlineEffectId } from '../../facts/index.ts'
 import { distinctIds } from '../../given-text.ts'
 import {
   findPlotline,
@@ -73,7 +69,7 @@ export const plotlineGroup: RecordGroup<ChangesetItem<'plotlines'>, ChapterPlotl
     setEffectPayoffs(connection, projectId, id, paysOffPromiseRefs, env)
   },
   retract({ connection, projectId, chapter: { chapterId }, env }, { plotlineRef }) {
-    const id = derivePlotlineEffectId(projectId, plotlineRef, chapterId)
+    const id = plotlineEffectId(connection, projectId, plotlineRef, chapterId)
     retractPlotlineEffect(connection, projectId, id, env)
   },
   labelOf: ({ nameOf }, { plotlineRef, plotlineName }) => nameOf('plotline', plotlineRef, plotlineName),
