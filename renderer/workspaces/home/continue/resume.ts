@@ -8,9 +8,12 @@ export interface ResumeTarget {
   paragraphIndex: number | null
 }
 
-/** Where writing goes on: at the chapter that was open last, else at the one that changed last. */
+/**
+ * Where writing goes on: at the chapter that was open last. One that is gone gives way to the one that changed last, and a
+ * novel of which no chapter was opened yet begins with the first that has no text.
+ */
 export function resolveHomeResume(
-  chapters: readonly Pick<ChapterSummary, 'id' | 'title' | 'updatedAt'>[],
+  chapters: readonly Pick<ChapterSummary, 'id' | 'title' | 'updatedAt' | 'wordCount'>[],
   openState: Pick<ProjectOpenState, 'lastOpenChapterId' | 'lastCursorPosition'> | null,
 ): ResumeTarget | null {
   const remembered = chapters.find(({ id }) => id === openState?.lastOpenChapterId)
@@ -23,8 +26,9 @@ export function resolveHomeResume(
       paragraphIndex: isHere ? cursor.paragraphIndex : null,
     }
   }
-  const [latest] = chapters.toSorted((one, other) => other.updatedAt - one.updatedAt)
-  return latest ? { chapterId: latest.id, title: latest.title, paragraphIndex: null } : null
+  const unwritten = openState?.lastOpenChapterId ? undefined : chapters.find(({ wordCount }) => !wordCount)
+  const next = unwritten ?? chapters.toSorted((one, other) => other.updatedAt - one.updatedAt)[0]
+  return next ? { chapterId: next.id, title: next.title, paragraphIndex: null } : null
 }
 
 /** Leaves a note for the editor, which goes to that paragraph when it opens the chapter. */
