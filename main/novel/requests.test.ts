@@ -1,5 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ChapterDetail, ProjectRecord } from '../../shared/novel/index.ts'
+import type {
+  ChapterDetail,
+  ChapterRecoveryItem,
+  ChapterSummary,
+  NovelContents,
+  OutlineNode,
+  ProjectRecord,
+  RestoredChapter,
+} from '../../shared/novel/index.ts'
 import { readIpcError, type RequestKey } from '../../shared/requests/index.ts'
 import { askAsPage } from '../ipc/ask-as-page.ts'
 import { clearAccountIpcHandlers } from '../ipc/index.ts'
@@ -70,6 +78,29 @@ test('a page makes a novel, writes its plan, and throws parts of it away', async
   expect(await ask('projectDelete', { id: projectId })).toEqual({ ok: true })
   expect(await ask('projectListDeleted')).toMatchObject([{ id: projectId }])
   expect(await ask('chapterCreate', { projectId })).toEqual({ code: 'NOT_FOUND', message: 'NOT_FOUND' })
+})
+
+test('a chapter is where its author put it, for every reader, and found by its old id once restored', async () => {
+  const { id: projectId } = (await ask('projectCreate', { title: 'Wreck' })) as ProjectRecord
+  const volume = async (title: string) =>
+    ((await ask('outlineCreateNode', { projectId, nodeType: 'volume', title })) as OutlineNode).id
+  const [one, two] = [await volume('One'), await volume('Two')]
+  const add = async (title: string, volumeId: string) =>
+    ((await ask('chapterCreate', { projectId, title, volumeId })) as ChapterDetail).id
+  const ids = [await add('A', one), await add('C', two), await add('B', one)]
+  const { volumes } = (await ask('novelContentsGet', { projectId })) as NovelContents
+  const seen = volumes.flatMap(({ chapters }) => chapters)
+  const read = async () =>
+    ((await ask('chapterList', { projectId })) as ChapterSummary[]).map(({ title }) => title)
+  expect(seen.map(({ title }) => title)).toEqual(['A', 'B', 'C'])
+  expect(await read()).toEqual(['A', 'B', 'C'])
+  await ask('chapterUpdate', { id: ids[0], volumeId: two })
+  expect(await read()).toEqual(['B', 'A', 'C'])
+
+  await ask('chapterDelete', { id: ids[0] })
+  const [copy] = (await ask('chapterRecoveryList', {})) as ChapterRecoveryItem[]
+  const { chapterId } = (await ask('chapterRecoveryRestore', { id: copy!.id })) as RestoredChapter
+  expect(await ask('chapterGet', { id: ids[0] })).toMatchObject({ id: chapterId, orderIndex: 2 })
 })
 
 /** Every synced row as it stands, by its name on all devices. */

@@ -56,6 +56,7 @@ export interface NovelRequests {
   projectInstructionsUpsert: { input: ProjectInstructionsInput; result: ProjectInstructions }
 
   chapterList: { input: { projectId: string }; result: ChapterSummary[] }
+  /** One that came back from the trash is also found by the id that it had before. */
   chapterGet: { input: { id: string }; result: ChapterDetail | null }
   /** The same without its text. */
   chapterGetSummary: { input: { id: string }; result: ChapterSummary | null }

@@ -1,3 +1,4 @@
+import { presentChapterId } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { findMadeProjectId } from '../record/index.ts'
 import { DocumentError } from './refusals.ts'
@@ -196,7 +197,9 @@ function findObserved(connection: Connection, scope: HandleScope, kind: string, 
   ).get(handleScopeId(connection, scope), kind, value, numberOf(value)) as
     | { id: number; key: string; version: string | null }
     | undefined
-  return row && { id: row.key, version: row.version, ref: handleOf(row.id) }
+  if (!row) return undefined
+  const id = kind === 'chapter' ? presentChapterId(connection, row.key) : row.key
+  return { id, version: row.version, ref: handleOf(row.id) }
 }
 
 const handleOf = (id: number): string => `d${id.toString(36)}`

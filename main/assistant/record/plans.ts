@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { presentChapterId } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 
 const texts = z.array(z.string()).default([])
@@ -43,7 +44,10 @@ export function getActivePlanSet(connection: Connection, sessionId: string): Act
     )
     .pluck()
     .get(sessionId) as string | undefined
-  return (stored && planSet.safeParse(JSON.parse(stored)).data) || null
+  const plan = (stored && planSet.safeParse(JSON.parse(stored)).data) || null
+  for (const chapter of plan?.chapters ?? [])
+    chapter.chapterId = presentChapterId(connection, chapter.chapterId)
+  return plan
 }
 
 export function setActivePlanSet(connection: Connection, sessionId: string, plan: ActivePlanSet): void {

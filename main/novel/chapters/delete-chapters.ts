@@ -3,7 +3,7 @@ import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { purgeChapterYjsLocal, signalChapterTombstone } from '../documents/index.ts'
 import { novelPorts } from '../ports.ts'
 import { captureChapterRecovery, retractChapterOwnedGraph } from '../recovery/index.ts'
-import { placeOf } from './place.ts'
+import { renumberChapters } from './numbering.ts'
 
 interface DeletedChapter {
   id: string
@@ -30,7 +30,7 @@ export function deleteChaptersInTransaction(
   const now = env.now()
   for (const chapter of chapters) deleteChapter(connection, chapter, now, env)
   for (const projectId of new Set(chapters.map(({ project_id }) => project_id))) {
-    renumberChapters(connection, projectId, now, env)
+    renumberChapters(connection, projectId, env)
     novelPorts.rebuildStoryProjections(connection, projectId)
   }
   return { ok: true }
@@ -52,27 +52,4 @@ function deleteChapter(
   recordRaisedVersion(connection, 'chapters', id, 'delete', env)
   // Editors that still show the chapter close once this write is over: what is typed there has no home.
   signalChapterTombstone({ chapterId: id, projectId })
-}
-
-/**
- * The chapters that are left count 1 to n again. Only those that move are written: the others have nothing
- * new to tell the cloud copy, and a novel of thousands of chapters would hold up whoever is typing.
- */
-function renumberChapters(connection: Connection, projectId: string, now: number, env: Env): void {
-  const remaining = connection
-    .prepare(
-      `SELECT id, order_index
-       FROM chapters
-       WHERE project_id = ? AND deleted_at IS NULL
-       ORDER BY ${placeOf('chapters')}`,
-    )
-    .all(projectId) as { id: string; order_index: number }[]
-  const renumber = connection.prepare(
-    'UPDATE chapters SET order_index = ?, updated_at = ?, version = version + 1 WHERE id = ?',
-  )
-  for (const [index, { id, order_index }] of remaining.entries()) {
-    if (order_index === index + 1) continue
-    renumber.run(index + 1, now, id)
-    recordRaisedVersion(connection, 'chapters', id, 'update', env)
-  }
 }

@@ -8,6 +8,7 @@ import {
   projectIdInput,
   updateChapterInput,
 } from '../inputs.ts'
+import { presentChapterId } from '../recovery/index.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
 import { listChapters, readChapter, readChapterSummary } from './read-chapters.ts'
 import { readSettlement } from './settlement.ts'
@@ -17,7 +18,7 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
   const { read: readStored, write } = accessTo(getDatabase)
   const { read } = accessToWords(getDatabase)
   answer('chapterList', projectIdInput, ({ projectId }) => read((db) => listChapters(db, projectId)))
-  answer('chapterGet', idInput, ({ id }) => read((db) => readChapter(db, id)))
+  answer('chapterGet', idInput, ({ id }) => read((db) => readChapter(db, presentChapterId(db, id))))
   // Its length may lag behind: whoever goes from one chapter to another must not wait until the first is stored.
   answer('chapterGetSummary', idInput, ({ id }) => readStored((db) => readChapterSummary(db, id)))
   answer('chapterGetSettlement', idInput, ({ id }) => read((db) => readSettlement(db, id)))

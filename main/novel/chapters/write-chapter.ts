@@ -21,6 +21,7 @@ import { applyDailyWordDelta, logActivity } from '../goals/index.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { requireProject } from '../projects/index.ts'
 import { hashChapterContent } from './chapter-row.ts'
+import { nextNumberIn, renumberChapters } from './numbering.ts'
 import { EMPTY_CONTENT, readChapter, requireChapter } from './read-chapters.ts'
 
 /** Known to the gateway, which answers the page with a conflict. */
@@ -58,7 +59,7 @@ interface NewChapterOptions extends ChapterWriteOptions {
   body?: FinishedBody
 }
 
-/** Appends a chapter to the novel. */
+/** Adds a chapter behind the last one of its volume. */
 export function createChapter(
   connection: Connection,
   input: NewChapter,
@@ -71,7 +72,10 @@ export function createChapter(
   return chapter
 }
 
-/** Appends chapters to the novel, in their order, and answers their ids. What they share is looked up once. */
+/**
+ * Adds chapters, in their order, each behind the last one of its volume, and answers their ids. What they share is looked
+ * up once.
+ */
 export function createChapters(
   connection: Connection,
   givenProjectId: string,
@@ -81,10 +85,6 @@ export function createChapters(
 ): string[] {
   const projectId = givenProjectId.trim()
   requireProject(connection, projectId)
-  const lastOrderIndex = connection
-    .prepare('SELECT coalesce(max(order_index), 0) FROM chapters WHERE project_id = ? AND deleted_at IS NULL')
-    .pluck()
-    .get(projectId) as number
   const insert = statement(
     connection,
     `INSERT INTO chapters (
@@ -99,9 +99,14 @@ export function createChapters(
     return known
   }
 
-  const ids = chapters.map((chapter, at) => {
+  let last = { volumeId: '', orderIndex: 0 }
+
+  const ids = chapters.map((chapter) => {
     const { reservedId: id = env.uuid(), body, povType = 'unset' } = chapter
-    const orderIndex = lastOrderIndex + at + 1
+    const volumeId = volumeOf(chapter.volumeId ?? undefined)
+    const orderIndex =
+      volumeId === last.volumeId ? last.orderIndex + 1 : nextNumberIn(connection, projectId, volumeId)
+    last = { volumeId, orderIndex }
     const title = chapter.title?.trim() || `Chapter ${orderIndex}`
     const now = env.now()
     insert.run(
@@ -114,7 +119,7 @@ export function createChapters(
       body?.yjsState ?? emptyChapterYjsState(),
       orderIndex,
       body?.wordCount ?? 0,
-      volumeOf(chapter.volumeId ?? undefined),
+      volumeId,
       chapter.outlineSummary?.trim() || null,
       toPlannedWords(chapter.estimatedWordCount ?? 0),
       povType,
@@ -131,6 +136,7 @@ export function createChapters(
     )
     return id
   })
+  renumberChapters(connection, projectId, env)
   // No words yet, but from now on the day has a goal.
   applyDailyWordDelta(connection, projectId, 0, env)
   return ids
@@ -175,9 +181,10 @@ export function updateChapter(
       env.now(),
       id,
     )
+  recordRaisedVersion(connection, 'chapters', id, 'update', env)
+  if (next.volumeId !== current.volumeId) renumberChapters(connection, current.projectId, env)
   const chapter = readChapter(connection, id)
   if (!chapter) throw new Error('Updated chapter could not be read back.')
-  recordRaisedVersion(connection, 'chapters', id, 'update', env)
   if (chapter.title !== current.title) {
     const detail = `Renamed from: ${current.title} to: ${chapter.title}`
     const { projectId } = chapter

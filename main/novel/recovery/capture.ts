@@ -7,6 +7,7 @@ import {
   projectYjsState,
   seedYjsStateFromContent,
 } from '../documents/index.ts'
+import { readNeighbours } from './neighbours.ts'
 import {
   captureExternalPayoffs,
   captureRecoveryGraph,
@@ -62,20 +63,25 @@ export function captureChapterRecovery(
   connection
     .prepare(
       `INSERT INTO chapter_recovery_packages (
-         id, source_chapter_id, project_id, title, reason, captured_at, expires_at, package_json, yjs_state
-       ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+         id, source_chapter_id, project_id, title, reason, captured_at, expires_at, package_json, yjs_state,
+         follows_chapter_id, followed_by_chapter_id
+       ) VALUES (
+         @id, @chapterId, @project_id, @title, @reason, @now, @expiresAt, @kept, @state,
+         @follows_chapter_id, @followed_by_chapter_id
+       )`,
     )
-    .run(
-      env.uuid(),
+    .run({
+      id: env.uuid(),
       chapterId,
-      row.project_id,
-      row.title,
+      project_id: row.project_id,
+      title: row.title,
       reason,
       now,
-      now + RETENTION_MS,
-      JSON.stringify(kept),
+      expiresAt: now + RETENTION_MS,
+      kept: JSON.stringify(kept),
       state,
-    )
+      ...readNeighbours(connection, row.project_id, chapterId),
+    })
 }
 
 interface WrittenBody extends ReturnType<typeof projectYjsState> {

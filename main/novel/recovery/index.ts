@@ -5,6 +5,7 @@ export { captureRecoveryGraph, CHAPTER_LEDGER_TABLES, retractChapterOwnedGraph }
 export {
   listChapterRecovery,
   listVolumeRecovery,
+  presentChapterId,
   purgeChapterRecovery,
   sweepExpiredChapterRecovery,
 } from './packages.ts'

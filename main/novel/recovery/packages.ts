@@ -1,5 +1,6 @@
 import type { ChapterRecoveryItem, VolumeRecoveryItem } from '../../../shared/novel/index.ts'
-import { type Connection, type Env, noteChange, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, noteChange, statement, systemEnv } from '../../runtime/index.ts'
+import { volumeCopyWith } from './volumes.ts'
 
 const MAX_PAGE_LENGTH = 100
 const pageOf = (offset: number, limit: number) => ({
@@ -16,10 +17,8 @@ export function listChapterRecovery(
 ): ChapterRecoveryItem[] {
   return connection
     .prepare(
-      `SELECT id, project_id AS projectId, title, captured_at AS capturedAt, expires_at AS expiresAt, reason, (
-           SELECT volumes.id FROM volume_recovery_packages AS volumes
-           WHERE volumes.source_volume_id = json_extract(chapters.package_json, '$.chapter.volume_id')
-         ) AS volumeRecoveryId
+      `SELECT id, project_id AS projectId, title, captured_at AS capturedAt, expires_at AS expiresAt, reason,
+         (${volumeCopyWith('chapters.source_chapter_id')}) AS volumeRecoveryId
        FROM chapter_recovery_packages AS chapters
        WHERE restored_chapter_id IS NULL AND expires_at > @now
        ORDER BY captured_at DESC, id LIMIT @limit OFFSET @offset`,
@@ -33,6 +32,7 @@ export function listVolumeRecovery(
   limit = 50,
   env: Env = systemEnv,
 ): VolumeRecoveryItem[] {
+  // One that came back for a single chapter still has its others to bring back.
   const rows = connection
     .prepare(
       `SELECT id, project_id AS projectId, title, captured_at AS capturedAt, expires_at AS expiresAt,
@@ -45,7 +45,7 @@ export function listVolumeRecovery(
            )
          ) AS canRestore
        FROM volume_recovery_packages AS volumes
-       WHERE restored_volume_id IS NULL AND expires_at > @now
+       WHERE expires_at > @now AND (restored_volume_id IS NULL OR (canRestore AND chapterCount > 0))
        ORDER BY captured_at DESC, id LIMIT @limit OFFSET @offset`,
     )
     .all({ ...pageOf(offset, limit), now: env.now() }) as (Omit<VolumeRecoveryItem, 'canRestore'> & {
@@ -95,4 +95,15 @@ export function sweepExpiredChapterRecovery(connection: Connection, now: number)
     )
     .run(now)
   connection.prepare('DELETE FROM volume_recovery_packages WHERE expires_at <= ?').run(now)
+}
+
+/** The id of a chapter today: one that came back from the trash has another than before. */
+export function presentChapterId(connection: Connection, chapterId: string): string {
+  const find = statement(
+    connection,
+    'SELECT restored_chapter_id FROM chapter_recovery_packages WHERE source_chapter_id = ?',
+  ).pluck()
+  let id = chapterId
+  for (let next = find.get(id); typeof next === 'string'; next = find.get(id)) id = next
+  return id
 }

@@ -128,7 +128,7 @@ function relationRefOf(projectId: string, row: StoredRow, before: StoredRow): St
 }
 
 /** A restored row is a new one to every other device. */
-const freshEnvelope = (row: StoredRow): StoredRow => ({
+export const freshEnvelope = (row: StoredRow): StoredRow => ({
   version: 1,
   deleted_at: null,
   content_hash: null,

@@ -6,20 +6,18 @@ import {
   runInTransaction,
   systemEnv,
 } from '../../runtime/index.ts'
-import {
-  entityIdOf,
-  type EntityTable,
-  recordEntityCreate,
-  recordRaisedVersion,
-} from '../../sync/outbox/index.ts'
+import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { hashChapterContent } from '../chapters/chapter-row.ts'
+import { nextNumberIn, renumberChapters } from '../chapters/numbering.ts'
 import { resolveChapterVolumeId } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import type { ChapterRecoveryPackage } from './capture.ts'
+import { type Neighbours, numberBetween } from './neighbours.ts'
 import { EMPTY_GRAPH, OWNED_TABLES, type RecoveryGraph, type StoredRow } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
 import { assertRecoveryReferences, type IdentityMap, remapRecoveryGraph } from './remap.ts'
-import { resolveRecoveredVolume } from './volumes.ts'
+import { insertRow, relinkCopies, relinkSurvivors } from './survivors.ts'
+import { isLiveVolume, resolveRecoveredVolume, volumeCopyWith } from './volumes.ts'
 
 export interface StoredChapterPackage {
   id: string
@@ -28,6 +26,7 @@ export interface StoredChapterPackage {
   expiresAt: number
   restoredChapterId: string | null
   warnings: string[]
+  neighbours: Neighbours
 }
 
 /** Chapters of one volume come back together, and their facts may name each other. */
@@ -38,8 +37,8 @@ interface RecoveryCohort {
 }
 
 /**
- * Puts a deleted chapter at the end of its novel, with a new id and the facts it had brought into the story; or its
- * text alone into any novel. Asked again it gives the same answer.
+ * Puts a deleted chapter back in its place, with a new id and the facts that it had brought into the story; or its text
+ * alone, also at the end of another novel. Asked again it gives the same answer.
  */
 export function restoreChapterRecovery(
   connection: Connection,
@@ -73,16 +72,24 @@ export function restoreChapterRecovery(
       )
     }
     const { chapter, graph, externalPayoffs, state } = readPackage(connection, id)
-    if (!bodyOnly && !cohort) refuseChapterOfPackagedVolume(connection, chapter)
+    if (!bodyOnly && !cohort) refuseChapterOfPackagedVolume(connection, sourceChapterId)
 
     const chapterId = cohort?.chapterId ?? env.uuid()
+    const ownVolumeId = (chapter.volume_id as string | undefined) ?? ''
+    const isHome = target === projectId && (!bodyOnly || isLiveVolume(connection, projectId, ownVolumeId))
+    const volumeId = !isHome
+      ? resolveChapterVolumeId(connection, target, null, assistantRuntimeLanguage(language), env)
+      : ownVolumeId && resolveRecoveredVolume(connection, target, ownVolumeId, env)
     const row: StoredRow = {
       ...chapter,
       yjs_state: state,
       text_hash: hashChapterContent(chapter.plain_text as string),
       id: chapterId,
       project_id: target,
-      order_index: nextOrderIndex(connection, target),
+      volume_id: volumeId,
+      order_index: isHome
+        ? (numberBetween(connection, stored.neighbours) ?? chapter.order_index)
+        : nextNumberIn(connection, target, volumeId),
       version: 1,
       deleted_at: null,
       last_synced_at: null,
@@ -92,15 +99,12 @@ export function restoreChapterRecovery(
     }
     if (bodyOnly) {
       Object.assign(row, {
-        volume_id: resolveChapterVolumeId(connection, target, null, assistantRuntimeLanguage(language), env),
         pov_type: 'unset',
         pov_asset_id: null,
         continuity_synced: 0,
         continuity_content_hash: null,
         continuity_synced_at: null,
       })
-    } else if (row.volume_id) {
-      row.volume_id = resolveRecoveredVolume(connection, target, row.volume_id as string, env)
     }
     const viewpoint = connection.prepare('SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL')
     if (row.pov_asset_id && !viewpoint.get(row.pov_asset_id)) {
@@ -109,7 +113,8 @@ export function restoreChapterRecovery(
         'Recovery viewpoint missing. The local recovery copy has been retained.',
       )
     }
-    insertRestored(connection, 'chapters', row, env)
+    insertRow(connection, 'chapters', row, env)
+    renumberChapters(connection, target, env, chapterId)
 
     const owned = bodyOnly ? EMPTY_GRAPH : graph
     const identities = cohort?.identities ?? new Map<string, string>()
@@ -123,8 +128,14 @@ export function restoreChapterRecovery(
     for (const table of OWNED_TABLES) {
       for (const fact of facts[table]) {
         if (!cohort) assertRecoveryReferences(connection, table, fact)
-        insertRestored(connection, table, fact, env)
+        insertRow(connection, table, fact, env)
       }
+    }
+    if (target === projectId) {
+      const events = owned.assets.map(({ id: event }) => event as string)
+      const renamed = new Map([sourceChapterId, ...events].map((from) => [from, identities.get(from)!]))
+      relinkSurvivors(connection, projectId, renamed, env)
+      if (!cohort) relinkCopies(connection, projectId, identities)
     }
     const warnings = bodyOnly
       ? ['body-only']
@@ -149,13 +160,17 @@ export function findChapterPackage(
   const row = connection
     .prepare(
       `SELECT id, source_chapter_id AS sourceChapterId, project_id AS projectId, expires_at AS expiresAt,
-         restored_chapter_id AS restoredChapterId, coalesce(restore_warnings_json, '[]') AS warningsJson
+         restored_chapter_id AS restoredChapterId, coalesce(restore_warnings_json, '[]') AS warningsJson,
+         follows_chapter_id, followed_by_chapter_id
        FROM chapter_recovery_packages WHERE ${by} = ?`,
     )
-    .get(id) as (Omit<StoredChapterPackage, 'warnings'> & { warningsJson: string }) | undefined
+    .get(id) as
+    | (Omit<StoredChapterPackage, 'warnings' | 'neighbours'> & Neighbours & { warningsJson: string })
+    | undefined
   if (!row) return undefined
-  const { warningsJson, ...stored } = row
-  return { ...stored, warnings: JSON.parse(warningsJson) as string[] }
+  const { warningsJson, follows_chapter_id, followed_by_chapter_id, ...stored } = row
+  const neighbours = { follows_chapter_id, followed_by_chapter_id }
+  return { ...stored, neighbours, warnings: JSON.parse(warningsJson) as string[] }
 }
 
 /** The contents of a package, with the chapter's document. */
@@ -166,31 +181,12 @@ export function readPackage(connection: Connection, id: string): ChapterRecovery
   return { ...(JSON.parse(json) as ChapterRecoveryPackage), state }
 }
 
-function refuseChapterOfPackagedVolume(connection: Connection, { volume_id: volumeId }: StoredRow): void {
-  const isPackaged = connection.prepare('SELECT 1 FROM volume_recovery_packages WHERE source_volume_id = ?')
-  if (!volumeId || !isPackaged.get(volumeId)) return
+function refuseChapterOfPackagedVolume(connection: Connection, chapterId: string): void {
+  if (!connection.prepare(volumeCopyWith('?')).get(chapterId)) return
   throw new RecoveryRefusal(
     'volume',
     'Restore the containing volume to preserve chapter relationships, or choose prose-only recovery.',
   )
-}
-
-const nextOrderIndex = (connection: Connection, projectId: string) =>
-  connection
-    .prepare(
-      'SELECT coalesce(max(order_index), 0) + 1 FROM chapters WHERE project_id = ? AND deleted_at IS NULL',
-    )
-    .pluck()
-    .get(projectId) as number
-
-function insertRestored(connection: Connection, table: EntityTable, row: StoredRow, env: Env): void {
-  const columns = Object.keys(row)
-  connection
-    .prepare(
-      `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((name) => `@${name}`).join(', ')})`,
-    )
-    .run(row)
-  recordEntityCreate(connection, table, entityIdOf(table, row), env)
 }
 
 /**
@@ -208,7 +204,15 @@ function payOffAgain(
   env: Env,
 ): string[] {
   const changed: string[] = []
-  for (const captured of externalPayoffs) {
+  // A promise that came back earlier than the chapter that had kept it was not there to be captured.
+  const since = connection
+    .prepare(
+      `SELECT * FROM plotline_promises
+       WHERE deleted_at IS NULL AND paid_off_effect_id IN (SELECT value FROM json_each(?))`,
+    )
+    .all(JSON.stringify(graph.plotline_effects.map(({ id }) => id))) as StoredRow[]
+  const known = new Set(externalPayoffs.map(({ id }) => id))
+  for (const captured of [...externalPayoffs, ...since.filter(({ id }) => !known.has(id))]) {
     const id = captured.id as string
     // A promise that comes back in the same go brings its payoff along.
     if (identities.has(id)) continue

@@ -9,6 +9,7 @@ import {
   restoreChapterRecovery,
   type StoredChapterPackage,
 } from './restore-chapter.ts'
+import { relinkCopies } from './survivors.ts'
 import { requireVolumePackage, restoreVolumeRecovery, type VolumeRecoveryPackage } from './volumes.ts'
 
 /** Brings back a deleted volume with all its chapters, or nothing. Asked again it gives the same answer. */
@@ -94,6 +95,7 @@ function restoreTogether(
   const answers = cohort.map(({ id, chapter }) =>
     restoreChapterRecovery(connection, id, {}, { chapterId: chapter.to, identities }, env),
   )
+  relinkCopies(connection, projectId, identities)
   for (const { chapterId } of answers) {
     const graph = captureRecoveryGraph(connection, chapterId)
     for (const table of OWNED_TABLES) {

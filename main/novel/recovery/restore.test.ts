@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import { beforeEach, expect, test } from 'vitest'
 import {
   type Connection,
@@ -90,7 +91,7 @@ const restore = (title: string, options = {}) =>
   restoreChapterRecovery(connection, copyOf(title), options, undefined, env)
 const refusal = (reason: string) => expect.objectContaining({ details: { reason } })
 
-test('a deleted chapter comes back last, with its text and the facts that it had brought', () => {
+test('a deleted chapter comes back where it was, with its text and the facts that it had brought', () => {
   const [one, two, three] = ['One', 'Two', 'Three'].map(settled) as [string, string, string]
   promise('One', 'Two')
   remove(two)
@@ -98,7 +99,7 @@ test('a deleted chapter comes back last, with its text and the facts that it had
   const answer = restore('Two')
   const { chapterId, warnings } = answer
   expect(warnings).toEqual([])
-  expect(listChapters(connection, projectId).map(({ id }) => id)).toEqual([one, three, chapterId])
+  expect(listChapters(connection, projectId).map(({ id }) => id)).toEqual([one, chapterId, three])
   expect(readChapter(connection, chapterId)).toMatchObject({ plainText: 'Two.', volumeId, version: 1 })
   const state = connection.prepare('SELECT yjs_state FROM chapters WHERE id = ?').pluck().get(chapterId)
   expect(projectYjsState(state as Buffer).plainText).toBe('Two.')
@@ -124,6 +125,37 @@ test('a deleted chapter comes back last, with its text and the facts that it had
   now = 1000
   remove(chapterId)
   expect(copies()).toHaveLength(1)
+})
+
+test('chapters come back in the order of the book, whichever was deleted or is restored first', () => {
+  const titles = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
+  const some = fc.shuffledSubarray(titles, { minLength: 2 })
+  const order = some.chain((gone) =>
+    fc.tuple(fc.constant(gone), fc.shuffledSubarray(gone, { minLength: gone.length })),
+  )
+  fc.assert(
+    fc.property(order, fc.boolean(), ([gone, back], atOnce) => {
+      const novel = createProject(connection, { title: 'Shores' }, env).id
+      const [sea, land] = ['Sea', 'Land'].map(
+        (title) => createOutlineNode(connection, { projectId: novel, nodeType: 'volume', title }, env).id,
+      )
+      const ids = new Map(
+        titles.map((title, index) => [
+          title,
+          createChapter(connection, { projectId: novel, title, volumeId: index < 3 ? sea : land }, {}, env)
+            .id,
+        ]),
+      )
+      const idsOfGone = gone.map((title) => ids.get(title)!)
+      if (atOnce) remove(...idsOfGone)
+      else for (const id of idsOfGone) remove(id)
+      for (const title of back) restore(title)
+      expect(listChapters(connection, novel).map(({ title, orderIndex }) => [title, orderIndex])).toEqual(
+        titles.map((title, index) => [title, index + 1]),
+      )
+    }),
+    { numRuns: 60 },
+  )
 })
 
 test('a promise that was changed since the deletion stays as it is, and is named', () => {
@@ -194,6 +226,31 @@ test('a volume comes back with its chapters and what they promised each other', 
   expect(restoreVolumePackage(connection, recoveryId, env)).toEqual(answer)
   remove(chapterIds[0]!)
   expect(() => restoreVolumePackage(connection, recoveryId, env)).toThrow(refusal('volume'))
+})
+
+test('a volume comes back where it was, and a chapter that was deleted before it belongs to it still', () => {
+  const [one, two, three] = ['One', 'Two', 'Three'].map(settled) as [string, string, string]
+  const land = createOutlineNode(connection, { projectId, nodeType: 'volume', title: 'Land' }, env).id
+  createChapter(connection, { projectId, title: 'Four', volumeId: land }, {}, env)
+  remove(two)
+  const recoveryId = removeVolume(one, three)
+  const wentWith = Object.fromEntries(
+    copies().map(({ title, volumeRecoveryId }) => [title, volumeRecoveryId]),
+  )
+  expect(wentWith).toEqual({ One: recoveryId, Two: null, Three: recoveryId })
+  // It needs its volume, whose other chapters wait on.
+  const { chapterId } = restore('Two')
+  expect(listVolumeRecovery(connection, 0, 50, env)).toMatchObject([{ chapterCount: 2, canRestore: true }])
+  const { volumeId: restored } = restoreVolumePackage(connection, recoveryId, env)
+  expect(listVolumeRecovery(connection, 0, 50, env)).toEqual([])
+  expect(listOutlineNodes(connection, projectId).map(({ id }) => id)).toEqual([restored, land])
+  expect(listChapters(connection, projectId).map(({ title }) => title)).toEqual([
+    'One',
+    'Two',
+    'Three',
+    'Four',
+  ])
+  expect(readChapter(connection, chapterId)?.volumeId).toBe(restored)
 })
 
 test('a volume whose facts name something that is gone comes back with no part of it', () => {

@@ -1,9 +1,10 @@
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { placeOf } from '../chapters/place.ts'
-import { createOutlineNode } from '../outline/index.ts'
 import { RETENTION_MS } from './capture.ts'
 import type { StoredRow } from './owned-graph.ts'
 import { RecoveryRefusal } from './refusal.ts'
+import { freshEnvelope } from './remap.ts'
+import { insertRow, relinkCopies, relinkSurvivors } from './survivors.ts'
 
 /** What is kept of a volume that was deleted with its chapters. */
 export interface VolumeRecoveryPackage {
@@ -96,22 +97,23 @@ export function restoreVolumeRecovery(
         'The restored volume was removed. Use prose-only chapter recovery into a live volume.',
       )
     }
-    const { title, summary, parent_id: parentId, estimated_word_count: estimatedWordCount } = volume
+    const volumeId = env.uuid()
     const findParent = connection.prepare(
       'SELECT id FROM outline_nodes WHERE id = ? AND project_id = ? AND deleted_at IS NULL',
     )
-    const { id: volumeId } = createOutlineNode(
-      connection,
-      {
-        projectId,
-        nodeType: 'volume',
-        title: title as string,
-        summary: summary as string | null,
-        estimatedWordCount: (estimatedWordCount as number | null) ?? 0,
-        parentId: findParent.pluck().get(parentId, projectId) as string | undefined,
-      },
-      env,
-    )
+    const parentId = (findParent.pluck().get(volume.parent_id, projectId) as string | undefined) ?? null
+    // With its place and its age it stands among the others as before.
+    const row = {
+      ...volume,
+      id: volumeId,
+      parent_id: parentId,
+      updated_at: env.now(),
+      ...freshEnvelope(volume),
+    }
+    insertRow(connection, 'outline_nodes', row, env)
+    const renamed = new Map([[volume.id as string, volumeId]])
+    relinkSurvivors(connection, projectId, renamed, env)
+    relinkCopies(connection, projectId, renamed)
     connection
       .prepare('UPDATE volume_recovery_packages SET restored_volume_id = ? WHERE id = ?')
       .run(volumeId, recoveryId)
@@ -147,10 +149,15 @@ export function requireVolumePackage(
   }
 }
 
-function isLiveVolume(connection: Connection, projectId: string, volumeId: string): boolean {
+export function isLiveVolume(connection: Connection, projectId: string, volumeId: string): boolean {
   const find = connection.prepare(
     `SELECT 1 FROM outline_nodes
      WHERE id = ? AND project_id = ? AND node_type = 'volume' AND deleted_at IS NULL`,
   )
   return find.get(volumeId, projectId) !== undefined
 }
+
+/** The copy of the volume that was deleted together with a chapter; `chapter` is an expression for the chapter's id. */
+export const volumeCopyWith = (chapter: string): string => `
+  SELECT volumes.id FROM volume_recovery_packages AS volumes
+  WHERE EXISTS (SELECT 1 FROM json_each(volumes.chapter_ids_json) AS listed WHERE listed.value = ${chapter})`

@@ -1,6 +1,7 @@
 import type { ChapterHeading, NovelContents, VolumeHeading } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { placeOf } from '../chapters/index.ts'
+import { VOLUME_ORDER, VOLUMES } from '../chapters/numbering.ts'
 import { requireText } from '../given-values.ts'
 import { getProject } from '../projects/index.ts'
 
@@ -26,10 +27,6 @@ export function getNovelContents(
   const reached = volumes.findLastIndex(({ chapters }) => chapters.length > 0)
   return { project, loose, volumes: volumes.slice(0, reached + 1) }
 }
-
-const VOLUMES = `(SELECT * FROM outline_nodes
-  WHERE project_id = @projectId AND node_type = 'volume' AND deleted_at IS NULL) AS volumes`
-const VOLUME_ORDER = 'coalesce(volumes.order_index, 0), volumes.created_at, volumes.id'
 
 const listVolumes = (connection: Connection, projectId: string) =>
   connection

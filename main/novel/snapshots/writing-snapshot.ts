@@ -11,6 +11,7 @@ import { getProjectOpenState } from '../open-state/index.ts'
 import { listOutlineNodes } from '../outline/index.ts'
 import { novelPorts } from '../ports.ts'
 import { getProject } from '../projects/index.ts'
+import { presentChapterId } from '../recovery/index.ts'
 
 const TEXT_MATCHES = 30
 const CANDIDATES = 12
@@ -26,7 +27,7 @@ export function getWritingWorkspaceSnapshot(
   const chapters = listChapters(connection, projectId)
   const shownId =
     input.chapterId ?? getProjectOpenState(connection, projectId)?.lastOpenChapterId ?? chapters[0]?.id
-  const shown = shownId === undefined ? null : readChapter(connection, shownId)
+  const shown = shownId === undefined ? null : readChapter(connection, presentChapterId(connection, shownId))
   // A page may still name a chapter of the novel that it showed before.
   const currentChapter = shown?.projectId === projectId ? shown : null
   return {

@@ -843,8 +843,14 @@ CREATE TABLE chapter_recovery_packages (
   yjs_state BLOB NOT NULL,
   restored_chapter_id TEXT,
   restored_at INTEGER,
-  restore_warnings_json TEXT
+  restore_warnings_json TEXT,
+  follows_chapter_id TEXT,
+  followed_by_chapter_id TEXT
 );
+
+CREATE INDEX idx_chapter_recovery_packages_followed_by ON chapter_recovery_packages(followed_by_chapter_id);
+
+CREATE INDEX idx_chapter_recovery_packages_follows ON chapter_recovery_packages(follows_chapter_id);
 
 CREATE INDEX idx_chapter_recovery_packages_recent ON chapter_recovery_packages(captured_at DESC, id);
 

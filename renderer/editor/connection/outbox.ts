@@ -349,7 +349,9 @@ export class ChapterEditOutbox {
 
   async #abandonIfDeleted(): Promise<void> {
     const chapter = await this.#api.getChapter({ id: this.chapterId }).catch(() => undefined)
-    if (chapter === null && !this.#isDeleted) this.abandon()
+    // Restored since, it is another one.
+    const isGone = chapter === null || (chapter !== undefined && chapter.id !== this.chapterId)
+    if (isGone && !this.#isDeleted) this.abandon()
   }
 
   #endWhenIdle(): void {

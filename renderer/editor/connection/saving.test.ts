@@ -68,7 +68,7 @@ class MainProcess {
       }),
     disconnectChapterYjs: ({ connectionToken }) =>
       this.#answer('disconnect', () => void this.connections.delete(connectionToken)),
-    getChapter: () => Promise.resolve(this.isDeleted ? null : ({} as never)),
+    getChapter: () => Promise.resolve(this.isDeleted ? null : ({ id: this.chapterId } as never)),
     onChapterYjsDocEvent: (listener) => {
       this.push = (updateBytes) => listener({ chapterId: this.chapterId, updateBytes })
       return () => (this.push = () => {})

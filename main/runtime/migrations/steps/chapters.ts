@@ -392,3 +392,14 @@ export const CHAPTER_TITLES_ONLY_MIGRATION: Migration = {
   sql: `DROP INDEX idx_chapters_titles;
     CREATE INDEX idx_chapters_titles ON chapters(project_id, title) WHERE deleted_at IS NULL AND title IS NOT NULL;`,
 }
+
+export const RECOVERY_NEIGHBOURS_MIGRATION: Migration = {
+  version: 196,
+  name: 'recovery_neighbours',
+  sql: `
+    ALTER TABLE chapter_recovery_packages ADD COLUMN follows_chapter_id TEXT;
+    ALTER TABLE chapter_recovery_packages ADD COLUMN followed_by_chapter_id TEXT;
+    CREATE INDEX idx_chapter_recovery_packages_follows ON chapter_recovery_packages(follows_chapter_id);
+    CREATE INDEX idx_chapter_recovery_packages_followed_by ON chapter_recovery_packages(followed_by_chapter_id);
+  `,
+}

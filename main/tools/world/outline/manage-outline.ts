@@ -253,7 +253,7 @@ const valuesOf = ({ title, summary, estimatedWordCount }: Item) => ({
   estimatedWordCount: estimatedWordCount ?? undefined,
 })
 
-/** A new chapter is the novel's last, whatever volume it goes into: the model hears its number. */
+/** The model hears which number a chapter has got. */
 function chapterOf(connection: Connection, id: string): WrittenObject {
   const { title, orderIndex } = requireChapter(connection, id)
   return { kind: 'chapter', id, name: title, number: orderIndex }

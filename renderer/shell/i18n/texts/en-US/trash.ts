@@ -29,7 +29,7 @@ export const trash = {
   'trash.recoveryChangedPayoffs':
     '“{title}” has been restored. Promises that it paid off have changed since and stay as they are. Please check them.',
   'trash.textAlone': 'Restore only the prose',
-  'trash.destination': 'Comes back as the last chapter of',
+  'trash.destination': 'Comes back to its place in',
   'trash.destinationTextAlone': 'Only its prose comes back, as the last chapter of',
   'trash.noDestination': 'There is no novel that could take the chapter. Restore or create one first.',
   'trash.novelFirst':

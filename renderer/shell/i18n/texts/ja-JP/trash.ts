@@ -29,7 +29,7 @@ export const trash = {
   'trash.recoveryChangedPayoffs':
     '「{title}」を復元しました。この章で回収した約束はその後変更されたため、そのままにしてあります。確認してください。',
   'trash.textAlone': '本文だけ復元',
-  'trash.destination': '最後の章として復元する作品',
+  'trash.destination': '元の位置に復元する作品',
   'trash.destinationTextAlone': '本文だけを最後の章として復元する作品',
   'trash.noDestination': 'この章を入れられる作品がありません。先に作品を復元するか作成してください。',
   'trash.novelFirst': '先に作品『{title}』を復元すると、この章を資料ごと復元できます。',

@@ -26,7 +26,7 @@ export const trash = {
   'trash.recoveryChangedPayoffs':
     '복원됨: ‘{title}’. 회수했던 약속이 그 뒤 바뀌어 그대로 두었습니다. 확인하세요.',
   'trash.textAlone': '본문만 복원',
-  'trash.destination': '마지막 회차로 복원할 작품',
+  'trash.destination': '원래 자리로 복원할 작품',
   'trash.destinationTextAlone': '본문만 마지막 회차로 복원할 작품',
   'trash.noDestination': '이 회차를 넣을 작품이 없습니다. 먼저 작품을 복원하거나 생성하세요.',
   'trash.novelFirst': '먼저 《{title}》 작품을 복원하면 이 회차를 자료와 함께 복원할 수 있습니다.',

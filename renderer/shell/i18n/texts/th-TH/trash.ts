@@ -26,7 +26,7 @@ export const trash = {
   'trash.recoveryChangedPayoffs':
     'กู้คืน “{title}” แล้ว คำสัญญาที่เคยคลายไว้มีการเปลี่ยนแปลงภายหลังและคงไว้ตามเดิม โปรดตรวจสอบ',
   'trash.textAlone': 'กู้คืนเฉพาะเนื้อหา',
-  'trash.destination': 'กู้คืนเป็นตอนสุดท้ายของ',
+  'trash.destination': 'กู้คืนไปยังตำแหน่งเดิมใน',
   'trash.destinationTextAlone': 'กู้คืนเฉพาะเนื้อหา เป็นตอนสุดท้ายของ',
   'trash.noDestination': 'ไม่มีนิยายที่จะรับตอนที่เลือก โปรดกู้คืนหรือสร้างนิยายก่อน',
   'trash.novelFirst': 'กู้คืนนิยาย “{title}” ก่อน เพื่อให้ตอนกลับมาพร้อมข้อมูลเรื่อง',

@@ -29,7 +29,7 @@ export const trash = {
   'trash.recoveryChangedPayoffs':
     'Đã khôi phục “{title}”. Các lời hứa mà nó hồi đáp đã thay đổi và được giữ nguyên. Vui lòng kiểm tra lại.',
   'trash.textAlone': 'Chỉ khôi phục chính văn',
-  'trash.destination': 'Trở lại làm chương cuối của',
+  'trash.destination': 'Trở lại chỗ cũ trong',
   'trash.destinationTextAlone': 'Chỉ chính văn trở lại, làm chương cuối của',
   'trash.noDestination':
     'Không có tác phẩm nào để đưa chương này vào. Hãy khôi phục hoặc tạo một tác phẩm trước.',

@@ -23,7 +23,7 @@ export const trash = {
   'trash.recoveryBodyOnlyDone': '《{title}》的正文已恢复。',
   'trash.recoveryChangedPayoffs': '《{title}》已恢复。它兑现过的承诺后来有改动，已保持现状，请核对。',
   'trash.textAlone': '只恢复正文',
-  'trash.destination': '恢复为最后一章，作品：',
+  'trash.destination': '恢复到原来的位置，作品：',
   'trash.destinationTextAlone': '只恢复正文，作为最后一章，作品：',
   'trash.noDestination': '没有可以放入这一章的作品。请先恢复或创建一部作品。',
   'trash.novelFirst': '先恢复作品《{title}》，这一章就能连同设定一起恢复。',

@@ -1,0 +1,53 @@
+import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import { recordRaisedVersion } from '../../sync/outbox/index.ts'
+import { placeOf } from './place.ts'
+
+// A book is read volume by volume, and chapters without one come first. Their numbers say the same, so that the tree,
+// exports and the story have one order: whoever adds, moves or deletes chapters or volumes numbers them anew.
+
+/** The volumes of the novel `@projectId`, to be joined as `volumes`. */
+export const VOLUMES = `(SELECT * FROM outline_nodes
+  WHERE project_id = @projectId AND node_type = 'volume' AND deleted_at IS NULL) AS volumes`
+export const VOLUME_ORDER = 'coalesce(volumes.order_index, 0), volumes.created_at, volumes.id'
+
+/** `@newcomerId` is a chapter that goes before another one of its number. */
+const NUMBERED = `
+  SELECT chapters.id, row_number() OVER (
+    ORDER BY volumes.id IS NOT NULL, ${VOLUME_ORDER}, chapters.order_index, chapters.id <> @newcomerId, ${placeOf('chapters')}
+  ) AS number
+  FROM chapters LEFT JOIN ${VOLUMES} ON volumes.id = chapters.volume_id
+  WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL`
+
+/**
+ * The chapters of the novel count 1 to n again. Only those that move are written: the others have nothing new to tell the
+ * cloud copy. None of them counts as changed by its author.
+ */
+export function renumberChapters(
+  connection: Connection,
+  projectId: string,
+  env: Env,
+  newcomerId: string | null = null,
+): void {
+  const moved = statement(
+    connection,
+    `UPDATE chapters SET order_index = numbered.number, version = version + 1 FROM (${NUMBERED}) AS numbered
+     WHERE chapters.id = numbered.id AND chapters.order_index <> numbered.number RETURNING chapters.id`,
+  )
+    .pluck()
+    .all({ projectId, newcomerId: newcomerId ?? '' }) as string[]
+  for (const id of moved) recordRaisedVersion(connection, 'chapters', id, 'update', env)
+}
+
+/** The number of a chapter that is added behind the last one of a volume. */
+export function nextNumberIn(connection: Connection, projectId: string, volumeId: string): number {
+  return statement(
+    connection,
+    `SELECT count(*) + 1 FROM chapters LEFT JOIN ${VOLUMES} ON volumes.id = chapters.volume_id
+     WHERE chapters.project_id = @projectId AND chapters.deleted_at IS NULL AND (
+       volumes.id IS NULL
+       OR (${VOLUME_ORDER}) <= (SELECT ${VOLUME_ORDER} FROM outline_nodes AS volumes WHERE id = @volumeId)
+     )`,
+  )
+    .pluck()
+    .get({ projectId, volumeId }) as number
+}

@@ -1,0 +1,126 @@
+import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import {
+  entityIdOf,
+  type EntityTable,
+  keyConditionOf,
+  keyValuesOf,
+  recordEntityCreate,
+  recordEntityUpdate,
+  tombstoneEntity,
+} from '../../sync/outbox/index.ts'
+import type { StoredRow } from './owned-graph.ts'
+import { freshEnvelope, type IdentityMap } from './remap.ts'
+
+// A chapter comes back from the trash with new ids, and so do its events. What lived on meanwhile, or lies in the trash
+// itself, still names the old ones.
+
+/** What other chapters, and the author, say of a chapter, of its events, and of a volume. */
+const REFERENCES: readonly (readonly [table: EntityTable, column: string])[] = [
+  ['asset_mentions', 'chapter_id'],
+  ['asset_mentions', 'asset_id'],
+  ['agent_memories', 'source_chapter_id'],
+  ['agent_memories', 'visible_from_chapter_id'],
+  ['asset_event_details', 'source_chapter_id'],
+  ['event_awareness_changes', 'event_asset_id'],
+  ['asset_relation_changes', 'source_asset_id'],
+  ['asset_relation_changes', 'target_asset_id'],
+  ['asset_state_deltas', 'asset_id'],
+  ['event_order_constraints', 'before_event_asset_id'],
+  ['event_order_constraints', 'after_event_asset_id'],
+  ['consistency_findings', 'chapter_id'],
+  ['plotlines', 'expected_resolution_outline_node_id'],
+  ['plotlines', 'reveal_not_before_outline_node_id'],
+]
+
+/** What only this device knows. */
+const LOCAL_REFERENCES = {
+  plotline_proposals: 'source_chapter_id',
+  project_open_state: 'last_open_chapter_id',
+  chapter_corrections: 'chapter_id',
+}
+
+/** Lets them name what has come back. No row counts as changed by its author. */
+export function relinkSurvivors(
+  connection: Connection,
+  projectId: string,
+  renamed: IdentityMap,
+  env: Env,
+): void {
+  for (const [from, to] of renamed) {
+    for (const [table, column] of REFERENCES) {
+      const rows = statement(
+        connection,
+        `UPDATE ${table} SET ${column} = ? WHERE ${column} = ? AND deleted_at IS NULL RETURNING *`,
+      ).all(to, from) as StoredRow[]
+      for (const row of rows) recordEntityUpdate(connection, table, entityIdOf(table, row), env)
+    }
+    for (const [table, column] of Object.entries(LOCAL_REFERENCES))
+      statement(connection, `UPDATE ${table} SET ${column} = ? WHERE ${column} = ?`).run(to, from)
+    for (const table of ['plotline_asset_links', 'project_assets'] as const)
+      renameKeys(connection, table, from, to, env)
+  }
+  relinkEffects(connection, projectId, renamed, env)
+}
+
+/** The asset is part of the row's name: under another one it is a new row. */
+function renameKeys(
+  connection: Connection,
+  table: 'plotline_asset_links' | 'project_assets',
+  from: string,
+  to: string,
+  env: Env,
+): void {
+  const rows = statement(connection, `SELECT * FROM ${table} WHERE asset_id = ? AND deleted_at IS NULL`)
+  for (const row of rows.all(from) as StoredRow[]) {
+    tombstoneEntity(connection, table, entityIdOf(table, row), env)
+    insertRow(connection, table, { ...row, asset_id: to, ...freshEnvelope(row) }, env)
+  }
+}
+
+function relinkEffects(connection: Connection, projectId: string, renamed: IdentityMap, env: Env): void {
+  const effects = statement(
+    connection,
+    `SELECT id, event_refs_json AS refs FROM plotline_effects
+     WHERE project_id = ? AND deleted_at IS NULL AND event_refs_json IS NOT NULL`,
+  ).all(projectId) as { id: string; refs: string }[]
+  const write = `UPDATE plotline_effects SET event_refs_json = ? WHERE ${keyConditionOf('plotline_effects')}`
+  for (const { id, refs } of effects) {
+    const current = withNewNames(refs, renamed)
+    if (current === refs) continue
+    statement(connection, write).run(current, ...keyValuesOf('plotline_effects', id))
+    recordEntityUpdate(connection, 'plotline_effects', id, env)
+  }
+}
+
+/** Other chapters of the trash speak of what has come back: their own way back leads through it. */
+export function relinkCopies(connection: Connection, projectId: string, renamed: IdentityMap): void {
+  const waiting = 'project_id = ? AND restored_chapter_id IS NULL'
+  const ids = connection.prepare(`SELECT id FROM chapter_recovery_packages WHERE ${waiting}`).pluck()
+  const read = connection.prepare('SELECT package_json FROM chapter_recovery_packages WHERE id = ?').pluck()
+  const write = connection.prepare('UPDATE chapter_recovery_packages SET package_json = ? WHERE id = ?')
+  for (const id of ids.all(projectId)) {
+    const kept = read.get(id) as string
+    const current = withNewNames(kept, renamed)
+    if (current !== kept) write.run(current, id)
+  }
+  for (const column of ['follows_chapter_id', 'followed_by_chapter_id']) {
+    const relink = connection.prepare(
+      `UPDATE chapter_recovery_packages SET ${column} = ? WHERE ${column} = ?`,
+    )
+    for (const [from, to] of renamed) relink.run(to, from)
+  }
+}
+
+/** Ids are long enough to be nothing else, also in the middle of prose. */
+const withNewNames = (json: string, renamed: IdentityMap): string =>
+  json.replaceAll(/[\w-]{16,}/g, (word) => renamed.get(word) ?? word)
+
+export function insertRow(connection: Connection, table: EntityTable, row: StoredRow, env: Env): void {
+  const columns = Object.keys(row)
+  connection
+    .prepare(
+      `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((name) => `@${name}`).join(', ')})`,
+    )
+    .run(row)
+  recordEntityCreate(connection, table, entityIdOf(table, row), env)
+}

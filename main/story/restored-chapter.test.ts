@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import {
+  captureVolumeRecovery,
+  deleteChaptersInTransaction,
+  deleteOutlineNode,
+  listChapterRecovery,
+  listChapters,
+  listOutlineNodes,
+  listVolumeRecovery,
+  restoreChapterRecovery,
+  restoreVolumePackage,
+} from '../novel/index.ts'
+import { runInTransaction } from '../runtime/index.ts'
+import { createAsset } from './assets/index.ts'
+import {
+  readCurrentAssetStates,
+  readEventAwarenessAtOrder,
+  recordEventAwareness,
+  recordStateDelta,
+} from './ledger/index.ts'
+import { createAgentMemory, selectVisibleProjectMemories } from './memories/index.ts'
+import { createAssetMention, listMentionedAssetsForChapter } from './mentions/index.ts'
+import { endOfNumber, StoryOnPaper } from './story-on-paper.ts'
+
+test('a chapter that comes back from the trash leaves the story as it was', () => {
+  const story = new StoryOnPaper()
+  const { connection, projectId, env } = story
+  const [first, , third] = [story.chapter(), story.chapter(), story.chapter()] as [string, string, string]
+  const [lin, wen] = [story.asset('Lin'), story.asset('Wen')]
+  const event = { projectId, name: 'The letter is found', type: 'event' } as const
+  const detail = { summary: 'On the quay.', sourceChapterId: first }
+  const found = createAsset(connection, { ...event, typedDetail: { type: 'event', detail } }, {}, env).id
+  for (const [value, sourceChapterId] of [
+    ['quay', first],
+    ['ship', third],
+  ] as const) {
+    const place = { assetId: lin, facet: 'place', action: 'set', value, sourceChapterId } as const
+    recordStateDelta(connection, projectId, place, env)
+  }
+  const unaware = { characterAssetId: wen, eventAssetId: found, awareness: 'unknown' } as const
+  recordEventAwareness(connection, projectId, { ...unaware, sourceChapterId: third }, env)
+  createAssetMention(connection, { projectId, chapterId: first, assetId: lin, source: 'manual' }, env)
+  const wish = { projectId, content: 'From here on in present tense.', visibleFromChapterId: first }
+  createAgentMemory(connection, wish, null, {}, env)
+
+  const read = (returned: string) => ({
+    chapter: listChapters(connection, projectId).findIndex(({ id }) => id === returned),
+    whereIsLin: readCurrentAssetStates(connection, projectId).map(({ value }) => value),
+    whoKnows: readEventAwarenessAtOrder(connection, projectId, endOfNumber(99)).map(
+      ({ characterName, awareness, eventName }) => [characterName, awareness, eventName],
+    ),
+    whoAppears: listMentionedAssetsForChapter(connection, projectId, returned).map(({ name }) => name),
+    wishes: selectVisibleProjectMemories(connection, projectId, endOfNumber(99)).selected.length,
+  })
+  const before = read(first)
+  story.deleteChapter(first)
+  const { chapterId } = restoreChapterRecovery(connection, listChapterRecovery(connection)[0]!.id)
+  expect(read(chapterId)).toEqual(before)
+})
+
+test('a chapter that was deleted before its volume still comes back with its facts', () => {
+  const story = new StoryOnPaper()
+  const { connection } = story
+  const [first, second] = [story.chapter(), story.chapter()] as [string, string]
+  const volumeId = listOutlineNodes(connection, story.projectId)[0]!.id
+  story.deleteChapter(first)
+  runInTransaction(connection, () => {
+    captureVolumeRecovery(connection, volumeId)
+    deleteChaptersInTransaction(connection, [second])
+    deleteOutlineNode(connection, volumeId)
+  })
+  restoreVolumePackage(connection, listVolumeRecovery(connection)[0]!.id)
+  const [left] = listChapterRecovery(connection)
+  expect(() => restoreChapterRecovery(connection, left!.id)).not.toThrow()
+})
