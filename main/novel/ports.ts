@@ -13,8 +13,8 @@ import { type Connection, definePorts, type LocalDatabase } from '../runtime/ind
  * answer below.
  */
 export interface NovelPorts {
-  /** Folds the present relations and states of a novel anew: at each start, and in a write that deletes chapters. */
-  rebuildStoryProjections(connection: Connection, projectId: string): void
+  /** Folds the present relations and states of a novel anew: all at each start, else those that a write has touched. */
+  rebuildStoryProjections(connection: Connection, projectId: string, touched?: TouchedFacts): void
   /** Queues the deletion of a chapter's copy in the cloud, if there is one, in the same write. */
   enqueueChapterDeletion(connection: Connection, chapter: { chapterId: string; projectId: string }): void
   /** How the last cloud sync of a chapter failed; null when it did not. */
@@ -45,6 +45,11 @@ export interface NovelPorts {
   purgePitchBriefsForProject(connection: Connection, projectId: string): void
   /** Keeps what a review of one chapter has found, unless the same review was recorded before. */
   recordChapterFindings(connection: Connection, review: ChapterReview): void
+}
+
+export interface TouchedFacts {
+  relationRefs: string[]
+  states: { assetId: string; facet: string }[]
 }
 
 interface ChapterReview {

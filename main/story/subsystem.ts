@@ -30,9 +30,11 @@ export const storySubsystem: Subsystem = {
 }
 
 connectNovelPorts({
-  rebuildStoryProjections(connection, projectId) {
-    rebuildRelationProjection(connection, projectId)
-    rebuildStateProjection(connection, projectId)
+  rebuildStoryProjections(connection, projectId, touched) {
+    // A list that names none would stand for all.
+    if (!touched || touched.relationRefs.length > 0)
+      rebuildRelationProjection(connection, projectId, touched?.relationRefs)
+    if (!touched || touched.states.length > 0) rebuildStateProjection(connection, projectId, touched?.states)
   },
   listAssets: (connection, projectId) => listAssets(connection, { projectId }),
   listMentionedAssets: listMentionedAssetsForChapter,

@@ -168,7 +168,7 @@ test('deleting chapters leaves a package of each and a novel without gaps', () =
     ['delete', 2],
   ])
   expect(closed).toEqual([two, three])
-  expect(rebuild.mock.calls).toEqual([[connection, projectId]])
+  expect(rebuild.mock.calls).toEqual([[connection, projectId, { relationRefs: [], states: [] }]])
   const left = connection.prepare(`
     SELECT (SELECT count(*) FROM chapter_yjs_journal) + (SELECT count(*) FROM chapter_yjs_sync_state)
       + (SELECT count(*) FROM chapter_revisions) + (SELECT count(yjs_state) + count(content) FROM chapters WHERE deleted_at > 0)

@@ -1,7 +1,7 @@
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { purgeChapterYjsLocal, signalChapterTombstone } from '../documents/index.ts'
-import { novelPorts } from '../ports.ts'
+import { novelPorts, type TouchedFacts } from '../ports.ts'
 import { captureChapterRecovery, retractChapterOwnedGraph } from '../recovery/index.ts'
 import { renumberChapters } from './numbering.ts'
 
@@ -28,10 +28,17 @@ export function deleteChaptersInTransaction(
   // All packages before any change: one chapter's facts may pay off what another one promised.
   for (const { id } of chapters) captureChapterRecovery(connection, id, 'local-delete', env)
   const now = env.now()
-  for (const chapter of chapters) deleteChapter(connection, chapter, now, env)
-  for (const projectId of new Set(chapters.map(({ project_id }) => project_id))) {
+  const touched = new Map<string, TouchedFacts>()
+  for (const chapter of chapters) {
+    const { relationRefs, states } = deleteChapter(connection, chapter, now, env)
+    const known = touched.get(chapter.project_id) ?? { relationRefs: [], states: [] }
+    known.relationRefs.push(...relationRefs)
+    known.states.push(...states)
+    touched.set(chapter.project_id, known)
+  }
+  for (const [projectId, facts] of touched) {
     renumberChapters(connection, projectId, env)
-    novelPorts.rebuildStoryProjections(connection, projectId)
+    novelPorts.rebuildStoryProjections(connection, projectId, facts)
   }
   return { ok: true }
 }
@@ -41,8 +48,8 @@ function deleteChapter(
   { id, project_id: projectId }: DeletedChapter,
   now: number,
   env: Env,
-): void {
-  retractChapterOwnedGraph(connection, id, env)
+): TouchedFacts {
+  const touched = retractChapterOwnedGraph(connection, id, env)
   connection
     .prepare('UPDATE chapters SET deleted_at = @now, updated_at = @now, version = version + 1 WHERE id = @id')
     .run({ id, now })
@@ -52,4 +59,5 @@ function deleteChapter(
   recordRaisedVersion(connection, 'chapters', id, 'delete', env)
   // Editors that still show the chapter close once this write is over: what is typed there has no home.
   signalChapterTombstone({ chapterId: id, projectId })
+  return touched
 }

@@ -7,6 +7,7 @@ import {
   keyValuesOf,
   noteEntityChange,
 } from '../../sync/outbox/index.ts'
+import { type TouchedFacts } from '../ports.ts'
 
 /** Ledger rows that name the chapter whose settlement made them. */
 export const CHAPTER_LEDGER_TABLES = [
@@ -69,14 +70,14 @@ export function captureExternalPayoffs(connection: Connection, chapterId: string
 }
 
 /**
- * Takes back what the chapter brought into the story. Nothing is queued for the cloud copy, and what was is
- * forgotten: every device does this by itself when the chapter's deletion reaches it.
+ * Takes back what the chapter brought into the story, and answers what that touches. Nothing is queued for the cloud copy,
+ * and what was is forgotten: every device does this by itself when the chapter's deletion reaches it.
  */
 export function retractChapterOwnedGraph(
   connection: Connection,
   chapterId: string,
   env: Env = systemEnv,
-): void {
+): TouchedFacts {
   const graph = captureRecoveryGraph(connection, chapterId)
   const now = env.now()
   for (const table of OWNED_TABLES) {
@@ -89,5 +90,22 @@ export function retractChapterOwnedGraph(
       forgetEntityOperations(connection, table, entityId)
       noteEntityChange(connection, table, row)
     }
+  }
+  return touchedBy(connection, graph)
+}
+
+/** Of an event that is gone nothing holds any more, whichever chapter told it. */
+function touchedBy(connection: Connection, graph: RecoveryGraph): TouchedFacts {
+  const ofEvents = connection
+    .prepare(
+      `SELECT asset_id, facet FROM asset_state_current WHERE asset_id IN (SELECT value FROM json_each(?))`,
+    )
+    .all(JSON.stringify(graph.assets.map(({ id }) => id))) as StoredRow[]
+  return {
+    relationRefs: graph.asset_relation_changes.map((change) => change.relation_ref as string),
+    states: [...graph.asset_state_deltas, ...ofEvents].map((state) => ({
+      assetId: state.asset_id as string,
+      facet: state.facet as string,
+    })),
   }
 }
