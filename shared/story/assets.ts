@@ -170,7 +170,7 @@ export interface AssetRequests {
   assetMatchText: { input: MatchAssetsInput; result: AssetMatchCandidate[] }
   assetGraphGet: { input: AssetGraphInput; result: AssetRelationshipGraph }
   assetTimelineList: {
-    input: { projectId: string; orderBy?: 'chronology' | 'reveal'; limit?: number }
+    input: { projectId: string; orderBy?: 'chronology' | 'reveal'; limit?: number; offset?: number }
     result: TimelineEvent[]
   }
   /** Gives events their places in the story's own time, all of them or none. */

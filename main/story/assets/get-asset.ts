@@ -34,8 +34,6 @@ export function getAsset(
   const relations = listCurrentRelationSummariesForAsset(connection, row.id, projectId)
   return {
     ...summary,
-    chapterMentionCount:
-      typedDetail.type === 'event' ? countTellingChapters(typedDetail.detail) : summary.chapterMentionCount,
     coreSetting: row.coreSetting ?? '',
     supplementarySettings: row.supplementarySettings ?? '',
     metadata: parseMetadata(row.metadataJson),
@@ -46,10 +44,6 @@ export function getAsset(
     stateChanges: listAssetStateChanges(connection, row.id, projectId),
   }
 }
-
-/** An event counts the chapter that tells of it; its name need not stand anywhere. */
-export const countTellingChapters = ({ sourceChapterId }: { sourceChapterId: string | null }): number =>
-  sourceChapterId ? 1 : 0
 
 /** The first places in the book that name the asset. */
 export function listAssetMentions(

@@ -100,6 +100,7 @@ const timelineInput = z.object({
   projectId: id,
   orderBy: z.enum(['chronology', 'reveal']).optional(),
   limit: z.int().optional(),
+  offset: z.int().min(0).optional(),
 }) satisfies InputOf<'assetTimelineList'>
 
 const arrangeInput = z.object({

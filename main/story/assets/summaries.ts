@@ -5,6 +5,7 @@ import {
   type AssetScope,
   type AssetSummary,
   type AssetType,
+  EVENT_INVOLVED_RELATION_TYPE,
   type ListAssetsInput,
   MAX_LISTED_SETTING_CHARS,
 } from '../../../shared/story/index.ts'
@@ -92,11 +93,7 @@ export function toSummaries(
   rows: readonly AssetRow[],
   projectId?: string | null,
 ): AssetSummary[] {
-  const tiesOf = readTies(
-    connection,
-    rows.map(({ id }) => id),
-    projectId || null,
-  )
+  const tiesOf = readTies(connection, rows, projectId || null)
   return rows.map((row) => toSummary(row, tiesOf(row.id)))
 }
 
@@ -121,11 +118,15 @@ type Ties = Pick<AssetSummary, 'relationCount' | 'chapterMentionCount' | 'recent
 
 const IDS = 'SELECT value FROM json_each(@ids)'
 
+/** That somebody took part in an event counts for the event alone. */
 const relationCounts = (within: string): string => `
   SELECT id, count(*) FROM (
     SELECT source_asset_id AS id FROM asset_relation_current WHERE source_asset_id IN (${IDS}) ${within}
     UNION ALL
-    SELECT target_asset_id FROM asset_relation_current WHERE target_asset_id IN (${IDS}) ${within}
+    SELECT target_asset_id FROM asset_relation_current relations
+    WHERE target_asset_id IN (${IDS}) ${within} AND (relation_type <> '${EVENT_INVOLVED_RELATION_TYPE}' OR EXISTS (
+      SELECT 1 FROM assets WHERE id = relations.target_asset_id AND type = 'event'
+    ))
   ) GROUP BY id`
 
 /** Read once, from their index: asked for one by one, each chapter would be read past its whole text. */
@@ -147,12 +148,22 @@ const mentionCounts = (within: string, projects: string): string => `
 
 const MENTIONING_PROJECTS = `SELECT project_id FROM asset_mentions WHERE asset_id IN (${IDS})`
 
+/** Which chapter tells of an event. Its name need not stand anywhere. */
+const TELLING_CHAPTERS = `
+  WITH ${liveChapters(`SELECT project_id FROM assets WHERE id IN (${IDS})`)}
+  SELECT details.asset_id, 1, live.title
+  FROM asset_event_details details CROSS JOIN live ON live.id = details.source_chapter_id
+  WHERE details.asset_id IN (${IDS}) AND details.deleted_at IS NULL`
+
 function readTies(
   connection: Connection,
-  assetIds: readonly string[],
+  assets: readonly AssetRow[],
   projectId: string | null,
 ): (assetId: string) => Ties {
-  const scope = { ids: JSON.stringify(assetIds), projectId }
+  const idsOf = (rows: readonly AssetRow[]) => JSON.stringify(rows.map(({ id }) => id))
+  const events = assets.filter(({ type }) => type === 'event')
+  const others = events.length > 0 ? assets.filter(({ type }) => type !== 'event') : assets
+  const scope = { ids: idsOf(assets), projectId }
   const within = projectId ? 'AND project_id = @projectId' : ''
   const relations = statement(connection, relationCounts(within)).raw().all(scope) as [string, number][]
   const mentions = statement(
@@ -160,9 +171,17 @@ function readTies(
     mentionCounts(within, projectId ? '@projectId' : MENTIONING_PROJECTS),
   )
     .raw()
-    .all(scope) as [string, number, string][]
+    .all({ ...scope, ids: idsOf(others) }) as [string, number, string][]
+  const told =
+    events.length > 0
+      ? statement(connection, TELLING_CHAPTERS)
+          .raw()
+          .all({ ids: idsOf(events) })
+      : []
   const relationCountOf = new Map(relations)
-  const mentionsOf = new Map(mentions.map(([id, ...told]) => [id, told]))
+  const mentionsOf = new Map(
+    [...mentions, ...(told as typeof mentions)].map(([id, ...chapters]) => [id, chapters]),
+  )
   return (assetId) => {
     const [chapterMentionCount = 0, recentChapterTitle = ''] = mentionsOf.get(assetId) ?? []
     return { relationCount: relationCountOf.get(assetId) ?? 0, chapterMentionCount, recentChapterTitle }

@@ -1,22 +1,23 @@
-import type { EventDetail, TimelineEvent } from '../../../shared/story/index.ts'
+import type { AssetRequests, EventDetail, TimelineEvent } from '../../../shared/story/index.ts'
 import { placeOf, requireText } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
-import { countTellingChapters } from './get-asset.ts'
 import { ASSET_COLUMNS, type AssetRow, LISTED_SETTING, toSummaries } from './summaries.ts'
 import { EVENT_FIELDS, toEventDetail } from './typed-details.ts'
 
 const EVENTS = 100
 const MAX_EVENTS = 500
 
+/** Chapter by chapter, and in each as it was settled: whoever settles several events at once writes them in their order. */
+const AS_TOLD = `live.id IS NULL, ${placeOf('live')}, asset_event_details.created_at, asset_event_details.rowid`
 const ORDERS = {
-  chronology: 'occurredAtSort NULLS LAST, asset_event_details.chronology_order NULLS LAST',
-  reveal: `live.id IS NULL, ${placeOf('live')}`,
+  chronology: `occurredAtSort NULLS LAST, asset_event_details.chronology_order NULLS LAST, ${AS_TOLD}`,
+  reveal: AS_TOLD,
 }
 
-/** The novel's own events: as they happened, or as its chapters tell them. */
+/** The novel's own events: as they happened, or as its chapters tell them. Without a time, they happened as they are told. */
 export function listTimelineEvents(
   connection: Connection,
-  input: { projectId: string; orderBy?: keyof typeof ORDERS; limit?: number },
+  input: AssetRequests['assetTimelineList']['input'],
 ): TimelineEvent[] {
   const projectId = requireText(input.projectId, 'Project id is required.')
   const limit = Math.min(Math.max(input.limit ?? EVENTS, 1), MAX_EVENTS)
@@ -28,10 +29,10 @@ export function listTimelineEvents(
      LEFT JOIN chapters AS live ON live.id = asset_event_details.source_chapter_id
        AND live.project_id = @projectId AND live.deleted_at IS NULL
      WHERE assets.project_id = @projectId AND assets.type = 'event' AND assets.deleted_at IS NULL
-     ORDER BY ${ORDERS[input.orderBy ?? 'chronology']}, assets.updated_at DESC, assets.id LIMIT @limit`,
-  ).all({ projectId, limit }) as (AssetRow & EventDetail)[]
-  return toSummaries(connection, rows, projectId).map((summary, index) => {
-    const eventDetail = toEventDetail(rows[index]!)
-    return { ...summary, chapterMentionCount: countTellingChapters(eventDetail), eventDetail }
-  })
+     ORDER BY ${ORDERS[input.orderBy ?? 'chronology']}, assets.id LIMIT @limit OFFSET @offset`,
+  ).all({ projectId, limit, offset: input.offset ?? 0 }) as (AssetRow & EventDetail)[]
+  return toSummaries(connection, rows, projectId).map((summary, index) => ({
+    ...summary,
+    eventDetail: toEventDetail(rows[index]!),
+  }))
 }

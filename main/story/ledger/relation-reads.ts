@@ -162,6 +162,23 @@ const SUMMARIES = `
   JOIN assets source ON source.id = relations.source_asset_id AND source.deleted_at IS NULL
   JOIN assets target ON target.id = relations.target_asset_id AND target.deleted_at IS NULL`
 
+/**
+ * Who took part in an event is told where that event stands in the middle. Main characters take part in thousands, among
+ * which nobody would find whom they are married to.
+ */
+const IS_BOND = '(relations.relation_type <> @involved OR @eventId IN (source.id, target.id))'
+
+/** The event in the middle, if one asset alone stands there. */
+const findEvent = (connection: Connection, [assetId, ...others]: readonly string[]): string | null =>
+  others.length > 0
+    ? null
+    : ((statement(connection, "SELECT id FROM assets WHERE id = ? AND type = 'event'")
+        .pluck()
+        .get(assetId) as string | undefined) ?? null)
+
+/** Of more relations than are shown those among people stay. */
+const PEOPLE_FIRST = "(source.type = 'character') + (target.type = 'character') DESC, relations.relation_ref"
+
 type SummaryRow = Omit<RelationSummary, 'label' | 'weight' | 'tags' | 'metadata' | 'createdAt'>
 
 const toSummary = (row: SummaryRow): RelationSummary => ({
@@ -189,9 +206,15 @@ export function listCurrentRelationSummaries(
   const rows = statement(
     connection,
     `${SUMMARIES} WHERE relations.relation_ref IN (${touching('source')} UNION ${touching('target')})
-     ${types.length ? 'AND relations.relation_type IN (SELECT value FROM json_each(@types))' : ''}
-     ORDER BY relations.relation_ref LIMIT ${MAX_LAYER_RELATIONS + 1}`,
-  ).all({ projectId, assetIds: JSON.stringify(assetIds), types: JSON.stringify(types) }) as SummaryRow[]
+     ${types.length ? 'AND relations.relation_type IN (SELECT value FROM json_each(@types))' : `AND ${IS_BOND}`}
+     ORDER BY ${PEOPLE_FIRST} LIMIT ${MAX_LAYER_RELATIONS + 1}`,
+  ).all({
+    projectId,
+    assetIds: JSON.stringify(assetIds),
+    types: JSON.stringify(types),
+    eventId: findEvent(connection, assetIds),
+    involved: EVENT_INVOLVED_RELATION_TYPE,
+  }) as SummaryRow[]
   return {
     truncated: rows.length > MAX_LAYER_RELATIONS,
     relations: rows.slice(0, MAX_LAYER_RELATIONS).map(toSummary),
@@ -210,8 +233,13 @@ export function listCurrentRelationSummariesForAsset(
     `${SUMMARIES} WHERE relations.relation_ref IN (
        SELECT relation_ref FROM asset_relation_current WHERE source_asset_id = @assetId
        UNION SELECT relation_ref FROM asset_relation_current WHERE target_asset_id = @assetId
-     ) AND (@projectId IS NULL OR relations.project_id = @projectId)
-     ORDER BY relations.relation_ref LIMIT ${MAX_LAYER_RELATIONS}`,
-  ).all({ assetId, projectId }) as SummaryRow[]
+     ) AND (@projectId IS NULL OR relations.project_id = @projectId) AND ${IS_BOND}
+     ORDER BY ${PEOPLE_FIRST} LIMIT ${MAX_LAYER_RELATIONS}`,
+  ).all({
+    assetId,
+    projectId,
+    eventId: findEvent(connection, [assetId]),
+    involved: EVENT_INVOLVED_RELATION_TYPE,
+  }) as SummaryRow[]
   return rows.map(toSummary)
 }

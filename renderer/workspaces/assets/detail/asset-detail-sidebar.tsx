@@ -166,6 +166,11 @@ function ShownAsset({
               onSelectEdge={onSelectEdge}
             />
           )}
+          {graph?.truncated && (
+            <p className="mt-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
+              {t('assets.graph.truncated', { count: graph.nodes.length })}
+            </p>
+          )}
           {selectedEdge && (
             <p className="mt-2 flex items-center gap-2">
               <span className="min-w-0 grow truncate">

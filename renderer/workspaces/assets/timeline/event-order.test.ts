@@ -58,13 +58,6 @@ test('an event always lands where it was dropped, and as many others as can keep
   )
 })
 
-test('an event that is dropped last stays before those that were not read', () => {
-  const events = [event('a', 10), event('b', 20), event('c', 30)]
-  const places = placeEvent(events, 'a', 'c', NOW, 30)
-  expect(ids(after(events, places))).toBe('bca')
-  expect(Math.max(...places.map(({ occurredAtSort }) => occurredAtSort))).toBeLessThan(30)
-})
-
 test('events stand under their eras, and under none when theirs is gone', () => {
   const eras = [
     { id: 'late', name: 'Late', order: 1 },

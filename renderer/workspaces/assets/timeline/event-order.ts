@@ -37,8 +37,6 @@ export function placeEvent(
   movedId: string,
   targetId: string,
   now: number,
-  /** The time of the last event that was read, when there are more behind it. */
-  ceiling = Infinity,
 ): EventPlace[] {
   const from = events.findIndex(({ id }) => id === movedId)
   const to = events.findIndex(({ id }) => id === targetId)
@@ -48,7 +46,7 @@ export function placeEvent(
   // An event without a time stands behind all that have one, so that whatever comes before the moved one needs a time.
   let first = to
   while (first > 0 && keyOf(order[first - 1]!) === Infinity) first--
-  const span = findRoom(order, first, to, ceiling)
+  const span = findRoom(order, first, to)
   return order.slice(span.first, span.last + 1).map(({ id }, index) => ({
     id,
     occurredAtSort: timeAt(span, index, now),
@@ -64,14 +62,14 @@ interface Span {
 }
 
 /** The shortest run of events around the moved one that has as many numbers as events. */
-function findRoom(order: readonly TimelineEvent[], first: number, last: number, ceiling: number): Span {
+function findRoom(order: readonly TimelineEvent[], first: number, last: number): Span {
   for (let more = 0; ; more++) {
     for (let ahead = 0; ahead <= more; ahead++) {
       const span = { first: first - ahead, last: last + more - ahead }
       if (span.first < 0 || span.last >= order.length) continue
       const after = span.first > 0 ? keyOf(order[span.first - 1]!) : -Infinity
       const next = order[span.last + 1]
-      const before = next ? keyOf(next) : ceiling
+      const before = next ? keyOf(next) : Infinity
       if (before - after > span.last - span.first + 1) return { ...span, after, before }
     }
   }

@@ -1,20 +1,29 @@
 import { useMemo, useRef, useState } from 'react'
-import type { EventPlace } from '../../../../shared/story/index.ts'
+import type { EventPlace, TimelineEvent } from '../../../../shared/story/index.ts'
 import { quillVane, requireSignedInAccount, useAction, useRead } from '../../../shell/index.ts'
 import { groupEventsByEra, placeEvent } from './event-order.ts'
 
 export type OrderBy = 'chronology' | 'reveal'
 
 /** As many as one answer holds. */
-const LIMIT = 500
+const PAGE_LENGTH = 500
+
+async function readTimeline(projectId: string, orderBy: OrderBy): Promise<TimelineEvent[]> {
+  const events: TimelineEvent[] = []
+  for (;;) {
+    const page = { limit: PAGE_LENGTH, offset: events.length }
+    const next = await quillVane.listTimelineEvents({ projectId, orderBy, ...page })
+    events.push(...next)
+    if (next.length < PAGE_LENGTH) return events
+  }
+}
 
 /** A novel's events by their eras, and a way to move one among those of its era, which shows at once. */
 export function useTimeline(projectId: string, orderBy: OrderBy) {
-  const timeline = useRead(
-    `timeline:${projectId}:${orderBy}`,
-    () => quillVane.listTimelineEvents({ projectId, orderBy, limit: LIMIT }),
-    { shows: ['assets', 'outline', 'ledger'], projectId },
-  )
+  const timeline = useRead(`timeline:${projectId}:${orderBy}`, () => readTimeline(projectId, orderBy), {
+    shows: ['assets', 'outline', 'ledger'],
+    projectId,
+  })
   const eras = useRead(`eras:${projectId}`, () => quillVane.listStoryEras({ projectId }), {
     shows: ['novels'],
     projectId,
@@ -44,9 +53,7 @@ export function useTimeline(projectId: string, orderBy: OrderBy) {
   /** Puts an event where another one stands. */
   const move = async (movedId: string, wantedId: string) => {
     const group = groups.find(({ events }) => events.some(({ id }) => id === movedId))
-    const isCut = timeline.value!.length === LIMIT
-    const ceiling = isCut ? (timeline.value!.at(-1)!.eventDetail.occurredAtSort ?? undefined) : undefined
-    const places = placeEvent(group?.events ?? [], movedId, wantedId, Date.now(), ceiling)
+    const places = placeEvent(group?.events ?? [], movedId, wantedId, Date.now())
     if (places.length === 0 || !requireSignedInAccount()) return
     setArranged((earlier) => [...earlier, ...places])
     unanswered.current++
