@@ -81,6 +81,7 @@ const session = {
   titleProvenance: 'manual',
   titleGenerationAttempts: 3,
   latestSummary: null,
+  lastWords: null,
   contextUsagePending: false,
   latestMarkerMessageId: null,
   summaryCoversUntilMessageId: null,

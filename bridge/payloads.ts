@@ -60,6 +60,7 @@ const assistantSession = record({
   titleProvenance: oneOf(['provisional', 'generated', 'manual']),
   titleGenerationAttempts: countUpTo(3),
   latestSummary: orNull(text),
+  lastWords: orNull(text),
   contextUsagePending: flag,
   latestMarkerMessageId: orNull(text),
   summaryCoversUntilMessageId: orNull(text),

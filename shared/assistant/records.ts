@@ -15,6 +15,8 @@ export interface AiAssistantSession {
   titleGenerationAttempts: number
   /** What the model is told instead of the older messages, once a long conversation was summarised. */
   latestSummary: string | null
+  /** How the latest text in it begins. */
+  lastWords: string | null
   /** No request was measured since that summary. */
   contextUsagePending: boolean
   latestMarkerMessageId: string | null

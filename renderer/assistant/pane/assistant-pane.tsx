@@ -1,6 +1,14 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
 import { Button } from '../../kit/index.ts'
-import { cn, ErrorState, StatusMessage, useTranslation } from '../../shell/index.ts'
+import {
+  cn,
+  ErrorState,
+  quillVane,
+  StatusMessage,
+  TextAroundName,
+  useRead,
+  useTranslation,
+} from '../../shell/index.ts'
 import { AgentModeMenu } from '../approval-mode/index.ts'
 import { Composer } from '../composer/index.ts'
 import { ConversationDock } from '../dock/index.ts'
@@ -72,7 +80,7 @@ function Conversation({ isPage }: { isPage: boolean }) {
             />
           }
         >
-          {t('ai.assistant.scopeMismatch')}
+          <OtherScope scope={mounted?.scope} />
         </StatusMessage>
       )}
       {failure && (
@@ -118,6 +126,21 @@ function Conversation({ isPage }: { isPage: boolean }) {
       {conversation}
       {mounted && <ConversationDock sessionId={mounted.sessionId} projectId={projectId} />}
     </div>
+  )
+}
+
+/** What the conversation is about instead of the open novel. */
+function OtherScope({ scope }: { scope: AssistantScope | undefined }) {
+  const { t } = useTranslation()
+  const { value: projects } = useRead('projects', () => quillVane.listProjects())
+  if (scope?.scopeType !== 'project') return t('ai.assistant.scopeMismatchGlobal')
+  const novel = projects?.find(({ id }) => id === scope.projectId)
+  return novel ? (
+    <TextAroundName text={t('ai.assistant.scopeMismatchNotice')} lang={novel.language}>
+      {novel.title}
+    </TextAroundName>
+  ) : (
+    t('ai.assistant.scopeMismatch')
   )
 }
 

@@ -67,7 +67,7 @@ function SessionGroup({
             <li
               key={session.id}
               className={cn(
-                'group relative -mx-2 flex h-8 items-center rounded-(--radius-element) hover:bg-(--color-overlay-hover)',
+                'group relative -mx-2 flex h-12 items-center rounded-(--radius-element) hover:bg-(--color-overlay-hover)',
                 isActive && 'bg-(--color-accent-muted) font-medium',
               )}
             >
@@ -77,9 +77,17 @@ function SessionGroup({
                 onClick={() => onSelectSession(session)}
                 className="flex h-full min-w-0 grow items-center gap-2 rounded-(--radius-element) px-2 text-start"
               >
-                <span className="min-w-0 truncate">{session.title}</span>
-                <SessionAttention sessionId={session.id} />
-                <span className="grow" />
+                <span className="min-w-0 grow">
+                  <span className="flex items-center gap-2">
+                    <span className="min-w-0 truncate">{session.title}</span>
+                    <SessionAttention sessionId={session.id} />
+                  </span>
+                  <span className="block truncate text-(length:--text-supporting-size) leading-4 font-normal text-(--color-text-secondary)">
+                    {session.latestSummary ??
+                      session.lastWords ??
+                      t('ai.assistant.sessionHistory.noMessages')}
+                  </span>
+                </span>
                 {session.pinnedAt !== null && (
                   <Icon icon={Pin} size="sm" color="secondary" label={t('ai.assistant.pinnedLabel')} />
                 )}

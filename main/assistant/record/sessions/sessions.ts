@@ -8,12 +8,18 @@ import { AI_SESSION_LIMIT_MAX } from '../../../../shared/preferences/limits.ts'
 import { AppIpcError } from '../../../ipc/index.ts'
 import { assistantRuntimeLanguage, type Connection, type Env, systemEnv } from '../../../runtime/index.ts'
 
+/** More than a row of a list can show. */
+const LAST_WORDS_LENGTH = 200
+
 /**
  * Conversations. Those of subagents hang below the one that sent them out and are never listed; a revoked one is
  * about to be deleted and counts as gone.
  */
 const SELECT_SESSION = `
   SELECT s.*, c.summary AS checkpoint_summary,
+    (SELECT substr(json_extract(payload_json, '$.text'), 1, ${LAST_WORDS_LENGTH})
+     FROM ai_assistant_message_parts p WHERE p.session_id = s.id AND p.kind = 'text'
+     ORDER BY p.ordinal DESC LIMIT 1) AS last_words,
     (SELECT message_id FROM ai_assistant_message_parts p
      WHERE p.session_id = s.id AND p.ordinal <= c.covers_through_ordinal
      ORDER BY p.ordinal DESC LIMIT 1) AS checkpoint_anchor_message_id,
@@ -207,6 +213,7 @@ interface SessionRow {
   model_provider_id: string | null
   model_id: string | null
   checkpoint_summary: string | null
+  last_words: string | null
   checkpoint_anchor_message_id: string | null
   checkpoint_context_pending: number
 }
@@ -220,6 +227,7 @@ function toSession(row: SessionRow): AiAssistantSession {
     titleProvenance: row.title_provenance,
     titleGenerationAttempts: row.title_generation_attempts,
     latestSummary: row.checkpoint_summary,
+    lastWords: row.last_words,
     contextUsagePending: row.checkpoint_context_pending === 1,
     latestMarkerMessageId: row.latest_marker_message_id,
     summaryCoversUntilMessageId: row.checkpoint_anchor_message_id,
