@@ -2,7 +2,7 @@
 export interface PageSettings extends WindowSettings {
   /** Where large messages are sent and collected, below the page's own origin. */
   path: string
-  /** Longer texts, and all bytes, are large: the binding would copy them several times. */
+  /** Longer texts, and all bytes that do not fit into them, are large: the binding would copy them several times. */
   large: number
   /** Large messages travel in parts of this many bytes, so that others can pass between them. */
   part: number

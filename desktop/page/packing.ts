@@ -1,6 +1,7 @@
 /**
- * Values between page and main process: JSON, with every Uint8Array carried as it is behind the text. The
- * three functions also run inside the page, where only their source text arrives: they use nothing from
+ * Values between page and main process: JSON, with every Uint8Array carried as it is behind the text, unless it is so
+ * small that it goes along as text: each key that an author presses sends a few bytes, and they must not cost it a way of
+ * their own. The three functions also run inside the page, where only their source text arrives: they use nothing from
  * outside themselves.
  */
 interface Packed {
@@ -10,13 +11,15 @@ interface Packed {
   files: Blob[]
 }
 
-/** Where a Uint8Array was taken out of the value, and how long it is. */
+/** Where a Uint8Array was taken out of the value, and how long it is. A small one stands here itself. */
 interface Taken {
   path: string[]
   length: number
+  small?: string
 }
 
 export function pack(value: object): Packed {
+  const mostAsText = 4096
   const bytes: Uint8Array[] = []
   const files: Blob[] = []
   const taken: Taken[] = []
@@ -24,8 +27,13 @@ export function pack(value: object): Packed {
   // Copies only the branches that hold bytes; everything else goes to JSON as it is.
   const without = (field: object, path: string[]): unknown => {
     if (field instanceof Uint8Array) {
-      bytes.push(field)
-      taken.push({ path: [...path], length: field.length })
+      const { length } = field
+      if (length <= mostAsText) {
+        taken.push({ path: [...path], length, small: btoa(String.fromCharCode(...field)) })
+      } else {
+        bytes.push(field)
+        taken.push({ path: [...path], length })
+      }
       return null
     }
     if (field instanceof Blob) {
@@ -65,17 +73,21 @@ export function join({ text, bytes }: Omit<Packed, 'files'>): Uint8Array<ArrayBu
   return whole
 }
 
-/** Reads what `pack` made: its text alone when there were no bytes, else the block that `join` made. */
+/** Reads what `pack` made: its text alone when no bytes follow, else the block that `join` made. */
 export function unpack(packed: string | Uint8Array): unknown {
-  if (typeof packed === 'string') return JSON.parse(packed).rest
-  let at = 4 + new DataView(packed.buffer, packed.byteOffset).getUint32(0)
-  const whole = JSON.parse(new TextDecoder().decode(packed.subarray(4, at)))
-  for (const { path, length } of whole.taken ?? []) {
+  const isText = typeof packed === 'string'
+  let at = isText ? 0 : 4 + new DataView(packed.buffer, packed.byteOffset).getUint32(0)
+  const bytes = isText ? new Uint8Array() : packed
+  const whole = JSON.parse(isText ? packed : new TextDecoder().decode(bytes.subarray(4, at)))
+  for (const { path, length, small } of (whole.taken ?? []) as Taken[]) {
     const place: string[] = ['rest', ...path]
     const name = place.pop()!
     const holder = place.reduce((field, inner) => field[inner], whole)
     // A copy, so that its buffer holds nothing but these bytes.
-    holder[name] = new Uint8Array(packed.subarray(at, (at += length)))
+    holder[name] =
+      small === undefined
+        ? new Uint8Array(bytes.subarray(at, (at += length)))
+        : Uint8Array.from(atob(small), (character) => character.charCodeAt(0))
   }
   return whole.rest
 }

@@ -66,7 +66,11 @@ export function ChapterEditor({
   const [attempt, setAttempt] = useState(0)
   return (
     <div
-      className={cn(PROSE_SCROLL_CLASS, 'scroll-edge h-full overflow-x-hidden overflow-y-auto')}
+      // Contained, or each key would lay out the whole window.
+      className={cn(
+        PROSE_SCROLL_CLASS,
+        'scroll-edge h-full overflow-x-hidden overflow-y-auto contain-strict',
+      )}
       lang={manuscriptLanguage}
     >
       {unopenedId === chapterId && (

@@ -82,7 +82,8 @@ export function WritingFrame({
             {navigator}
           </div>
         </div>
-        <div className="relative min-h-0 min-w-0">{children}</div>
+        {/* It cuts off what the rounded paper does not: with round corners that takes a second pass at each key. */}
+        <div className="relative min-h-0 min-w-0 overflow-hidden">{children}</div>
       </div>
       {!isHidden && (
         <div className="absolute inset-y-0 start-(--writing-rail)">

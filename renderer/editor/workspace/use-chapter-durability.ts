@@ -1,11 +1,23 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { StorageTrouble } from '../../../shared/requests/index.ts'
 import type { ChapterSyncStatus } from '../../../shared/sync/chapter-sync-status.ts'
 import { flushEditorsForUpdate, quillVane } from '../../shell/index.ts'
 import type { ChapterSaveStatus } from '../connection/outbox.ts'
 import { type SaveState, saveStateOf } from './save-state.ts'
+import { createValueStore, type ValueStore } from './value-store.ts'
 
 export interface ChapterDurability {
+  /** Each key changes it, so only what shows it is drawn anew. */
+  saving: ValueStore<Saving>
+  /** For `ChapterEditor`. */
+  handleSaveStatus: (status: ChapterSaveStatus, trouble?: StorageTrouble) => void
+  handleLocalSave: (journaledAt: number) => void
+  /** Saves whatever any editor of this window holds, and says whether all of it is durable. */
+  handleSaveDraftManually: () => Promise<boolean>
+}
+
+/** How far a chapter is on its way to the disk and to the cloud. */
+export interface Saving {
   saveState: SaveState
   /** The disk takes nothing; the text stays in this window until it does. */
   recoveryRequired: boolean
@@ -14,59 +26,27 @@ export interface ChapterDurability {
   /** The later of what this window saved and what the main process knows, in milliseconds since the epoch. */
   lastLocalSaveAt: number | null
   syncStatus: ChapterSyncStatus | null
-  /** For `ChapterEditor`. */
-  handleSaveStatus: (status: ChapterSaveStatus, trouble?: StorageTrouble) => void
-  handleLocalSave: (journaledAt: number) => void
-  /** Saves whatever any editor of this window holds, and says whether all of it is durable. */
-  handleSaveDraftManually: () => Promise<boolean>
 }
 
-interface Durability {
-  chapterId: string | undefined
-  saveState: SaveState
-  recoveryRequired: boolean
-  storageTrouble?: StorageTrouble
-  lastLocalSaveAt: number | null
-  syncStatus: ChapterSyncStatus | null
-}
-
-const SAVED = { saveState: 'saved', recoveryRequired: false } as const
-
-const startOf = (chapterId: string | undefined): Durability => ({
-  chapterId,
+const NOTHING_WRITTEN: Saving = {
   saveState: 'idle',
   recoveryRequired: false,
   lastLocalSaveAt: null,
   syncStatus: null,
-})
+}
 
-/** How far the shown chapter is on its way to the disk and to the cloud. Everything starts anew with a chapter. */
+/** Follows the saving of the shown chapter. Everything starts anew with another one. */
 export function useChapterDurability(chapterId: string | undefined): ChapterDurability {
-  const [stored, setStored] = useState(() => startOf(chapterId))
-  const current = stored.chapterId === chapterId ? stored : startOf(chapterId)
-  const change = useCallback(
-    (part: (before: Durability) => Partial<Durability>) =>
-      setStored((before) => {
-        const start = before.chapterId === chapterId ? before : startOf(chapterId)
-        return { ...start, ...part(start) }
-      }),
-    [chapterId],
-  )
-  const noteSave = useCallback(
-    (savedAt: number | null) =>
-      change(({ lastLocalSaveAt }) => ({
-        lastLocalSaveAt: savedAt === null ? lastLocalSaveAt : Math.max(savedAt, lastLocalSaveAt ?? 0),
-      })),
-    [change],
-  )
-
+  const [{ durability, followed }, setFollowed] = useState(() => follow(chapterId))
+  if (followed !== chapterId) setFollowed(follow(chapterId))
+  const { saving, handleLocalSave } = durability
   useEffect(() => {
     if (chapterId === undefined) return undefined
     let isCurrent = true
     const show = (syncStatus: ChapterSyncStatus) => {
       if (!isCurrent || syncStatus.chapterId !== chapterId) return
-      change(() => ({ syncStatus }))
-      noteSave(syncStatus.lastLocalSaveAt)
+      saving.set({ ...saving.getSnapshot(), syncStatus })
+      if (syncStatus.lastLocalSaveAt !== null) handleLocalSave(syncStatus.lastLocalSaveAt)
     }
     const stop = quillVane.onChapterYjsSyncStatus(show)
     // Without an answer the footer says that it does not know.
@@ -75,35 +55,40 @@ export function useChapterDurability(chapterId: string | undefined): ChapterDura
       isCurrent = false
       stop()
     }
-  }, [chapterId, change, noteSave])
+  }, [chapterId, saving, handleLocalSave])
+  return durability
+}
 
+const follow = (chapterId: string | undefined) => ({ followed: chapterId, durability: createDurability() })
+
+function createDurability(): ChapterDurability {
+  const saving = createValueStore(NOTHING_WRITTEN)
+  const change = (part: Partial<Saving>) => saving.set({ ...saving.getSnapshot(), ...part })
   return {
-    ...current,
-    handleSaveStatus: useCallback(
-      (status, storageTrouble) =>
-        change(({ recoveryRequired }) => ({
-          storageTrouble,
-          saveState: saveStateOf(status),
-          recoveryRequired:
-            status === 'recovery_required' || (recoveryRequired && status !== 'saving' && status !== 'saved'),
-        })),
-      [change],
-    ),
-    handleLocalSave: noteSave,
-    handleSaveDraftManually: useCallback(
-      () =>
-        flushEditorsForUpdate().then(
-          () => {
-            change(({ saveState }) => (saveState === 'error' ? SAVED : {}))
-            return true
-          },
-          () => {
-            // Perhaps what could not be saved belongs to a chapter that the author has left.
-            change(() => ({ saveState: 'error' }))
-            return false
-          },
-        ),
-      [change],
-    ),
+    saving,
+    handleSaveStatus: (status, storageTrouble) => {
+      const { recoveryRequired } = saving.getSnapshot()
+      change({
+        storageTrouble,
+        saveState: saveStateOf(status),
+        recoveryRequired:
+          status === 'recovery_required' || (recoveryRequired && status !== 'saving' && status !== 'saved'),
+      })
+    },
+    handleLocalSave: (savedAt) =>
+      change({ lastLocalSaveAt: Math.max(savedAt, saving.getSnapshot().lastLocalSaveAt ?? 0) }),
+    handleSaveDraftManually: () =>
+      flushEditorsForUpdate().then(
+        () => {
+          if (saving.getSnapshot().saveState === 'error')
+            change({ saveState: 'saved', recoveryRequired: false })
+          return true
+        },
+        () => {
+          // Perhaps what could not be saved belongs to a chapter that the author has left.
+          change({ saveState: 'error' })
+          return false
+        },
+      ),
   }
 }

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useLayoutEffect, useState } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import {
   type OpenChapter,
   manuscriptCountsWords,
@@ -9,6 +9,7 @@ import {
   useChapterLiveSnapshot,
   useEndInSight,
   useFooterDrawer,
+  type SaveState,
 } from '../../../editor/index.ts'
 import { useCommandHandler } from '../../../shell/index.ts'
 import { ChapterProse } from './chapter-prose.tsx'
@@ -33,6 +34,8 @@ interface ChapterPaperProps {
 }
 
 const FOOTER_PX = 56
+/** What makes the footer come out by itself. */
+const IN_DANGER: ReadonlySet<string> = new Set<SaveState>(['error', 'overdue'])
 
 /** The sheet on which one chapter is written. */
 export function ChapterPaper({
@@ -59,7 +62,10 @@ export function ChapterPaper({
   const history = useChapterHistory(chapter, language)
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)
   const [isAsked, setAsked] = useState(false)
-  const isInDanger = durability.saveState === 'error' || durability.saveState === 'overdue'
+  const { saving } = durability
+  const isInDanger = useSyncExternalStore(saving.subscribe, () =>
+    IN_DANGER.has(saving.getSnapshot().saveState),
+  )
   const footerReveal = isAsked || isInDanger ? FOOTER_PX : pulledOut
   useEndInSight(paper, footerReveal)
 
@@ -80,7 +86,7 @@ export function ChapterPaper({
       // Whoever writes on has read the answer.
       onKeyDown={() => setAsked(false)}
       data-immersive={view.isImmersive || undefined}
-      className="@container/paper relative flex h-full flex-col overflow-hidden rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x"
+      className="@container/paper relative flex h-full flex-col rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x"
     >
       {chapter && (
         <EditorHeader
@@ -117,7 +123,7 @@ export function ChapterPaper({
             language={language}
             wordCount={live.wordCount}
             caretWordIndex={live.caretWordIndex}
-            durability={durability}
+            saving={saving}
           />
         </div>
       )}

@@ -1,4 +1,4 @@
-import type { ChapterDurability } from '../../../../editor/index.ts'
+import type { Saving } from '../../../../editor/index.ts'
 import type { Language, StatusTone, Translate } from '../../../../shell/index.ts'
 
 const ADVICE = {
@@ -14,7 +14,7 @@ export function describeSave(
     recoveryRequired,
     storageTrouble,
     lastLocalSaveAt,
-  }: Pick<ChapterDurability, 'saveState' | 'recoveryRequired' | 'storageTrouble' | 'lastLocalSaveAt'>,
+  }: Pick<Saving, 'saveState' | 'recoveryRequired' | 'storageTrouble' | 'lastLocalSaveAt'>,
   t: Translate,
   lang: Language,
 ): { tone: StatusTone; text: string } {

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import { manuscriptCountsWords, type ProjectLanguage } from '../../../../../shared/novel/index.ts'
-import type { ChapterDurability, ValueStore } from '../../../../editor/index.ts'
+import type { Saving, ValueStore } from '../../../../editor/index.ts'
 import { Icon, Spinner } from '../../../../kit/index.ts'
 import { cn, StatusMessage, useTranslation } from '../../../../shell/index.ts'
 import { describeSave } from './describe-save.ts'
@@ -13,7 +13,7 @@ interface WritingEditorFooterProps {
   language: ProjectLanguage
   wordCount: ValueStore<number>
   caretWordIndex: ValueStore<number>
-  durability: ChapterDurability
+  saving: ValueStore<Saving>
 }
 
 const WORDS_A_MINUTE = 220
@@ -27,14 +27,15 @@ export function WritingEditorFooter({
   language,
   wordCount,
   caretWordIndex,
-  durability,
+  saving,
 }: WritingEditorFooterProps) {
   const { t, lang } = useTranslation()
   const count = useSyncExternalStore(wordCount.subscribe, wordCount.getSnapshot)
   const caret = useSyncExternalStore(caretWordIndex.subscribe, caretWordIndex.getSnapshot)
-  const today = useDraftedToday(projectId, chapterId, count, durability.lastLocalSaveAt)
+  const saved = useSyncExternalStore(saving.subscribe, saving.getSnapshot)
+  const today = useDraftedToday(projectId, chapterId, count, saved.lastLocalSaveAt)
   const inWords = manuscriptCountsWords(language)
-  const save = describeSave(durability, t, lang)
+  const save = describeSave(saved, t, lang)
   const look =
     'flex h-14 items-center border-t border-(--color-border) bg-(--color-background-surface) px-(--prose-margin) text-(length:--text-supporting-size) text-(--color-text-secondary)'
   // Nothing else matters then, and what to do about it takes two lines.
