@@ -9,12 +9,14 @@ import {
   ErrorBoundary,
   getLanguage,
   ignoreStrayClicks,
+  keepStillWhileTyping,
   loadLanguage,
   SharedUiProvider,
 } from './shell/index.ts'
 
 applyStoredTheme()
 ignoreStrayClicks()
+keepStillWhileTyping()
 await loadLanguage(getLanguage())
 
 const root = document.getElementById('root')

@@ -1,6 +1,6 @@
 import type { AssistantMessage, AssistantRunSummary } from '../../../shared/assistant/index.ts'
 import { type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
-import type { quillVane } from '../../shell/index.ts'
+import { drawAside, type quillVane } from '../../shell/index.ts'
 import { type FollowApi, followRun, type NewsListener, type RunFollower } from './follow-run.ts'
 import { type AgentRunSnapshot, emptySnapshot, runState } from './snapshot.ts'
 
@@ -45,11 +45,11 @@ export function createSessionRuntime(
   const sending = new Set<string>()
   let loading: Promise<void> | undefined
   let loadingOlder: Promise<void> | undefined
-  let frame: number | undefined
+  let stopDrawing: (() => void) | undefined
 
   function publish(change: Partial<AgentRunSnapshot> = {}): void {
-    if (frame !== undefined) cancelAnimationFrame(frame)
-    frame = undefined
+    stopDrawing?.()
+    stopDrawing = undefined
     touchedAt = Date.now()
     const next = { ...snapshot, ...change }
     const turn = next.runId === null ? undefined : next.turns.get(next.runId)
@@ -63,7 +63,7 @@ export function createSessionRuntime(
     const turns = new Map(snapshot.turns).set(turn.runId, turn)
     snapshot = { ...snapshot, turns }
     if (!turn.end) {
-      frame ??= requestAnimationFrame(() => publish())
+      stopDrawing ??= drawAside(() => publish())
       return
     }
     follower?.leave()
@@ -182,7 +182,7 @@ export function createSessionRuntime(
     },
     dispose() {
       follower?.leave()
-      if (frame !== undefined) cancelAnimationFrame(frame)
+      stopDrawing?.()
       listeners.clear()
     },
   }

@@ -17,7 +17,10 @@ export function syncRotationPhase(svg: SVGSVGElement | null): (() => void) | und
 
 function pinRingsToTimelineOrigin() {
   for (const svg of waiting) {
-    for (const animation of svg.getAnimations({ subtree: true })) animation.startTime = 0
+    for (const animation of svg.getAnimations({ subtree: true })) {
+      // A time to start at would set it going again.
+      if (animation.playState !== 'paused') animation.startTime = 0
+    }
   }
   waiting.clear()
   isScheduled = false

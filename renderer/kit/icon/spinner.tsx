@@ -30,10 +30,8 @@ const ARC_FRACTION = 0.375
 
 const circumference = 'var(--_spinner-ring-diameter) * 3.14159'
 
-const travel = stylex.keyframes({
-  from: { strokeDashoffset: 0 },
-  to: { strokeDashoffset: `calc(${circumference} * -1)` },
-})
+/** The browser turns the ring without the page. Were the arc to travel along it, the page would draw 60 times a second. */
+const turn = stylex.keyframes({ to: { transform: 'rotate(1turn)' } })
 
 const styles = stylex.create({
   base: {
@@ -51,6 +49,10 @@ const styles = stylex.create({
     height: 'var(--_spinner-box-size)',
     overflow: 'visible',
     backfaceVisibility: 'hidden',
+    animationName: turn,
+    animationDuration: { default: duration.slowMin, '@media (prefers-reduced-motion: reduce)': '3s' },
+    animationIterationCount: 'infinite',
+    animationTimingFunction: 'linear',
   },
   circle: {
     fill: 'none',
@@ -65,10 +67,6 @@ const styles = stylex.create({
     transformOrigin: 'center',
     transform: 'rotate(-90deg)',
     strokeDasharray: `calc(${circumference} * var(--spinner-arc-fraction)) calc(${circumference} * (1 - var(--spinner-arc-fraction)))`,
-    animationName: travel,
-    animationDuration: { default: duration.slowMin, '@media (prefers-reduced-motion: reduce)': '3s' },
-    animationIterationCount: 'infinite',
-    animationTimingFunction: 'linear',
   },
 })
 

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { drawAside } from '../../../shell/index.ts'
 
 const INTERVAL_MS = 35
 const MIN_CHARS_PER_FRAME = 6
@@ -44,11 +45,7 @@ export function useProgressiveStreamingText(
   // The text may grow faster than it is revealed; that must not put the next step off.
   useEffect(() => {
     if (!isBehind) return undefined
-    const timer = setTimeout(
-      () => setShown((before) => nextStreamingTextFrame(before, latest.current)),
-      intervalMs,
-    )
-    return () => clearTimeout(timer)
+    return drawAside(() => setShown((before) => nextStreamingTextFrame(before, latest.current)), intervalMs)
   }, [isBehind, shown, intervalMs])
   return isBehind ? shown : value
 }
