@@ -162,3 +162,20 @@ test('a new plan opens where nothing else is in front, and counts what is writte
   await dock(page).getByText('The line rings.').waitFor()
   await dock(page).getByText('written: 1 of 1').waitFor()
 })
+
+test('a new conversation names chapters as they are called now, and its novel again once that is restored', async () => {
+  const { page, program } = talk
+  await page.getByRole('button', { name: 'New conversation' }).first().click()
+  await page.getByRole('button', { name: /^Check .+ against/ }).waitFor()
+  await program.ask(async (api, projectId) => {
+    for (const { id } of await api.listChapters({ projectId: projectId! }))
+      await api.updateChapter({ id, title: 'Low water' })
+  }, novel.projectId)
+  await page.getByRole('button', { name: 'Check Low water against' }).waitFor()
+
+  const about = page.getByRole('combobox', { name: 'Which novel to talk about' })
+  await program.ask((api, id) => api.deleteProject({ id: id! }), novel.projectId)
+  await expect.poll(() => about.innerText()).not.toContain('Tides')
+  await program.ask((api, id) => api.restoreProject({ id: id! }), novel.projectId)
+  await expect.poll(() => about.innerText()).toContain('Tides')
+})

@@ -3,7 +3,7 @@ import type { Connection } from '../../runtime/index.ts'
 import { placeOf } from '../chapters/index.ts'
 import { VOLUME_ORDER, VOLUMES } from '../chapters/numbering.ts'
 import { requireText } from '../given-values.ts'
-import { getProject } from '../projects/index.ts'
+import { getProject, requireProject } from '../projects/index.ts'
 
 /** The novel with its chapters, and no more of each than a row shows: there may be thousands. */
 export function getNovelContents(
@@ -11,8 +11,8 @@ export function getNovelContents(
   input: { projectId: string; limit?: number },
 ): NovelContents {
   const projectId = requireText(input.projectId, 'Project ID is required for the contents of a novel.')
-  const project = getProject(connection, projectId)
-  if (!project) throw new Error(`Project with ID ${projectId} not found.`)
+  requireProject(connection, projectId)
+  const project = getProject(connection, projectId)!
   const volumes = listVolumes(connection, projectId).map((volume) => ({
     volume,
     chapters: [] as ChapterHeading[],

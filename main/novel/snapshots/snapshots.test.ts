@@ -131,6 +131,6 @@ test('the contents list chapters as they are read, and their beginning shows no 
 test('a novel that is not there is refused', () => {
   for (const read of [getNovelContents, getNovelWorkspaceSnapshot, getWritingWorkspaceSnapshot]) {
     expect(() => read(connection, { projectId: ' ' })).toThrow('Project ID is required')
-    expect(() => read(connection, { projectId: 'x' })).toThrow('Project with ID x not found.')
+    expect(() => read(connection, { projectId: 'x' })).toThrow(/not.found/i)
   }
 })

@@ -1,5 +1,12 @@
 import { Button } from '../../kit/index.ts'
-import { Delayed, ErrorState, LoadingState, type Read, useTranslation } from '../../shell/index.ts'
+import {
+  actionErrorKey,
+  Delayed,
+  ErrorState,
+  LoadingState,
+  type Read,
+  useTranslation,
+} from '../../shell/index.ts'
 
 /** In the place of something that has not come yet, or could not be read. */
 export function NotRead({ error, refresh }: Pick<Read<unknown>, 'error' | 'refresh'>) {
@@ -12,7 +19,7 @@ export function NotRead({ error, refresh }: Pick<Read<unknown>, 'error' | 'refre
     )
   return (
     <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={() => void refresh()} />}>
-      {t('ai.assistant.artifact.unreadable')}
+      {t(actionErrorKey(error, 'ai.assistant.artifact.unreadable'))}
     </ErrorState>
   )
 }

@@ -73,6 +73,8 @@ function ArtifactDirectorySection({
   const { t } = useTranslation()
   const { openProject } = useProjectNavigation()
   const { value: novel } = useRead(`novel:${projectId}`, () => quillVane.getProject({ id: projectId! }), {
+    shows: ['novels'],
+    projectId,
     isEnabled: projectId !== undefined,
   })
   const title = novel?.title || t('ai.assistant.artifact.projectTitle')

@@ -131,9 +131,11 @@ function Words({ title, body }: { title: string; body: string }) {
 function useSuggestions(scope: AssistantScope): readonly (Suggestion & { language?: string })[] {
   const projectId = scope.scopeType === 'project' ? scope.projectId : undefined
   const tools = useRead(`assistant-tools:${scope.scopeType}`, () => quillVane.listAiAssistantTools(scope))
-  const projects = useRead('projects', () => quillVane.listProjects())
-  const chapters = useRead(`chapters:${projectId}`, async () =>
-    projectId === undefined ? [] : quillVane.listChapters({ projectId }),
+  const projects = useRead('projects', () => quillVane.listProjects(), { shows: ['novels'] })
+  const chapters = useRead(
+    `chapters:${projectId}`,
+    async () => (projectId === undefined ? [] : quillVane.listChapters({ projectId })),
+    { shows: ['outline', 'prose'], projectId },
   )
   const openChapterId = useAppStore(({ selectedChapterId }) => selectedChapterId)
   if (!tools.value || !projects.value || !chapters.value) return []

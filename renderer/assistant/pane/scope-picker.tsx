@@ -13,7 +13,7 @@ const GLOBAL = '__global__'
 /** Says what the conversation is about, and leads to those about something else. */
 export function AiAssistantScopePicker({ scope, onChange }: AiAssistantScopePickerProps) {
   const { t } = useTranslation()
-  const { value: projects } = useRead('projects', () => quillVane.listProjects())
+  const { value: projects } = useRead('projects', () => quillVane.listProjects(), { shows: ['novels'] })
   // A novel that is not there, or not yet, has no title to show.
   const isKnown = scope.scopeType === 'project' && projects?.some(({ id }) => id === scope.projectId)
   return (

@@ -28,7 +28,7 @@ export function useNovelContents(
     quillVane.getNovelContents({ projectId, limit: FIRST_CHAPTERS }),
   )
   const all = useRead(...readOf(projectId), {
-    shows: ['outline', 'prose'],
+    shows: ['novels', 'outline', 'prose'],
     projectId,
     isEnabled: useIsPainted(first.value !== undefined || first.error !== undefined),
   })

@@ -90,7 +90,7 @@ export function ChapterReader({ artifact, sessionId, onClose }: ArtifactViewerPr
 
 interface ReadChapter {
   chapter: ChapterDetail
-  novel: ProjectRecord | null
+  novel: ProjectRecord | undefined
   writtenAt: number
 }
 
@@ -99,9 +99,11 @@ async function readChapter(id: string): Promise<ReadChapter | null> {
   if (!chapter) return null
   // The text can be read without them.
   const [novel, status] = await Promise.all([
-    quillVane.getProject({ id: chapter.projectId }).catch(() => null),
+    quillVane.getProject({ id: chapter.projectId }).catch(() => undefined),
     quillVane.getChapterSyncStatus({ chapterId: id }).catch(() => null),
   ])
+  // It lies in the trash with its novel.
+  if (novel === null) return null
   // The record itself only changes with its title and its notes.
   return { chapter, novel, writtenAt: Math.max(chapter.updatedAt, status?.lastLocalSaveAt ?? 0) }
 }
