@@ -1,5 +1,10 @@
 import type { DesktopHost } from '../../desktop/index.ts'
-import { novelPorts, removeUnfinishedExports, sweepExpiredChapterRecovery } from '../novel/index.ts'
+import {
+  finishPurges,
+  novelPorts,
+  removeUnfinishedExports,
+  sweepExpiredChapterRecovery,
+} from '../novel/index.ts'
 import {
   AssistantQuitCoordinator,
   assistantQuitDialogCopy,
@@ -183,6 +188,7 @@ function startBackgroundWork(database: LocalDatabase, paths: LocalDataPaths, slo
     .removeStrayAttachments(database, paths)
     .catch(failedWith('[attachments] Stray files stay until the next start'))
   removeUnfinishedExports(database).catch(failedWith('[export] Unfinished files stay until the next start'))
+  finishPurges(database).catch(failedWith('[recycle-bin] Deletions wait for the next start'))
   slots
     .pruneProviderDiagnostics(paths)
     .catch(failedWith('[models] Old diagnostics stay until the next start'))

@@ -1,12 +1,12 @@
 import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { requireProjectId } from '../given-values.ts'
-import { deleteProjectOwnedAssets } from './owned-assets.ts'
+import { deleteProjectOwnedAssets, reviveProjectOwnedAssets } from './owned-assets.ts'
 import { isLiveProject } from './read-projects.ts'
 
 /**
- * Moves a novel to the recycle bin. Its chapters, volumes and story stay as they are, so that a restore
- * brings back all of it; assets deleted along with it are the exception.
+ * Moves a novel to the recycle bin. Its chapters, volumes and story stay as they are, so that a restore brings back all of
+ * it, and with it the assets that were deleted along.
  */
 export function deleteProject(
   connection: Connection,
@@ -48,6 +48,7 @@ export function restoreProject(connection: Connection, givenId: string, env: Env
       )
       .run(env.now(), id)
     recordRaisedVersion(connection, 'projects', id, 'restore', env)
+    reviveProjectOwnedAssets(connection, id, stored.deleted_at!, env)
     return { ok: true }
   })
 }

@@ -6,6 +6,7 @@ import {
   localDataPaths,
   noteChange,
   systemEnv,
+  warnErrorMetadata,
 } from '../../runtime/index.ts'
 import { enqueueProjectDeletion, forgetProjectOperations } from '../../sync/outbox/index.ts'
 import { planPointerReclamation, reclaimLocalMediaIfUnreferenced } from '../covers/index.ts'
@@ -13,6 +14,7 @@ import { getChapterDurability, signalChapterTombstone } from '../documents/index
 import { requireProjectId } from '../given-values.ts'
 import { novelPorts } from '../ports.ts'
 import { preserveSharedProjectAssets } from './shared-assets.ts'
+import { forgetPurge, listUnfinishedPurges, notePurge, type UnfinishedPurge } from './unfinished-purges.ts'
 
 interface ProjectState {
   /** Null while the novel is on the shelf. */
@@ -22,7 +24,8 @@ interface ProjectState {
 
 /**
  * Deletes a novel in the recycle bin for good, with everything that belongs to it alone. Answers false when it is no
- * longer there, or came back or changed while its conversations were being ended.
+ * longer there, or came back or changed while its conversations were being ended. What a crash or a failure interrupts,
+ * the next start finishes.
  */
 export async function purgeProject(
   database: LocalDatabase,
@@ -35,18 +38,56 @@ export async function purgeProject(
   if (recycled.deletedAt === null) {
     throw new Error('Refusing to purge a live project; move it to the recycle bin first.')
   }
+  const noted = { projectId, deletedAt: recycled.deletedAt, version: recycled.version }
+  await database.writeTransaction((connection) => notePurge(connection, noted))
   // From here on nothing that the assistant still does in this novel can be written.
   await endConversations(database, projectId)
   const pictures = await database.writeTransaction((connection) => {
-    const current = readProject(connection, projectId)
-    if (current?.deletedAt !== recycled.deletedAt || current.version !== recycled.version) return undefined
-    return deleteEverything(connection, projectId, recycled.version, env)
+    if (!isAsNoted(connection, noted)) {
+      forgetPurge(connection, projectId)
+      return undefined
+    }
+    const unshown = deleteEverything(connection, projectId, noted.version, env)
+    notePurge(connection, { ...noted, pictures: unshown })
+    return unshown
   })
   if (!pictures) return { purged: false }
+  await removeFiles(database, projectId, pictures)
+  return { purged: true }
+}
+
+/** Called at each start. One that cannot be finished now waits for the next, and the others go. */
+export async function finishPurges(database: LocalDatabase): Promise<void> {
+  for (const noted of database.read(listUnfinishedPurges)) {
+    const { projectId } = noted
+    await finishPurge(database, noted).catch((error: unknown) =>
+      warnErrorMetadata('[recycle-bin] A deletion waits for the next start', error, { ids: { projectId } }),
+    )
+  }
+}
+
+async function finishPurge(database: LocalDatabase, noted: UnfinishedPurge): Promise<void> {
+  const { projectId, pictures } = noted
+  if (pictures) await removeFiles(database, projectId, pictures)
+  else if (database.read((connection) => isAsNoted(connection, noted)))
+    await purgeProject(database, projectId)
+  else await database.writeTransaction((connection) => forgetPurge(connection, projectId))
+}
+
+function isAsNoted(connection: Connection, { projectId, deletedAt, version }: UnfinishedPurge): boolean {
+  const current = readProject(connection, projectId)
+  return current?.deletedAt === deletedAt && current.version === version
+}
+
+async function removeFiles(
+  database: LocalDatabase,
+  projectId: string,
+  pictures: readonly string[],
+): Promise<void> {
   await novelPorts.forgetAttachments(database)
   for (const url of pictures) await reclaimLocalMediaIfUnreferenced(database, url)
   await getChapterDurability(database, localDataPaths().accountDataRoot).forgetProject(projectId)
-  return { purged: true }
+  await database.writeTransaction((connection) => forgetPurge(connection, projectId))
 }
 
 function readProject(connection: Connection, projectId: string): ProjectState | undefined {

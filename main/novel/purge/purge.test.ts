@@ -16,7 +16,7 @@ import { disposeChapterDocumentServices, setChapterTombstoneHandler } from '../d
 import { connectNovelPorts } from '../ports.ts'
 import { createProject, deleteProject, restoreProject, updateProjectCover } from '../projects/index.ts'
 import { emptyRecycleBin } from './handlers.ts'
-import { purgeProject } from './purge-project.ts'
+import { finishPurges, purgeProject } from './purge-project.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'purge-'))
 configureDataProfile(false, folder)
@@ -120,4 +120,42 @@ test('emptying the bin says what could not be deleted', async () => {
   })
   expect(await emptyRecycleBin(database).finally(disconnect)).toEqual({ purged: 2, failed: 1 })
   expect(titles()).toEqual(['Flow'])
+})
+
+test.each([
+  ['while its conversations end', 'revokeAndDrainSessionTree', ['Tides']],
+  ['before its files are gone', 'forgetAttachments', []],
+] as const)('a novel whose deletion broke off %s is gone after the next start', async (_when, port, left) => {
+  const id = create('Tides')
+  const cover = join(paths.projectsPath, id, 'assets', 'covers', 'cover.png')
+  database.read((connection) =>
+    updateProjectCover(connection, id, mediaUrl('project', `${id}/covers/cover.png`)),
+  )
+  mkdirSync(dirname(cover), { recursive: true })
+  writeFileSync(cover, '')
+  recycle(id)
+  const disconnect = connectNovelPorts({
+    listProjectSessionRoots: () => ['session'],
+    [port]: () => Promise.reject(new Error('The program was killed.')),
+  })
+  await expect(purgeProject(database, id).finally(disconnect)).rejects.toThrow('killed')
+  expect([titles(), existsSync(cover)]).toEqual([left, true])
+  await finishPurges(database)
+  expect([titles(), existsSync(cover)]).toEqual([[], false])
+})
+
+test('a novel that its author has brought back meanwhile is not deleted at the next start', async () => {
+  const id = create('Tides')
+  recycle(id)
+  const disconnect = connectNovelPorts({
+    deleteRevokedProjectSessions: () => {
+      throw new Error('The program was killed.')
+    },
+  })
+  await expect(purgeProject(database, id).finally(disconnect)).rejects.toThrow()
+  database.read((connection) => restoreProject(connection, id))
+  await finishPurges(database)
+  recycle(id)
+  await finishPurges(database)
+  expect(titles()).toEqual(['Tides'])
 })

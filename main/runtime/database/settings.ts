@@ -20,6 +20,8 @@ export const SETTING_KEYS = {
   // novel
   /** The paths of files that exports have begun. */
   unfinishedExports: 'novel.unfinished-exports',
+  /** Novels whose deletion for good has begun. */
+  unfinishedPurges: 'novel.unfinished-purges',
 
   // skills
   /** The digest of the shipped skills that this account has. */

@@ -189,8 +189,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   chapters.CHAPTER_TITLES_ONLY_MIGRATION,
   settings.UNSAVED_TEXTS_MIGRATION,
   chapters.RECOVERY_NEIGHBOURS_MIGRATION,
+  chapters.LASTING_WRITING_DAYS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 196
+export const SCHEMA_VERSION = 197

@@ -1055,7 +1055,7 @@ CREATE TABLE consistency_scans (
 
 CREATE TABLE daily_word_goals (
   id TEXT PRIMARY KEY,
-  project_id TEXT NOT NULL REFERENCES projects(id) ON DELETE CASCADE,
+  project_id TEXT NOT NULL,
   goal_date TEXT NOT NULL,
   target_word_count INTEGER NOT NULL,
   current_word_count INTEGER NOT NULL DEFAULT 0,

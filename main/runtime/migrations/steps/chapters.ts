@@ -403,3 +403,34 @@ export const RECOVERY_NEIGHBOURS_MIGRATION: Migration = {
     CREATE INDEX idx_chapter_recovery_packages_followed_by ON chapter_recovery_packages(followed_by_chapter_id);
   `,
 }
+
+/** An author has written on a day also when the novel is gone. */
+export const LASTING_WRITING_DAYS_MIGRATION: Migration = {
+  version: 197,
+  name: 'lasting_writing_days',
+  sql: `
+    CREATE TABLE lasting_daily_word_goals (
+      id TEXT PRIMARY KEY,
+      project_id TEXT NOT NULL,
+      goal_date TEXT NOT NULL,
+      target_word_count INTEGER NOT NULL,
+      current_word_count INTEGER NOT NULL DEFAULT 0,
+      estimated_finish_time INTEGER,
+      streak_days INTEGER NOT NULL DEFAULT 0,
+      created_at INTEGER NOT NULL,
+      updated_at INTEGER NOT NULL,
+      net_word_count INTEGER NOT NULL DEFAULT 0
+    );
+    INSERT INTO lasting_daily_word_goals (
+      id, project_id, goal_date, target_word_count, current_word_count, estimated_finish_time, streak_days,
+      created_at, updated_at, net_word_count
+    )
+    SELECT id, project_id, goal_date, target_word_count, current_word_count, estimated_finish_time, streak_days,
+      created_at, updated_at, net_word_count
+    FROM daily_word_goals;
+    DROP TABLE daily_word_goals;
+    ALTER TABLE lasting_daily_word_goals RENAME TO daily_word_goals;
+    CREATE INDEX idx_daily_word_goals_date ON daily_word_goals(goal_date);
+    CREATE INDEX idx_daily_word_goals_project_date ON daily_word_goals(project_id, goal_date);
+  `,
+}

@@ -1,0 +1,33 @@
+import { z } from 'zod'
+import { type Connection, readSetting, SETTING_KEYS, writeSetting } from '../../runtime/index.ts'
+
+// Deleting a novel for good takes a while: its conversations end first, and its files go last. What its author has agreed
+// to is noted before anything goes, so that the next start finishes it.
+
+const purge = z.object({
+  projectId: z.string(),
+  /** The novel as it lay in the trash: one that has come back since, or was deleted anew, is left alone. */
+  deletedAt: z.number(),
+  version: z.number(),
+  /** Once its rows are gone: the addresses of the pictures that nothing shows any more. */
+  pictures: z.array(z.string()).optional(),
+})
+export type UnfinishedPurge = z.infer<typeof purge>
+
+export const listUnfinishedPurges = (connection: Connection): UnfinishedPurge[] =>
+  z.array(purge).catch([]).parse(readSetting(connection, SETTING_KEYS.unfinishedPurges))
+
+/** Takes the place of what was noted of the same novel. */
+export function notePurge(connection: Connection, noted: UnfinishedPurge): void {
+  store(connection, [...others(connection, noted.projectId), noted])
+}
+
+export function forgetPurge(connection: Connection, projectId: string): void {
+  store(connection, others(connection, projectId))
+}
+
+const others = (connection: Connection, projectId: string): UnfinishedPurge[] =>
+  listUnfinishedPurges(connection).filter((noted) => noted.projectId !== projectId)
+
+const store = (connection: Connection, purges: readonly UnfinishedPurge[]): void =>
+  writeSetting(connection, SETTING_KEYS.unfinishedPurges, purges)
