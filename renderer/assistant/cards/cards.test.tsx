@@ -68,8 +68,8 @@ async function show(...items: ToolItem[]) {
     )
   })
 }
-const button = (name: string) => screen.getByRole('button', { name })
-const press = (name: string) => act(async () => void fireEvent.click(button(name)))
+const button = (name: string | RegExp) => screen.getByRole('button', { name })
+const press = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)))
 
 test('a decision is sent once however often it is pressed, and again only after it has failed', async () => {
   api.getChapterToolPreview.mockResolvedValue(CHANGE)
@@ -96,7 +96,7 @@ test('whoever reads the whole text reads on when the change is decided', async (
   })
   const item = proposal()
   await show(item)
-  await press('Whole text')
+  await press(/^Unchanged paragraphs/)
   cleanup()
   const interaction = { ...item.interaction, status: 'answered', approved: true } as AssistantInteraction
   await show({ ...item, interaction, state: 'completed', resultPreview: '{"ok":true}' })
