@@ -38,6 +38,6 @@ test('after a break a model has its thoughts again, and all the room for its ans
   await talk.send('Go', { reasoning, text: ['x'], cutAfter: 450 }, { text: ['Done.'] })
   expect(await talk.settled()).toBe('completed')
   const { messages, body } = talk.server.requests.at(-1)!
-  expect(JSON.stringify(messages)).toContain('Thought number 1400')
+  expect(JSON.stringify(messages)).toContain('Thought number 1010')
   expect(body).toMatchObject({ max_tokens: 4000 })
 })
