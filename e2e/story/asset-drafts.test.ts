@@ -56,7 +56,7 @@ test('a description becomes drafts, and those that the author keeps become asset
 
   // The author has one already.
   const known = dialog().getByRole('listitem').filter({ hasText: 'already exists: Character' })
-  expect(await known.getByRole('heading').allTextContents()).toEqual(['Hobb'])
+  await expect.poll(() => known.getByRole('heading').allTextContents()).toEqual(['Hobb'])
   await dialog().getByRole('checkbox', { name: 'Hobb' }).uncheck()
   await dialog().getByRole('listitem').filter({ hasText: 'Marr' }).getByRole('button').click()
   await dialog().getByRole('textbox', { name: 'Name' }).fill('Captain Marr')

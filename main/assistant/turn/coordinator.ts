@@ -54,7 +54,10 @@ export function createRunCoordinator(
       await pieces.flush()
       if (!reasoning) return
       const thought = { runId, stepSequence, text: reasoning, trailing: true }
-      await database.writeTransaction((db) => recordStepReasoning(db, thought))
+      // A run that was stopped meanwhile stays as it was closed.
+      await database.writeTransaction((db) => {
+        if (requireRun(db, runId).status === 'running') recordStepReasoning(db, thought)
+      })
       reasoning = ''
     },
     async onProviderRequestStarted() {

@@ -108,6 +108,8 @@ export async function streamAssistantRunTurn(
       try {
         return { terminalKind: 'completed', finalText: await streamNovelText(request) }
       } catch (error) {
+        if (error instanceof RunWaits) throw error
+        await coordinator.flush()
         const { maxTokens } = credential.provider.parameters
         if (await input.makeRoom(error)) {
           recovery.repeat()

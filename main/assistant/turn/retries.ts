@@ -107,7 +107,6 @@ export class AssistantRequestRecovery {
     this.#said.clear()
     if (maxTokens && this.#spentTokens >= maxTokens)
       throw new ModelRunError('output_limit', '本次输出预算已用完，已保存生成内容。')
-    await coordinator.flush()
     const payload = { ...wait, maxAttempts: TURN_REQUEST_MAX_ATTEMPTS, reason }
     await writeRunEvents(this.#database, (connection, append) => {
       endBrokenCalls(connection, append, this.#runId)

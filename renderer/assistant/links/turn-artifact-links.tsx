@@ -76,6 +76,8 @@ function ArtifactDirectorySection({
     shows: ['novels'],
     projectId,
     isEnabled: projectId !== undefined,
+    shows: ['novels'],
+    projectId,
   })
   const title = novel?.title || t('ai.assistant.artifact.projectTitle')
   return (

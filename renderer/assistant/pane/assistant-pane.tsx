@@ -132,7 +132,7 @@ function Conversation({ isPage }: { isPage: boolean }) {
 /** What the conversation is about instead of the open novel. */
 function OtherScope({ scope }: { scope: AssistantScope | undefined }) {
   const { t } = useTranslation()
-  const { value: projects } = useRead('projects', () => quillVane.listProjects())
+  const { value: projects } = useRead('projects', () => quillVane.listProjects(), { shows: ['novels'] })
   if (scope?.scopeType !== 'project') return t('ai.assistant.scopeMismatchGlobal')
   const novel = projects?.find(({ id }) => id === scope.projectId)
   return novel ? (

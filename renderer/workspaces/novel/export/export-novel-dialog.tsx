@@ -25,8 +25,10 @@ interface ExportNovelDialogProps {
 export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) {
   const { t } = useTranslation()
   const { id: projectId, title, language, submissionPlatform } = project
-  const { value: chapters = [] } = useRead(`chapters:${projectId}`, () =>
-    quillVane.listChapters({ projectId }),
+  const { value: chapters = [] } = useRead(
+    `chapters:${projectId}`,
+    () => quillVane.listChapters({ projectId }),
+    { shows: ['outline', 'prose'], projectId },
   )
   const selectedChapterId = useAppStore((store) => store.selectedChapterId)
   const [preferences] = useState(() => exportPreferencesStore(projectId))

@@ -159,7 +159,7 @@ function AssetStoryDetailFields({
   const { value: eras = [], error } = useRead(
     `eras:${projectId ?? ''}`,
     () => quillVane.listStoryEras({ projectId: projectId! }),
-    { isEnabled: projectId !== null },
+    { isEnabled: projectId !== null, shows: ['novels'] },
   )
   return (
     <>
