@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { type Answer, type ModelServer, startModelServer } from '../backend/models/index.ts'
 import { Computer, type Program } from './program.ts'
+import { openWritingRoom } from './writing-room.ts'
 
 /** A signed-in author, and a model that says what the test has written for it. */
 export class Conversation {
@@ -32,7 +33,7 @@ export class Conversation {
   /** The assistant beside this novel, in a page that knows what was made since it loaded. */
   async openBeside(novel: string): Promise<void> {
     await this.page.reload()
-    await this.page.getByRole('link', { name: novel }).click()
+    await openWritingRoom(this.page, novel)
     await openAssistant(this.page)
   }
 

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log } from '../conversation.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 const RULES = 'No dreams.\nNo prologue.\nLetters are quoted in italics.'
 const READ = { calls: [{ name: 'read_document', args: { kind: 'project-rules' } }] }
@@ -34,7 +35,6 @@ beforeAll(async () => {
 beforeEach(() => authorWrites(RULES))
 afterAll(() => talk.end())
 
-const openNovel = (page: Page) => page.getByRole('link', { name: 'Tides' }).click()
 const button = (page: Page, name: string) => log(page).getByRole('button', { name, exact: true })
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
 const authorWrites = (content: string) =>
@@ -142,7 +142,7 @@ test('questions are answered one after the other by keyboard, and all changes ap
 test('two windows decide what one answer asks, and each shows what the other has decided', async () => {
   const { page } = talk
   const other = await talk.program.openWindow()
-  await openNovel(other)
+  await openWritingRoom(other)
   await log(other).waitFor()
   const calls = [
     ask(LETTER),
@@ -256,7 +256,7 @@ test('what was answered and typed is there again after the pane was closed and t
 
   await talk.program.kill()
   await talk.start()
-  await openNovel(talk.page)
+  await openWritingRoom(talk.page)
   await talk.program.ask(async (api, id) => {
     const [session] = await api.listAiAssistantSessions({ scopeType: 'project', projectId: id })
     const sessionId = session!.id

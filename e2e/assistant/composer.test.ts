@@ -4,6 +4,7 @@ import { type ModelServer, startModelServer } from '../../backend/models/index.t
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 let computer: Computer
 let program: Program
@@ -47,7 +48,7 @@ beforeEach(async () => {
 
 /** The assistant beside the novel. */
 async function open(): Promise<void> {
-  await program.page.getByRole('link', { name: 'Tides' }).click()
+  await openWritingRoom(program.page)
   devtools = await contextOf().newCDPSession(program.page)
   await openAssistant(program.page)
 }
@@ -309,7 +310,7 @@ test('whoever opens the assistant beside another novel and writes at once, write
   await type('About tides')
   await press('Control+i')
   await page.getByRole('button', { name: 'Bookshelf' }).click()
-  await page.getByRole('link', { name: 'Swords' }).click()
+  await openWritingRoom(page, 'Swords')
   await page.getByRole('button', { name: 'Chapter notes' }).waitFor()
   await press('Control+i')
   await field().waitFor()

@@ -6,6 +6,7 @@ import { type ModelServer, startModelServer } from '../../backend/models/index.t
 import { MAX_IMAGE_IMPORT_BYTES } from '../../shared/media/index.ts'
 import { openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 const computer = new Computer()
 let program: Program
@@ -28,7 +29,7 @@ afterAll(async () => {
 })
 
 async function open(): Promise<void> {
-  await program.page.getByRole('link', { name: 'Tides' }).click()
+  await openWritingRoom(program.page)
   await openAssistant(program.page)
 }
 const field = () => program.page.getByRole('textbox', { name: 'Message to the assistant' })

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 const LINES = Array.from({ length: 150 }, (_, line) => `Line ${line} of the tide.`)
 const STORY = LINES.join(' ')
@@ -31,7 +32,6 @@ afterAll(async () => {
 
 const log = (page: Page) => page.getByRole('log', { name: 'Conversation' })
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message to the assistant' })
-const openNovel = (page: Page) => page.getByRole('link', { name: 'Tides' }).click()
 
 /** What the log says of the story: the same words twice, or a gap, would show. */
 const told = async (page: Page) => {
@@ -46,12 +46,12 @@ async function ask(page: Page, text: string): Promise<void> {
 
 test('an answer beside the novel is whole, after reloads and in a second window', async () => {
   const { page } = program
-  await openNovel(page)
+  await openWritingRoom(page)
   await page.keyboard.press('Control+i')
   await ask(page, 'A tale, please')
   await expect.poll(() => told(page)).not.toEqual([])
   const other = await program.openWindow()
-  await openNovel(other)
+  await openWritingRoom(other)
   for (let reload = 0; reload < 5; reload++) {
     await page.reload()
     await log(page).getByText('A tale, please').waitFor()
@@ -85,7 +85,7 @@ test('after a crash every word that was shown is there once, and the end says wh
   const shown = await told(page)
   await program.kill()
   program = await computer.startWithWindows()
-  await openNovel(program.page)
+  await openWritingRoom(program.page)
   await log(program.page).getByText('Interrupted').waitFor()
   const after = await told(program.page)
   expect(after.slice(0, shown.length)).toEqual(shown)

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 let computer: Computer
 let program: Program
@@ -81,7 +82,7 @@ test('a conversation stands beside its novel, fills the page, and comes back', a
 test('a conversation that is deleted gives way to another in every window, with what was typed for it there', async () => {
   const { page } = program
   const other = await program.openWindow()
-  await other.getByRole('link', { name: 'Tides' }).click()
+  await openWritingRoom(other)
   await other.getByRole('log').getByText('Who is the keeper?').waitFor()
   const typed = other.getByRole('textbox', { name: 'Message to the assistant' })
   await typed.fill('And the lamp?')

@@ -5,6 +5,7 @@ import type { RunIdentity } from '../../shared/assistant/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log } from '../conversation.ts'
 import type { Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 const PROSE = 'Snow fell on the harbour.\n\nMei did not look back.'
 const STORM = { kind: 'chapter', name: 'Storm' }
@@ -54,7 +55,7 @@ const button = (page: Page, name: string) => log(page).getByRole('button', { nam
 
 async function openStorm(page: Page): Promise<void> {
   await page.reload()
-  await page.getByRole('link', { name: 'Tides' }).click()
+  await openWritingRoom(page)
   await page.getByRole('button', { name: /Storm$/ }).click()
   await prose(page).and(page.locator('[contenteditable=true]')).waitFor()
 }

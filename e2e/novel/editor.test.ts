@@ -4,6 +4,7 @@ import Database from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 const computer = new Computer()
 let program: Program
@@ -25,7 +26,7 @@ const paragraphs = (page = program.page) => prose(page).getByRole('paragraph').a
 /** Opens a chapter as an author does, and waits for its caret. */
 async function open(title: string, page = program.page) {
   const row = page.getByRole('button', { name: new RegExp(`${title}$`) })
-  if (!(await row.isVisible())) await page.getByRole('link', { name: '潮汐' }).click()
+  if (!(await row.isVisible())) await openWritingRoom(page, '潮汐')
   await row.click()
   await page.getByRole('heading', { name: title }).waitFor()
   await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
 
 const computer = new Computer()
 let program: Program
@@ -14,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => computer.dispose())
 
 async function openNovel(page: Page) {
-  await page.getByRole('link', { name: 'Tides' }).click()
+  await openWritingRoom(page)
 }
 const button = (name: string | RegExp, page = program.page) =>
   page.getByRole('button', { name, exact: typeof name === 'string' })
