@@ -76,8 +76,6 @@ function ArtifactDirectorySection({
     shows: ['novels'],
     projectId,
     isEnabled: projectId !== undefined,
-    shows: ['novels'],
-    projectId,
   })
   const title = novel?.title || t('ai.assistant.artifact.projectTitle')
   return (
