@@ -69,7 +69,7 @@ export function ChapterEditor({
       // Contained, or each key would lay out the whole window.
       className={cn(
         PROSE_SCROLL_CLASS,
-        'scroll-edge h-full overflow-x-hidden overflow-y-auto contain-strict',
+        'scroll-edge h-full scroll-pt-6 scroll-pb-20 overflow-x-hidden overflow-y-auto contain-strict',
       )}
       lang={manuscriptLanguage}
     >

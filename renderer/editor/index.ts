@@ -2,7 +2,7 @@
 export { ChapterEditor, type ChapterEditorProps } from './chapter-editor.tsx'
 export { dropKeptText, readKeptTexts } from './connection/kept-text.ts'
 export { createFindStore, FindAndReplace } from './find/find-and-replace.tsx'
-export { useEndInSight, useFooterDrawer } from './frame/use-footer-drawer.ts'
+export { useFooterDrawer } from './frame/use-footer-drawer.ts'
 export { WritingFrame } from './frame/writing-frame.tsx'
 export { WritingNavigator } from './frame/writing-navigator.tsx'
 export type { ProsePassage } from './place/prose-selection.ts'

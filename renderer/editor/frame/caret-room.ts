@@ -1,8 +1,8 @@
 import { COLLABORATION_TAG, type LexicalEditor } from 'lexical'
 import { PROSE_SCROLL_CLASS } from './use-footer-drawer.ts'
 
-/** Some two lines. */
-const ROOM_PX = 56
+/** The footer comes out over the last 56 pixels, and a line is free above it. */
+const ROOM_PX = 80
 
 /** Keeps free what lies below the line that is written: by itself the editor brings it only just into sight. */
 export function registerCaretRoom(editor: LexicalEditor): () => void {

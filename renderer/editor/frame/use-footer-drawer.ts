@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { applyFooterOverscroll, closedFooter, shouldOpenFooter } from './footer-overscroll.ts'
 
 const SETTLE_MS = 90
@@ -44,17 +44,4 @@ export function useFooterDrawer(paper: HTMLElement | null, footerHeight = 56): n
     }
   }, [paper, footerHeight])
   return footerReveal
-}
-
-/** Whoever reads or writes the end of the prose still sees it when the drawer takes room from below. */
-export function useEndInSight(paper: HTMLElement | null, footerReveal: number): void {
-  const before = useRef(footerReveal)
-  useLayoutEffect(() => {
-    const taken = footerReveal - before.current
-    before.current = footerReveal
-    const scroller = paper?.querySelector(`.${PROSE_SCROLL_CLASS}`)
-    if (!scroller || taken <= 0) return
-    const hidden = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight
-    if (hidden <= taken + 1) scroller.scrollTop += hidden
-  }, [paper, footerReveal])
 }

@@ -32,7 +32,7 @@ export function ChapterEditorSurface({
           spellCheck={false}
           style={style}
           className={cn(
-            'mx-auto min-h-full w-[min(var(--prose-column,640px),100%-48px)] pt-5 pb-14 caret-accent outline-none select-text [text-spacing-trim:normal]',
+            'mx-auto min-h-full w-[min(var(--prose-column,640px),100%-48px)] pt-5 pb-20 caret-accent outline-none select-text [text-spacing-trim:normal]',
             "[&:lang(zh)]:[--prose-marks:'Han_Marks',]",
             className,
           )}

@@ -7,7 +7,6 @@ import {
 import {
   useChapterDurability,
   useChapterLiveSnapshot,
-  useEndInSight,
   useFooterDrawer,
   type SaveState,
 } from '../../../editor/index.ts'
@@ -67,7 +66,6 @@ export function ChapterPaper({
     IN_DANGER.has(saving.getSnapshot().saveState),
   )
   const footerReveal = isAsked || isInDanger ? FOOTER_PX : pulledOut
-  useEndInSight(paper, footerReveal)
 
   useCommandHandler('writing.saveDraft', () => {
     setAsked(true)
@@ -116,7 +114,8 @@ export function ChapterPaper({
       <SelectionActions selection={live.selection} />
       {history.dialog}
       {footerReveal > 0 && (
-        <div className="shrink-0 overflow-hidden" style={{ height: footerReveal }}>
+        // Over the free end of the prose, so that no line moves.
+        <div className="absolute inset-x-0 bottom-0 overflow-hidden" style={{ height: footerReveal }}>
           <WritingEditorFooter
             projectId={projectId}
             chapterId={chapterId}
