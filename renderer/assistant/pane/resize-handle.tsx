@@ -13,6 +13,8 @@ export function AiAssistantResizeHandle() {
   const { t } = useTranslation()
   const place = useRef<HTMLDivElement>(null)
   const column = () => place.current?.parentElement ?? null
+  /** It places all columns, and knows how wide this one is. */
+  const frame = () => column()?.parentElement
   const { assistantRailWidth, setAssistantRailWidth } = usePaneWidthsStore()
   const getWidth = () => column()?.getBoundingClientRect().width ?? assistantRailWidth
   const getBounds = () => {
@@ -24,9 +26,9 @@ export function AiAssistantResizeHandle() {
     getWidth,
     getBounds,
     direction: -1,
-    onPreview: (width) => column()?.style.setProperty('--assistant-rail-width', `${width}px`),
+    onPreview: (width) => frame()?.style.setProperty('--assistant-rail-width', `${width}px`),
     onCommit: setAssistantRailWidth,
-    onPreviewEnd: () => column()?.style.removeProperty('--assistant-rail-width'),
+    onPreviewEnd: () => frame()?.style.removeProperty('--assistant-rail-width'),
   })
   return (
     <div ref={place} className="absolute inset-y-0 start-0 w-0">

@@ -36,10 +36,10 @@ export function readStoredPaneWidth({ storageKey, initial, min, max }: PaneLimit
   return Number.isNaN(stored) ? initial : clamp(stored, min, max)
 }
 
-/** In a room with a rail of its own the sidebar is folded until the author wants it there, too. */
+/** In a novel, where chapters have a rail of their own, the sidebar is folded until the author wants it there, too. */
 const ROOMS = {
   page: { key: 'quillVane_sidebarCollapsed', isCollapsedAtFirst: false },
-  writing: { key: 'quillVane_writingSidebarCollapsed', isCollapsedAtFirst: true },
+  novel: { key: 'quillVane_writingSidebarCollapsed', isCollapsedAtFirst: true },
 }
 type Room = keyof typeof ROOMS
 

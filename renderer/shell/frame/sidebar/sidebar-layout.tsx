@@ -58,14 +58,22 @@ export function SidebarLayout({
   return (
     <div
       ref={ref}
-      style={{ '--navigation-width': `var(--sidebar-preview-width, ${expandedWidth}px)` } as CSSProperties}
+      style={
+        {
+          '--navigation-width': `var(--sidebar-preview-width, ${expandedWidth}px)`,
+          '--assistant-column':
+            assistant && !isPageAlone
+              ? `var(--assistant-rail-width, var(--sidebar-preview-rail-width, ${assistantWidth}px))`
+              : '0px',
+        } as CSSProperties
+      }
       className={cn(
         'grid h-dvh grid-rows-[var(--navigation-header-height)_minmax(0,1fr)] overflow-hidden',
         'transition-[grid-template-columns] has-data-[resizing=true]:transition-none',
         MOTION,
         collapsed
-          ? 'grid-cols-[0px_minmax(0,1fr)_auto]'
-          : 'grid-cols-[var(--navigation-width)_minmax(0,1fr)_auto]',
+          ? 'grid-cols-[0px_minmax(0,1fr)_var(--assistant-column)]'
+          : 'grid-cols-[var(--navigation-width)_minmax(0,1fr)_var(--assistant-column)]',
       )}
     >
       <header
@@ -122,9 +130,8 @@ export function SidebarLayout({
       </main>
       {assistant && (
         <div
-          style={{ '--assistant-column': `${assistantWidth}px` } as CSSProperties}
           className={cn(
-            'relative col-start-3 row-span-2 row-start-1 w-[var(--assistant-rail-width,var(--sidebar-preview-rail-width,var(--assistant-column)))] border-s border-(--color-border)',
+            'relative col-start-3 row-span-2 row-start-1 w-(--assistant-column) border-s border-(--color-border)',
             isPageAlone && 'hidden',
           )}
         >

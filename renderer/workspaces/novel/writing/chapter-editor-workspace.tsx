@@ -56,11 +56,7 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
   useCommandHandler('writing.nextChapter', () => step(1))
   useCommandHandler('writing.toggleImmersive', () => setView({ isImmersive: !view.isImmersive }))
   useLayerDismissal({ isActive: view.isImmersive, onDismiss: () => setView({ isImmersive: false }) })
-  const { enterRoom, setPageAlone } = usePaneWidthsStore.getState()
-  useLayoutEffect(() => {
-    enterRoom('writing')
-    return () => enterRoom('page')
-  }, [enterRoom])
+  const { setPageAlone } = usePaneWidthsStore.getState()
   useLayoutEffect(() => {
     setPageAlone(view.isImmersive)
     return () => setPageAlone(false)
@@ -157,7 +153,7 @@ function NoChapter({ novel, onCreateChapter }: NoChapterProps) {
     if (isEmpty || hasFailed) dropKeysForNovel()
   }, [isEmpty, hasFailed])
   return (
-    <section className="grid h-full place-items-center rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface)">
+    <section className="grid h-full place-items-center bg-(--color-background-surface)">
       <LoadFailure novel={novel} />
       {isEmpty && (
         <div className="flex flex-col items-center gap-4">

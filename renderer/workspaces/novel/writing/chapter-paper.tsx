@@ -84,7 +84,7 @@ export function ChapterPaper({
       // Whoever writes on has read the answer.
       onKeyDown={() => setAsked(false)}
       data-immersive={view.isImmersive || undefined}
-      className="@container/paper relative flex h-full flex-col rounded-ss-(--radius-container) border-t border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x"
+      className="@container/paper relative flex h-full flex-col border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x data-immersive:border-t"
     >
       {chapter && (
         <EditorHeader
