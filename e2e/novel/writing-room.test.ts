@@ -249,3 +249,18 @@ test('a double click on a novel opens it where its author stopped', async () => 
   await doubleClick(cover, () => prose().waitFor())
   await shown('Day 29')
 })
+
+test('whoever writes in a novel that was deleted elsewhere hears of it, and brings it back with their words', async () => {
+  const { page } = program
+  await prose().click()
+  await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    await api.deleteProject({ id: novel!.id })
+  })
+  await page.getByText('This novel is in the trash').waitFor()
+  await page.keyboard.type('In vain?')
+  await button('Restore').click()
+  await page.getByText('This novel is in the trash').waitFor({ state: 'detached' })
+  await page.reload()
+  await expect.poll(() => prose().textContent()).toContain('In vain?')
+})

@@ -41,8 +41,8 @@ export const ProseParagraph = memo(function ProseParagraph({
         return removed ? (
           <del
             key={index}
-            // Where words have spaces between them, old and new ones have, too.
-            className="text-(--color-text-secondary) decoration-(--color-error) decoration-[1.5px] [&:not(:lang(zh),:lang(ja),:lang(th))+ins]:ms-[0.25em]"
+            // A line through it would hide a 一. Where words have spaces between them, old and new ones have, too.
+            className="rounded-(--radius-inner) bg-(--color-error-muted) text-(--color-text-secondary) no-underline [&:not(:lang(zh),:lang(ja),:lang(th))+ins]:ms-[0.25em]"
           >
             {value}
           </del>

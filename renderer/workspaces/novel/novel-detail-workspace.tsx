@@ -1,22 +1,23 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import {
-  Delayed,
   lateView,
   loadContentsAhead,
-  LoadingState,
   quillVane,
   SceneTransition,
   useAppStore,
+  usePaneWidthsStore,
   useProjectNavigation,
   useTranslation,
 } from '../../shell/index.ts'
 import { DESTINATIONS } from './destinations.ts'
 import { catchKeysForNovel, dropKeysForNovel } from './early-keys.ts'
 import { NovelDeletion } from './novel-deletion.tsx'
+import { NovelSkeleton } from './novel-skeleton.tsx'
 import { ProjectLoadError } from './project-load-error.tsx'
 import { resumeNovel } from './resume-novel.ts'
 import { ProjectWorkspaceTopbar } from './topbar/project-workspace-topbar.tsx'
+import { TrashedNovelNotice } from './trashed-novel-notice.tsx'
 import { useProjectPaletteCommands } from './use-project-palette-commands.ts'
 import { useProjectWorkspaceLoad } from './use-project-workspace-load.ts'
 
@@ -66,16 +67,16 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     goToLibrary()
   }
   if (load.status === 'loading') {
-    return (
-      <div className="grid h-full place-items-center">
-        <Delayed>
-          <LoadingState>{openingLabel}</LoadingState>
-        </Delayed>
-      </div>
-    )
+    return <NovelSkeleton label={openingLabel} />
   }
   if (load.status === 'error') {
-    return <ProjectLoadError messageKey={load.messageKey} onRetry={retry} onBackToLibrary={leave} />
+    return (
+      <ProjectLoadError
+        messageKey={load.messageKey}
+        onRetry={load.isGone ? undefined : retry}
+        onBackToLibrary={leave}
+      />
+    )
   }
   return (
     <>
@@ -96,6 +97,12 @@ function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
   const chosen = useAppStore(({ activeWorkspaceDestination }) => activeWorkspaceDestination)
   const destination = DESTINATIONS.find(({ id }) => id === chosen) ?? DESTINATIONS[0]
   const [isDeleting, setDeleting] = useState(false)
+  const { enterRoom } = usePaneWidthsStore.getState()
+  // All places in a novel are one room: from tab to tab nothing may move under the pointer.
+  useLayoutEffect(() => {
+    enterRoom('novel')
+    return () => enterRoom('page')
+  }, [enterRoom])
   // What is shown may stand in for a destination that this novel remembers and the program does not have.
   useLayoutEffect(() => {
     if (destination.id !== chosen) useAppStore.setState({ activeWorkspaceDestination: destination.id })
@@ -112,6 +119,7 @@ function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
         onExport={onExport}
         onDelete={() => setDeleting(true)}
       />
+      {!isDeleting && <TrashedNovelNotice projectId={project.id} />}
       <SceneTransition transitionKey={destination.id}>
         <View project={project} />
       </SceneTransition>

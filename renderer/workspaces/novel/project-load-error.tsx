@@ -3,7 +3,8 @@ import { ErrorState, type MessageKey, useTranslation } from '../../shell/index.t
 
 interface ProjectLoadErrorProps {
   messageKey: MessageKey
-  onRetry: () => void
+  /** Absent for a novel that is gone: asking again would bring nothing. */
+  onRetry: (() => void) | undefined
   onBackToLibrary: () => void
 }
 
@@ -15,8 +16,12 @@ export function ProjectLoadError({ messageKey, onRetry, onBackToLibrary }: Proje
       <ErrorState
         action={
           <>
-            <Button label={t('common.retry')} onClick={onRetry} />
-            <Button variant="ghost" label={t('novel.workspace.backToLibrary')} onClick={onBackToLibrary} />
+            {onRetry && <Button label={t('common.retry')} onClick={onRetry} />}
+            <Button
+              variant={onRetry && 'ghost'}
+              label={t('novel.workspace.backToLibrary')}
+              onClick={onBackToLibrary}
+            />
           </>
         }
       >

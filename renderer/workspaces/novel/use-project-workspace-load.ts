@@ -4,7 +4,7 @@ import { actionErrorKey, type MessageKey, quillVane } from '../../shell/index.ts
 
 type ProjectWorkspaceLoad =
   | { status: 'loading' }
-  | { status: 'error'; messageKey: MessageKey }
+  | { status: 'error'; messageKey: MessageKey; isGone?: boolean }
   | { status: 'ready'; project: ProjectRecord }
 
 /** Reads the novel and where its author left it. `onLoaded` runs before the novel is drawn. */
@@ -29,7 +29,9 @@ export function useProjectWorkspaceLoad(
         if (!isCurrent) return
         if (project) latest.current(openState)
         setLoad(
-          project ? { status: 'ready', project } : { status: 'error', messageKey: 'common.error.notFound' },
+          project
+            ? { status: 'ready', project }
+            : { status: 'error', messageKey: 'common.error.notFound', isGone: true },
         )
       } catch (error) {
         const messageKey = actionErrorKey(error, 'novel.workspace.loadFailed')

@@ -18,6 +18,7 @@ export const novel = {
   'project.delete.withAssetsDescription': 'Assets that other novels use stay.',
   'project.delete.confirm': 'Delete',
   'project.delete.confirmWithAssets': 'Delete with assets',
+  'novel.workspace.inTrash': 'This novel is in the trash. What you write is still saved.',
   'novel.workspace.loading': 'Opening the novel…',
   'novel.workspace.loadFailed': 'Unable to open this novel. Please try again.',
   'novel.workspace.backToLibrary': 'Bookshelf',

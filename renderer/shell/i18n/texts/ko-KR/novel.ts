@@ -18,6 +18,7 @@ export const novel = {
   'project.delete.withAssetsDescription': '다른 작품에서도 쓰는 자료는 남습니다.',
   'project.delete.confirm': '삭제',
   'project.delete.confirmWithAssets': '자료까지 삭제',
+  'novel.workspace.inTrash': '이 작품은 휴지통에 있습니다. 쓴 글은 계속 저장됩니다.',
   'novel.workspace.loading': '작품을 여는 중…',
   'novel.workspace.loadFailed': '작품을 열 수 없습니다. 잠시 후 다시 시도하세요.',
   'novel.workspace.backToLibrary': '책장',

@@ -18,6 +18,7 @@ export const novel = {
   'project.delete.withAssetsDescription': 'ข้อมูลเรื่องที่นิยายเรื่องอื่นใช้อยู่จะยังคงอยู่',
   'project.delete.confirm': 'ลบ',
   'project.delete.confirmWithAssets': 'ลบพร้อมข้อมูลเรื่อง',
+  'novel.workspace.inTrash': 'นิยายเรื่องนี้อยู่ในถังขยะ สิ่งที่คุณเขียนยังคงได้รับการบันทึก',
   'novel.workspace.loading': 'กำลังเปิดนิยาย…',
   'novel.workspace.loadFailed': 'ไม่สามารถเปิดนิยายเรื่องนี้ได้ โปรดลองอีกครั้งในภายหลัง',
   'novel.workspace.backToLibrary': 'ชั้นหนังสือ',

@@ -18,6 +18,7 @@ export const novel = {
   'project.delete.withAssetsDescription': 'Tư liệu mà tác phẩm khác đang dùng sẽ được giữ lại.',
   'project.delete.confirm': 'Xóa',
   'project.delete.confirmWithAssets': 'Xóa cả tư liệu',
+  'novel.workspace.inTrash': 'Tác phẩm này đang ở trong thùng rác. Những gì bạn viết vẫn được lưu.',
   'novel.workspace.loading': 'Đang mở tác phẩm…',
   'novel.workspace.loadFailed': 'Không thể mở tác phẩm này. Vui lòng thử lại sau.',
   'novel.workspace.backToLibrary': 'Kệ sách',

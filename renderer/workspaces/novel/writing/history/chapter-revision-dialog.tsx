@@ -43,10 +43,15 @@ export function ChapterRevisionDialog({
   const { t, lang } = useTranslation()
   const { value: revisions, error: loadError, refresh } = useChapterRevisions(chapterId)
   const shown = revisions?.find(({ id }) => id === revision?.id) ?? revisions?.[0]
-  const { value: currentText } = useRead(`prose:${chapterId}`, async () => {
+  const present = useRead(`prose:${chapterId}`, async () => {
     await settleEditors()
-    return (await quillVane.getChapter({ id: chapterId }))?.plainText
+    const chapter = await quillVane.getChapter({ id: chapterId })
+    if (!chapter) throw new Error('The chapter is gone')
+    return chapter.plainText
   })
+  // What was read before it failed may be old, and nobody restores over a text that they cannot see.
+  const currentText = present.error === undefined ? present.value : undefined
+  const failed = loadError !== undefined ? { refresh } : present.error !== undefined ? present : undefined
   return (
     <Dialog
       isOpen
@@ -90,9 +95,9 @@ export function ChapterRevisionDialog({
             <Comparison key={shown.id} before={shown.plainText} after={currentText} language={language} />
           ) : (
             <div className="grow px-8 pt-6">
-              {loadError !== undefined ? (
-                <ErrorState action={<Button label={t('common.retry')} clickAction={refresh} />}>
-                  {t('editor.sidePanel.revisionLoadFailed')}
+              {failed ? (
+                <ErrorState action={<Button label={t('common.retry')} clickAction={failed.refresh} />}>
+                  {t(failed === present ? 'editor.openFailed' : 'editor.sidePanel.revisionLoadFailed')}
                 </ErrorState>
               ) : (
                 revisions?.length === 0 && (
@@ -110,7 +115,7 @@ export function ChapterRevisionDialog({
               )}
             </div>
             <Button variant="ghost" label={t('common.close')} isDisabled={isRestoring} onClick={onClose} />
-            {shown && (
+            {shown && currentText !== undefined && (
               <Button
                 variant="primary"
                 label={t('editor.revision.restoreButton')}

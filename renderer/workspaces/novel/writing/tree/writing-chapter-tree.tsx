@@ -99,7 +99,7 @@ export function WritingChapterTree({
               {t('editor.tree.nothingFound')}
             </p>
           )}
-          <ChapterList {...list} query={query} />
+          {found?.length !== 0 && <ChapterList {...list} query={query} />}
           {isEmpty && (
             <p className="px-2 pt-2 text-(--color-text-secondary)">{t('editor.tree.emptyDescription')}</p>
           )}
