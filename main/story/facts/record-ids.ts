@@ -85,16 +85,22 @@ export const plotlineEffectId = (
 function idOf(
   connection: Connection,
   table: EntityTable,
-  about: Record<string, string | null>,
+  about: Record<string, string | null> & { source_chapter_id: SourceChapter },
   newId: string,
 ): string {
-  const conditions = Object.keys(about).map((column) => `${column} IS @${column}`)
+  const isThere = statement(connection, `SELECT 1 FROM ${table} WHERE id = ? AND deleted_at IS NULL`)
+  if (isThere.get(newId)) return newId
+  // A main character has a record of some states in every chapter, and one chapter has few of them all: the plus keeps
+  // SQLite from the index of whatever is less telling.
+  const isTold = about.source_chapter_id !== null
+  const conditions = Object.keys(about).map((column) =>
+    isTold === (column === 'source_chapter_id') ? `${column} IS @${column}` : `+${column} IS @${column}`,
+  )
   const found = statement(
     connection,
-    `SELECT id FROM ${table} WHERE ${conditions.join(' AND ')} AND deleted_at IS NULL
-     ORDER BY id <> @newId LIMIT 1`,
+    `SELECT id FROM ${table} WHERE ${conditions.join(' AND ')} AND deleted_at IS NULL LIMIT 1`,
   )
     .pluck()
-    .get({ ...about, newId }) as string | undefined
+    .get(about) as string | undefined
   return found ?? newId
 }
