@@ -6,6 +6,7 @@ import { ExportNovelDialog } from './export-novel-dialog.tsx'
 import { exportPreferencesStore } from './export-settings.ts'
 
 const bridge = vi.hoisted(() => ({
+  onDataChanged: () => () => {},
   listChapters: vi.fn(async () => [
     { id: 'one', orderIndex: 1, title: '尾声' },
     { id: 'two', orderIndex: 2, title: '尾声' },
