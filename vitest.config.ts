@@ -6,6 +6,11 @@ import { stylexOptions } from './renderer/kit/stylex-options.ts'
 // Without this the style compiler's development server keeps a finished run open for ten seconds.
 const styles = { ...stylex(stylexOptions), configureServer: undefined }
 
+/** Newer versions of Node have a storage of their own, which is empty and hides that of the page. */
+const withoutOwnStorage = process.allowedNodeEnvironmentFlags.has('--experimental-webstorage')
+  ? ['--no-experimental-webstorage']
+  : []
+
 export default defineConfig({
   plugins: [styles, react()],
   test: {
@@ -46,6 +51,7 @@ export default defineConfig({
           environment: 'happy-dom',
           include: ['renderer/**/*.test.{ts,tsx}'],
           setupFiles: ['renderer/test-setup.ts'],
+          execArgv: withoutOwnStorage,
         },
       },
       {

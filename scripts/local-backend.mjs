@@ -31,7 +31,11 @@ export async function startLocalBackend({ folder, env = process.env }) {
   const ended = once(backend, 'exit')
   const firstLine = once(createInterface(backend.stdout), 'line')
   const hasStarted = Promise.race([firstLine, ended.then(() => [])]).then(([line]) => {
-    if (!line) throw new SetUpError('The local backend did not start.')
+    if (!line) {
+      throw new SetUpError(
+        'The local backend did not start. To keep its accounts in another folder, set LARKSPINDLE_BACKEND_FOLDER.',
+      )
+    }
     return JSON.parse(line)
   })
   return {

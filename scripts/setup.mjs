@@ -11,7 +11,6 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -31,6 +30,8 @@ if (major < 20 || (major === 20 && minor < 19)) {
 export const root = join(import.meta.dirname, '..')
 
 const LONGEST_SET_UP_MS = 30 * 60_000
+/** For what has to stand in the system's folder for temporary files, and belongs to this clone. */
+const cloneId = createHash('sha256').update(root).digest('hex').slice(0, 16)
 
 export function setUp() {
   alone(() => {
@@ -42,10 +43,10 @@ export function setUp() {
 
 /**
  * Runs `task` while no other process does anything to this clone; a second start waits for the first. The locks are
- * numbered files, and the latest counts: it holds the id of its process, so one that was killed holds up nobody.
+ * numbered files, and the latest counts: it names its process, so one that was killed holds up nobody.
  */
 export function alone(task) {
-  const name = `larkspindle-${createHash('sha256').update(root).digest('hex').slice(0, 16)}.lock`
+  const name = `larkspindle-${cloneId}.lock`
   let lock = take(name)
   for (let waits = 0; !lock; waits++) {
     if (waits === 20) say('Waiting for another start that sets this clone up')
@@ -55,6 +56,7 @@ export function alone(task) {
   try {
     return task()
   } finally {
+    leaveToOwner()
     writeFileSync(lock, RELEASED)
   }
 }
@@ -68,7 +70,7 @@ function take(name) {
   if (latest && isHeld(pathOf(latest))) return undefined
   const lock = pathOf(latest + 1)
   try {
-    writeFileSync(lock, String(process.pid), { flag: 'wx' })
+    writeFileSync(lock, `${process.pid} ${beginningOf(process.pid)}`, { flag: 'wx' })
   } catch (error) {
     if (error.code !== 'EEXIST') throw error
     return undefined
@@ -100,33 +102,69 @@ function isHeld(lock) {
     const { mtimeMs } = statSync(lock)
     const holder = readFileSync(lock, 'utf8')
     if (holder === RELEASED) return false
-    // Its maker is just about to write its id.
+    // Its maker is just about to write its name.
     if (!holder) return Date.now() - mtimeMs < 10_000
-    // After a restart of the system the id may be somebody else's.
     if (Date.now() - mtimeMs > LONGEST_SET_UP_MS) return false
-    process.kill(Number(holder), 0)
+    const [pid, beginning] = holder.split(' ')
+    // After a restart of the system or the container the id may be somebody else's.
+    if (beginningOf(pid) !== beginning) return false
+    process.kill(Number(pid), 0)
     return true
   } catch (error) {
     return error.code === 'EPERM'
   }
 }
 
+/** When a process began, as Linux counts it; empty where nobody can tell, or where there is no such process. */
+function beginningOf(pid) {
+  try {
+    // The name of the program stands before it, in brackets, and may hold anything.
+    const [, ...fields] = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ').at(-1).split(' ')
+    return fields[18]
+  } catch {
+    return ''
+  }
+}
+
+/** Whether anything was made in this clone. */
+let hasRun = false
+
+/** Started with sudo, the set-up leaves its folders to whoever owns the clone, or they could not build in them. */
+function leaveToOwner() {
+  const { uid, gid } = statSync(root)
+  if (!hasRun || process.getuid?.() !== 0 || uid === 0) return
+  const made = ['node_modules', 'dist'].map((name) => join(root, name)).filter((folder) => existsSync(folder))
+  spawnSync('chown', ['-R', `${uid}:${gid}`, ...made])
+}
+
 function installPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'))
   const wanted = createHash('sha256').update(lock).digest('hex')
   const mark = join(root, 'node_modules', '.larkspindle-lock')
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return
+  // npm writes it last, and without a network it may end as if all had gone well.
+  const areThere = () => existsSync(join(root, 'node_modules', '.package-lock.json'))
+  if (areThere() && existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return
   say('Installing packages')
   run('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund'], { env: environmentOfNpm() })
+  if (!areThere())
+    throw new SetUpError(
+      'Not all packages could be fetched. Start again when the network is there; the log that npm names says more.',
+    )
   writeFileSync(mark, wanted)
 }
 
-/** Where the home folder takes nothing, npm keeps elsewhere what it fetches. */
+/** Where npm can't keep what it fetches, because the home folder takes nothing, the clone has a place for it. */
 function environmentOfNpm() {
-  if (isAllowed(homedir(), constants.W_OK)) return process.env
-  const folder = join(tmpdir(), 'larkspindle-npm')
-  return { npm_config_cache: folder, npm_config_devdir: join(folder, 'headers'), ...process.env }
+  // Whoever is started by npm always has one set.
+  const usual = process.env.npm_config_cache ?? join(homedir(), '.npm')
+  if (canBeMade(usual)) return process.env
+  const folder = join(root, 'dist', 'npm')
+  return { ...process.env, npm_config_cache: folder, npm_config_devdir: join(folder, 'headers') }
 }
+
+/** Whether a folder can be written in, or made. */
+const canBeMade = (folder) =>
+  existsSync(folder) ? isAllowed(folder, constants.W_OK) : canBeMade(dirname(folder))
 
 const addonFolder = join(root, 'node_modules', 'better-sqlite3')
 const builtAddon = join(addonFolder, 'build', 'Release', 'better_sqlite3.node')
@@ -165,7 +203,10 @@ function buildDatabaseAddon() {
 
 /** In a folder with a plain name: the makefile takes a blank or a quotation mark in a path for its own. */
 function compileAddon() {
-  const folder = mkdtempSync(join(tmpdir(), 'larkspindle-addon-'))
+  // One that was killed has left its own behind, and nobody else works in this clone.
+  const folder = join(tmpdir(), `larkspindle-addon-${cloneId}-${process.getuid?.() ?? ''}`)
+  rmSync(folder, { recursive: true, force: true })
+  mkdirSync(folder, { mode: 0o700 })
   try {
     const isSource = (path) => path !== join(addonFolder, 'build')
     cpSync(addonFolder, folder, { recursive: true, dereference: true, filter: isSource })
@@ -220,18 +261,53 @@ function installSystemPackages() {
   if (!process.env.LARKSPINDLE_BROWSER && !installedBrowsers().length) missing.push('chromium')
   if (!missing.length) return
   const names = missing.join(', ')
-  if (!findOnPath('apt-get'))
-    throw new SetUpError(`Larkspindle needs ${names}. Please install what is missing.`)
-  const install = ['install', '-y', '--no-install-recommends', ...missing]
-  if (process.getuid?.() !== 0) {
-    throw new SetUpError(
-      `Larkspindle needs ${names}. Install what is missing with:\n\n  sudo apt-get update && sudo apt-get ${install.join(' ')}\n`,
-    )
+  // Where ordinary users may not open namespaces, Chromium needs it to start.
+  if (missing.includes('chromium') && findOnPath('apt-get')) missing.push('chromium-sandbox')
+  if (!findOnPath('apt-get') || process.getuid?.() !== 0) {
+    const command = installCommand(missing)
+    const advice = command
+      ? `Install what is missing with:\n\n  ${command}\n`
+      : 'Please install what is missing.'
+    throw new SetUpError(`Larkspindle needs ${names}. ${advice}`)
   }
   say(`Installing ${names}`)
-  const quietly = { ...QUIET, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  run('apt-get', ['update'], quietly)
-  run('apt-get', install, quietly)
+  runApt(['update'])
+  runApt(['install', '-y', '--no-install-recommends', ...missing])
+}
+
+/** By package manager: how it installs, and what it calls differently. */
+const MANAGERS = {
+  'apt-get': ['apt-get update && apt-get install -y --no-install-recommends'],
+  dnf: ['dnf install -y', { 'g++': 'gcc-c++' }],
+  zypper: ['zypper install -y', { 'g++': 'gcc-c++' }],
+  pacman: ['pacman -S --needed', { 'g++': 'gcc', python3: 'python' }],
+}
+
+/** What somebody types to install them; undefined on a system that is not known here. */
+function installCommand(packages) {
+  const manager = Object.keys(MANAGERS).find((name) => findOnPath(name))
+  if (!manager) return undefined
+  const [install, names = {}] = MANAGERS[manager]
+  const command = `${install} ${packages.map((name) => names[name] ?? name).join(' ')}`
+  if (process.getuid?.() === 0) return command
+  // A bare Debian has no sudo. With its own path, root finds what installs.
+  return findOnPath('sudo') ? `sudo sh -c '${command}'` : `su - -c '${command}'`
+}
+
+const APT_PATIENCE_MS = 10 * 60_000
+
+/** An earlier start may have been interrupted here: what it left half done is finished, what still runs is waited for. */
+function runApt(args) {
+  const quietly = { ...QUIET, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' } }
+  for (const begunAt = Date.now(); ;) {
+    const { status, stderr } = spawnSync('apt-get', args, quietly)
+    if (status === 0) return
+    const isBusy = /could not get lock|unable to (?:acquire|lock)/i.test(stderr)
+    if (/dpkg --configure -a/.test(stderr)) spawnSync('dpkg', ['--configure', '-a'], quietly)
+    else if (!isBusy) return run('apt-get', args, quietly)
+    if (Date.now() - begunAt > APT_PATIENCE_MS) return run('apt-get', args, quietly)
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000)
+  }
 }
 
 /** A failure that the person at the terminal can mend; its message says how. */
@@ -241,6 +317,7 @@ export class SetUpError extends Error {}
 const QUIET = { stdio: ['ignore', 'pipe', 'pipe'], encoding: 'utf8', maxBuffer: 64 * 1024 * 1024 }
 
 export function run(program, args, options = {}) {
+  hasRun = true
   const windowsScript = process.platform === 'win32' && program === 'npm'
   const result = spawnSync(windowsScript ? 'npm.cmd' : program, args, {
     cwd: root,

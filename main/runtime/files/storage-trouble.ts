@@ -3,7 +3,8 @@ import { dirname } from 'node:path'
 import type { StorageTrouble } from '../../../shared/requests/index.ts'
 
 const TROUBLES: [RegExp, StorageTrouble][] = [
-  [/^(?:ENOSPC|EDQUOT|SQLITE_FULL)$/, 'full'],
+  // The last one: there was no room for the index of the write-ahead log.
+  [/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/, 'full'],
   [/^(?:EROFS|EACCES|EPERM|SQLITE_READONLY.*|SQLITE_PERM)$/, 'read-only'],
   [/^(?:SQLITE_CORRUPT.*|SQLITE_NOTADB)$/, 'damaged'],
 ]
