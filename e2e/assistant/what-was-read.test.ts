@@ -37,3 +37,18 @@ test('an outline that the assistant has read is shown in the words of its author
   await line.getByText('Wren finds a letter.').waitFor()
   expect(await line.innerText()).not.toContain('outlineSummary')
 })
+
+test('a chapter that the assistant has found opens from its row', async () => {
+  await talk.send('Find it', callOf('find_documents', { query: 'tide went', in: 'text' }), {
+    text: ['It is in Tide 1.'],
+  })
+  await log(talk.page).getByText('It is in Tide 1.').waitFor()
+  await log(talk.page).getByRole('button', { name: /Done/ }).last().click()
+  await log(talk.page)
+    .getByRole('button', { name: /tide went/ })
+    .click()
+  await talk.page.evaluate(`location.hash = '#/'`)
+  await talk.page.getByRole('button', { name: 'Tide 1', exact: true }).last().click()
+  const dock = talk.page.getByRole('complementary', { name: 'Open chapters and assets' })
+  await dock.getByText('The tide went out.').waitFor()
+})

@@ -42,11 +42,12 @@ export const findDocuments = (scope: ToolScope) =>
       const hasMore = page.length > 0 && end < found.length
       const rest = { totalMatches: found.length, nextOffset: hasMore ? end : null, hasMore }
       return {
-        items: page.map(({ path, locator, shownHits }) => ({
+        items: page.map(({ family, path, locator, shownHits }) => ({
           title: locator.name,
           kind: locator.kind,
           read: locator,
           path,
+          artifact: family.artifact?.({ path, locator }),
           hits: shownHits,
         })),
         ...rest,

@@ -104,6 +104,25 @@ test('whoever reads the whole text reads on when the change is decided', async (
   button('Changes only')
 })
 
+test.each([
+  [
+    'a title that fits several texts',
+    { code: 'AMBIGUOUS_NAME', candidates: [{ name: 'Rain', filter: { number: 4, volume: 'Ebb' } }] },
+    ['Several things have this name.', 'Rain', '#4 · Ebb'],
+  ],
+  [
+    'a text that has changed',
+    { code: 'CONFLICT', content: 'It rained twice.' },
+    ['The text has changed since. The assistant reads it again.', 'It rained twice.'],
+  ],
+  ['a tool that nobody knows', { code: 'UNKNOWN_TOOL' }, ['doesn’t exist here']],
+])('of %s the card says what there is instead', async (_case, refusal, expected) => {
+  const resultPreview = JSON.stringify({ ok: false, ...refusal })
+  await show(call('read_file', { state: 'error', resultPreview }))
+  await act(async () => void fireEvent.click(screen.getByRole('button')))
+  for (const text of expected) expect(document.body.textContent).toContain(text)
+})
+
 test('what can’t be shown can be rejected only, also where all are approved at once', async () => {
   const [shown, hidden] = [proposal(), proposal()]
   api.getChapterToolPreview.mockImplementation(async ({ toolInstanceId }) =>

@@ -19,6 +19,7 @@ const CODES: Partial<Record<Reason, readonly string[]>> = {
     'DUPLICATE_RELATION',
     'chapter_ambiguous',
   ],
+  unknownTool: ['UNKNOWN_TOOL'],
   renamed: ['DOCUMENT_RENAMED'],
   novelDeleted: ['PROJECT_UNAVAILABLE'],
   notFound: [

@@ -154,7 +154,7 @@ function StripTab({ sessionId, tab: { id, ref }, isActive, onClose }: StripTabPr
         // Of many tabs only the signs are left: a name without room goes to a second line, which nobody sees.
         title={label}
         onClick={() => focusArtifactTab(sessionId, id)}
-        className="flex h-full w-full max-w-37 min-w-0 flex-wrap gap-x-1.5 overflow-hidden rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
+        className="flex h-full w-full max-w-37 min-w-0 group-only/tab:max-w-none flex-wrap gap-x-1.5 overflow-hidden rounded-t-(--radius-element) px-2.5 pb-2 -outline-offset-2"
       >
         <span className="flex h-8 items-center">
           <Icon icon={artifactKind(ref)!.icon(ref)} size="sm" color={isActive ? 'accent' : 'secondary'} />

@@ -12,6 +12,8 @@ import { assetTypeLabelKeys } from './asset-kinds.ts'
 
 interface AssetDetailViewProps {
   asset: AssetDetail
+  /** The page around it has the name as its title. */
+  isNamed?: boolean
   /** Named where the page itself does not say which novel it is about. */
   novelTitle?: string
   onEdit?: () => void
@@ -30,7 +32,14 @@ export const assetImportanceKeys: Record<AssetImportance, MessageKey> = {
 const SHOWN_TAGS = 6
 
 /** Everything that is written about one asset, to be read in passing. */
-export function AssetDetailView({ asset, novelTitle, onEdit, stateContent, children }: AssetDetailViewProps) {
+export function AssetDetailView({
+  asset,
+  isNamed = false,
+  novelTitle,
+  onEdit,
+  stateContent,
+  children,
+}: AssetDetailViewProps) {
   const { t } = useTranslation()
   const now = useClock()
   const { name, type, importance, tags, coreSetting, supplementarySettings } = asset
@@ -39,9 +48,11 @@ export function AssetDetailView({ asset, novelTitle, onEdit, stateContent, child
       <header className="flex items-start gap-4">
         <AssetAvatar asset={asset} className="size-14 rounded-(--radius-element) text-[26px]" />
         <div className="min-w-0 grow">
-          <Heading level={2} className="manuscript wrap-anywhere">
-            {name}
-          </Heading>
+          {!isNamed && (
+            <Heading level={2} className="manuscript wrap-anywhere">
+              {name}
+            </Heading>
+          )}
           <p className="text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
             {[t(assetTypeLabelKeys[type]), t(assetImportanceKeys[importance]), novelTitle]
               .filter(Boolean)

@@ -178,8 +178,12 @@ export function toolResultPreview(given: unknown): unknown {
   return { ...kept, truncated: true }
 }
 
-/** Most of what a model reads of a result stands there twice. */
-const withoutModelView = ({ modelView: _modelView, ...result }: Fields): Fields => result
+/** Most of what a model reads of a result stands there twice; of a refusal it alone says what was there instead. */
+function withoutModelView({ modelView, ...result }: Fields): Fields {
+  if (result.ok !== false || !isRecord(modelView)) return result
+  const { candidates, current, content } = modelView
+  return { ...result, candidates, current, content }
+}
 
 function clipped(value: unknown, maxLength: number, maxItems: number): unknown {
   if (typeof value === 'string')

@@ -1,6 +1,8 @@
+import type { ToolArtifactRef } from '../../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
-import { parsedRecord } from '../../../../shared/json.ts'
+import { isRecord, parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
+import { ArtifactLink } from '../artifact-link.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
@@ -29,12 +31,16 @@ export function DocumentSearchRenderer({ item }: { item: ToolItem }) {
     >
       {found.length > 0 && (
         <ul className="mt-2 flex flex-col gap-2 ps-5">
-          {found.slice(0, MAX_ROWS).map(({ path, title, kind, read, hits }) => {
+          {found.slice(0, MAX_ROWS).map(({ path, title, kind, read, hits, artifact }) => {
             const { number, volume } = filterOf(read)
             const facts = [t(documentKindKey(kind)), number && `#${number}`, volume].filter(Boolean)
             return (
               <li key={String(path)}>
-                <p className="manuscript">{textOf(title) ?? t(documentKindKey(kind))}</p>
+                <ArtifactLink
+                  artifact={isRecord(artifact) ? (artifact as unknown as ToolArtifactRef) : undefined}
+                >
+                  <span className="manuscript">{textOf(title) ?? t(documentKindKey(kind))}</span>
+                </ArtifactLink>
                 <p className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
                   {facts.join(' · ')}
                 </p>

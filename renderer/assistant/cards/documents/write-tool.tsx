@@ -3,6 +3,7 @@ import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import type { IconColor } from '../../../kit/index.ts'
 import { StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { FailureDetails } from '../failure-details.tsx'
 import { toolFailureKey } from '../failures.ts'
 import { readingPlaceOf } from '../reading-places.ts'
 import { toolLabelKey } from '../registry.ts'
@@ -43,6 +44,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
       }
       sign={outcome && SIGNS[outcome]}
       hasStage={!outcome}
+      trailing={outcome === 'changed' && <WhatWasWritten item={item} />}
       note={
         outcome === 'failed'
           ? t(isIncomplete ? 'ai.assistant.tool.stage.interrupted' : toolFailureKey(item))
@@ -53,6 +55,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
     >
       <div className="mt-2 flex flex-col gap-3 ps-5">
         {isIncomplete ? <StreamedText item={item} /> : <ChapterToolReview item={item} />}
+        {outcome === 'failed' && <FailureDetails item={item} isReasonTold />}
         {warningsOf(item).map((warning) => (
           <StatusMessage key={warning} tone="warning">
             {warning}
@@ -61,6 +64,27 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
       </div>
     </ToolDisclosure>
   )
+}
+
+/** How much a change was, and how long the text is now. */
+function WhatWasWritten({ item: { argsText, resultPreview } }: { item: ToolItem }) {
+  const { t } = useTranslation()
+  const edits = recordsOf(parsedRecord(argsText).edits)
+  const { wordCount } = parsedRecord(resultPreview)
+  // What begins with the passage that it replaces was written behind it.
+  const isAppended =
+    edits.length > 0 &&
+    edits.every(({ oldText, newText }) => {
+      const [old, now] = [textOf(oldText), textOf(newText)]
+      return old !== undefined && now !== undefined && now !== old && now.startsWith(old)
+    })
+  const facts = [
+    isAppended
+      ? t('ai.assistant.document.appended')
+      : edits.length > 0 && t('ai.assistant.document.edits', { count: edits.length }),
+    typeof wordCount === 'number' && t('ai.assistant.words', { count: wordCount }),
+  ].filter(Boolean)
+  return facts.length > 0 && <span className="shrink-0 tabular-nums">{facts.join(' · ')}</span>
 }
 
 /** Undefined while it is open, and for a call whose run has ended before it was done. */

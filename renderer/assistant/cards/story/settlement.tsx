@@ -29,6 +29,15 @@ export function SettlementPreparationRenderer({ item }: { item: ToolItem }) {
       label={
         <Titled textKey="ai.assistant.story.review" document={{ kind: 'chapter', title: textOf(title) }} />
       }
+      trailing={
+        counts.length > 0 && (
+          <span className="shrink-0 tabular-nums">
+            {t('ai.assistant.story.toReview', {
+              count: counts.reduce((sum, { count }) => sum + count, 0),
+            })}
+          </span>
+        )
+      }
     >
       {counts.length === 0 ? (
         <p className="mt-2 ps-5">{t('ai.assistant.story.nothing')}</p>

@@ -1,10 +1,14 @@
 import { type MessageKey, useTranslation } from '../../../shell/index.ts'
+import type { ArtifactTabRef } from '../../artifact-kinds.ts'
+import { ArtifactLink } from '../artifact-link.tsx'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { textOf } from '../result.ts'
 
 export interface StoryFact {
   /** What the author or their book says. */
   words: readonly unknown[]
+  /** What the first of these words names. */
+  artifact?: ArtifactTabRef
   /** What the program adds: since when, or who knows. */
   notes?: readonly (string | false | undefined)[]
 }
@@ -28,13 +32,15 @@ export function StoryFactList({ groups }: { groups: readonly StoryFacts[] }) {
         <div key={labelKey} className="contents">
           <dt className="text-(--color-text-secondary)">{t(labelKey)}</dt>
           <dd className="flex min-w-0 flex-col gap-1 wrap-anywhere">
-            {facts.map(({ words, notes = [] }, index) => {
+            {facts.map(({ words, artifact, notes = [] }, index) => {
               const noted = notes.filter(Boolean).join(' · ')
+              const [first, ...others] = words.map(textOf).filter((text) => text !== undefined)
               return (
                 // Two records may read alike.
                 <p key={index}>
                   <span lang={lang} className="manuscript">
-                    {words.map(textOf).filter(Boolean).join(' · ')}
+                    <ArtifactLink artifact={artifact}>{first}</ArtifactLink>
+                    {others.map((text) => ` · ${text}`)}
                   </span>
                   {noted && (
                     <span className="ms-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">

@@ -1,8 +1,19 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
-import { ASSET_TYPES, PLOTLINE_LIFECYCLES } from '../../../../shared/story/index.ts'
+import {
+  ASSET_IMPORTANCES,
+  ASSET_TYPES,
+  type AssetImportance,
+  PLOTLINE_LIFECYCLES,
+} from '../../../../shared/story/index.ts'
 import { cutText } from '../../../../shared/text/index.ts'
-import { assetTypeLabelKeys, type MessageKey, useTranslation } from '../../../shell/index.ts'
+import {
+  assetImportanceKeys,
+  assetTypeLabelKeys,
+  type MessageKey,
+  useTranslation,
+} from '../../../shell/index.ts'
+import type { ArtifactTabRef } from '../../artifact-kinds.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { toolLabelKey } from '../registry.ts'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
@@ -67,16 +78,38 @@ const group = (
   more: rows.length - MAX_ROWS,
 })
 
+/** Undefined for what a shortened result no longer names. */
+function artifactOf(kind: string, id: unknown, name: unknown, more: object): ArtifactTabRef | undefined {
+  const known = textOf(id)
+  return known === undefined ? undefined : { kind, id: known, title: textOf(name), ...more }
+}
+
+const isImportance = (value: unknown): value is AssetImportance =>
+  (ASSET_IMPORTANCES as readonly unknown[]).includes(value)
+
 export function AssetsReadRenderer({ item }: { item: ToolItem }) {
+  const { t } = useTranslation()
   const assets = recordsOf(parsedRecord(item.resultPreview).items)
-  const relations = assets.flatMap((asset) => recordsOf(asset.relations))
+  // Both of its ends may have been read.
+  const relations = [
+    ...new Map(
+      assets
+        .flatMap((asset) => recordsOf(asset.relations))
+        .map((relation) => [relation.relationRef ?? relation, relation]),
+    ).values(),
+  ]
   const groups = [
     ...ASSET_TYPES.map((type) =>
       group(
         assetTypeLabelKeys[type],
         assets.filter((asset) => asset.type === type),
-        ({ name, coreSetting, coreSettingExcerpt }) => ({
+        ({ id, name, coreSetting, coreSettingExcerpt, importance, tags }) => ({
           words: [name, excerpt(coreSetting ?? coreSettingExcerpt)],
+          artifact: artifactOf('asset', id, name, { assetType: type }),
+          notes: [
+            isImportance(importance) && t(assetImportanceKeys[importance]),
+            ...(Array.isArray(tags) ? tags.map(textOf) : []),
+          ],
         }),
       ),
     ),
@@ -93,14 +126,15 @@ export function AssetsReadRenderer({ item }: { item: ToolItem }) {
 export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   const words = useStoryWords()
-  const { kind, plotline, items, total } = parsedRecord(item.resultPreview)
+  const { kind, plotline, items, total, projectId } = parsedRecord(item.resultPreview)
   const rows = recordsOf(items)
   const statusOf = (status: unknown) => {
     const known = PLOTLINE_LIFECYCLES.find((lifecycle) => lifecycle === status)
     return known && t(`assets.plotlines.status.${known}`)
   }
-  const lineOf = ({ name, currentState, lifecycleStatus }: Fields) => ({
+  const lineOf = ({ id, name, currentState, lifecycleStatus }: Fields) => ({
     words: [name, excerpt(currentState)],
+    artifact: textOf(projectId) ? artifactOf('plotline', id, name, { projectId }) : undefined,
     notes: [statusOf(lifecycleStatus)],
   })
   const groups =
@@ -111,6 +145,16 @@ export function PlotlinesReadRenderer({ item }: { item: ToolItem }) {
             words: [excerpt(meaning), excerpt(newCurrentState)],
             notes: [words.chapter(chapterOrder)],
           })),
+          group(
+            'ai.assistant.story.promisesOpened',
+            rows.flatMap(({ opensPromises, chapterOrder }) =>
+              recordsOf(opensPromises).map((promise) => ({ ...promise, chapterOrder })),
+            ),
+            ({ description, chapterOrder }: Fields) => ({
+              words: [excerpt(description)],
+              notes: [words.chapter(chapterOrder)],
+            }),
+          ),
         ]
       : [group('ai.assistant.artifact.plotlineTitle', rows, lineOf)]
   const about = (kind === 'plotline_timeline' ? recordsOf([plotline]) : rows).map(({ name }) => name)

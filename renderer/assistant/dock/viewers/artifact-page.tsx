@@ -8,8 +8,6 @@ interface ArtifactPageProps {
   /** In the author's words; what the program says instead is a `label`. */
   title?: string
   label: string
-  /** The page below says itself what it is about: only a screen reader hears the title. */
-  isTitleHidden?: boolean
   /** Of the author's words. */
   language?: string
   /** What can be done with it elsewhere. */
@@ -19,15 +17,7 @@ interface ArtifactPageProps {
 }
 
 /** Something that is read beside the conversation. */
-export function ArtifactPage({
-  title,
-  label,
-  isTitleHidden = false,
-  language,
-  actions,
-  onClose,
-  children,
-}: ArtifactPageProps) {
+export function ArtifactPage({ title, label, language, actions, onClose, children }: ArtifactPageProps) {
   const { t, lang } = useTranslation()
   const id = useId()
   return (
@@ -42,7 +32,7 @@ export function ArtifactPage({
           level={2}
           id={id}
           lang={title ? language : lang}
-          className={cn('min-w-0 grow truncate', title && 'manuscript', isTitleHidden && 'opacity-0')}
+          className={cn('min-w-0 grow truncate', title && 'manuscript')}
         >
           {title || label}
         </Heading>

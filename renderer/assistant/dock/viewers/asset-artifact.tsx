@@ -34,13 +34,14 @@ export function AssetArtifact({ artifact, onClose }: ArtifactViewerProps<AssetRe
   return (
     <ArtifactPage
       label={t(type ? assetTypeLabelKeys[type] : 'ai.assistant.artifact.assetTitle')}
-      isTitleHidden
+      title={read.value?.name ?? artifact.title}
       onClose={onClose}
       actions={
         home && (
           <Button
             variant="ghost"
             size="sm"
+            isIconOnly
             icon={SquareArrowOutUpRight}
             label={t('ai.assistant.approval.openInAssets')}
             isDisabled={!read.value}
@@ -52,7 +53,9 @@ export function AssetArtifact({ artifact, onClose }: ArtifactViewerProps<AssetRe
       <ArtifactContent read={read} goneKey="ai.assistant.artifact.gone">
         {(asset) => (
           <div className="mt-2 flex flex-col gap-5 select-text">
-            <AssetDetailView asset={asset}>{renderTypedDetail(asset, t)}</AssetDetailView>
+            <AssetDetailView asset={asset} isNamed>
+              {renderTypedDetail(asset, t)}
+            </AssetDetailView>
           </div>
         )}
       </ArtifactContent>

@@ -1,3 +1,4 @@
+import { Fragment } from 'react'
 import type { ChapterSummary, OutlineNode, ProjectLanguage } from '../../../../shared/novel/index.ts'
 import { Badge } from '../../../kit/index.ts'
 import { cn, useTranslation, useWorkspaceSnapshot } from '../../../shell/index.ts'
@@ -17,6 +18,8 @@ interface OutlineRow {
   title: string
   summary: string | null
   estimatedWordCount: number
+  /** It stands in no volume. */
+  isLoose?: boolean
 }
 
 /** What is planned. */
@@ -24,14 +27,14 @@ export function OutlineArtifact({
   artifact: { id, projectId, marked },
   onClose,
 }: ArtifactViewerProps<OutlineRef>) {
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const { arrangement, project, isLoaded, error, refresh } = useWorkspaceSnapshot(projectId)
   const rows: OutlineRow[] = [
     ...arrangement.volumes.flatMap(({ volume, chapters }) => [
       volumeRow(volume),
       ...chapters.map(chapterRow),
     ]),
-    ...arrangement.loose.map(chapterRow),
+    ...arrangement.loose.map((chapter) => ({ ...chapterRow(chapter), isLoose: true })),
   ]
   const wanted = rows.filter((row) => (marked ? marked.includes(row.id) : row.id === id))
   return (
@@ -46,13 +49,22 @@ export function OutlineArtifact({
       >
         {(nodes) => (
           <ul lang={project?.language} className="mt-4">
-            {nodes.map((row) => (
-              <OutlineNodeRow
-                key={row.id}
-                row={row}
-                language={project?.language}
-                isChanged={marked?.includes(row.id) ?? false}
-              />
+            {nodes.map((row, index) => (
+              <Fragment key={row.id}>
+                {row.isLoose && !nodes[index - 1]?.isLoose && (
+                  <li
+                    lang={lang}
+                    className="border-t border-(--color-border) pt-3 pb-1 text-(length:--text-supporting-size) text-(--color-text-secondary) first:border-t-0"
+                  >
+                    {t('ai.assistant.artifact.outlineUnsorted')}
+                  </li>
+                )}
+                <OutlineNodeRow
+                  row={row}
+                  language={project?.language}
+                  isChanged={marked?.includes(row.id) ?? false}
+                />
+              </Fragment>
             ))}
           </ul>
         )}

@@ -28,6 +28,7 @@ export const dock = {
   'ai.assistant.artifact.plotlineState': 'Where it stands',
   'ai.assistant.artifact.plotlineEffects': 'Chapters that move it: {count}',
   'ai.assistant.artifact.outlineTitle': 'Outline',
+  'ai.assistant.artifact.outlineUnsorted': 'In no volume',
   'ai.assistant.artifact.outlineChangedBadge': 'Changed',
   'ai.assistant.write.outlineWordCount': '{count} planned',
   'ai.assistant.artifact.planTitle': 'Writing plan',

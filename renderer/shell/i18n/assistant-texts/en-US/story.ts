@@ -4,6 +4,8 @@ export const story = {
   'ai.assistant.story.scene': 'How {title} begins',
   'ai.assistant.story.knows': 'What {title} knows',
   'ai.assistant.story.review': 'Look through the story record of {title}',
+  'ai.assistant.story.toReview': 'to review: {count}',
+  'ai.assistant.story.promisesOpened': 'Promises',
   'ai.assistant.story.draft': 'Draft the story record update',
   'ai.assistant.story.undecided': 'to decide: {count}',
   'ai.assistant.story.nothing': 'Nothing is recorded yet.',

@@ -28,6 +28,7 @@ export const dock = {
   'ai.assistant.artifact.plotlineState': '現在の状況',
   'ai.assistant.artifact.plotlineEffects': '進展する章：{count}',
   'ai.assistant.artifact.outlineTitle': 'アウトライン',
+  'ai.assistant.artifact.outlineUnsorted': '巻に入っていない章',
   'ai.assistant.artifact.outlineChangedBadge': '変更あり',
   'ai.assistant.write.outlineWordCount': '予定：{count}',
   'ai.assistant.artifact.planTitle': '執筆計画',

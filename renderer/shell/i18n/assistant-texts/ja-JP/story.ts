@@ -4,6 +4,8 @@ export const story = {
   'ai.assistant.story.scene': '{title}の始まり',
   'ai.assistant.story.knows': '{title}が知っていること',
   'ai.assistant.story.review': '{title}の物語の記録を確認',
+  'ai.assistant.story.toReview': '確認待ち：{count}',
+  'ai.assistant.story.promisesOpened': '約束',
   'ai.assistant.story.draft': '物語の記録の更新を下書き',
   'ai.assistant.story.undecided': '未決定：{count}',
   'ai.assistant.story.nothing': 'まだ記録がありません。',

@@ -28,6 +28,7 @@ export const dock = {
   'ai.assistant.artifact.plotlineState': '지금 상황',
   'ai.assistant.artifact.plotlineEffects': '전개하는 회차: {count}',
   'ai.assistant.artifact.outlineTitle': '개요',
+  'ai.assistant.artifact.outlineUnsorted': '권에 없는 회차',
   'ai.assistant.artifact.outlineChangedBadge': '변경됨',
   'ai.assistant.write.outlineWordCount': '계획: {count}',
   'ai.assistant.artifact.planTitle': '집필 계획',

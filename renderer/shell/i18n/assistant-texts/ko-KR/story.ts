@@ -4,6 +4,8 @@ export const story = {
   'ai.assistant.story.scene': '{title}의 시작',
   'ai.assistant.story.knows': '{title}: 아는 것',
   'ai.assistant.story.review': '{title} 이야기 기록 살펴보기',
+  'ai.assistant.story.toReview': '검토할 것: {count}',
+  'ai.assistant.story.promisesOpened': '약속',
   'ai.assistant.story.draft': '이야기 기록 업데이트 초안 작성',
   'ai.assistant.story.undecided': '미정: {count}',
   'ai.assistant.story.nothing': '아직 기록이 없습니다.',

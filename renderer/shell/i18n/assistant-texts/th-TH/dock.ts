@@ -28,6 +28,7 @@ export const dock = {
   'ai.assistant.artifact.plotlineState': 'สถานการณ์ปัจจุบัน',
   'ai.assistant.artifact.plotlineEffects': 'ตอนที่ขับเคลื่อน: {count}',
   'ai.assistant.artifact.outlineTitle': 'โครงเรื่อง',
+  'ai.assistant.artifact.outlineUnsorted': 'ไม่อยู่ในเล่มใด',
   'ai.assistant.artifact.outlineChangedBadge': 'มีการเปลี่ยนแปลง',
   'ai.assistant.write.outlineWordCount': 'วางแผนไว้ {count}',
   'ai.assistant.artifact.planTitle': 'แผนการเขียน',

@@ -4,6 +4,8 @@ export const story = {
   'ai.assistant.story.scene': 'จุดเริ่มต้นของ {title}',
   'ai.assistant.story.knows': 'สิ่งที่ {title} รู้',
   'ai.assistant.story.review': 'ดูบันทึกเรื่องของ {title}',
+  'ai.assistant.story.toReview': 'รอตรวจ: {count}',
+  'ai.assistant.story.promisesOpened': 'คำสัญญา',
   'ai.assistant.story.draft': 'ร่างการอัปเดตบันทึกเรื่อง',
   'ai.assistant.story.undecided': 'ยังไม่ตัดสินใจ: {count}',
   'ai.assistant.story.nothing': 'ยังไม่มีบันทึก',

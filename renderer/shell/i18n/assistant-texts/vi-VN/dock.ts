@@ -28,6 +28,7 @@ export const dock = {
   'ai.assistant.artifact.plotlineState': 'Tình hình hiện tại',
   'ai.assistant.artifact.plotlineEffects': 'Số chương thúc đẩy: {count}',
   'ai.assistant.artifact.outlineTitle': 'Dàn ý',
+  'ai.assistant.artifact.outlineUnsorted': 'Không thuộc quyển nào',
   'ai.assistant.artifact.outlineChangedBadge': 'Có thay đổi',
   'ai.assistant.write.outlineWordCount': 'dự kiến {count}',
   'ai.assistant.artifact.planTitle': 'Kế hoạch viết',

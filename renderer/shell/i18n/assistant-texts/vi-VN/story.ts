@@ -4,6 +4,8 @@ export const story = {
   'ai.assistant.story.scene': 'Mở đầu của {title}',
   'ai.assistant.story.knows': 'Những gì {title} biết',
   'ai.assistant.story.review': 'Xem lại ghi chép truyện của {title}',
+  'ai.assistant.story.toReview': 'cần xem lại: {count}',
+  'ai.assistant.story.promisesOpened': 'Lời hứa',
   'ai.assistant.story.draft': 'Soạn bản cập nhật ghi chép truyện',
   'ai.assistant.story.undecided': 'chưa quyết định: {count}',
   'ai.assistant.story.nothing': 'Chưa có ghi chép nào.',

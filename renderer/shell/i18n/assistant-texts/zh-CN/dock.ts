@@ -26,6 +26,7 @@ export const dock = {
   'ai.assistant.artifact.plotlineState': '目前的情况',
   'ai.assistant.artifact.plotlineEffects': '推动它的章节：{count}',
   'ai.assistant.artifact.outlineTitle': '大纲',
+  'ai.assistant.artifact.outlineUnsorted': '未分卷',
   'ai.assistant.artifact.outlineChangedBadge': '有改动',
   'ai.assistant.write.outlineWordCount': '计划 {count}',
   'ai.assistant.artifact.planTitle': '写作计划',

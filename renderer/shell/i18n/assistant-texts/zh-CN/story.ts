@@ -2,6 +2,8 @@ export const story = {
   'ai.assistant.story.scene': '{title}的开场',
   'ai.assistant.story.knows': '{title}知道的事',
   'ai.assistant.story.review': '查看{title}的故事记录',
+  'ai.assistant.story.toReview': '待核对：{count}',
+  'ai.assistant.story.promisesOpened': '承诺',
   'ai.assistant.story.draft': '起草故事记录更新',
   'ai.assistant.story.undecided': '待定：{count}',
   'ai.assistant.story.nothing': '还没有记录。',
