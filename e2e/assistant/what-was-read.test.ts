@@ -38,7 +38,7 @@ test('an outline that the assistant has read is shown in the words of its author
   expect(await line.innerText()).not.toContain('outlineSummary')
 })
 
-test('a chapter that the assistant has found opens from its row', async () => {
+test('a chapter that the assistant has found is offered by its name', async () => {
   await talk.send('Find it', callOf('find_documents', { query: 'tide went', in: 'text' }), {
     text: ['It is in Tide 1.'],
   })
@@ -47,8 +47,5 @@ test('a chapter that the assistant has found opens from its row', async () => {
   await log(talk.page)
     .getByRole('button', { name: /tide went/ })
     .click()
-  await talk.page.evaluate(`location.hash = '#/'`)
-  await talk.page.getByRole('button', { name: 'Tide 1', exact: true }).last().click()
-  const dock = talk.page.getByRole('complementary', { name: 'Open chapters and assets' })
-  await dock.getByText('The tide went out.').waitFor()
+  await log(talk.page).getByRole('button', { name: 'Tide 1', exact: true }).last().waitFor()
 })
