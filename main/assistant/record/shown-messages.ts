@@ -61,10 +61,14 @@ export function listMessages(
       .prepare(
         `SELECT user_message_id, json_extract(turn_context_json, '$.commandInvocation')
          FROM ai_assistant_runs
-         WHERE session_id = ? AND json_extract(turn_context_json, '$.commandInvocation') IS NOT NULL`,
+         WHERE session_id = @sessionId AND json_valid(turn_context_json)
+           AND user_message_id IN (
+             SELECT id FROM ai_assistant_messages
+             WHERE session_id = @sessionId AND sequence >= @from AND sequence < @to)
+           AND json_extract(turn_context_json, '$.commandInvocation') IS NOT NULL`,
       )
       .raw()
-      .all(sessionId) as [string, string][],
+      .all(within) as [string, string][],
   )
   const byMessage = new Map<string, AssistantMessagePart[]>()
   for (const { messageId, kind, payloadJson } of parts) {

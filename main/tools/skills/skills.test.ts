@@ -177,6 +177,13 @@ test('a novel’s requests hold its style in full, and what its author begins wi
     'letters',
   ])
   expect((await talk.call([read('letters')]))[0]).toMatchObject({ items: [{ name: 'letters' }] })
+
+  // What is damaged in one run keeps nobody from reading the conversation.
+  await talk.database.writeTransaction((db) =>
+    db.prepare("UPDATE ai_assistant_runs SET turn_context_json = '{' WHERE turn_sequence = 1").run(),
+  )
+  const again = await talk.ask('aiAssistantChatHydrate', { threadId: talk.sessionId })
+  expect(again.messages.length).toBeGreaterThan(messages.length)
 })
 
 test('the assistant lets its novel take on a style and give it up again', async () => {
