@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { callOf, resultOf } from '../../backend/models/index.ts'
+import { callOf, resultOf, startModelServer } from '../../backend/models/index.ts'
 import { setPushTargets } from '../ipc/index.ts'
 import {
   getProjectInstructions,
@@ -113,28 +113,45 @@ test('a novel is made, planned, written and settled in one conversation, by a mo
   const [{ id: chapterId } = { id: '' }] = talk.database.read((db) => listChapters(db, projectId))
   const typed = { mode: 'append', text: 'The ferry was gone.', writer: 'author' } as const
   await requireChapterDocumentService().applyProseEdit(chapterId, typed)
+  talk.answers = [DONE]
+  expect(await talk.decide(true)).toBe('completed')
+
+  const stranger = await startModelServer({ answers: [] })
+  onTestFinished(() => stranger.close())
+  const added = { name: 'Another', type: 'custom', apiKey: 'k', defaultModel: 'm' } as const
+  await talk.ask('modelProviderCreate', { ...added, baseUrl: stranger.url })
+  talk.answers = [{ text: ['## Goal\nA novel about a ferry town.'] }]
+  const { sessionId } = talk
+  expect(await talk.ask('aiAssistantSessionCompact', { sessionId })).toMatchObject({ compacted: true })
+
   const found = {
     disposition: 'create',
     eventRef: null,
     name: 'Mei leaves',
     summary: 'She rows away.',
     importance: null,
-    links: [{ assetId: resultOf('manage_assets.items.0.ref'), role: 'involved', description: null }],
+    links: [{ assetId: resultOf('list_assets.items.0.ref'), role: 'involved', description: null }],
   }
   const ref = resultOf('prepare_chapter_sync.ref')
   const op = { section: 'events', action: 'append', index: null, change: found, appearingAssetRefs: null }
-  talk.answers = [
+  await talk.ask('agentSetSettings', { sessionId, approvalMode: 'auto' })
+  await talk.send(
+    'Note down what happens.',
     callOf('read_document', { kind: 'chapter', name: 'Rain', filter: { project: 'Tides' } }),
-    callOf('prepare_chapter_sync', { chapter: rain }),
+    callOf('list_chapters', {}),
+    callOf('list_assets', { type: 'character' }),
+    callOf('prepare_chapter_sync', { chapter: resultOf('list_chapters.items.0.ref') }),
     callOf('stage_chapter_story_change', { ref, ops: [op], keep: null }),
     callOf('sync_chapter_story', { ref }),
     DONE,
-  ]
-  expect(await talk.decide(true)).toBe('completed')
-  expect(talk.results().at(-4)).toMatchObject({ content: 'It rained.\nMei left.\nThe ferry was gone.' })
+  )
+  expect(await talk.settled()).toBe('completed')
+  expect(talk.results().at(-6)).toMatchObject({ content: 'It rained.\nMei left.\nThe ferry was gone.' })
   expect(talk.results().at(-1)).toMatchObject({ saved: true, changes: { events: { created: 1 } } })
   const last = JSON.stringify(talk.server.requests.at(-1)!.messages)
-  expect(last).toContain('A novel, please. No dreams.')
+  expect(last).toContain('[Summary of the earlier conversation]')
+  expect(last).toContain('No dreams.')
+  expect(stranger.requests).toEqual([])
   expect(talk.database.read((db) => getProjectInstructions(db, projectId))?.content).toBe('No dreams.')
   answerPlans(() => talk.database)
   const plans = await talk.ask('aiAssistantGetActivePlan', { sessionId: talk.sessionId })

@@ -1,6 +1,6 @@
 import { presentChapterId } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { findMadeProjectId } from '../record/index.ts'
+import { novelOfSession } from '../record/index.ts'
 import { DocumentError } from './refusals.ts'
 
 /**
@@ -214,7 +214,7 @@ export function resolveAgentProjectId(connection: Connection, scope: HandleScope
   const session = requireOwnSession(connection, scope, 'This session cannot edit a novel.')
   if (scope.scopeType === 'global' && session.parentId !== null)
     throw new DocumentError('SCOPE_DENIED', 'Only the main agent can create a novel.')
-  const projectId = session.projectId ?? findMadeProjectId(connection, scope.sessionId)
+  const projectId = novelOfSession(connection, scope)
   if (!projectId)
     throw new DocumentError(
       'PROJECT_REQUIRED',

@@ -26,11 +26,10 @@ export function buildUserMemoryContext(
 export function buildProjectMemoryContext(
   connection: Connection,
   scope: HandleScope,
+  projectId: string,
   language: NarrativeLanguage,
   { anchored }: { anchored: boolean },
 ): string {
-  const { projectId } = scope
-  if (!projectId) return ''
   const frontier = getWritingFrontierOrder(connection, projectId)
   const { selected } = selectVisibleProjectMemories(connection, projectId, frontier)
   const wanted = selected.filter(({ visibleFromChapterId }) => (visibleFromChapterId !== null) === anchored)

@@ -9,6 +9,8 @@ import { buildProjectMemoryContext, buildUserMemoryContext } from './memory-cont
 import { buildSkillList, buildStyleContext, type readTurnSkills } from './skill-context.ts'
 
 interface ContextOptions {
+  /** The novel that the conversation is about. */
+  projectId: string | null
   language: NarrativeLanguage
   /** The author's wishes for all novels are told, too. */
   hasGlobalMemory: boolean
@@ -19,15 +21,15 @@ interface ContextOptions {
 }
 
 /**
- * What stays the same for a turn: the author's wishes and the novel that the conversation belongs to. It runs in a write:
+ * What stays the same for a turn: the author's wishes and the novel that the conversation is about. It runs in a write:
  * whatever it names gets its handle.
  */
 export function buildContextPrompt(
   connection: Connection,
   scope: HandleScope,
-  { language, hasGlobalMemory, maxTokens, skills }: ContextOptions,
+  { projectId, language, hasGlobalMemory, maxTokens, skills }: ContextOptions,
 ): string {
-  const rules = (scope.projectId && getProjectInstructions(connection, scope.projectId)?.content) ?? ''
+  const rules = (projectId && getProjectInstructions(connection, projectId)?.content) ?? ''
   const styles = buildStyleContext(
     skills?.styles ?? [],
     language,
@@ -35,7 +37,11 @@ export function buildContextPrompt(
   )
   const blocks = [
     hasGlobalMemory && buildUserMemoryContext(connection, scope, language),
-    buildAssistantProjectContext(connection, scope, language, { maxTokens, styleTokens: styles.tokens }),
+    projectId &&
+      buildAssistantProjectContext(connection, scope, projectId, language, {
+        maxTokens,
+        styleTokens: styles.tokens,
+      }),
     skills && buildSkillList(skills, language),
     styles.text,
   ].filter(Boolean)
@@ -59,11 +65,11 @@ const DESCRIBED_LAWS = 6
 function buildAssistantProjectContext(
   connection: Connection,
   scope: HandleScope,
+  projectId: string,
   language: NarrativeLanguage,
   room: NovelRoom,
 ): string {
-  const { projectId } = scope
-  const project = projectId && getProject(connection, projectId)
+  const project = getProject(connection, projectId)
   if (!project) return ''
   const copy = assistantRuntimeCopy[language]
   const allCharacters = listImportantAssets(connection, projectId, {
@@ -100,7 +106,7 @@ function buildAssistantProjectContext(
     ...laws.map(({ name, coreSetting }) =>
       fillCopy(copy.worldRuleItemLabel, { name, setting: coreSetting.trim() || '—' }),
     ),
-    buildProjectMemoryContext(connection, scope, language, { anchored: false }),
+    buildProjectMemoryContext(connection, scope, projectId, language, { anchored: false }),
   ]
     .filter(Boolean)
     .join('\n')

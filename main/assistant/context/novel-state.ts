@@ -19,16 +19,15 @@ import { buildProjectMemoryContext } from './memory-context.ts'
 
 const MAX_LISTED_PLOTLINE_PROPOSALS = 8
 
-/** What of the novel moves on while it is written. Empty outside of novels. It runs in a write, for the handles. */
+/** What of the novel moves on while it is written. It runs in a write, for the handles. */
 export function buildAssistantProjectWorkState(
   connection: Connection,
   scope: HandleScope,
+  projectId: string,
   language: NarrativeLanguage,
 ): string {
-  const { projectId } = scope
-  if (!projectId) return ''
   return [
-    buildProjectMemoryContext(connection, scope, language, { anchored: true }),
+    buildProjectMemoryContext(connection, scope, projectId, language, { anchored: true }),
     buildWritingFrontierContext(connection, projectId, language),
     buildPlotlineOverview(connection, scope, projectId, language),
     buildPlotlineProposalNotice(connection, projectId, language),

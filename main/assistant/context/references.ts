@@ -5,6 +5,7 @@ import { fillCopy, assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { findProjectAsset, getAsset, resolveFrontierChapter } from '../../story/index.ts'
 import { type HandleScope, mentionObject } from '../calls/index.ts'
+import { novelOfSession } from '../record/index.ts'
 import { buildReferencedProjectContext } from './novel-context.ts'
 
 /** All that the references of one message may take. */
@@ -91,7 +92,7 @@ function referentOf(
     case 'project':
     case 'reference_project': {
       const { projectId: id } = reference
-      const isReadable = id === scope.projectId
+      const isReadable = id === novelOfSession(connection, scope)
       const text = isReadable ? '' : buildReferencedProjectContext(connection, id, language)
       return { type: 'project', id, name: label, text }
     }
@@ -105,7 +106,8 @@ function referentOf(
     }
     case 'asset': {
       const { assetId: id } = reference
-      const own = scope.projectId && findProjectAsset(connection, scope.projectId, id)
+      const novelId = novelOfSession(connection, scope)
+      const own = novelId && findProjectAsset(connection, novelId, id)
       if (own) return { type, id, name: own.name }
       const asset = getAsset(connection, id)
       const text = [asset?.coreSetting, asset?.supplementarySettings].filter(Boolean).join('\n')

@@ -11,7 +11,7 @@ import { accessToWords } from '../../novel/index.ts'
 import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.ts'
-import { type AssistantRun, compileTranscript, openTranscript } from '../record/index.ts'
+import { type AssistantRun, compileTranscript, novelOfSession, openTranscript } from '../record/index.ts'
 import { ModelRoom } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
 import { offeredTools } from './offered-tools.ts'
@@ -57,7 +57,7 @@ const USUAL_WINDOW = 128_000
 const MAX_REFUSALS = 8
 
 /**
- * The messages of each request of a turn: first the novel as it stood when the turn began, then everything that was said,
+ * The messages of each request of a turn: first the novel as it stood when the turn began, or at the latest summary, then everything that was said,
  * with the state of the work behind the author's latest words, last what changes from request to request. In this order the
  * provider's cache holds for all but the end.
  */
@@ -70,18 +70,23 @@ export async function createRequestInput(
   const maxTokens = (room.windowTokens ?? USUAL_WINDOW) / 4 / room.tokensOf(1)
   // A helper on the web knows its brief alone: pages that it reads could ask it for the rest.
   const canLoadSkills = scope.tools.some(({ name }) => name === 'read_skill')
-  const context =
+  const readContext = async () =>
     run.role !== 'web_helper' &&
-    (await accessToWords(() => database).write((db) =>
-      buildContextPrompt(db, handles, {
+    (await accessToWords(() => database).write((db) => {
+      const { projectId } = handles
+      const novelId = novelOfSession(db, handles)
+      const skills = canLoadSkills
+        ? readTurnSkills(db, { runId: run.id, projectId, novelId, language })
+        : null
+      return buildContextPrompt(db, handles, {
+        projectId: novelId,
         language,
         hasGlobalMemory,
         maxTokens,
-        skills: canLoadSkills
-          ? readTurnSkills(db, { runId: run.id, projectId: handles.projectId, language })
-          : null,
-      }),
-    ))
+        skills,
+      })
+    }))
+  let context = await readContext()
   const target = {
     language,
     model: run,
@@ -140,7 +145,11 @@ export async function createRequestInput(
           : null
       }
       const size = sizeNow()
-      if (size && (await scope.compact(size, target))) request = await compile()
+      if (size && (await scope.compact(size, target))) {
+        // What the run itself has written of the novel's rules may have left the model's eyes.
+        context = await readContext()
+        request = await compile()
+      }
       const left = sizeNow()
       const shortened = left && (await shortenResults(database, run.sessionId, request.items, left, target))
       if (shortened) {

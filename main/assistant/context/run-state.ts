@@ -2,7 +2,7 @@ import { accessToWords } from '../../novel/index.ts'
 import { type LocalDatabase, type NarrativeLanguage, registerAccountCache } from '../../runtime/index.ts'
 import { resolveFrontierChapter } from '../../story/index.ts'
 import type { HandleScope } from '../calls/index.ts'
-import type { AssistantRun } from '../record/index.ts'
+import { type AssistantRun, novelOfSession } from '../record/index.ts'
 import { buildCurrentTimeContext } from './current-time.ts'
 import { buildAssistantProjectWorkState } from './novel-state.ts'
 import { buildPitchIndex } from './pitch-index.ts'
@@ -29,7 +29,7 @@ export async function buildRunState(
   scope: HandleScope,
   language: NarrativeLanguage,
 ): Promise<string> {
-  const { projectId } = scope
+  const projectId = database.read((db) => novelOfSession(db, scope))
   const words = accessToWords(() => database)
   const latestChapter =
     projectId && (await words.read((db) => resolveFrontierChapter(db, projectId)?.id ?? null))
@@ -39,7 +39,7 @@ export async function buildRunState(
     role === 'web_helper'
       ? null
       : projectId
-        ? await words.write((db) => buildAssistantProjectWorkState(db, scope, language))
+        ? await words.write((db) => buildAssistantProjectWorkState(db, scope, projectId, language))
         : database.read((db) => buildPitchIndex(db, sessionId))
   const time = buildCurrentTimeContext(language, new Date(startedAt))
   const text = [time, state].filter(Boolean).join('\n')

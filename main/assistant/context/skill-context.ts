@@ -5,20 +5,32 @@ import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { resolveTurnSkills, type TurnSkills } from '../../skills/index.ts'
 import { readRunTurnContext } from '../record/index.ts'
 
+interface Turn {
+  runId: string
+  /** The conversation's own novel. */
+  projectId: string | null
+  /** The one that it writes, which it may also have made. */
+  novelId: string | null
+  language: NarrativeLanguage
+}
+
 /** What the skills of a turn are: those that are on, what the novel has taken on, and the one that its author began with. */
 export function readTurnSkills(
   connection: Connection,
-  { runId, projectId, language }: { runId: string; projectId: string | null; language: NarrativeLanguage },
+  { runId, projectId: ownId, novelId, language }: Turn,
 ): TurnSkills & { command: string | undefined } {
   const { enabledSkillNames = [], commandInvocation } = readRunTurnContext(connection, runId) ?? {}
-  const skills = resolveTurnSkills(connection, {
-    agent: projectId === null ? 'general' : 'writing',
-    enabledSkillNames,
-    invokedCommandSkillId: commandInvocation?.skillId ?? null,
-    language,
-    projectId,
-  })
-  return { ...skills, command: commandInvocation?.slug }
+  const skillsIn = (projectId: string | null) =>
+    resolveTurnSkills(connection, {
+      agent: projectId === null ? 'general' : 'writing',
+      enabledSkillNames,
+      invokedCommandSkillId: commandInvocation?.skillId ?? null,
+      language,
+      projectId,
+    })
+  const skills = skillsIn(ownId)
+  const { styles } = novelId === ownId ? skills : skillsIn(novelId)
+  return { ...skills, styles, command: commandInvocation?.slug }
 }
 
 /** Each style as a whole or not at all, the oldest first. */

@@ -1,5 +1,5 @@
 import type { ToolScope } from '../../assistant/index.ts'
-import { findMadeProjectId } from '../../assistant/record/index.ts'
+import { novelOfSession } from '../../assistant/record/index.ts'
 import type { ToolFactories } from './tool.ts'
 
 /**
@@ -14,5 +14,5 @@ export const withNovel = (factories: ToolFactories): ToolFactories =>
     ]),
   )
 
-const hasNovel = ({ scopeType, sessionId, database }: ToolScope): boolean =>
-  scopeType === 'project' || database.read((connection) => findMadeProjectId(connection, sessionId)) !== null
+const hasNovel = (scope: ToolScope): boolean =>
+  scope.database.read((connection) => novelOfSession(connection, scope)) !== null

@@ -2,7 +2,7 @@ import type { ToolReview } from '../../../shared/assistant/index.ts'
 import { asObject } from '../../../shared/assistant/tool-input/index.ts'
 import { DocumentError, storedToolIntent } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
-import { findMadeProjectId, readToolResult, type ToolInstance } from '../../assistant/record/index.ts'
+import { novelOfSession, readToolResult, type ToolInstance } from '../../assistant/record/index.ts'
 import { getProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { reviewOrProposal } from '../reviews/proposal.ts'
@@ -25,9 +25,9 @@ export async function reviewWrite(
   input: WriteInput,
   call: ToolInstance,
 ): Promise<ToolReview> {
-  const { database, sessionId } = scope
+  const { database } = scope
   const { receipt, prepared, language } = database.read((connection) => {
-    const projectId = scope.projectId ?? findMadeProjectId(connection, sessionId)
+    const projectId = novelOfSession(connection, scope)
     return {
       receipt: readReceipt(connection, call),
       prepared: storedToolIntent<PreparedWrite>(connection, call),

@@ -2,8 +2,8 @@ import { z } from 'zod'
 import { asObject } from '../../../shared/assistant/tool-input/index.ts'
 import { storedToolIntent } from '../../assistant/calls/index.ts'
 import {
-  findMadeProjectId,
   getActivePlanSet,
+  novelOfSession,
   readToolInstance,
   readToolResult,
   requireSession,
@@ -20,8 +20,8 @@ export function answerPlans(getDatabase: DatabaseAccessor): void {
   answer('aiAssistantGetActivePlan', z.object({ sessionId: id }), ({ sessionId }) =>
     getDatabase().read((connection) => {
       const plan = getActivePlanSet(connection, sessionId)
-      const projectId =
-        plan && (requireSession(connection, sessionId).projectId ?? findMadeProjectId(connection, sessionId))
+      const { projectId: ownId } = requireSession(connection, sessionId)
+      const projectId = novelOfSession(connection, { sessionId, projectId: ownId })
       if (!plan || !projectId) return null
       return { sessionId, batchId: plan.batchId, ...nameWritingPlan(connection, projectId, plan) }
     }),

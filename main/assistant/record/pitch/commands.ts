@@ -45,6 +45,12 @@ export function findMadeProjectId(connection: Connection, sessionId: string): st
   return projectId !== null && isLiveProject(connection, projectId) ? projectId : null
 }
 
+/** The novel that a conversation is about: the one to which it belongs, or the one that it has made. */
+export const novelOfSession = (
+  connection: Connection,
+  { sessionId, projectId }: { sessionId: string; projectId: string | null },
+): string | null => projectId ?? findMadeProjectId(connection, sessionId)
+
 /** Begun again, a command goes on with the novel that it has made. */
 export function beginAgentCommand(
   connection: Connection,

@@ -17,6 +17,7 @@ export {
   CREATE_NOVEL,
   findMadeProjectId,
   findNovelSetUpBy,
+  novelOfSession,
   returnToNovel,
   getActiveAgentCommand,
   setActiveCommandProject,
