@@ -5,7 +5,7 @@ import { writeDurableFile } from './files/durable-file.ts'
 
 export type NarrativeLanguage = 'zh-CN' | 'en-US'
 
-/** The assistant's texts and the volume made for a first chapter exist in these two languages only. */
+/** The assistant's texts exist in these two languages only. */
 export function assistantRuntimeLanguage(language: string | null | undefined): NarrativeLanguage {
   return language === 'zh-CN' ? 'zh-CN' : 'en-US'
 }

@@ -97,7 +97,7 @@ test('a new chapter is empty, has a volume and begins the day', () => {
 
 test('a change raises the version once, and one that changes nothing never', () => {
   const { id, volumeId } = create('Ebb')
-  const update = (changes: object) => updateChapter(connection, { id, ...changes }, {}, env)
+  const update = (changes: object) => updateChapter(connection, { id, ...changes }, env)
   expect(update({ title: ' Ebb ', authorNote: ' ', outlineSummary: null, volumeId: '' }).version).toBe(1)
   expect(update({ title: '  ', authorNote: ' Ask Ben. ' })).toMatchObject({
     title: 'Ebb',

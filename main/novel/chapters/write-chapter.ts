@@ -6,14 +6,7 @@ import type {
   UpdateChapterInput,
 } from '../../../shared/novel/index.ts'
 import { requireSeen } from '../../ipc/index.ts'
-import {
-  assistantRuntimeLanguage,
-  type Connection,
-  type Env,
-  type NarrativeLanguage,
-  statement,
-  systemEnv,
-} from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { emptyChapterYjsState, type FinishedBody, journalFinishedBody } from '../documents/index.ts'
 import { requireText, toPlannedWords } from '../given-values.ts'
@@ -48,12 +41,7 @@ interface NewChapter extends CreateChapterInput {
   povAssetId?: string | null
 }
 
-interface ChapterWriteOptions {
-  /** Names a volume that has to be made on the way; the novel's own language decides when absent. */
-  language?: NarrativeLanguage
-}
-
-interface NewChapterOptions extends ChapterWriteOptions {
+interface NewChapterOptions {
   reservedId?: string
   /** What the chapter says from its first moment on; without it there is one empty line. */
   body?: FinishedBody
@@ -63,10 +51,10 @@ interface NewChapterOptions extends ChapterWriteOptions {
 export function createChapter(
   connection: Connection,
   input: NewChapter,
-  { language, ...options }: NewChapterOptions = {},
+  options: NewChapterOptions = {},
   env: Env = systemEnv,
 ): ChapterDetail {
-  const [id = ''] = createChapters(connection, input.projectId, [{ ...input, ...options }], language, env)
+  const [id = ''] = createChapters(connection, input.projectId, [{ ...input, ...options }], env)
   const chapter = readChapter(connection, id)
   if (!chapter) throw new Error('Created chapter could not be read back.')
   return chapter
@@ -79,8 +67,7 @@ export function createChapter(
 export function createChapters(
   connection: Connection,
   givenProjectId: string,
-  chapters: readonly (Omit<NewChapter, 'projectId'> & Omit<NewChapterOptions, 'language'>)[],
-  language?: NarrativeLanguage,
+  chapters: readonly (Omit<NewChapter, 'projectId'> & NewChapterOptions)[],
   env: Env = systemEnv,
 ): string[] {
   const projectId = givenProjectId.trim()
@@ -94,7 +81,7 @@ export function createChapters(
   )
   const volumes = new Map<string, string>()
   const volumeOf = (requested = '') => {
-    const known = volumes.get(requested) ?? volumeFor(connection, projectId, requested, language, env)
+    const known = volumes.get(requested) ?? resolveChapterVolumeId(connection, projectId, requested, env)
     volumes.set(requested, known)
     return known
   }
@@ -146,7 +133,6 @@ export function createChapters(
 export function updateChapter(
   connection: Connection,
   input: UpdateChapterInput,
-  options: ChapterWriteOptions = {},
   env: Env = systemEnv,
 ): ChapterDetail {
   const id = requireChapterId(input.id)
@@ -158,7 +144,7 @@ export function updateChapter(
     volumeId:
       input.volumeId === undefined
         ? current.volumeId
-        : volumeFor(connection, current.projectId, input.volumeId, options.language, env),
+        : resolveChapterVolumeId(connection, current.projectId, input.volumeId, env),
     outlineSummary: trimmedOr(input.outlineSummary, current.outlineSummary),
     estimatedWordCount: toPlannedWords(input.estimatedWordCount ?? current.estimatedWordCount),
     authorNote: trimmedOr(input.authorNote, current.authorNote),
@@ -236,18 +222,6 @@ export function assertChapterWriteBaseline(
 }
 
 const requireChapterId = (id: string) => requireText(id, 'Chapter ID is required.')
-
-function volumeFor(
-  connection: Connection,
-  projectId: string,
-  requested: string | null | undefined,
-  language: NarrativeLanguage | undefined,
-  env: Env,
-): string {
-  const find = connection.prepare('SELECT language FROM projects WHERE id = ?').pluck()
-  const written = assistantRuntimeLanguage(find.get(projectId) as string | null | undefined)
-  return resolveChapterVolumeId(connection, projectId, requested, language ?? written, env)
-}
 
 /** Only a chapter told by one character keeps that character. */
 function viewpoint(povType: PovType, povAssetId: string | null | undefined): string | null {

@@ -22,6 +22,6 @@ export function importNovel(
   env: Env = systemEnv,
 ): ImportedNovel & { chapterIds: string[] } {
   const projectId = createProject(connection, { ...novel, genre: CUSTOM_GENRE }, env).id
-  const chapterIds = createChapters(connection, projectId, chapters, undefined, env)
+  const chapterIds = createChapters(connection, projectId, chapters, env)
   return { projectId, chapterCount: chapters.length, chapterIds }
 }

@@ -58,16 +58,29 @@ test('a chapter node of the older kind keeps its chapter', () => {
 })
 
 test('a chapter goes into the wanted volume, the latest, or a new one', () => {
-  const made = resolveChapterVolumeId(connection, 'p', ' ', 'en-US')
-  expect(listOutlineNodes(connection, 'p')).toMatchObject([{ id: made, title: 'Volume One' }])
+  const made = resolveChapterVolumeId(connection, 'p', ' ')
+  expect(listOutlineNodes(connection, 'p')).toMatchObject([{ id: made }])
   const second = volume('Two').id
-  expect(resolveChapterVolumeId(connection, 'p', null, 'zh-CN')).toBe(second)
-  expect(resolveChapterVolumeId(connection, 'p', made, 'zh-CN')).toBe(made)
-  expect(() => resolveChapterVolumeId(connection, 'q', made, 'zh-CN')).toThrow(
+  expect(resolveChapterVolumeId(connection, 'p', null)).toBe(second)
+  expect(resolveChapterVolumeId(connection, 'p', made)).toBe(made)
+  expect(() => resolveChapterVolumeId(connection, 'q', made)).toThrow(
     `Volume does not exist in this project: ${made}`,
   )
   connection.prepare('UPDATE outline_nodes SET order_index = 1, created_at = iif(id = ?, 2, 1)').run(made)
   expect(findLatestVolumeId(connection, 'p')).toBe(made)
+})
+
+test.each([
+  ['zh-CN', '第一卷'],
+  ['en-US', 'Volume One'],
+  ['ja-JP', '第1巻'],
+  ['ko-KR', '1권'],
+  ['vi-VN', 'Quyển 1'],
+  ['th-TH', 'เล่มที่ 1'],
+])('the first volume has a name in the language of its novel (%s)', (language, title) => {
+  connection.prepare("UPDATE projects SET language = ? WHERE id = 'p'").run(language)
+  resolveChapterVolumeId(connection, 'p', undefined)
+  expect(listOutlineNodes(connection, 'p')).toMatchObject([{ title }])
 })
 
 test('chapters outside any volume belong to no list, least of all to one of another novel', () => {

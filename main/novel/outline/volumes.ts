@@ -1,10 +1,18 @@
 import { POV_TYPES } from '../../../shared/novel/index.ts'
-import type { ChapterOutline } from '../../../shared/novel/index.ts'
-import { type Connection, type Env, type NarrativeLanguage, systemEnv } from '../../runtime/index.ts'
+import type { ChapterOutline, ProjectLanguage } from '../../../shared/novel/index.ts'
+import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { placeOf } from '../chapters/place.ts'
+import { toProjectLanguage } from '../projects/project-row.ts'
 import { createOutlineNode } from './outline-nodes.ts'
 
-const DEFAULT_VOLUME_TITLES: Record<NarrativeLanguage, string> = { 'zh-CN': '第一卷', 'en-US': 'Volume One' }
+const FIRST_VOLUME_TITLES: Record<ProjectLanguage, string> = {
+  'zh-CN': '第一卷',
+  'en-US': 'Volume One',
+  'ja-JP': '第1巻',
+  'ko-KR': '1권',
+  'vi-VN': 'Quyển 1',
+  'th-TH': 'เล่มที่ 1',
+}
 
 /**
  * The volume that a chapter goes into: the requested one, else the latest, else a new one. Whoever creates
@@ -14,7 +22,6 @@ export function resolveChapterVolumeId(
   connection: Connection,
   projectId: string,
   requested: string | null | undefined,
-  language: NarrativeLanguage,
   env: Env = systemEnv,
 ): string {
   const wanted = requested?.trim()
@@ -26,14 +33,12 @@ export function resolveChapterVolumeId(
     if (!find.get(wanted, projectId)) throw new Error(`Volume does not exist in this project: ${wanted}`)
     return wanted
   }
-  return (
-    findLatestVolumeId(connection, projectId) ??
-    createOutlineNode(
-      connection,
-      { projectId, nodeType: 'volume', title: DEFAULT_VOLUME_TITLES[language] },
-      env,
-    ).id
-  )
+  const latest = findLatestVolumeId(connection, projectId)
+  if (latest) return latest
+  const findLanguage = connection.prepare('SELECT language FROM projects WHERE id = ?').pluck()
+  const title =
+    FIRST_VOLUME_TITLES[toProjectLanguage(findLanguage.get(projectId) as string | null | undefined)]
+  return createOutlineNode(connection, { projectId, nodeType: 'volume', title }, env).id
 }
 
 export function findLatestVolumeId(connection: Connection, projectId: string): string | null {

@@ -1,11 +1,5 @@
 import type { RestoredChapter } from '../../../shared/novel/index.ts'
-import {
-  assistantRuntimeLanguage,
-  type Connection,
-  type Env,
-  runInTransaction,
-  systemEnv,
-} from '../../runtime/index.ts'
+import { type Connection, type Env, runInTransaction, systemEnv } from '../../runtime/index.ts'
 import { recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { hashChapterContent } from '../chapters/chapter-row.ts'
 import { nextNumberIn, renumberChapters } from '../chapters/numbering.ts'
@@ -59,13 +53,10 @@ export function restoreChapterRecovery(
     if (stored.expiresAt <= env.now()) {
       throw new RecoveryRefusal('gone', 'Local recovery copy has expired.')
     }
-    const language = connection
-      .prepare(
-        'SELECT language FROM projects WHERE id = ? AND deleted_at IS NULL AND permanently_deleted = 0',
-      )
-      .pluck()
-      .get(target) as string | null | undefined
-    if (language === undefined) {
+    const findNovel = connection.prepare(
+      'SELECT 1 FROM projects WHERE id = ? AND deleted_at IS NULL AND permanently_deleted = 0',
+    )
+    if (!findNovel.get(target)) {
       throw new RecoveryRefusal(
         'novel',
         'Restore the source novel first. Permanently deleted novels cannot be reopened.',
@@ -78,7 +69,7 @@ export function restoreChapterRecovery(
     const ownVolumeId = (chapter.volume_id as string | undefined) ?? ''
     const isHome = target === projectId && (!bodyOnly || isLiveVolume(connection, projectId, ownVolumeId))
     const volumeId = !isHome
-      ? resolveChapterVolumeId(connection, target, null, assistantRuntimeLanguage(language), env)
+      ? resolveChapterVolumeId(connection, target, null, env)
       : ownVolumeId && resolveRecoveredVolume(connection, target, ownVolumeId, env)
     const row: StoredRow = {
       ...chapter,
