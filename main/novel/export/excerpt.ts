@@ -5,7 +5,7 @@ import type { NovelDocument } from './novel-document.ts'
 
 const EXCERPT_CHARS = 1600
 const EXCERPT_BLOCKS = 8
-const ASIDE_CHARS = 300
+const NOTE_CHARS = 300
 
 /** How the file will begin, as plain text. */
 export function excerptOf(
@@ -15,10 +15,9 @@ export function excerptOf(
 ): string {
   const beginning: NovelDocument = {
     ...document,
-    description: document.description.slice(0, ASIDE_CHARS),
     chapters: document.chapters.slice(0, 1).map((chapter) => ({
       ...chapter,
-      authorNote: chapter.authorNote.slice(0, ASIDE_CHARS),
+      authorNote: chapter.authorNote.slice(0, NOTE_CHARS),
       blocks: chapter.blocks
         .slice(0, EXCERPT_BLOCKS)
         .map((block) => ({ ...block, text: block.text.slice(0, EXCERPT_CHARS) })),
@@ -34,13 +33,12 @@ function textOf(document: NovelDocument, format: ExportFormat, options: ExportOp
 }
 
 function richFormatExcerpt(
-  { title, author, description, chapters }: NovelDocument,
+  { title, author, chapters }: NovelDocument,
   format: 'docx' | 'epub',
   { includeTitlePage = true, includeChapterTitles = true }: ExportOptions,
 ): string {
-  const titlePage = [title, author, ...description.split('\n').map((line) => line.trim())]
   const paragraphs = [
-    ...(format === 'docx' && includeTitlePage ? titlePage : []),
+    ...(format === 'docx' && includeTitlePage ? [title, author] : []),
     ...chapters.flatMap((chapter) => [
       includeChapterTitles ? chapter.title : '',
       ...chapter.blocks.map(({ text }) => text),

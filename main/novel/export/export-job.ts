@@ -4,7 +4,7 @@ import type { ExportFormat, ExportOptions, ExportPreview } from '../../../shared
 import { excerptOf } from './excerpt.ts'
 import { markdownParts } from './formats/markdown.ts'
 import { txtParts } from './formats/plain-text.ts'
-import { buildNovelDocument, hasContent, type NovelDocument } from './novel-document.ts'
+import { buildNovelDocument, type NovelDocument } from './novel-document.ts'
 import { readExportSource, readTxtExportPlan } from './read-novel.ts'
 
 export interface ExportJob {
@@ -41,16 +41,15 @@ export async function runExportJob({
     }))
     const { plan, source } = read()
     if (!plan || !source) throw new Error('Project does not exist.')
+    const { chapterCount } = plan
+    const empty = chapterCount === 0
     const document = buildNovelDocument(source.project, source.chapters, options)
     if (!targetPath) {
-      const { title } = document
-      const { chapterCount } = plan
       const text = excerptOf(document, format, options)
-      return { chapterCount, empty: !plan.hasContent, preview: { title, chapterCount, text } }
+      return { chapterCount, empty, preview: { title: document.title, chapterCount, text } }
     }
-    if (!hasContent(document)) return { chapterCount: 0, empty: true }
-    await streamToFile(targetPath, await partsOf(document, format, options))
-    return { chapterCount: document.chapters.length, empty: false }
+    if (!empty) await streamToFile(targetPath, await partsOf(document, format, options))
+    return { chapterCount, empty }
   } finally {
     connection.close()
   }

@@ -24,7 +24,7 @@ import type { ExportJob, ExportResult } from './export-job.ts'
 import type { ExportAnswer } from './export-worker.ts'
 import { sanitizeFileName } from './file-name.ts'
 import { displayTitle } from './novel-document.ts'
-import { findFirstChapterId, readTxtExportPlan } from './read-novel.ts'
+import { type ExportedProject, readTxtExportPlan } from './read-novel.ts'
 import { withUnfinishedFile } from './unfinished-files.ts'
 
 const EXPORT_TIMEOUT_MS = 300_000
@@ -39,13 +39,12 @@ const DIALOG_TITLES = {
   'th-TH': 'ส่งออกนิยาย',
 }
 
-/** How the file would begin. Of a novel of any length only the first chapter is read. */
+/** How the file would begin. */
 export async function previewExport(
   database: LocalDatabase,
   { projectId, format, options }: ExportNovelInput,
 ): Promise<ExportPreview> {
-  const first = database.read((db) => findFirstChapterId(db, projectId, options?.chapterIds))
-  if (first) await flushLaggingChapterProjections(database, projectId, [first])
+  await flushLaggingChapterProjections(database, projectId, options?.chapterIds)
   const { preview } = await runExportWorker({ dbPath: database.databasePath, projectId, format, options })
   if (!preview) throw new Error('Export preview unavailable')
   return preview
@@ -71,8 +70,8 @@ export async function exportNovel(
   await flushLaggingChapterProjections(database, projectId, chapterIds)
   const plan = database.read((db) => readTxtExportPlan(db, projectId, chapterIds))
   if (!plan) throw new AppIpcError('NOT_FOUND', IPC_ERROR_TOKENS.notFound)
-  if (!plan.hasContent) return outcome('empty', 0)
-  const path = await promptSavePath(displayTitle(plan.title), format, windowId)
+  if (plan.chapterCount === 0) return outcome('empty', 0)
+  const path = await promptSavePath(plan, format, windowId)
   if (!path) return outcome('canceled', plan.chapterCount)
   // What was typed while the dialog was open belongs to the file, too.
   await flushLaggingChapterProjections(database, projectId, chapterIds)
@@ -94,14 +93,14 @@ function sayWhatTheDiskRefuses(error: unknown): never {
 }
 
 async function promptSavePath(
-  title: string,
+  novel: ExportedProject,
   format: ExportFormat,
   windowId: string,
 ): Promise<string | undefined> {
   const { application } = applicationPorts
   if (!application) return undefined
   const extension = FILE_ENDINGS[format]
-  const suggestedName = `${sanitizeFileName(title) || displayTitle('')}.${extension}`
+  const suggestedName = `${sanitizeFileName(displayTitle(novel)) || displayTitle({ ...novel, title: '' })}.${extension}`
   const dialogTitle = DIALOG_TITLES[dialogLanguage(application.locale)]
   return application.chooseSavePath({ title: dialogTitle, suggestedName, extension }, windowId)
 }

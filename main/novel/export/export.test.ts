@@ -2,14 +2,29 @@ import { randomUUID } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Window } from 'happy-dom'
+import { marked } from 'marked'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import type { ExportFormat, ExportOptions, ExportPresetId } from '../../../shared/novel/index.ts'
+import {
+  EXPORT_FORMATS,
+  type ExportFormat,
+  type ExportOptions,
+  type ExportPresetId,
+  PROJECT_LANGUAGES,
+  type ProjectLanguage,
+} from '../../../shared/novel/index.ts'
 import { LocalDatabase } from '../../runtime/index.ts'
 import { createChapters, updateChapter } from '../chapters/index.ts'
 import { finishedBodyOf } from '../documents/index.ts'
 import { NovelOnDisk, Replica } from '../documents/novel-on-disk.ts'
-import { parseDocxManuscript, parseReferenceDocument } from '../manuscripts/index.ts'
+import { splitManuscript } from '../import/split-manuscript.ts'
+import {
+  parseDocxManuscript,
+  parseReferenceDocument,
+  readReferenceArchive,
+  REFERENCE_LIMITS,
+} from '../manuscripts/index.ts'
 import { createProject } from '../projects/index.ts'
 import { runExportJob } from './export-job.ts'
 import { flushLaggingChapterProjections } from './export-novel.ts'
@@ -43,9 +58,13 @@ interface Told {
   authorNote?: string
 }
 
-function novelOf(chapters: Told[], title = 'Tides & <Co>'): string {
+function novelOf(
+  chapters: Told[],
+  { title = 'Tides & <Co>', language = 'en-US' }: { title?: string; language?: ProjectLanguage } = {},
+): string {
   return database.read((db) => {
-    const { id: projectId } = createProject(db, { title, description: 'A\n\n # novel', language: 'en-US' })
+    const description = 'Wren looks for her sister. The ferryman took her.'
+    const { id: projectId } = createProject(db, { title, description, language })
     const bodies = chapters.map((told) => ({ title: told.title, body: finishedBodyOf(told.nodes) }))
     createChapters(db, projectId, bodies).forEach((id, at) => {
       const authorNote = chapters[at]?.authorNote
@@ -67,24 +86,21 @@ async function exported(projectId: string, format: ExportFormat, options?: Expor
 const bare = { includeTitlePage: false, includeChapterTitles: false }
 
 test('plain text has a title page, Windows line ends and the layout of the platform', async () => {
-  const projectId = novelOf([
+  const chapters = [
     {
       title: '回家',
       nodes: [paragraph(text('潮。'), { type: 'linebreak' }, text(' 风。')), SHOPPING],
       authorNote: '谢谢',
     },
     { title: '第二章$&', nodes: [heading('h2', '夜'), paragraph(text('灯。'))] },
-  ])
+  ]
+  const projectId = novelOf(chapters, { language: 'zh-CN' })
   const lines = async (options: ExportOptions) =>
     (await exported(projectId, 'txt', options)).toString().split('\r\n')
   const rule = '─'.repeat(16)
   expect(await lines({ author: ' Lin ', exportPreset: 'qidian' })).toEqual([
     '\ufeff《Tides & <Co>》',
     '作者：Lin',
-    '',
-    'A',
-    '',
-    ' # novel',
     '',
     rule,
     '',
@@ -124,55 +140,83 @@ test('plain text has a title page, Windows line ends and the layout of the platf
   ])
 })
 
-test('no text turns into markup in Markdown', async () => {
-  const starts = [
-    '# a',
-    '> a',
-    '* a',
-    '+ a',
-    '- a',
-    '12. a',
-    '3) a',
-    '~~~',
-    '```',
-    '<!-- a',
-    '___',
-    '3.5 km',
-    'a # b',
-    '[Anna]: Hello',
-    'It was <Fireball>, 3 < 4.',
-  ]
+const CURIOUS = [
+  '# a',
+  '> a',
+  '* a',
+  '+ a',
+  '- a',
+  '12. a',
+  '3) a',
+  '~~~',
+  '```',
+  '<!-- a',
+  '___',
+  '3.5 km',
+  '[Anna]: Hello',
+  'It was <Fireball>, 3 < 4 &amp; &copy; & so on.',
+  '¯\\_(ツ)_/¯',
+  'f**k and s**t, ~~so~~ `loud` _it_ was: ![a](b)',
+  'C:\\dir\\',
+  'No. #',
+]
+
+test('no text turns into markup in Markdown, here or elsewhere', async () => {
   const nodes = [
-    ...starts.map((start) => paragraph(text(start))),
-    heading('h1', 'One'),
+    ...CURIOUS.map((line) => paragraph(text(line))),
+    heading('h1', 'One #'),
     heading('h5', 'Five'),
   ]
-  const markdown = await exported(novelOf([{ title: '- Dash', nodes }]), 'markdown', { author: 'Lin' })
-  expect(markdown.toString().split('\n\n')).toEqual([
-    '# Tides & \\<Co>',
-    '*作者：Lin*',
-    'A',
-    ' # novel',
-    '## \\- Dash',
-    '\\# a',
-    '\\> a',
-    '\\* a',
-    '\\+ a',
-    '\\- a',
-    '12\\. a',
-    '3\\) a',
-    '\\~~~',
-    '\\```',
-    '\\<!-- a',
-    '\\___',
-    '3\\.5 km',
-    'a # b',
-    '\\[Anna]: Hello',
-    'It was \\<Fireball>, 3 < 4.',
-    '### One',
-    '###### Five\n',
+  const projectId = novelOf([{ title: '- Dash', nodes }])
+  const markdown = (await exported(projectId, 'markdown', { author: 'Lin' })).toString()
+  const { body } = new Window().document
+  body.innerHTML = await marked(markdown)
+  expect([...body.children].map(({ tagName, textContent }) => [tagName, textContent])).toEqual([
+    ['H1', 'Tides & <Co>'],
+    ['P', 'by Lin'],
+    ['H2', '- Dash'],
+    ...CURIOUS.map((line) => ['P', line]),
+    ['H3', 'One #'],
+    ['H6', 'Five'],
   ])
+  const [, chapter] = splitManuscript({ source: { format: 'md', text: markdown }, language: 'en-US' })
+  expect(chapter?.body.split('\n').slice(0, CURIOUS.length)).toEqual(CURIOUS)
 })
+
+/** All that a file says, also where only programs look; the fonts of a Word file have names of their own. */
+async function wordsIn(projectId: string, format: ExportFormat, options?: ExportOptions): Promise<string> {
+  const bytes = await exported(projectId, format, options)
+  if (format === 'txt' || format === 'markdown') return bytes.toString()
+  const files = [...readReferenceArchive(bytes, REFERENCE_LIMITS)].filter(([name]) => !name.includes('theme'))
+  return files.map(([, file]) => Buffer.from(file).toString()).join('\n')
+}
+
+test.each(EXPORT_FORMATS)(
+  'no book tells its ending beforehand, or names chapters that are only planned (%s)',
+  async (format) => {
+    const rain = { nodes: [paragraph(text('It rained.'))] }
+    const chapters = [
+      { ...rain, title: 'One' },
+      { title: 'Pause', nodes: [] },
+      { ...rain, title: 'Three' },
+    ]
+    const words = await wordsIn(novelOf([...chapters, { title: 'Wren dies', nodes: [paragraph()] }]), format)
+    expect(words).not.toMatch(/The ferryman took her|Wren dies/)
+    for (const { title } of chapters) expect(words).toContain(title)
+  },
+)
+
+test.each(PROJECT_LANGUAGES.filter((language) => !/zh|ja/.test(language)))(
+  'a book has no word of another language than its own (%s)',
+  async (language) => {
+    const chapters = [{ title: 'A', nodes: [paragraph(text('B'))], authorNote: 'C' }]
+    const projectId = novelOf(chapters, { language })
+    for (const format of EXPORT_FORMATS) {
+      const words = await wordsIn(projectId, format, { author: 'Lin', includeAuthorNotes: true })
+      expect(words, format).not.toMatch(/[\p{Script=Han}《》【】：（）]/u)
+    }
+  },
+)
 
 const storm = [
   { title: 'One & <two>', nodes: [paragraph(text('Rain\f & "wind".')), heading('h1', 'Night'), SHOPPING] },
@@ -212,7 +256,7 @@ test('an electronic book of two thousand chapters takes no half gigabyte to pack
     return { id: `${at}`, title: `${at}`, blocks: [], number: at, authorNote: '' }
   })
   const before = process.resourceUsage().maxRSS
-  await formatNovelAsEpub({ title: 'Tides', author: '', language: 'en-US', description: '', chapters })
+  await formatNovelAsEpub({ title: 'Tides', author: '', language: 'en-US', chapters })
   const kilobytes = process.resourceUsage().maxRSS - before
   expect(kilobytes).toBeLessThan(250_000)
 })
@@ -257,10 +301,10 @@ test('a preview shows the beginning; without text nothing is written', async () 
   expect(await preview(long, 'txt')).toMatchObject({ chapterCount: 4, title: 'Tides & <Co>' })
   expect((await preview(long, 'txt'))?.text).toHaveLength(1600)
   expect((await preview(novelOf(storm), 'docx', { author: 'Lin' }))?.text).toBe(
-    'Tides & <Co>\n\nLin\n\nA\n\n# novel\n\nOne & <two>\n\nRain\f & "wind".\n\nNight\n\nmilk\n\neggs\n\nbrown',
+    'Tides & <Co>\n\nLin\n\nOne & <two>\n\nRain\f & "wind".\n\nNight\n\nmilk\n\neggs\n\nbrown',
   )
-  const blank = novelOf([{ title: 'One', nodes: [paragraph()] }], 'Blank')
-  expect((await preview(blank, 'epub'))?.text).toBe('One')
+  const blank = novelOf([{ title: 'One', nodes: [paragraph()] }], { title: 'Blank' })
+  expect((await preview(blank, 'epub'))?.text).toBe('')
   const job = {
     dbPath: database.databasePath,
     projectId: blank,

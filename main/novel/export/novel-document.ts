@@ -1,5 +1,6 @@
-import type { ExportOptions } from '../../../shared/novel/index.ts'
+import type { ExportOptions, ProjectLanguage } from '../../../shared/novel/index.ts'
 import { chapterBlocks, type ExportBlock } from './blocks.ts'
+import { BOOK_WORDS } from './book-words.ts'
 import type { ExportedChapter, ExportedProject } from './read-novel.ts'
 
 export interface DocumentChapter {
@@ -15,13 +16,12 @@ export interface DocumentChapter {
 export interface NovelDocument {
   title: string
   author: string
-  language: string
-  description: string
+  language: ProjectLanguage
   chapters: DocumentChapter[]
 }
 
-const UNTITLED = '未命名作品'
-export const displayTitle = (title: string | null): string => title?.trim() || UNTITLED
+export const displayTitle = ({ title, language }: ExportedProject): string =>
+  title.trim() || BOOK_WORDS[language].untitled
 
 export function buildNovelDocument(
   project: ExportedProject,
@@ -30,21 +30,17 @@ export function buildNovelDocument(
 ): NovelDocument {
   const chosen = chapterIds?.length ? new Set(chapterIds) : undefined
   return {
-    title: displayTitle(project.title),
+    title: displayTitle(project),
     author: author?.trim() ?? '',
     language: project.language,
-    description: project.description?.trim() ?? '',
     chapters: chapters
       .filter(({ id }) => chosen?.has(id) !== false)
       .map(({ id, title, content, plainText, orderIndex, authorNote }, at) => ({
         id,
-        title: title.trim() || `第 ${at + 1} 章`,
+        title: title.trim() || BOOK_WORDS[project.language].chapter(at + 1),
         blocks: chapterBlocks(content, plainText),
         number: orderIndex ?? at + 1,
         authorNote: authorNote?.trim() ?? '',
       })),
   }
 }
-
-export const hasContent = ({ chapters }: NovelDocument): boolean =>
-  chapters.some(({ blocks }) => blocks.length > 0)

@@ -1,11 +1,12 @@
-import type { ExportOptions } from '../../../shared/novel/index.ts'
+import type { ExportOptions, ProjectLanguage } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { placeOf } from '../chapters/index.ts'
+import { latestFirst, NO_TEXT, placeOf } from '../chapters/index.ts'
+import { toProjectLanguage } from '../projects/project-row.ts'
 
+/** Not the overview, which tells the ending. */
 export interface ExportedProject {
   title: string
-  language: string
-  description: string | null
+  language: ProjectLanguage
 }
 
 export interface ExportedChapter {
@@ -25,14 +26,32 @@ export interface ExportSource {
 
 type Selection = ExportOptions['chapterIds']
 
-/** The chapters of a novel that an export takes: the chosen ones, or all. */
-const SELECTED = `chapters.project_id = @projectId AND chapters.deleted_at IS NULL
-  AND (@chapterIds IS NULL OR chapters.id IN (SELECT value FROM json_each(@chapterIds)))`
+const chosen = (chapters: string) => `${chapters}.project_id = @projectId AND ${chapters}.deleted_at IS NULL
+  AND (@chapterIds IS NULL OR ${chapters}.id IN (SELECT value FROM json_each(@chapterIds)))`
+
+/**
+ * The chapters that an export takes: the chosen ones, or all, up to the last that is written. What is called "Wren dies"
+ * behind it is only planned, and no reader should see it.
+ */
+const EXPORTED = `${chosen('chapters')} AND (${placeOf('chapters')}) <= (
+  SELECT ${placeOf('written')} FROM chapters AS written
+  WHERE ${chosen('written')} AND written.text_hash <> '${NO_TEXT}'
+  ORDER BY ${latestFirst('written')} LIMIT 1
+)`
 
 const selectionOf = (projectId: string, chapterIds: Selection) => ({
   projectId,
   chapterIds: chapterIds?.length ? JSON.stringify(chapterIds) : null,
 })
+
+function findProject(connection: Connection, projectId: string): ExportedProject | undefined {
+  const project = connection
+    .prepare(
+      "SELECT coalesce(title, '') AS title, language FROM projects WHERE id = ? AND deleted_at IS NULL",
+    )
+    .get(projectId) as { title: string; language: string | null } | undefined
+  return project && { ...project, language: toProjectLanguage(project.language) }
+}
 
 /** What an export reads, in the order of the novel; undefined when there is no such novel. */
 export function readExportSource(
@@ -40,57 +59,29 @@ export function readExportSource(
   projectId: string,
   { chapterIds, limit = -1 }: { chapterIds?: Selection; limit?: number } = {},
 ): ExportSource | undefined {
-  const project = connection
-    .prepare('SELECT title, language, description FROM projects WHERE id = ? AND deleted_at IS NULL')
-    .get(projectId) as ExportedProject | undefined
+  const project = findProject(connection, projectId)
   if (!project) return undefined
   const chapters = connection
     .prepare(
       `SELECT id, title, content, plain_text AS plainText, order_index AS orderIndex, author_note AS authorNote
-       FROM chapters WHERE ${SELECTED} ORDER BY ${placeOf('chapters')} LIMIT @limit`,
+       FROM chapters WHERE ${EXPORTED} ORDER BY ${placeOf('chapters')} LIMIT @limit`,
     )
     .all({ ...selectionOf(projectId, chapterIds), limit }) as ExportedChapter[]
   return { project, chapters }
 }
 
-/** The only chapter that a preview shows. */
-export function findFirstChapterId(
-  connection: Connection,
-  projectId: string,
-  chapterIds?: Selection,
-): string | undefined {
-  return connection
-    .prepare(`SELECT id FROM chapters WHERE ${SELECTED} ORDER BY ${placeOf('chapters')} LIMIT 1`)
-    .pluck()
-    .get(selectionOf(projectId, chapterIds)) as string | undefined
-}
-
-export interface TxtExportPlan {
-  title: string
+export interface TxtExportPlan extends ExportedProject {
+  /** 0 when nothing is written yet. */
   chapterCount: number
-  hasContent: boolean
 }
 
-/** Says whether there is anything to export, without reading it. */
+/** Says how much there is to export, without reading it. */
 export function readTxtExportPlan(
   connection: Connection,
   projectId: string,
   chapterIds?: Selection,
 ): TxtExportPlan | undefined {
-  const project = connection
-    .prepare('SELECT title FROM projects WHERE id = ? AND deleted_at IS NULL')
-    .get(projectId) as { title: string | null } | undefined
-  if (!project) return undefined
-  const selection = selectionOf(projectId, chapterIds)
-  const count = connection.prepare(`SELECT count(*) FROM chapters WHERE ${SELECTED}`).pluck()
-  const hasText = connection
-    .prepare(
-      `SELECT EXISTS (SELECT 1 FROM chapters WHERE ${SELECTED} AND trim(coalesce(plain_text, '')) <> '')`,
-    )
-    .pluck()
-  return {
-    title: project.title ?? '',
-    chapterCount: count.get(selection) as number,
-    hasContent: hasText.get(selection) === 1,
-  }
+  const project = findProject(connection, projectId)
+  const count = connection.prepare(`SELECT count(*) FROM chapters WHERE ${EXPORTED}`).pluck()
+  return project && { ...project, chapterCount: count.get(selectionOf(projectId, chapterIds)) as number }
 }

@@ -56,9 +56,9 @@ async function divideDocx(): Promise<Line> {
   const chapters = Array.from({ length: 1000 }, (_, at) => {
     return { id: `${at}`, title: `第${at + 1}章`, blocks, number: at + 1, authorNote: '' }
   })
-  const document = { title: '潮', author: '', description: '', language: 'zh-CN', chapters }
-  const bytes = new Uint8Array(await formatNovelAsDocx(document))
   const language = 'zh-CN'
+  const document = { title: '潮', author: '', language, chapters } as const
+  const bytes = new Uint8Array(await formatNovelAsDocx(document))
   const { sourceId } = await previewImport(page, { source: { format: 'docx', bytes }, language })
   const ratio = await compare(8, {
     ours: () => previewImport(page, { sourceId, language }),

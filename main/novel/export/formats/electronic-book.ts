@@ -4,6 +4,7 @@ import { ZipFile } from 'yazl'
 import type { ExportOptions } from '../../../../shared/novel/index.ts'
 import { type Env, systemEnv } from '../../../runtime/index.ts'
 import type { ExportBlock } from '../blocks.ts'
+import { BOOK_WORDS } from '../book-words.ts'
 import type { DocumentChapter, NovelDocument } from '../novel-document.ts'
 import { escapeXml } from './xml-text.ts'
 
@@ -55,11 +56,7 @@ const containerXml = () => `${DECLARATION}
 </container>
 `
 
-function contentOpf(
-  { title, author, description, language, chapters }: NovelDocument,
-  bookId: string,
-  modified: string,
-) {
+function contentOpf({ title, author, language, chapters }: NovelDocument, bookId: string, modified: string) {
   const items = chapters.map(
     (_, at) => `<item id="chap-${at + 1}" href="${chapterFileName(at)}" media-type="application/xhtml+xml"/>`,
   )
@@ -71,7 +68,6 @@ function contentOpf(
     <dc:title>${escapeXml(title)}</dc:title>
     <dc:language>${escapeXml(language)}</dc:language>
     ${author && `<dc:creator>${escapeXml(author)}</dc:creator>`}
-    ${description && `<dc:description>${escapeXml(description)}</dc:description>`}
     <meta property="dcterms:modified">${modified}</meta>
   </metadata>
   <manifest>
@@ -101,19 +97,18 @@ ${body}
 </html>
 `
 
-const CONTENTS = '目录'
-
 function navXhtml({ language, chapters }: NovelDocument): string {
+  const { contents } = BOOK_WORDS[language]
   const links = chapters.map(
     ({ title }, at) => `<li><a href="${chapterFileName(at)}">${escapeXml(title)}</a></li>`,
   )
   const body = `<nav epub:type="toc" id="toc">
-<h1>${CONTENTS}</h1>
+<h1>${contents}</h1>
 <ol>
 ${links.join('\n')}
 </ol>
 </nav>`
-  return page(language, `<title>${CONTENTS}</title>`, body)
+  return page(language, `<title>${contents}</title>`, body)
 }
 
 function tocNcx({ title, chapters }: NovelDocument, bookId: string): string {

@@ -1,4 +1,5 @@
 import type { ExportOptions } from '../../../../shared/novel/index.ts'
+import { BOOK_WORDS } from '../book-words.ts'
 import type { NovelDocument } from '../novel-document.ts'
 
 export function* markdownParts(document: NovelDocument, options: ExportOptions = {}): Generator<string> {
@@ -12,11 +13,10 @@ export function* markdownParts(document: NovelDocument, options: ExportOptions =
 
 function* paragraphsOf(document: NovelDocument, options: ExportOptions): Generator<string> {
   const { includeTitlePage = true, includeChapterTitles = true } = options
-  const { title, author, description, chapters } = document
+  const { title, author, language, chapters } = document
   if (includeTitlePage) {
     yield `# ${escapeText(title)}`
-    if (author) yield `*作者：${escapeText(author)}*`
-    if (description) yield escapeText(description)
+    if (author) yield `*${escapeText(BOOK_WORDS[language].byline(author))}*`
   }
   for (const chapter of chapters) {
     if (includeChapterTitles) yield `## ${escapeText(chapter.title)}`
@@ -31,10 +31,10 @@ function* paragraphsOf(document: NovelDocument, options: ExportOptions): Generat
 const NO_BREAK_SPACE = '\u00a0'
 
 /**
- * A paragraph that begins like a heading or a list would become one; after one that begins like code or markup,
- * the rest of the book would. "[Anna]: Hello" would be an address and <Fireball> a tag, which nobody gets to see.
+ * A paragraph that begins like a heading or a list would become one; after one that begins like code or markup, the rest of
+ * the book would. Inside, "f**k" would turn bold, "&copy;" into another sign, and <Fireball> into a tag, which nobody sees.
  */
 const escapeText = (text: string): string =>
   text
-    .replace(/^(\s*)(?=[#>*+-]|~~~|```|___|\[[^\]]+\]:)|^(\s*\d+)(?=[.)])/, (start) => `${start}\\`)
-    .replace(/^\s*<|<(?=[a-z/!?])/gi, (start) => start.replace('<', '\\<'))
+    .replace(/[\\`*_~^[]|<(?=[a-z/!?])|&(?=#?\w+;)|#(?=#*$)/gi, '\\$&')
+    .replace(/^(\s*)(?=[#>+-])|^(\s*\d+)(?=[.)])/, '$&\\')

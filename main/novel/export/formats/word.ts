@@ -8,11 +8,12 @@ const FIRST_LINE_INDENT = 480
 const LINE_SPACING = 360
 
 export function formatNovelAsDocx(document: NovelDocument, options: ExportOptions = {}): Promise<Uint8Array> {
-  const { title, author, description } = document
+  const { title, author } = document
+  const creator = speakable(author) || 'Larkspindle'
   const file = new Document({
-    creator: speakable(author) || 'Larkspindle',
+    creator,
+    lastModifiedBy: creator,
     title: speakable(title),
-    ...(description && { description: speakable(description) }),
     sections: [{ children: [...paragraphsOf(document, options)] }],
   })
   return Packer.toBuffer(file)
@@ -27,7 +28,6 @@ function* paragraphsOf(document: NovelDocument, options: ExportOptions): Generat
     const alignment = AlignmentType.CENTER
     yield paragraph(document.title, { heading: HeadingLevel.TITLE, alignment })
     if (document.author) yield paragraph(document.author, { alignment })
-    for (const line of document.description.split('\n')) if (line.trim()) yield paragraph(line.trim())
   }
   for (const [at, chapter] of document.chapters.entries()) {
     const pageBreakBefore = at > 0 || includeTitlePage

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import type { ExportNovelInput, ExportPreview, ProjectRecord } from '../../../../shared/novel/index.ts'
+import type { ExportNovelInput, ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Text } from '../../../kit/index.ts'
 import {
   quillVane,
@@ -47,8 +47,7 @@ export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) 
   const [purpose, setPurpose] = useState(() => purposeOf(settings))
   const [range, setRange] = useState<ChapterRange>()
 
-  const exported = range ? chapters.slice(range.from, range.to + 1) : chapters
-  const chapterIds = range && exported.map(({ id }) => id)
+  const chapterIds = range && chapters.slice(range.from, range.to + 1).map(({ id }) => id)
   // The same chapters stay the same settings, however often the list is read.
   const chosenIds = chapterIds?.join(' ')
   const input = useMemo<ExportNovelInput>(() => {
@@ -69,6 +68,9 @@ export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) 
   const [outcome, setOutcome] = useState<Awaited<ReturnType<typeof exporting.run>>>()
   const { isPending: isExporting, error } = exporting
   const { preview, hasFailed } = useExportPreview(input, !isExporting)
+  /** The last one stays until the next is there. */
+  const [shown, setShown] = useState(preview)
+  if (preview && preview !== shown) setShown(preview)
 
   const forgetOutcome = () => {
     setOutcome(undefined)
@@ -106,7 +108,9 @@ export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) 
             ) : outcome?.status === 'empty' ? (
               <StatusMessage tone="warning">{t('novel.export.empty')}</StatusMessage>
             ) : (
-              <Text type="supporting">{t('novel.export.chapterCount', { count: exported.length })}</Text>
+              shown && (
+                <Text type="supporting">{t('novel.export.chapterCount', { count: shown.chapterCount })}</Text>
+              )
             )}
           </div>
           <Button
@@ -146,27 +150,31 @@ export function ExportNovelDialog({ project, onClose }: ExportNovelDialogProps) 
             forgetOutcome()
           }}
         />
-        <PreviewSheet preview={preview} hasFailed={hasFailed} language={language} />
+        <PreviewSheet
+          text={shown?.text}
+          isLoading={preview === undefined && !hasFailed}
+          hasFailed={hasFailed}
+          language={language}
+        />
       </div>
     </TaskDialog>
   )
 }
 
 interface PreviewSheetProps {
-  preview: ExportPreview | undefined
+  text: string | undefined
+  isLoading: boolean
   hasFailed: boolean
   language: string
 }
 
-/** The beginning of the file. The last one stays until the next is there. */
-function PreviewSheet({ preview, hasFailed, language }: PreviewSheetProps) {
+/** The beginning of the file. */
+function PreviewSheet({ text, isLoading, hasFailed, language }: PreviewSheetProps) {
   const { t } = useTranslation()
-  const [shown, setShown] = useState(preview)
-  if (preview && preview !== shown) setShown(preview)
   return (
     <section
       aria-label={t('novel.export.preview')}
-      aria-busy={preview === undefined && !hasFailed}
+      aria-busy={isLoading}
       // The keyboard has to scroll it.
       tabIndex={0}
       className="h-0 min-h-[max(100%,453px)] overflow-y-auto rounded-(--radius-container) bg-(--color-background-body) ps-5 pe-2 pt-5 [scrollbar-gutter:stable]"
@@ -178,7 +186,7 @@ function PreviewSheet({ preview, hasFailed, language }: PreviewSheetProps) {
           lang={language}
           className="manuscript min-h-full rounded-t-(--radius-inner) border border-b-0 border-(--color-border) bg-(--color-background-surface) p-6 leading-6 wrap-anywhere whitespace-pre-wrap"
         >
-          {shown?.text}
+          {text}
         </article>
       )}
     </section>

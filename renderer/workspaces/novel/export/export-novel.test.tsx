@@ -11,7 +11,10 @@ const bridge = vi.hoisted(() => ({
     { id: 'one', orderIndex: 1, title: '尾声' },
     { id: 'two', orderIndex: 2, title: '尾声' },
   ]),
-  previewNovelExport: vi.fn(async ({ format }: ExportNovelInput) => ({ text: `as ${format}` })),
+  previewNovelExport: vi.fn(async ({ format }: ExportNovelInput) => ({
+    text: `as ${format}`,
+    chapterCount: 2,
+  })),
   exportNovel: vi.fn(async (_input: ExportNovelInput) => ({
     status: 'exported',
     filePath: '/home/lin/潮.docx',
