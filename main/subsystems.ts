@@ -1,6 +1,7 @@
 import { assistantSubsystem } from './assistant/index.ts'
 import { modelsSubsystem } from './models/index.ts'
 import { novelSubsystem } from './novel/index.ts'
+import { reviewSubsystem } from './review/index.ts'
 import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
 import { skillsSubsystem } from './skills/index.ts'
@@ -16,4 +17,5 @@ export const subsystems: readonly Subsystem[] = [
   modelsSubsystem,
   assistantSubsystem,
   toolsSubsystem,
+  reviewSubsystem,
 ]

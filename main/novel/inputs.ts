@@ -39,7 +39,7 @@ export const updateProjectInput = z.object({
   title: name.optional(),
   submissionPlatform: z.enum(SUBMISSION_PLATFORMS).nullish(),
   bannedLexiconConfig: z
-    .object({ mode: z.enum(['platform_default', 'custom']), overrides: z.record(z.string(), z.unknown()) })
+    .object({ mode: z.enum(['platform_default', 'custom']), overrides: z.record(z.string(), z.boolean()) })
     .nullish(),
 })
 

@@ -39,8 +39,8 @@ export interface ProjectStats {
 
 export interface BannedLexiconConfig {
   mode: 'platform_default' | 'custom'
-  /** Belongs to the writing lexicon: word groups switched on or off. */
-  overrides: Record<string, unknown>
+  /** Groups of platform words that are on or off against the rule for all novels. */
+  overrides: Record<string, boolean>
 }
 
 export interface DeletedProject {

@@ -18,6 +18,7 @@ export const DATA_KINDS = [
   'memories',
   /** What reviews have found, and what the author has said of it. */
   'findings',
+  /** What prose is checked by: muted hints, lists of words, how much is told. */
   'style',
   'skills',
   'templates',

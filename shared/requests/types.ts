@@ -1,6 +1,7 @@
 import type { SignInRequests } from '../account/requests.ts'
 import type { AssistantRequests } from '../assistant/requests.ts'
 import type { ChapterDocumentRequests } from '../document/requests.ts'
+import type { LintRequests } from '../lint/index.ts'
 import type { MediaRequests } from '../media/index.ts'
 import type { ModelRequests } from '../models/requests.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
@@ -37,7 +38,8 @@ interface RequestTypes
     PlotlineRequests,
     TimelineRequests,
     MemoryRequests,
-    SkillRequests {}
+    SkillRequests,
+    LintRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
   ? RequestTypes[K]

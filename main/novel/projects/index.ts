@@ -10,6 +10,7 @@ export {
   listExpiredDeletedProjects,
   listProjectPage,
   listProjects,
+  readProjectLintRow,
   requireProject,
 } from './read-projects.ts'
 export { deleteProject, restoreProject } from './recycle-project.ts'

@@ -1,4 +1,4 @@
-import { isRecord, parsedRecord } from '../../../shared/json.ts'
+import { sanitizeBannedLexiconConfig } from '../../../shared/lint/index.ts'
 import {
   type BannedLexiconConfig,
   CUSTOM_GENRE,
@@ -68,8 +68,6 @@ export function toSubmissionPlatform(value: string | null | undefined): Submissi
 }
 
 function bannedLexiconConfigFromRow(text: string | null): BannedLexiconConfig | null {
-  if (!text) return null
-  const { mode, overrides } = parsedRecord(text) as Partial<BannedLexiconConfig>
-  const isKnownMode = mode === 'platform_default' || mode === 'custom'
-  return isKnownMode && isRecord(overrides) ? { mode, overrides } : null
+  const { config } = sanitizeBannedLexiconConfig(text)
+  return Object.keys(config.overrides).length > 0 ? config : null
 }

@@ -57,7 +57,7 @@ test('a new novel takes what it is given and fills in the rest', () => {
 
 test('metadata changes what it names, by its own rules', () => {
   const { id } = create('Tides')
-  const lexicon = { mode: 'custom' as const, overrides: { cliches: false } }
+  const lexicon = { mode: 'custom' as const, overrides: { 'crime:high': false } }
   const change = { id, estimatedWordCount: 1234.5, submissionPlatform: 'qidian' as const }
   expect(updateProjectMetadata(connection, { ...change, bannedLexiconConfig: lexicon }, env)).toMatchObject({
     title: 'Tides',
@@ -86,6 +86,12 @@ test.each([
   ['language', 'xx', { language: 'zh-CN' }],
   ['submission_platform', 'elsewhere', { submissionPlatform: null }],
   ['banned_lexicon_config', '{"mode":"custom","overrides":[]}', { bannedLexiconConfig: null }],
+  // What can still be read of a setting marks words, so a page shows it.
+  [
+    'banned_lexicon_config',
+    '{"overrides":{"crime:high":false,"crime:low":false,"sexual:general":"yes"}}',
+    { bannedLexiconConfig: { mode: 'platform_default', overrides: { 'crime:high': false } } },
+  ],
   ['banned_lexicon_config', 'null', { bannedLexiconConfig: null }],
 ])('a stored %s of %s reads as a known value', (column, stored, expected) => {
   const { id } = create('Tides')

@@ -1,8 +1,21 @@
-import type { DeletedProject, ProjectRecord, ProjectStats } from '../../../shared/novel/index.ts'
+import type {
+  DeletedProject,
+  ProjectGenre,
+  ProjectLanguage,
+  ProjectRecord,
+  ProjectStats,
+  SubmissionPlatform,
+} from '../../../shared/novel/index.ts'
 import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
 import { AppIpcError } from '../../ipc/index.ts'
-import type { Connection } from '../../runtime/index.ts'
-import { projectFromRow, type ProjectRow } from './project-row.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import {
+  projectFromRow,
+  type ProjectRow,
+  toProjectGenre,
+  toProjectLanguage,
+  toSubmissionPlatform,
+} from './project-row.ts'
 
 const LIVE_PROJECTS = `
   SELECT projects.*, project_open_state.last_opened_at
@@ -14,6 +27,33 @@ const MAX_PAGE_LENGTH = 30
 export function getProject(connection: Connection, id: string): ProjectRecord | null {
   const row = connection.prepare(`${LIVE_PROJECTS} AND projects.id = ?`).get(id) as ProjectRow | undefined
   return row ? projectFromRow(row, readStats(connection)(row)) : null
+}
+
+interface ProjectLintRow {
+  language: ProjectLanguage
+  genre: ProjectGenre
+  submissionPlatform: SubmissionPlatform | null
+  /** As it is stored. */
+  bannedLexiconConfig: string | null
+}
+
+/** What decides how the prose of a novel is checked. */
+export function readProjectLintRow(connection: Connection, id: string): ProjectLintRow | undefined {
+  const row = statement(
+    connection,
+    `SELECT language, genre, submission_platform, banned_lexicon_config FROM projects
+     WHERE id = ? AND deleted_at IS NULL`,
+  ).get(id) as
+    | Pick<ProjectRow, 'language' | 'genre' | 'submission_platform' | 'banned_lexicon_config'>
+    | undefined
+  return (
+    row && {
+      language: toProjectLanguage(row.language),
+      genre: toProjectGenre(row.genre),
+      submissionPlatform: toSubmissionPlatform(row.submission_platform),
+      bannedLexiconConfig: row.banned_lexicon_config,
+    }
+  )
 }
 
 /** The novels on the shelf: the one opened last comes first, and a new one counts as just opened. */

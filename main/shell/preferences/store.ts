@@ -4,6 +4,7 @@ import {
   type Connection,
   deviceConnectionOf,
   type Env,
+  noteChange,
   readSetting,
   runInTransaction,
   SETTING_KEYS,
@@ -39,6 +40,7 @@ export function patchAppPreferences(
       }
       next[name] = field.patch(next[name], wanted)
     }
+    if (patch.customBannedWords || patch.lintSensitivity) noteChange(db, null, 'style')
     writeDevicePreferences(db, next, env)
     writeSetting(
       db,
