@@ -29,6 +29,7 @@ export interface ChangedThing {
 
 export type ChangedFieldName =
   | 'name'
+  | 'aliases'
   | 'genre'
   | 'language'
   | 'description'

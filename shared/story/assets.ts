@@ -97,10 +97,15 @@ export interface AssetStateChange {
   sourceChapter: SourceChapter | null
 }
 
+/** Whoever notes several names in one line sets them apart by one of these. */
+export const ALIAS_SEPARATORS = /[,，、/|]/
+
 export interface AssetDetail extends AssetSummary {
   coreSetting: string
   supplementarySettings: string
   metadata: Record<string, string>
+  /** By what other names the chapters may call it. */
+  aliases: string[]
   relations: RelationSummary[]
   mentions: AssetMention[]
   relatedAssets: AssetSummary[]
@@ -207,6 +212,7 @@ export interface CreateAssetInput {
   name: string
   type: AssetType
   tags?: string[]
+  aliases?: string[]
   metadata?: Record<string, string>
   coreSetting?: string
   scope?: AssetScope
@@ -224,6 +230,7 @@ export interface UpdateAssetInput {
   name?: string
   type?: AssetType
   tags?: string[]
+  aliases?: string[]
   metadata?: Record<string, string>
   coreSetting?: string
   supplementarySettings?: string

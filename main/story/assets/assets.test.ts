@@ -87,6 +87,19 @@ test('a new asset is the novel’s own, with its details and its first relations
   expect(story.outbox('asset_character_details')).toEqual(['create'])
 })
 
+test('other names take the place of all that were noted, leave the other notes alone, and find the asset', () => {
+  create('Ann Lee', { metadata: { 别名: 'Annie、The Fox', 称呼: 'Miss Lee', age: '30' } })
+  expect(getAsset(connection, 'Ann Lee')?.aliases).toEqual(['Annie', 'The Fox', 'Miss Lee'])
+  update('Ann Lee', { aliases: ['The Fox', 'Ann/Anna'] })
+  expect(getAsset(connection, 'Ann Lee')).toMatchObject({
+    aliases: ['The Fox', 'Ann', 'Anna'],
+    metadata: { age: '30' },
+  })
+  const found = (query: string) => listAssets(connection, { projectId, query }).length
+  expect([found('the fox'), found('Miss')]).toEqual([1, 0])
+  expect(update('Ann Lee', { aliases: [] })).toMatchObject({ aliases: [], metadata: { age: '30' } })
+})
+
 test('an asset belongs to the novels that it joins, and to all when it has left the last that owned it', () => {
   const novels = () =>
     [projectId, otherId].filter((id) => listAssets(connection, { projectId: id }).length > 0).length

@@ -8,7 +8,7 @@ import type {
 import { placeOf } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { listCurrentRelationSummariesForAsset } from '../ledger/index.ts'
-import { parseMetadata } from './metadata.ts'
+import { collectAssetAliases, parseMetadata } from './metadata.ts'
 import { ASSET_COLUMNS, type AssetRow, liveChapters, readAssetSummaries, toSummaries } from './summaries.ts'
 import { getTypedDetail } from './typed-details.ts'
 
@@ -37,6 +37,7 @@ export function getAsset(
     coreSetting: row.coreSetting ?? '',
     supplementarySettings: row.supplementarySettings ?? '',
     metadata: parseMetadata(row.metadataJson),
+    aliases: [...new Set(collectAssetAliases(row.metadataJson))],
     relations,
     mentions: listAssetMentions(connection, row.id, projectId),
     relatedAssets: getRelatedAssets(connection, row.id, relations, projectId),

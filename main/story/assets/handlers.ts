@@ -53,6 +53,7 @@ const typedDetail = z.discriminatedUnion('type', [
 
 const fields = {
   tags: z.array(z.string().max(200)).max(200).optional(),
+  aliases: z.array(z.string().max(200)).max(200).optional(),
   metadata: z.record(z.string(), z.string()).optional(),
   coreSetting: longText.optional(),
   scope: z.enum(ASSET_SCOPES).optional(),

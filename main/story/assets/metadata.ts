@@ -1,4 +1,5 @@
 import { parsedRecord } from '../../../shared/json.ts'
+import { ALIAS_SEPARATORS } from '../../../shared/story/index.ts'
 
 // What an author notes about an asset beside the fields that every asset has, by names of their own.
 
@@ -27,7 +28,16 @@ export function collectAssetAliases(metadataJson: string | null): string[] {
   const metadata = parsedRecord(metadataJson)
   return ALIAS_KEYS.map((key) => metadata[key])
     .filter((noted) => typeof noted === 'string')
-    .flatMap((noted) => noted.split(/[,，、/|]/))
+    .flatMap((noted) => noted.split(ALIAS_SEPARATORS))
     .map((name) => name.trim())
     .filter(Boolean)
 }
+
+type Metadata = Readonly<Record<string, string>>
+
+export const withoutAliases = (metadata: Metadata): Metadata =>
+  Object.fromEntries(Object.entries(metadata).filter(([key]) => !ALIAS_KEYS.includes(key)))
+
+/** These take the place of all other names that were noted. */
+export const withAliases = (metadata: Metadata, aliases: readonly string[] | undefined): Metadata =>
+  aliases ? { ...withoutAliases(metadata), aliases: aliases.join(', ') } : metadata

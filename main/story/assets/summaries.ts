@@ -15,6 +15,7 @@ import { type Connection, statement } from '../../runtime/index.ts'
 import { selectInProject } from '../membership.ts'
 import { comparableName } from '../names.ts'
 import { parseTags } from '../tags.ts'
+import { collectAssetAliases } from './metadata.ts'
 
 // Assets as lists show them. Their settings are cut: those of a long novel are tens of megabytes.
 
@@ -45,7 +46,7 @@ export const assetTypeFromRow = (type: string): AssetType =>
 export const importanceFromRow = (importance: number | null): AssetImportance =>
   ASSET_IMPORTANCES.find((known) => known === importance) ?? 3
 
-/** Those of one novel, or all. The query finds parts of names, settings and tags. */
+/** Those of one novel, or all. The query finds parts of names, other names, settings and tags. */
 export const listAssets = (connection: Connection, input: ListAssetsInput = {}): AssetSummary[] =>
   toSummaries(connection, findAssets(connection, input), input.projectId)
 
@@ -55,14 +56,15 @@ export function findAssets(
   { projectId, type, query = '' }: ListAssetsInput,
 ): AssetRow[] {
   const wanted = comparableName(query)
-  const columns = `${ASSET_COLUMNS}, ${wanted ? 'assets.core_setting AS coreSetting' : LISTED_SETTING}`
+  const searched = 'assets.core_setting AS coreSetting, metadata_json AS metadataJson'
+  const columns = `${ASSET_COLUMNS}, ${wanted ? searched : LISTED_SETTING}`
   const select = projectId
     ? selectInProject(columns)
     : `SELECT ${columns} FROM assets WHERE deleted_at IS NULL`
   const rows: AssetRow[] = []
   for (const row of statement(connection, `${select} ORDER BY updatedAt DESC, name`).iterate({
     projectId,
-  }) as IterableIterator<AssetRow>) {
+  }) as IterableIterator<AssetRow & { metadataJson?: string | null }>) {
     if (type && assetTypeFromRow(row.type) !== type) continue
     if (wanted && !speaksOf(row, wanted)) continue
     rows.push(row)
@@ -70,8 +72,13 @@ export function findAssets(
   return rows
 }
 
-const speaksOf = ({ name, coreSetting, tagsJson }: AssetRow, wanted: string): boolean =>
-  [name, coreSetting ?? '', ...parseTags(tagsJson)].some((text) => comparableText(text).includes(wanted))
+const speaksOf = (
+  { name, coreSetting, tagsJson, metadataJson = null }: AssetRow & { metadataJson?: string | null },
+  wanted: string,
+): boolean =>
+  [name, ...collectAssetAliases(metadataJson), coreSetting ?? '', ...parseTags(tagsJson)].some((text) =>
+    comparableText(text).includes(wanted),
+  )
 
 /** In the given order; what is deleted is missing. */
 export function readAssetSummaries(

@@ -14,7 +14,7 @@ import { reviseRow, saveRow } from '../synced-row.ts'
 import { toTagsJson } from '../tags.ts'
 import { getAsset } from './get-asset.ts'
 import { findLinkType, findOwner, joinProject, leaveAllProjects, leaveProject } from './memberships.ts'
-import { toMetadataJson } from './metadata.ts'
+import { parseMetadata, toMetadataJson, withAliases } from './metadata.ts'
 import { assetTypeFromRow, importanceFromRow } from './summaries.ts'
 import { getTypedDetail, saveTypedDetail } from './typed-details.ts'
 
@@ -49,7 +49,7 @@ export function createAsset(
       type,
       name,
       core_setting: input.coreSetting?.trim() ?? '',
-      metadata_json: toMetadataJson(input.metadata ?? {}),
+      metadata_json: toMetadataJson(withAliases(input.metadata ?? {}, input.aliases)),
       tags_json: toTagsJson(input.tags ?? []),
       scope,
       importance,
@@ -84,6 +84,7 @@ interface StoredAsset {
   name: string
   scope: AssetScope | null
   importance: number | null
+  metadataJson: string | null
 }
 
 export function updateAsset(
@@ -95,14 +96,16 @@ export function updateAsset(
     const id = requireText(input.id, 'Asset id is required.')
     const stored = statement(
       connection,
-      'SELECT id, project_id AS projectId, type, name, scope, importance FROM assets WHERE id = ? AND deleted_at IS NULL',
+      `SELECT id, project_id AS projectId, type, name, scope, importance, metadata_json AS metadataJson
+       FROM assets WHERE id = ? AND deleted_at IS NULL`,
     ).get(id) as StoredAsset | undefined
     if (!stored) throw new Error(`Asset does not exist: ${id}`)
     const name = requireText(input.name ?? stored.name, 'Asset name is required.')
     const importance = checkImportance(input.importance ?? importanceFromRow(stored.importance))
     const type = input.type ?? assetTypeFromRow(stored.type)
-    const { tags, metadata, coreSetting, supplementarySettings, coverImage, removeCover } = input
+    const { tags, aliases, coreSetting, supplementarySettings, coverImage, removeCover } = input
 
+    const metadata = input.metadata ?? (aliases && parseMetadata(stored.metadataJson))
     const { owner, scope } = moveBetweenProjects(connection, stored, input, env)
     reviseRow(
       connection,
@@ -115,7 +118,7 @@ export function updateAsset(
         importance,
         ...(input.type && { type }),
         ...(tags && { tags_json: toTagsJson(tags) }),
-        ...(metadata && { metadata_json: toMetadataJson(metadata) }),
+        ...(metadata && { metadata_json: toMetadataJson(withAliases(metadata, aliases)) }),
         ...(coreSetting !== undefined && { core_setting: coreSetting.trim() }),
         ...(supplementarySettings !== undefined && { supplementary_settings: supplementarySettings.trim() }),
         ...((coverImage || removeCover) && { cover_image: coverImage ?? null }),

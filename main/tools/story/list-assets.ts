@@ -3,7 +3,7 @@ import { ASSET_TYPES } from '../../../shared/story/index.ts'
 import { DocumentError, resolveAgentProjectId } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { holdsWords, parseTags, selectInProject } from '../../story/index.ts'
+import { collectAssetAliases, holdsWords, parseTags, selectInProject } from '../../story/index.ts'
 import { decodeCursor, encodeCursor } from '../catalogue/cursor.ts'
 import { defineTool } from '../catalogue/tool.ts'
 
@@ -18,6 +18,7 @@ interface AssetRow {
   type: string
   name: string
   tags: string | null
+  metadata: string | null
   version: number
   updatedAt: number
 }
@@ -25,7 +26,7 @@ interface AssetRow {
 export const listAssetsTool = (scope: ToolScope) =>
   defineTool({
     description:
-      'List world asset definitions by type, name, keyword or exact tag. Project scope is the active novel; general conversations can also choose global reusable assets. Follow nextCursor with unchanged filters.',
+      'List world asset definitions by type, any name, keyword or exact tag. Project scope is the active novel; general conversations can also choose global reusable assets. Follow nextCursor with unchanged filters.',
     input: z.strictObject({
       scope: z.enum(['global', 'project']).nullish(),
       type: z.enum(ASSET_TYPES).nullish(),
@@ -56,8 +57,8 @@ export const listAssetsTool = (scope: ToolScope) =>
           const isWanted =
             (!type || asset.type === type) &&
             (!tag || parseTags(asset.tags).includes(tag)) &&
-            holdsWords([asset.name], name) &&
-            (!keyword || holdsWords([asset.name, ...textsOf(asset)], keyword))
+            holdsWords(namesOf(asset), name) &&
+            (!keyword || holdsWords([...namesOf(asset), ...textsOf(asset)], keyword))
           if (!isWanted) continue
           hasMore = page.length === length
           if (hasMore) break
@@ -102,7 +103,8 @@ export function assetTarget(
   }
 }
 
-const COLUMNS = 'id, type, name, tags_json AS tags, version, updated_at AS updatedAt'
+const COLUMNS =
+  'id, type, name, tags_json AS tags, metadata_json AS metadata, version, updated_at AS updatedAt'
 
 /** The latest first. */
 const listInOrder = (connection: Connection, projectId: string | null): AssetRow[] =>
@@ -115,6 +117,8 @@ const listInOrder = (connection: Connection, projectId: string | null): AssetRow
       } ORDER BY updatedAt DESC, id DESC`,
     )
     .all({ projectId }) as AssetRow[]
+
+const namesOf = ({ name, metadata }: AssetRow): string[] => [name, ...collectAssetAliases(metadata)]
 
 const isBehind = (asset: AssetRow, place: Pick<AssetRow, 'updatedAt' | 'id'>): boolean =>
   asset.updatedAt < place.updatedAt || (asset.updatedAt === place.updatedAt && asset.id < place.id)

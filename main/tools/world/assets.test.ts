@@ -87,14 +87,14 @@ test('a fact joins a long setting, and nothing is lost when the author changes t
 test('changes of one answer to one character are all written, and one that is outdated takes back its whole batch', async () => {
   await automatic()
   const changes = [
-    assets('update', { ref: mei, importance: 5 }),
+    assets('update', { ref: mei, importance: 5, aliases: ['The ferrywoman'] }),
     assets('update', { ref: mei, name: 'Mei Lin' }),
     { name: 'manage_asset_relationship', args: { action: 'create', items: [relate] } },
   ]
   const batch = assets('update', { ref: wren, name: 'Old Wren' }, { ref: mei, tags: ['ferry'] })
   await talk.send('Go', LIST, { calls: changes }, DONE)
   expect(await talk.settled()).toBe('completed')
-  expect(asset('Mei')).toMatchObject({ name: 'Mei Lin', importance: 5 })
+  expect(asset('Mei')).toMatchObject({ name: 'Mei Lin', importance: 5, aliases: ['The ferrywoman'] })
   expect(talk.database.read((db) => readRelationsAtOrder(db, projectId, placeOfNumber(1)))).toHaveLength(1)
 
   await edit((db) => updateAsset(db, { id: ids.Mei!, importance: 1 }))

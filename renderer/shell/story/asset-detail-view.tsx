@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { AssetDetail, AssetImportance } from '../../../shared/story/index.ts'
-import { Button, Heading } from '../../kit/index.ts'
+import { Button, Heading, VisuallyHidden } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import { type Translate, useTranslation } from '../i18n/use-translation.ts'
@@ -42,7 +42,7 @@ export function AssetDetailView({
 }: AssetDetailViewProps) {
   const { t } = useTranslation()
   const now = useClock()
-  const { name, type, importance, tags, coreSetting, supplementarySettings } = asset
+  const { name, aliases, type, importance, tags, coreSetting, supplementarySettings } = asset
   return (
     <>
       <header className="flex items-start gap-4">
@@ -52,6 +52,12 @@ export function AssetDetailView({
             <Heading level={2} className="manuscript wrap-anywhere">
               {name}
             </Heading>
+          )}
+          {aliases.length > 0 && (
+            <p className="manuscript wrap-anywhere">
+              <VisuallyHidden>{t('assets.workbench.aliasesLabel')}: </VisuallyHidden>
+              {aliases.join(' · ')}
+            </p>
           )}
           <p className="text-(length:--text-supporting-size)/(--text-supporting-leading) text-(--color-text-secondary)">
             {[t(assetTypeLabelKeys[type]), t(assetImportanceKeys[importance]), novelTitle]

@@ -132,7 +132,7 @@ export const en: Articles = [
           'The record of your story holds its characters, locations, items, factions, rules and events. The AI assistant reads it before it writes.',
         steps: [
           'Open {novel.destination.referenceLibrary} above a novel. {assets.globalLibrary.title} in the sidebar shows those of all novels.',
-          'Press {assets.toolbar.create} and say what it is called. {assets.detail.coreSetting} is what the assistant always reads.',
+          'Press {assets.toolbar.create} and say what it is called. {assets.detail.coreSetting} is what the assistant always reads. Under {assets.workbench.aliasesLabel} stands what else the chapters call it.',
           'Under {assets.aiCreate.fromDescription} the model drafts several at once, and you choose which ones to create.',
           'Press an entry to see what is known of it: how things stand now, what a character knows, and the chapters that name it.',
           'When something changes in the story, edit the entry, type how it stands now, and choose {assets.workbench.stateVerbRecord}.',

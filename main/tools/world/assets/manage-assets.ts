@@ -25,6 +25,7 @@ const text = (max: number) => z.string().max(max).nullish()
 const itemInput = z.strictObject({
   ref: z.string().min(1).max(128).nullish(),
   name: z.string().trim().max(200).nullish(),
+  aliases: z.array(z.string().trim().min(1).max(100)).max(20).nullish(),
   coreSetting: text(20_000),
   supplementarySettings: text(50_000),
   tags: z.array(z.string().trim().min(1).max(50)).max(30).nullish(),
@@ -41,8 +42,8 @@ const input = z
   })
   .superRefine(({ action, items }, context) => {
     for (const [index, item] of items.entries()) {
-      const { ref, name, coreSetting, supplementarySettings, tags, importance, detailText } = item
-      const changes = [name, supplementarySettings, tags, importance, detailText].some(isGiven)
+      const { ref, name, aliases, coreSetting, supplementarySettings, tags, importance, detailText } = item
+      const changes = [name, aliases, supplementarySettings, tags, importance, detailText].some(isGiven)
       const rules =
         action === 'create'
           ? ([
@@ -82,7 +83,7 @@ const DETAIL_FIELDS: Partial<Record<AssetType, string>> = {
 export const manageAssets = (scope: ToolScope) =>
   defineWorldTool<Input, AssetIntent>(scope, {
     description:
-      "Create, update or delete up to 6 assets of one type, all or none. create needs a name and the complete coreSetting; update and delete take a ref from list_assets. An existing coreSetting is the author's: put additions into supplementarySettings, which is replaced as a whole, so read the asset first and send old and new text. detailText: would never do (character), travel (location), limits (item), exceptions (rule), story time (event).",
+      "Create, update or delete up to 6 assets of one type, all or none. create needs a name and the complete coreSetting; update and delete take a ref from list_assets. An existing coreSetting is the author's: put additions into supplementarySettings, which is replaced as a whole, so read the asset first and send old and new text. aliases: what else the chapters call it, also replaced as a whole. detailText: would never do (character), travel (location), limits (item), exceptions (rule), story time (event).",
     input,
     resolve(connection, { action, type, items }) {
       const projectId = resolveAgentProjectId(connection, scope)
@@ -141,6 +142,7 @@ export const manageAssets = (scope: ToolScope) =>
           return { kind: 'asset', id: id!, name, deleted: true }
         }
         const values = {
+          aliases: item.aliases ?? undefined,
           tags: item.tags ?? undefined,
           importance: item.importance ?? undefined,
           typedDetail: detailOf(type, item.detailText),
@@ -204,6 +206,7 @@ const detailOf = (
 function fieldsOf(item: Item, type: AssetType, known?: StoredAsset): ChangedField[] {
   return [
     ...(known && item.name ? shownField('name', item.name, { before: known.name }) : []),
+    ...shownField('aliases', item.aliases, known && { before: known.aliases }),
     ...shownField('setting', item.coreSetting),
     ...shownField('notes', item.supplementarySettings, known && { before: known.supplementarySettings }),
     ...shownField('detail', item.detailText, known && { before: storedDetail(type, known.typedDetail) }),

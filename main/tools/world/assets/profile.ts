@@ -4,7 +4,12 @@ import type { ToolScope } from '../../../assistant/index.ts'
 import type { ToolInstance } from '../../../assistant/record/index.ts'
 import { placeBehind } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
-import { getAsset, getWritingFrontierOrder, readRelationsForAssetAtOrder } from '../../../story/index.ts'
+import {
+  getAsset,
+  getWritingFrontierOrder,
+  readRelationsForAssetAtOrder,
+  withoutAliases,
+} from '../../../story/index.ts'
 import { documentPath } from '../../documents/paths.ts'
 import { baselineRevision } from '../relationships/baseline.ts'
 
@@ -26,12 +31,14 @@ export function readAssetProfile(
 ) {
   const asset = getAsset(connection, assetId, projectId)
   if (!asset) return undefined
-  const { id, type, name, importance, tags, coreSetting, supplementarySettings: notes, metadata } = asset
+  const { id, type, name, aliases, importance, tags, coreSetting, supplementarySettings: notes } = asset
+  const metadata = withoutAliases(asset.metadata)
   const { relations, relationsTruncated } = relationsOf(connection, projectId, assetId, type)
   const profile = {
     id,
     type,
     name,
+    ...(aliases.length > 0 && { aliases }),
     importance,
     tags,
     coreSetting: coreSetting.slice(0, SHOWN_SETTING),

@@ -69,6 +69,7 @@ const DETAIL_LABELS: Partial<Record<ChangedThing['kind'], MessageKey>> = {
 
 const FIELD_LABELS: Record<Exclude<ChangedFieldName, 'detail' | 'description'>, MessageKey> = {
   name: 'assets.table.name',
+  aliases: 'assets.workbench.aliasesLabel',
   genre: 'dashboard.createNovel.genreLabel',
   language: 'dashboard.createNovel.languageLabel',
   words: 'dashboard.createNovel.wordCountLabel',

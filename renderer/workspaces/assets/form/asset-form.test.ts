@@ -15,6 +15,7 @@ const opened: AssetForm = {
 
 test.each<[string, (form: AssetForm) => AssetForm, ReturnType<typeof changedFields>]>([
   ['nothing', (form) => form, {}],
+  ['another name', (form) => ({ ...form, aliases: ['Renny'] }), { aliases: ['Renny'] }],
   ['a mended name', (form) => ({ ...form, name: 'Wrenna' }), { name: 'Wrenna' }],
   ['a kind that was tried and left again', (form) => changeKind(changeKind(form, 'rule'), 'character'), {}],
   [
@@ -49,6 +50,7 @@ test('a form catches up with what others have saved, and names the texts that wo
   const stored = {
     ...before,
     name: 'Wrenna',
+    aliases: ['The post girl'],
     tags: ['courier', 'spy'],
     coreSetting: 'A spy.',
     supplementarySettings: 'Left-handed. ',

@@ -16,6 +16,7 @@ import { createEmptyTypedDetail } from './typed-detail.ts'
 export interface AssetForm {
   type: AssetType
   name: string
+  aliases: string[]
   coreSetting: string
   supplementarySettings: string
   tags: string[]
@@ -64,6 +65,7 @@ export interface KnowledgeRow {
 export const createAssetForm = (type: AssetType, linkedProjectId: string | null): AssetForm => ({
   type,
   name: '',
+  aliases: [],
   coreSetting: '',
   supplementarySettings: '',
   tags: [],
@@ -86,6 +88,7 @@ export function formFromRecord(
   return {
     ...createAssetForm(asset.type, ledgerProjectId ?? null),
     name: asset.name,
+    aliases: asset.aliases,
     coreSetting: asset.coreSetting,
     supplementarySettings: asset.supplementarySettings,
     tags: asset.tags,

@@ -36,11 +36,18 @@ export function catchUp(opened: AssetForm, form: AssetForm, asset: AssetDetail):
   const caughtUp = {
     ...form,
     ...left,
-    tags: joinTags(opened.tags, form.tags, asset.tags),
+    aliases: joinWords(opened.aliases, form.aliases, asset.aliases),
+    tags: joinWords(opened.tags, form.tags, asset.tags),
     typedDetail: mine.type ? form.typedDetail : joinDetail(asset.typedDetail, mine.typedDetail),
   }
   return {
-    opened: { ...opened, ...stored, tags: asset.tags, typedDetail: asset.typedDetail },
+    opened: {
+      ...opened,
+      ...stored,
+      aliases: asset.aliases,
+      tags: asset.tags,
+      typedDetail: asset.typedDetail,
+    },
     form: caughtUp,
     unseen: findUnseen(longTextsOf(opened), longTextsOf(form), longTextsOf(asset)),
   }
@@ -56,9 +63,9 @@ export function restoreCaughtUp(
   return asset ? catchUp({ ...opened, ...kept.before }, form, asset) : { form, unseen: {} }
 }
 
-const joinTags = (opened: readonly string[], mine: readonly string[], stored: readonly string[]) => [
-  ...stored.filter((tag) => mine.includes(tag) || !opened.includes(tag)),
-  ...mine.filter((tag) => !opened.includes(tag) && !stored.includes(tag)),
+const joinWords = (opened: readonly string[], mine: readonly string[], stored: readonly string[]) => [
+  ...stored.filter((word) => mine.includes(word) || !opened.includes(word)),
+  ...mine.filter((word) => !opened.includes(word) && !stored.includes(word)),
 ]
 
 /** Of another kind than the form's, the asset has no place for what the author has changed. */

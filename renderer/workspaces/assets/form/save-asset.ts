@@ -12,7 +12,7 @@ import { assetTypeHasDurableState } from './typed-detail.ts'
 // Every step may be done a second time without harm: after a failure the author presses the same button again.
 
 export async function createAssetFromForm(form: AssetForm): Promise<AssetDetail> {
-  const { type, name, coreSetting, tags, importance, typedDetail, linkedProjectId } = form
+  const { type, name, aliases, coreSetting, tags, importance, typedDetail, linkedProjectId } = form
   return quillVane.createAsset({
     projectId: linkedProjectId,
     linkedProjectId,
@@ -20,6 +20,7 @@ export async function createAssetFromForm(form: AssetForm): Promise<AssetDetail>
     ...(linkedProjectId && { linkType: 'owned' }),
     type,
     name: name.trim(),
+    aliases,
     coreSetting,
     tags,
     importance,
@@ -69,6 +70,7 @@ async function linkPlotlines(
 
 const PLAIN_FIELDS = [
   'name',
+  'aliases',
   'type',
   'coreSetting',
   'supplementarySettings',

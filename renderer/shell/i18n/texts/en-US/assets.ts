@@ -64,6 +64,8 @@ export const assets = {
   'assets.batch.removeFailed': 'Not removed: {count}. Try again.',
   'assets.workbench.typeLabel': 'Kind',
   'assets.workbench.tagsLabel': 'Tags',
+  'assets.workbench.aliasesLabel': 'Other names',
+  'assets.workbench.aliasesPlaceholder': 'Add a name, then Enter',
   'assets.detail.coreSetting': 'Core setting',
   'assets.detail.supplementarySettings': 'Supplementary setting',
   'assets.detail.updatedLabel': 'Changed',

@@ -64,6 +64,8 @@ export const assets = {
   'assets.batch.removeFailed': '{count}件を外せませんでした。もう一度お試しください。',
   'assets.workbench.typeLabel': '種類',
   'assets.workbench.tagsLabel': 'タグ',
+  'assets.workbench.aliasesLabel': '別名',
+  'assets.workbench.aliasesPlaceholder': '別名を入力してEnter',
   'assets.detail.coreSetting': '中核設定',
   'assets.detail.supplementarySettings': '補足設定',
   'assets.detail.updatedLabel': '更新',

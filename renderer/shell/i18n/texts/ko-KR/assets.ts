@@ -64,6 +64,8 @@ export const assets = {
   'assets.batch.removeFailed': '{count}개를 빼지 못했습니다. 다시 시도하세요.',
   'assets.workbench.typeLabel': '종류',
   'assets.workbench.tagsLabel': '태그',
+  'assets.workbench.aliasesLabel': '별칭',
+  'assets.workbench.aliasesPlaceholder': '별칭 입력 후 Enter',
   'assets.detail.coreSetting': '핵심 설정',
   'assets.detail.supplementarySettings': '보충 설정',
   'assets.detail.updatedLabel': '변경',

@@ -63,6 +63,8 @@ export const assets = {
   'assets.batch.removeFailed': 'นำออกไม่ได้ {count} รายการ โปรดลองอีกครั้ง',
   'assets.workbench.typeLabel': 'ประเภท',
   'assets.workbench.tagsLabel': 'แท็ก',
+  'assets.workbench.aliasesLabel': 'ชื่ออื่น',
+  'assets.workbench.aliasesPlaceholder': 'พิมพ์ชื่อแล้วกด Enter',
   'assets.detail.coreSetting': 'ข้อมูลหลัก',
   'assets.detail.supplementarySettings': 'ข้อมูลเสริม',
   'assets.detail.updatedLabel': 'แก้ไข',

@@ -64,6 +64,8 @@ export const assets = {
   'assets.batch.removeFailed': 'Chưa gỡ được {count}. Vui lòng thử lại.',
   'assets.workbench.typeLabel': 'Loại',
   'assets.workbench.tagsLabel': 'Thẻ',
+  'assets.workbench.aliasesLabel': 'Tên khác',
+  'assets.workbench.aliasesPlaceholder': 'Nhập tên rồi nhấn Enter',
   'assets.detail.coreSetting': 'Thiết lập cốt lõi',
   'assets.detail.supplementarySettings': 'Thiết lập bổ sung',
   'assets.detail.updatedLabel': 'Thay đổi',

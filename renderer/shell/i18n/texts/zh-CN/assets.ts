@@ -61,6 +61,8 @@ export const assets = {
   'assets.batch.removeFailed': '有 {count} 个未能移出，请重试。',
   'assets.workbench.typeLabel': '类型',
   'assets.workbench.tagsLabel': '标签',
+  'assets.workbench.aliasesLabel': '别名',
+  'assets.workbench.aliasesPlaceholder': '输入别名，按回车',
   'assets.detail.coreSetting': '核心设定',
   'assets.detail.supplementarySettings': '补充设定',
   'assets.detail.updatedLabel': '更新',

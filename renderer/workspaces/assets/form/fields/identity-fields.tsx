@@ -1,4 +1,4 @@
-import type { AssetType } from '../../../../../shared/story/index.ts'
+import { ALIAS_SEPARATORS, type AssetType } from '../../../../../shared/story/index.ts'
 import { Badge, Icon, TextInput } from '../../../../kit/index.ts'
 import {
   ASSET_TYPE_ORDER,
@@ -36,7 +36,7 @@ export function AssetFormIdentityFields({
   isDisabled,
 }: AssetFormIdentityFieldsProps) {
   const { t } = useTranslation()
-  const { type, name, tags, removesCover } = form
+  const { type, name, aliases, tags, removesCover } = form
   const kindLabel = t('assets.workbench.typeLabel')
   return (
     <div className="flex items-start gap-4">
@@ -106,6 +106,14 @@ export function AssetFormIdentityFields({
             </div>
           )}
         </div>
+        <TagInput
+          label={t('assets.workbench.aliasesLabel')}
+          placeholder={t('assets.workbench.aliasesPlaceholder')}
+          value={aliases}
+          separators={ALIAS_SEPARATORS}
+          isDisabled={isDisabled}
+          onValueChange={(value) => onChange({ ...form, aliases: value })}
+        />
         <TagInput
           label={t('assets.workbench.tagsLabel')}
           placeholder={t('assets.workbench.tagsPlaceholder')}

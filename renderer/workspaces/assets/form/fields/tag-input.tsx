@@ -7,7 +7,9 @@ interface TagInputProps {
   placeholder: string
   value: readonly string[]
   onValueChange: (tags: string[]) => void
-  suggestions: readonly string[]
+  suggestions?: readonly string[]
+  /** What sets one from the next in a text that is pasted. */
+  separators?: RegExp
   isDisabled: boolean
 }
 
@@ -30,12 +32,13 @@ export function TagInput({
   placeholder,
   value,
   onValueChange,
-  suggestions,
+  suggestions = [],
+  separators = /[,，]/,
   isDisabled,
 }: TagInputProps) {
   const [draft, setDraft] = useState('')
   const commit = (text: string) => {
-    const tags = addTags(value, text.split(/[,，]/))
+    const tags = addTags(value, text.split(separators))
     if (tags.length > value.length) onValueChange(tags)
     setDraft('')
   }
