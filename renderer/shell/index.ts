@@ -117,6 +117,10 @@ export { useAppModalsStore } from './stores/app-modals-store.ts'
 export { useAppPreferencesStore } from './stores/app-preferences-store.ts'
 export { useAppStore } from './stores/app-store.ts'
 export { followCloudSyncSwitch } from './stores/cloud-sync-switch.ts'
+export { ReferenceDisclosure } from './skills/reference-disclosure.tsx'
+export { ReferencesHeader, SkillReferencesView, SkillTexts } from './skills/skill-texts.tsx'
+export { skillSourceKeys, useSkill } from './skills/use-skill.ts'
+export { useSkillAction } from './skills/use-skill-action.ts'
 export { AssetAvatar } from './story/asset-avatar.tsx'
 export {
   AssetDetailView,

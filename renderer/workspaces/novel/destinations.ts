@@ -1,4 +1,4 @@
-import { type LucideIcon, PenLine, Shapes } from 'lucide-react'
+import { type LucideIcon, PenLine, Shapes, SlidersHorizontal } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../shared/novel/index.ts'
 import { type LateView, lateView, type MessageKey } from '../../shell/index.ts'
 
@@ -26,5 +26,12 @@ export const DESTINATIONS: readonly [Destination, ...Destination[]] = [
     descriptionKey: 'novel.destination.referenceLibraryDescription',
     icon: Shapes,
     view: lateView(async () => (await import('../assets/index.ts')).ReferenceLibraryWorkspace),
+  },
+  {
+    id: 'settings',
+    labelKey: 'novel.destination.settings',
+    descriptionKey: 'novel.destination.settingsDescription',
+    icon: SlidersHorizontal,
+    view: lateView(async () => (await import('./settings/novel-settings.tsx')).NovelSettings),
   },
 ]

@@ -15,6 +15,7 @@ export function useProjectPaletteCommands(projectId: string, openExport: () => v
   useCommandHandler('project.exportNovel', openExport)
   const go = (destination: WorkspaceDestination) => selectProjectDestination({ projectId, destination })
   useCommandHandler('project.goToWriting', () => go('writing'))
+  useCommandHandler('project.goToProjectSettings', () => go('settings'))
   useCommandHandler('project.openReferenceLibrary', () => go('reference_library'))
   useCommandHandler('project.searchLibrary', () => {
     useAppStore.getState().requestLibrarySearch({ projectId })

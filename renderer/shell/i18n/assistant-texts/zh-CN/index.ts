@@ -9,6 +9,7 @@ import { pane } from './pane.ts'
 import { plans } from './plans.ts'
 import { runErrors } from './run-errors.ts'
 import { sessions } from './sessions.ts'
+import { skills } from './skills.ts'
 import { story } from './story.ts'
 import { tools } from './tools.ts'
 import { transcript } from './transcript.ts'
@@ -30,4 +31,5 @@ export default {
   ...sessions,
   ...assistantSettings,
   ...conversationLength,
+  ...skills,
 }

@@ -1,0 +1,56 @@
+export const skills = {
+  'settings.skills.sourceBuiltIn': 'Kỹ năng có sẵn',
+  'settings.skills.sourceMarketplace': 'Kỹ năng từ chợ',
+  'settings.skills.sourceUser': 'Kỹ năng của tôi',
+  'settings.skills.references.title': 'Tài liệu',
+  'settings.skills.references.viewHint': 'Trợ lý chỉ đọc khi cần đến.',
+  'settings.skills.references.untitled': 'Chưa đặt tên',
+  'settings.skills.refused.nameReserved': '“{name}” là lệnh của chương trình. Hãy chọn tên khác.',
+  'settings.skills.refused.nameAlwaysOn':
+    'Một kỹ năng có sẵn luôn bật đang dùng tên này, nên không thể bật kỹ năng khác cùng tên.',
+  'settings.skills.refused.noTrigger':
+    'Hãy để trợ lý tự quyết định khi nào dùng, hoặc cho phép bắt đầu bằng lệnh gạch chéo.',
+  'settings.skills.refused.budgetFull':
+    'Có quá nhiều kỹ năng đang bật: phần mô tả tổng cộng tối đa {budgetChars} ký tự, đã dùng {usedChars}, kỹ năng này cần {candidateChars}. Hãy tắt một kỹ năng khác hoặc viết mô tả ngắn hơn.',
+  'settings.skills.refused.catalogueFull':
+    'Không còn chỗ cho kỹ năng mới ({count}/{cap}). Hãy xóa bớt một kỹ năng.',
+  'settings.skills.refused.notOwn': 'Chỉ có thể đổi phạm vi áp dụng của kỹ năng do bạn viết.',
+  'settings.skills.refused.marketplaceText': 'Không thể sửa nội dung của kỹ năng từ chợ.',
+  'settings.skills.refused.builtInText': 'Không thể sửa nội dung của kỹ năng có sẵn.',
+  'settings.skills.refused.protected': 'Kỹ năng này luôn bật và không thể thay đổi.',
+  'settings.skills.refused.textChanged': 'Kỹ năng này đã được sửa ở nơi khác.',
+  'novel.settings.skills.description':
+    'Những điều trợ lý làm theo trong tác phẩm này. Chọn một văn phong, trợ lý sẽ viết như vậy.',
+  'novel.settings.skills.loadFailed': 'Không thể đọc kỹ năng. Vui lòng thử lại sau.',
+  'novel.settings.skills.loading': 'Đang đọc kỹ năng…',
+  'novel.settings.skills.groupProject': 'Dùng trong tác phẩm này',
+  'novel.settings.skills.groupAvailable': 'Có thể dùng thêm',
+  'novel.settings.skills.groupGlobal': 'Bật cho mọi tác phẩm',
+  'novel.settings.skills.groupCommand': 'Bắt đầu bằng gạch chéo',
+  'novel.settings.skills.styleTag': 'Văn phong',
+  'novel.settings.skills.toggleAria': 'Dùng “{name}” trong tác phẩm này',
+  'novel.settings.skills.globallyEnabled': 'Đang bật cho mọi tác phẩm, chỉ tắt được ở trang kỹ năng.',
+  'novel.settings.skills.builtinDisciplineHint': 'Trợ lý luôn làm theo, không thể tắt.',
+  'novel.settings.skills.unresolved': 'Không có trên máy này',
+  'novel.settings.skills.unresolvedHint':
+    'Tác phẩm này dùng một kỹ năng không có trên máy này. Tắt công tắc để bỏ nó.',
+  'novel.settings.skills.truncated': 'Trợ lý không biết',
+  'novel.settings.skills.truncatedHint':
+    'Có quá nhiều kỹ năng đang bật nên trợ lý không được cho biết về kỹ năng này. Hãy tắt bớt kỹ năng khác.',
+  'novel.settings.skills.commandCopy': 'Sao chép lệnh',
+  'novel.settings.skills.bodyUnavailable': 'Nội dung của nó không có trên máy này.',
+  'novel.settings.skills.bodyLoading': 'Đang đọc…',
+  'novel.settings.skills.bodyError': 'Không thể đọc nội dung kỹ năng. Vui lòng thử lại sau.',
+  'novel.settings.skills.notBindable': 'Không thể dùng kỹ năng này trong tác phẩm.',
+  'novel.settings.skills.budgetBlocked':
+    'Không còn chỗ: mô tả của các kỹ năng tổng cộng tối đa {budget} ký tự, đã dùng {used}, kỹ năng này cần {need}. Hãy tắt một kỹ năng khác.',
+  'novel.settings.skills.bindFailed': 'Không thể dùng kỹ năng này cho tác phẩm. Vui lòng thử lại sau.',
+  'novel.settings.skills.unbindFailed': 'Không thể bỏ kỹ năng này. Vui lòng thử lại sau.',
+  'novel.settings.skills.derive': 'Tạo văn phong riêng từ mẫu này',
+  'novel.settings.skills.derivePrompt': 'Viết một văn phong cho tác phẩm này, dựa trên “{name}” ({slug}).',
+  'novel.settings.skills.styleQuestion': 'Đổi sang “{name}”?',
+  'novel.settings.skills.styleFollowed': 'Văn phong hiện tại: {names}',
+  'novel.settings.skills.quoted': '“{name}”',
+  'novel.settings.skills.styleReplace': 'Đổi',
+  'novel.settings.skills.styleAdd': 'Dùng cả hai',
+}

@@ -1,0 +1,20 @@
+import type { SkillDetail, SkillSource } from '../../../shared/skills/index.ts'
+import { type Read, useRead } from '../data/use-read.ts'
+import { toContentLocale } from '../i18n/languages.ts'
+import type { MessageKey } from '../i18n/translate.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { quillVane } from '../quill-vane.ts'
+
+/** A skill with its texts, in the author's language where there is one; null when it is gone. */
+export function useSkill(id: string): Read<SkillDetail | null> {
+  const locale = toContentLocale(useTranslation().lang)
+  return useRead(`skill:${id}:${locale}`, () => quillVane.getAgentSkill({ id, locale }), {
+    shows: ['skills'],
+  })
+}
+
+export const skillSourceKeys: Record<SkillSource, MessageKey> = {
+  built_in: 'settings.skills.sourceBuiltIn',
+  marketplace: 'settings.skills.sourceMarketplace',
+  user: 'settings.skills.sourceUser',
+}

@@ -1,0 +1,24 @@
+import { type LucideIcon, WandSparkles } from 'lucide-react'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import { type LateView, lateView, loadAssistantTexts, type MessageKey } from '../../../shell/index.ts'
+
+export interface NovelSettingsSection {
+  /** By this an answer of the assistant leads here. */
+  id: 'rules' | 'memory' | 'skills' | 'checks' | 'info'
+  labelKey: MessageKey
+  icon: LucideIcon
+  view: LateView<{ project: ProjectRecord }>
+}
+
+/** What a novel's settings hold, the first one to begin with. A subject with settings for a novel adds its line. */
+export const NOVEL_SETTINGS_SECTIONS: readonly [NovelSettingsSection, ...NovelSettingsSection[]] = [
+  {
+    id: 'skills',
+    labelKey: 'novel.settings.nav.skills',
+    icon: WandSparkles,
+    view: lateView(async () => {
+      const [{ NovelSkills }] = await Promise.all([import('../../skills/index.ts'), loadAssistantTexts()])
+      return NovelSkills
+    }),
+  },
+]

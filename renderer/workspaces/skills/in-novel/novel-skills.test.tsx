@@ -1,0 +1,107 @@
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import type { SkillBindingResult, SkillBindingView, SkillSummary } from '../../../../shared/skills/index.ts'
+import { loadAssistantTexts } from '../../../shell/index.ts'
+import { NovelSkills } from './novel-skills.tsx'
+
+const news = await vi.hoisted(async () =>
+  (await import('../../../shell/data/scripted-news.ts')).scriptedNews(),
+)
+const bridge = vi.hoisted(() => ({
+  listAgentSkills: vi.fn(async (): Promise<Partial<SkillSummary>[]> => []),
+  listSkillBindings: vi.fn(async (): Promise<Partial<SkillBindingView>[]> => []),
+  bindSkillToProject: vi.fn(async (_wanted: object): Promise<SkillBindingResult> => ({
+    ok: true,
+    bindingId: 'b',
+  })),
+  unbindSkillFromProject: vi.fn(async (_wanted: object) => ({ ok: true, bindingId: 'b' })),
+}))
+vi.mock('../../../shell/quill-vane.ts', () => ({
+  quillVane: { ...bridge, onDataChanged: news.onDataChanged },
+}))
+vi.mock('../../../shell/account/auth-store.ts', () => ({ requireSignedInAccount: () => true }))
+
+const skill = (name: string, part: Partial<SkillSummary> = {}): Partial<SkillSummary> => ({
+  id: name,
+  name,
+  displayName: null,
+  description: `About ${name}.`,
+  targetAgents: ['writing'],
+  source: 'built_in',
+  canAutoTrigger: true,
+  bindable: true,
+  ...part,
+})
+const style = { category: 'style' }
+const crisp = skill('crisp', style)
+const bound = { id: 'binding', skillRef: 'crisp', skill: crisp as SkillSummary, truncated: false }
+
+beforeAll(loadAssistantTexts)
+beforeEach(() => vi.clearAllMocks())
+afterEach(cleanup)
+
+const show = () => render(<NovelSkills project={{ id: 'tides' } as ProjectRecord} />)
+const findSwitch = (name: string) =>
+  screen.findByRole<HTMLInputElement>('switch', { name: `Use “${name}” in this novel` })
+
+test('skills stand by how they come to the assistant of the novel', async () => {
+  bridge.listAgentSkills.mockResolvedValue([
+    skill('craft', { enabled: true }),
+    skill('letters'),
+    // Being on everywhere, it is only told of: the novel can still take it on.
+    skill('lyrical', { ...style, enabled: true }),
+    crisp,
+    skill('audit', { canAutoTrigger: false, bindable: false }),
+    skill('elsewhere', { targetAgents: ['general'] }),
+  ])
+  bridge.listSkillBindings.mockResolvedValue([bound, { id: 'lost', skillRef: 'from-afar', skill: null }])
+  show()
+  await findSwitch('crisp')
+  const groups = screen.getAllByRole('list').map((list) =>
+    within(list)
+      .getAllByRole('button', { expanded: false })
+      .map((row) => row.getAttribute('aria-label')),
+  )
+  expect(groups).toEqual([['crisp', 'from-afar'], ['lyrical', 'letters'], ['craft'], ['audit']])
+  expect((await findSwitch('craft')).getAttribute('aria-disabled')).toBe('true')
+  fireEvent.click(await findSwitch('from-afar'))
+  await waitFor(() =>
+    expect(bridge.unbindSkillFromProject.mock.calls).toEqual([[{ projectId: 'tides', bindingId: 'lost' }]]),
+  )
+})
+
+test.each([
+  ['Change to it', ['binding']],
+  ['Follow both', []],
+])('a second style asks what becomes of the first: %s', async (answer, replaceBindingIds) => {
+  bridge.listAgentSkills.mockResolvedValue([crisp, skill('lyrical', style)])
+  bridge.listSkillBindings.mockResolvedValue([bound])
+  show()
+  fireEvent.click(await findSwitch('lyrical'))
+  expect(bridge.bindSkillToProject).not.toHaveBeenCalled()
+  fireEvent.click(await screen.findByRole('button', { name: answer }))
+  await waitFor(() =>
+    expect(bridge.bindSkillToProject.mock.calls).toEqual([
+      [{ projectId: 'tides', skillId: 'lyrical', replaceBindingIds }],
+    ]),
+  )
+  await waitFor(() => expect(screen.queryByRole('button', { name: answer })).toBeNull())
+})
+
+test('a skill for which there is no room stays off and says by how much', async () => {
+  bridge.listAgentSkills.mockResolvedValue([skill('letters')])
+  bridge.listSkillBindings.mockResolvedValue([])
+  const figures = { usedChars: 7990, budgetChars: 8000, candidateChars: 31 }
+  bridge.bindSkillToProject.mockResolvedValueOnce({
+    ok: false,
+    reason: 'budget_blocked',
+    blockedBy: 'l1',
+    ...figures,
+  })
+  show()
+  fireEvent.click(await findSwitch('letters'))
+  const alert = await screen.findByRole('alert')
+  for (const figure of Object.values(figures)) expect(alert.textContent).toContain(String(figure))
+  expect((await findSwitch('letters')).checked).toBe(false)
+})

@@ -1,0 +1,55 @@
+import type { SkillBindingView, SkillSummary } from '../../../../shared/skills/index.ts'
+
+/** A skill as one novel sees it, or what the novel has taken on and this device does not have. */
+export interface NovelSkillRow {
+  key: string
+  skill: SkillSummary | null
+  binding: SkillBindingView | null
+  label: string
+}
+
+export interface NovelSkillGroups {
+  /** What the novel has taken on. */
+  project: NovelSkillRow[]
+  available: NovelSkillRow[]
+  /** On in every novel. */
+  global: NovelSkillRow[]
+  /** Started by their authors alone. */
+  command: NovelSkillRow[]
+}
+
+export const isStyle = ({ skill }: NovelSkillRow): boolean => skill?.category === 'style'
+
+/** Which skills the assistant of a novel can use, by how they come to it. */
+export function groupNovelSkills(
+  skills: readonly SkillSummary[],
+  bindings: readonly SkillBindingView[],
+): NovelSkillGroups {
+  const groups: NovelSkillGroups = { project: [], available: [], global: [], command: [] }
+  const bound = new Map(bindings.map((binding) => [binding.skill?.id, binding]))
+  for (const skill of skills) {
+    const binding = bound.get(skill.id) ?? null
+    const group = groupOf(skill, binding !== null)
+    const label = skill.displayName || skill.name
+    if (group) groups[group].push({ key: skill.id, skill, binding, label })
+  }
+  for (const binding of bindings) {
+    if (!binding.skill)
+      groups.project.push({ key: binding.id, skill: null, binding, label: binding.skillRef })
+  }
+  return { ...groups, project: stylesFirst(groups.project), available: stylesFirst(groups.available) }
+}
+
+function groupOf(skill: SkillSummary, isBound: boolean): keyof NovelSkillGroups | undefined {
+  if (!skill.targetAgents.includes('writing') || skill.quarantined) return undefined
+  if (!skill.canAutoTrigger) return 'command'
+  // That a style is on everywhere only tells the assistant of it: a novel that is to follow it takes it on.
+  if (skill.enabled && skill.category !== 'style') return 'global'
+  if (isBound) return 'project'
+  return skill.bindable ? 'available' : undefined
+}
+
+const stylesFirst = (rows: NovelSkillRow[]): NovelSkillRow[] => [
+  ...rows.filter(isStyle),
+  ...rows.filter((row) => !isStyle(row)),
+]
