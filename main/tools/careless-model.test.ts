@@ -41,3 +41,18 @@ test('after a break a model has its thoughts again, and all the room for its ans
   expect(JSON.stringify(messages)).toContain('Thought number 1010')
   expect(body).toMatchObject({ max_tokens: 4000 })
 })
+
+test('what a model thought before its last try failed stays with what it said then', async () => {
+  const failure = { code: 'insufficient_quota', message: 'No credit.' }
+  const broken = { reasoning: ['Mei first. '], text: ['Rain '], failure }
+  await talk.send('Go', { calls: [{ name: 'list_projects', args: {} }] }, broken)
+  expect(await talk.settled()).toBe('error')
+  expect(talk.server.requests).toHaveLength(2)
+  await talk.send('And now?', { text: ['Done.'] })
+  expect(await talk.settled()).toBe('completed')
+  const said = talk.server.requests.at(-1)!.messages.findLast(({ role }) => role === 'assistant')
+  expect(said).toMatchObject({
+    reasoning_content: 'Mei first. ',
+    content: expect.stringContaining('Rain') as string,
+  })
+})
