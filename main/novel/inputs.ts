@@ -138,15 +138,6 @@ export const updateOutlineNodeInput = z.object({
 })
 
 export const novelContentsInput = z.object({ projectId: id, limit: z.int().positive().optional() })
-export const novelSnapshotInput = z.object({
-  projectId: id,
-  graphCenterAssetId: id.optional(),
-})
-
-export const writingSnapshotInput = z.object({
-  projectId: id,
-  chapterId: id.optional(),
-})
 
 export const taskCompletedInput = z.object({
   projectId: id,

@@ -1,10 +1,4 @@
 import type { AiProposal } from '../../shared/novel/index.ts'
-import type {
-  AgentMemory,
-  AssetMatchCandidate,
-  AssetRelationshipGraph,
-  AssetSummary,
-} from '../../shared/story/index.ts'
 import type { SyncRunStatus } from '../../shared/sync/chapter-sync-status.ts'
 import { type Connection, definePorts, type LocalDatabase } from '../runtime/index.ts'
 
@@ -21,19 +15,6 @@ export interface NovelPorts {
   readChapterSyncFailure(connection: Connection, chapterId: string): SyncRunStatus | null
   /** What the assistant suggests on the home page. */
   listAiProposals(connection: Connection): AiProposal[]
-  /** What the story world knows of a novel, for the pages that show it beside the chapters. */
-  listAssets(connection: Connection, projectId: string): AssetSummary[]
-  listMentionedAssets(connection: Connection, projectId: string, chapterId: string): AssetSummary[]
-  matchAssetsForText(
-    connection: Connection,
-    input: { projectId: string; chapterId: string; text: string; limit: number },
-  ): AssetMatchCandidate[]
-  /** The relations around one asset, one step far. */
-  getAssetRelationshipGraph(
-    connection: Connection,
-    input: { projectId: string; centerAssetId: string },
-  ): AssetRelationshipGraph | null
-  listAgentMemories(connection: Connection, projectId: string): AgentMemory[]
   /** The conversations of a novel that no other one started. */
   listProjectSessionRoots(connection: Connection, projectId: string): string[]
   /** Ends a conversation and all that it started: nothing of theirs is written any more. */
@@ -79,11 +60,6 @@ export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<Nov
   enqueueChapterDeletion: () => {},
   readChapterSyncFailure: () => null,
   listAiProposals: () => [],
-  listAssets: () => [],
-  listMentionedAssets: () => [],
-  matchAssetsForText: () => [],
-  getAssetRelationshipGraph: () => null,
-  listAgentMemories: () => [],
   listProjectSessionRoots: () => [],
   revokeAndDrainSessionTree: async () => {},
   deleteRevokedProjectSessions: () => {},

@@ -195,8 +195,6 @@ test('whoever asks how much is written hears of the latest words, stored or not'
     ['chapterGet', { id }],
     ['outlineListVolumeChapters', { volumeId }],
     ['novelContentsGet', { projectId }],
-    ['novelWorkspaceGetSnapshot', { projectId }],
-    ['writingGetSnapshot', { projectId }],
     ['goalGetToday', { projectId }],
     ['dashboardGetHomeSnapshot'],
     ['writingStatsGetOverview', {}],

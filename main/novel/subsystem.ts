@@ -10,7 +10,6 @@ import { registerProjectHandlers } from './projects/index.ts'
 import { registerPurgeHandlers } from './purge/index.ts'
 import { registerRecoveryHandlers } from './recovery/index.ts'
 import { registerRevisionHandlers } from './revisions/index.ts'
-import { registerSnapshotHandlers } from './snapshots/index.ts'
 
 /** What the novels do when the program reaches its steps. */
 export const novelSubsystem: Subsystem = {
@@ -19,7 +18,6 @@ export const novelSubsystem: Subsystem = {
     registerPurgeHandlers(getDatabase)
     registerImportHandlers(getDatabase)
     registerCoverHandlers(getDatabase)
-    registerSnapshotHandlers(getDatabase)
   },
   registerChapterHandlers: (getDatabase) => {
     registerChapterHandlers(getDatabase)

@@ -1,19 +1,16 @@
 import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
-import { getAssetRelationshipGraph, listAssets, registerAssetRecordHandlers } from './assets/index.ts'
+import { registerAssetRecordHandlers } from './assets/index.ts'
 import {
   rebuildRelationProjection,
   rebuildStateProjection,
   registerAssetLedgerHandlers,
   registerKnowledgeHandlers,
 } from './ledger/index.ts'
-import { listAgentMemories, registerMemoryHandlers } from './memories/index.ts'
-import {
-  listMentionedAssetsForChapter,
-  matchAssetsForText,
-  registerMentionHandlers,
-} from './mentions/index.ts'
+import { registerMemoryHandlers } from './memories/index.ts'
+import { registerMentionHandlers } from './mentions/index.ts'
 import { registerPlotlineHandlers } from './plotlines/index.ts'
+import { registerSnapshotHandlers } from './snapshots/index.ts'
 import { registerTimelineHandlers } from './timeline/index.ts'
 
 /** What the story world does when the program reaches its steps. */
@@ -23,6 +20,7 @@ export const storySubsystem: Subsystem = {
     registerAssetLedgerHandlers(getDatabase)
     registerMentionHandlers(getDatabase)
   },
+  registerProjectHandlers: registerSnapshotHandlers,
   registerKnowledgeHandlers,
   registerMemoryHandlers,
   registerPlotlineHandlers,
@@ -36,9 +34,4 @@ connectNovelPorts({
       rebuildRelationProjection(connection, projectId, touched?.relationRefs)
     if (!touched || touched.states.length > 0) rebuildStateProjection(connection, projectId, touched?.states)
   },
-  listAssets: (connection, projectId) => listAssets(connection, { projectId }),
-  listMentionedAssets: listMentionedAssetsForChapter,
-  matchAssetsForText,
-  getAssetRelationshipGraph,
-  listAgentMemories,
 })

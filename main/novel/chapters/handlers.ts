@@ -5,11 +5,13 @@ import {
   chapterPovInput,
   createChapterInput,
   idInput,
+  novelContentsInput,
   projectIdInput,
   updateChapterInput,
 } from '../inputs.ts'
 import { presentChapterId } from '../recovery/index.ts'
 import { deleteChaptersInTransaction } from './delete-chapters.ts'
+import { getNovelContents } from './novel-contents.ts'
 import { listChapters, readChapter, readChapterSummary } from './read-chapters.ts'
 import { readSettlement } from './settlement.ts'
 import { createChapter, setChapterPov, updateChapter } from './write-chapter.ts'
@@ -18,6 +20,7 @@ export function registerChapterHandlers(getDatabase: DatabaseAccessor): void {
   const { read: readStored, write } = accessTo(getDatabase)
   const { read } = accessToWords(getDatabase)
   answer('chapterList', projectIdInput, ({ projectId }) => read((db) => listChapters(db, projectId)))
+  answer('novelContentsGet', novelContentsInput, (wanted) => read((db) => getNovelContents(db, wanted)))
   answer('chapterGet', idInput, ({ id }) => read((db) => readChapter(db, presentChapterId(db, id))))
   // Its length may lag behind: whoever goes from one chapter to another must not wait until the first is stored.
   answer('chapterGetSummary', idInput, ({ id }) => readStored((db) => readChapterSummary(db, id)))

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AssetMatchCandidate, CreateAssetInput, MatchAssetsInput } from '../../../shared/story/index.ts'
-import { createProject, getWritingWorkspaceSnapshot } from '../../novel/index.ts'
+import { createProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { createAsset, listAssets, updateAsset } from '../assets/index.ts'
 import { StoryOnPaper } from '../story-on-paper.ts'
@@ -101,15 +101,4 @@ test('the assistant declares each asset of a chapter once, whatever it is called
   ])
   expect(settle()).toMatchObject({ declared: 0, unlinked: 1 })
   expect(listMentionedAssetsForChapter(connection, projectId, chapterId)).toMatchObject([{ name: 'Cy' }])
-})
-
-test('the writing room shows whom a chapter mentions, and whom its text seems to mean', () => {
-  create('Lamp', { type: 'item' })
-  create('Ada')
-  link('Lamp')
-  story.write(chapterId, 'Ada went home.')
-  expect(getWritingWorkspaceSnapshot(connection, { projectId, chapterId })).toMatchObject({
-    confirmedRelatedAssets: [{ name: 'Lamp' }],
-    candidateRelatedAssets: [{ asset: { name: 'Ada' } }],
-  })
 })

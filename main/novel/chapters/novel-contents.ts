@@ -1,9 +1,9 @@
 import type { ChapterHeading, NovelContents, VolumeHeading } from '../../../shared/novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { placeOf } from '../chapters/index.ts'
-import { VOLUME_ORDER, VOLUMES } from '../chapters/numbering.ts'
 import { requireText } from '../given-values.ts'
 import { getProject, requireProject } from '../projects/index.ts'
+import { VOLUME_ORDER, VOLUMES } from './numbering.ts'
+import { placeOf } from './place.ts'
 
 /** The novel with its chapters, and no more of each than a row shows: there may be thousands. */
 export function getNovelContents(

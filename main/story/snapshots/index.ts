@@ -1,5 +1,4 @@
-// A novel in one answer, for the pages that open with it.
+// A novel with its story world in one answer, for the pages that open with it.
 export { registerSnapshotHandlers } from './handlers.ts'
-export { getNovelContents } from './novel-contents.ts'
 export { getNovelWorkspaceSnapshot } from './novel-snapshot.ts'
 export { getWritingWorkspaceSnapshot } from './writing-snapshot.ts'

@@ -4,14 +4,18 @@ import {
   USUAL_CHAPTER_WORD_COUNT,
   type WritingWorkspaceSnapshot,
 } from '../../../shared/novel/index.ts'
+import {
+  getProject,
+  getProjectOpenState,
+  listChapters,
+  listOutlineNodes,
+  presentChapterId,
+  readChapter,
+  requireText,
+} from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { listChapters, readChapter } from '../chapters/index.ts'
-import { requireText } from '../given-values.ts'
-import { getProjectOpenState } from '../open-state/index.ts'
-import { listOutlineNodes } from '../outline/index.ts'
-import { novelPorts } from '../ports.ts'
-import { getProject } from '../projects/index.ts'
-import { presentChapterId } from '../recovery/index.ts'
+import { listAgentMemories } from '../memories/index.ts'
+import { listMentionedAssetsForChapter, matchAssetsForText } from '../mentions/index.ts'
 
 const TEXT_MATCHES = 30
 const CANDIDATES = 12
@@ -37,7 +41,7 @@ export function getWritingWorkspaceSnapshot(
     outlineNodes: listOutlineNodes(connection, projectId),
     chapterInfo: currentChapter && progressOf(currentChapter),
     ...findRelatedAssets(connection, currentChapter),
-    memoryHints: novelPorts.listAgentMemories(connection, projectId),
+    memoryHints: listAgentMemories(connection, projectId),
   }
 }
 
@@ -67,8 +71,8 @@ export function findRelatedAssets(connection: Connection, chapter: ChapterDetail
     }
   }
   const { id: chapterId, projectId, plainText: text } = chapter
-  const confirmed = novelPorts.listMentionedAssets(connection, projectId, chapterId)
-  const matches = novelPorts.matchAssetsForText(connection, {
+  const confirmed = listMentionedAssetsForChapter(connection, projectId, chapterId)
+  const matches = matchAssetsForText(connection, {
     projectId,
     chapterId,
     text,

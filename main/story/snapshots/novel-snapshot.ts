@@ -5,14 +5,18 @@ import {
   type AssetRelationshipGraph,
   type AssetSummary,
 } from '../../../shared/story/index.ts'
+import {
+  getProject,
+  getProjectInstructions,
+  getProjectOpenState,
+  listActivities,
+  listChapters,
+  listOutlineNodes,
+  requireText,
+} from '../../novel/index.ts'
 import { type Connection, logErrorMetadata } from '../../runtime/index.ts'
-import { listChapters } from '../chapters/index.ts'
-import { requireText } from '../given-values.ts'
-import { listActivities } from '../goals/index.ts'
-import { getProjectOpenState } from '../open-state/index.ts'
-import { listOutlineNodes } from '../outline/index.ts'
-import { novelPorts } from '../ports.ts'
-import { getProject, getProjectInstructions } from '../projects/index.ts'
+import { getAssetRelationshipGraph, listAssets } from '../assets/index.ts'
+import { listAgentMemories } from '../memories/index.ts'
 
 const ACTIVITIES = 10
 
@@ -24,14 +28,14 @@ export function getNovelWorkspaceSnapshot(
   const projectId = requireText(input.projectId, 'Project ID is required for workspace snapshot.')
   const project = getProject(connection, projectId)
   if (!project) throw new Error(`Project with ID ${projectId} not found.`)
-  const assets = novelPorts.listAssets(connection, projectId)
+  const assets = listAssets(connection, { projectId })
   return {
     project,
     chapters: listChapters(connection, projectId),
     outlineNodes: listOutlineNodes(connection, projectId),
     assets,
     assetTypeCounts: countAssets(connection, projectId),
-    agentMemories: novelPorts.listAgentMemories(connection, projectId),
+    agentMemories: listAgentMemories(connection, projectId),
     activities: listActivities(connection, projectId, ACTIVITIES),
     openState: getProjectOpenState(connection, projectId),
     relationshipGraph: readGraph(connection, projectId, input.graphCenterAssetId ?? findCenter(assets)?.id),
@@ -64,7 +68,7 @@ function readGraph(
 ): AssetRelationshipGraph | null {
   if (centerAssetId === undefined) return null
   try {
-    return novelPorts.getAssetRelationshipGraph(connection, { projectId, centerAssetId })
+    return getAssetRelationshipGraph(connection, { projectId, centerAssetId })
   } catch (error) {
     logErrorMetadata('[workspace-snapshot] Failed to retrieve the relationship graph', error, {
       ids: { centerAssetId },
