@@ -76,6 +76,14 @@ test('the card goes on in the chapter that was open last, and has its newest wor
   await program.page.getByText('4 / 2,000 words').waitFor()
 })
 
+test('the daily goal is set where it stands, and every window measures by it', async () => {
+  await program.page.getByRole('button', { name: '/ 2,000 words' }).click()
+  await program.page.getByRole('spinbutton', { name: 'Daily word goal' }).fill('750')
+  await program.page.keyboard.press('Enter')
+  await program.page.getByText('4 / 750 words').waitFor()
+  await program.page.getByRole('dialog').waitFor({ state: 'hidden' })
+})
+
 test('a deleted novel leaves the shelf', async () => {
   await novel('Letters from the Tide').hover()
   await button('Letters from the Tide · More actions').click()

@@ -48,6 +48,7 @@ export function patchAppPreferences(
       pick(next, (name) => !isDeviceField(name)),
       env,
     )
+    if (patch.dailyWordTarget !== undefined) noteChange(db, null, 'novels')
     return next as unknown as AppPreferences
   })
 }

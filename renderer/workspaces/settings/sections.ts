@@ -39,6 +39,15 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await import('./sections/language-section.tsx')).LanguageSection),
   },
   {
+    id: 'daily_goal',
+    tab: 'general',
+    labelKey: 'settings.dailyGoal',
+    keywordsKey: 'settings.dailyGoal.keywords',
+    isSelfTitled: true,
+    preferences: ['dailyWordTarget'],
+    Controls: lateView(async () => (await import('./sections/daily-goal-section.tsx')).DailyGoalSection),
+  },
+  {
     id: 'models',
     tab: 'ai',
     labelKey: 'settings.models.textModels',

@@ -113,10 +113,11 @@ export const en: Articles = [
         id: 'daily-goal',
         title: 'Your daily word goal',
         intro:
-          'Every day has a goal of 2,000 words. It can’t be changed yet. What you write in any chapter of any novel counts toward it.',
+          'Every day has a goal of 2,000 words until you set your own. What you write in any chapter of any novel counts toward it.',
         steps: [
           'Open {nav.home} in the sidebar.',
           '{dashboard.goal.label} shows how many words you have written today and when you are likely to be done.',
+          'Press the number of the goal to change it. {settings.title} has it too, under {settings.dailyGoal}.',
         ],
         tips: 'Words that you cut count against the day. Below the goal you see how much you wrote on each day of the month.',
       },

@@ -106,8 +106,12 @@ export const zhCN: Articles = [
       {
         id: 'daily-goal',
         title: '每日字数目标',
-        intro: '每天的目标是 2000 字，目前还不能修改。在任何一部小说、任何一章里写的字都算在内。',
-        steps: ['在侧栏打开{nav.home}。', '{dashboard.goal.label}显示今天写了多少字，大约几点能写完。'],
+        intro: '没有修改过的话，每天的目标是 2000 字。在任何一部小说、任何一章里写的字都算在内。',
+        steps: [
+          '在侧栏打开{nav.home}。',
+          '{dashboard.goal.label}显示今天写了多少字，大约几点能写完。',
+          '点目标的数字就能修改。{settings.title}里的{settings.dailyGoal}也可以改。',
+        ],
         tips: '删掉的字会从当天的字数里扣除。目标下方可以看到这个月每天写了多少。',
       },
     ],

@@ -1,7 +1,9 @@
+import { useState } from 'react'
 import type { WritingMonth, WritingStatsOverview } from '../../../../shared/novel/index.ts'
-import { Button, Text } from '../../../kit/index.ts'
+import { Button, isImeKeyEvent, Popover, Text } from '../../../kit/index.ts'
 import {
   calendarParts,
+  DailyGoalInput,
   displayNetWordCount,
   ErrorState,
   quillVane,
@@ -71,9 +73,7 @@ function TodaysGoal({ today, now }: { today: WritingStatsOverview; now: number }
           <span className="text-[24px] leading-8 font-medium tracking-[-0.01em]">
             {written.toLocaleString(lang)}
           </span>{' '}
-          <span className="text-(--color-text-secondary)">
-            {t('dashboard.goal.target', { count: today.dailyTarget.toLocaleString(lang) })}
-          </span>
+          <TargetButton target={today.dailyTarget} />
         </p>
         <Text type="supporting" className="text-end">
           {minutes > 0 ? t('dashboard.goal.finishAt', { time: finish }) : finish}
@@ -81,6 +81,39 @@ function TodaysGoal({ today, now }: { today: WritingStatsOverview; now: number }
       </div>
       <GoalSheet written={written} target={today.dailyTarget} />
     </section>
+  )
+}
+
+/** The goal itself, which opens to be changed. */
+function TargetButton({ target }: { target: number }) {
+  const { t, lang } = useTranslation()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <Popover
+      label={t('dashboard.goal.change')}
+      isOpen={isOpen}
+      onOpenChange={setOpen}
+      placement="below"
+      alignment="start"
+      width={232}
+      className="p-4"
+      content={
+        <DailyGoalInput
+          description={t('settings.dailyGoal.description')}
+          onKeyUp={(event) => {
+            if (event.key === 'Enter' && !isImeKeyEvent(event)) setOpen(false)
+          }}
+        />
+      }
+    >
+      <button
+        type="button"
+        title={t('dashboard.goal.change')}
+        className="cursor-default rounded-(--radius-inner) text-(--color-text-secondary) underline decoration-dotted underline-offset-4 hover:text-(--color-text-primary)"
+      >
+        {t('dashboard.goal.target', { count: target.toLocaleString(lang) })}
+      </button>
+    </Popover>
   )
 }
 

@@ -8,6 +8,7 @@ export const dashboard = {
   'dashboard.continue.open': 'Open novel',
   'dashboard.goal.label': 'Today’s goal',
   'dashboard.goal.target': '/ {count} words',
+  'dashboard.goal.change': 'Change the daily word goal',
   'dashboard.goal.today': 'today',
   'dashboard.goal.finishAt': 'Likely done {time}',
   'dashboard.goal.completed': 'Goal reached',

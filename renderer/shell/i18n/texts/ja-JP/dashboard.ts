@@ -8,6 +8,7 @@ export const dashboard = {
   'dashboard.continue.open': '作品を開く',
   'dashboard.goal.label': '今日の目標',
   'dashboard.goal.target': '/ {count}文字',
+  'dashboard.goal.change': '1日の目標文字数を変更',
   'dashboard.goal.today': '今日',
   'dashboard.goal.finishAt': '{time}ごろに達成',
   'dashboard.goal.completed': '目標を達成しました',

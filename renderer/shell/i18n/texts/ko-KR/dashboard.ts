@@ -8,6 +8,7 @@ export const dashboard = {
   'dashboard.continue.open': '작품 열기',
   'dashboard.goal.label': '오늘의 목표',
   'dashboard.goal.target': '/ {count}자',
+  'dashboard.goal.change': '하루 목표 글자 수 변경',
   'dashboard.goal.today': '오늘',
   'dashboard.goal.finishAt': '{time}쯤 달성',
   'dashboard.goal.completed': '목표를 달성했습니다',

@@ -8,6 +8,7 @@ export const dashboard = {
   'dashboard.continue.open': 'เปิดนิยาย',
   'dashboard.goal.label': 'เป้าหมายวันนี้',
   'dashboard.goal.target': '/ {count} คำ',
+  'dashboard.goal.change': 'เปลี่ยนเป้าหมายจำนวนคำต่อวัน',
   'dashboard.goal.today': 'วันนี้',
   'dashboard.goal.finishAt': 'คาดว่าเสร็จ {time}',
   'dashboard.goal.completed': 'ถึงเป้าหมายแล้ว',

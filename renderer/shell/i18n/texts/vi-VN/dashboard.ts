@@ -8,6 +8,7 @@ export const dashboard = {
   'dashboard.continue.open': 'Mở tác phẩm',
   'dashboard.goal.label': 'Mục tiêu hôm nay',
   'dashboard.goal.target': '/ {count} từ',
+  'dashboard.goal.change': 'Đổi mục tiêu số từ mỗi ngày',
   'dashboard.goal.today': 'hôm nay',
   'dashboard.goal.finishAt': 'Dự kiến xong: {time}',
   'dashboard.goal.completed': 'Đã đạt mục tiêu',

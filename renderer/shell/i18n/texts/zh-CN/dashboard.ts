@@ -6,6 +6,7 @@ export const dashboard = {
   'dashboard.continue.open': '打开作品',
   'dashboard.goal.label': '今天的目标',
   'dashboard.goal.target': '/ {count} 字',
+  'dashboard.goal.change': '修改每日字数目标',
   'dashboard.goal.today': '今天',
   'dashboard.goal.finishAt': '{time} 左右写完',
   'dashboard.goal.completed': '今天的目标写完了',
