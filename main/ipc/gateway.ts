@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import {
   type IpcEnvelope,
+  type RefusalReason,
   type RequestInput,
   type RequestKey,
   type RequestResult,
@@ -69,7 +70,12 @@ function parseIpcInput<Schema extends z.ZodType>(schema: Schema, input: unknown)
   const parsed = schema.safeParse(input)
   if (parsed.success) return parsed.data
   const issues = parsed.error.issues.map(({ path, message }) => ({ path: path.join('.'), message }))
-  throw new AppIpcError('VALIDATION_FAILED', 'Invalid IPC input.', { issues })
+  const [first] = parsed.error.issues
+  const isTooLong = first?.code === 'too_big' && first.origin === 'string'
+  throw new AppIpcError('VALIDATION_FAILED', 'Invalid IPC input.', {
+    issues,
+    ...(isTooLong && { reason: 'too_long' satisfies RefusalReason, limit: Number(first.maximum) }),
+  })
 }
 
 const ruleOf = (channel: string): RequestRule | undefined =>

@@ -1,5 +1,5 @@
 // The gate between pages and the main process: requests in, answers and pushes out.
-export { AppIpcError, AuthorIpcError } from './errors/app-errors.ts'
+export { AppIpcError, AuthorIpcError, refusal } from './errors/app-errors.ts'
 export { redactSecretText, sanitizeErrorText } from './errors/redact.ts'
 export { sanitizeError, surfacingLedgerRefusals } from './errors/sanitize-error.ts'
 export { answer, answerRequest, clearAccountIpcHandlers, noInput } from './gateway.ts'

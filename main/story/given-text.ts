@@ -1,4 +1,5 @@
 import { cutText } from '../../shared/text/index.ts'
+import { refusal } from '../ipc/index.ts'
 
 // Texts as an author or the assistant hands them over.
 
@@ -10,8 +11,8 @@ export function optionalText(text: string | null | undefined, limit = Infinity):
 /** The text without the space around it. A blank or too long one is refused, naming what it was for. */
 export function boundedText(text: string, limit: number, label: string): string {
   const trimmed = text.trim()
-  if (!trimmed) throw new Error(`${label}不能为空。`)
-  if (trimmed.length > limit) throw new Error(`${label}过长（上限 ${limit} 字）。`)
+  if (!trimmed) throw refusal('needs_words', `${label}不能为空。`)
+  if (trimmed.length > limit) throw refusal('too_long', `${label}过长（上限 ${limit} 字）。`, { limit })
   return trimmed
 }
 

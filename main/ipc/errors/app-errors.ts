@@ -1,3 +1,5 @@
+import type { RefusalReason } from '../../../shared/requests/index.ts'
+
 class CodedError extends Error {
   readonly code: string
   readonly details?: unknown
@@ -18,3 +20,10 @@ export class AppIpcError extends CodedError {
 export class AuthorIpcError extends CodedError {
   override name = 'AuthorIpcError'
 }
+
+/** A rule that an author can run into. The message may reach the assistant's model; a page goes by the reason. */
+export const refusal = (
+  reason: RefusalReason,
+  message: string,
+  values?: Record<string, string | number>,
+): AppIpcError => new AppIpcError('VALIDATION_FAILED', message, { reason, ...values })

@@ -9,7 +9,7 @@ import {
   type AssetRequests,
   type UpdateAssetInput,
 } from '../../../shared/story/index.ts'
-import { answer, surfacingLedgerRefusals } from '../../ipc/index.ts'
+import { answer, refusal, surfacingLedgerRefusals } from '../../ipc/index.ts'
 import { removePreviousOwnedCover, runCoverCommit } from '../../novel/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import { commitStagedAssetCover } from '../../shell/index.ts'
@@ -162,7 +162,7 @@ export function registerAssetRecordHandlers(getDatabase: DatabaseAccessor): void
           replaceAsset(connection, { id: assetId, coverImage }).previousCover,
       })
       const asset = database.read((connection) => getAsset(connection, assetId))
-      if (!asset) throw new Error(`Asset does not exist: ${assetId}`)
+      if (!asset) throw refusal('gone', `Asset does not exist: ${assetId}`)
       return { ...asset, overQuota }
     },
   )

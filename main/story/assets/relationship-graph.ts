@@ -6,6 +6,7 @@ import {
   MAX_GRAPH_NODES,
   type RelationSummary,
 } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 import { listCurrentRelationSummaries } from '../ledger/index.ts'
@@ -20,7 +21,7 @@ export function getAssetRelationshipGraph(
 ): AssetRelationshipGraph {
   const centerAssetId = requireText(input.centerAssetId, 'Center asset id is required.')
   const center = readNode(connection, centerAssetId)
-  if (!center) throw new Error(`Center asset does not exist: ${centerAssetId}`)
+  if (!center) throw refusal('gone', `Center asset does not exist: ${centerAssetId}`)
   const depth = Math.min(Math.max(input.depth ?? 1, 1), MAX_DEPTH)
   const projectId = input.projectId || center.projectId
   const walk = projectId

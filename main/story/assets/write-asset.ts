@@ -6,6 +6,7 @@ import {
   type CreateAssetInput,
   type UpdateAssetInput,
 } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { logActivity, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
 import { requireLiveProject } from '../facts/index.ts'
@@ -99,7 +100,7 @@ export function updateAsset(
       `SELECT id, project_id AS projectId, type, name, scope, importance, metadata_json AS metadataJson
        FROM assets WHERE id = ? AND deleted_at IS NULL`,
     ).get(id) as StoredAsset | undefined
-    if (!stored) throw new Error(`Asset does not exist: ${id}`)
+    if (!stored) throw refusal('gone', `Asset does not exist: ${id}`)
     const name = requireText(input.name ?? stored.name, 'Asset name is required.')
     const importance = checkImportance(input.importance ?? importanceFromRow(stored.importance))
     const type = input.type ?? assetTypeFromRow(stored.type)

@@ -1,3 +1,4 @@
+import { refusal } from '../../ipc/index.ts'
 import { BEGINNING, type ChapterPlace, latestFirst, NO_TEXT, placeColumns } from '../../novel/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 
@@ -99,6 +100,6 @@ export function resolveRecordAnchor(
   const id = sourceChapterId?.trim()
   if (!id) return frontier?.id ?? null
   const row = findChapterAnchorRow(connection, projectId, id)
-  if (!row) throw new Error(`章节不存在或已删除：${id}`)
+  if (!row) throw refusal('gone', `章节不存在或已删除：${id}`)
   return row.id
 }

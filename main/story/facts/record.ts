@@ -1,3 +1,4 @@
+import { refusal } from '../../ipc/index.ts'
 import { requireProject, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import { type EntityTable, tombstoneEntity } from '../../sync/outbox/index.ts'
@@ -10,14 +11,14 @@ import { findChapterAnchorRow } from './anchors.ts'
 export function retractLedgerRow(
   connection: Connection,
   table: EntityTable,
-  { projectId, id, refusal }: { projectId: string; id: string; refusal: string },
+  { projectId, id, message }: { projectId: string; id: string; message: string },
   env: Env,
 ): void {
   const found = statement(
     connection,
     `SELECT 1 FROM ${table} WHERE id = ? AND project_id = ? AND deleted_at IS NULL`,
   ).get(id.trim(), projectId.trim())
-  if (!found) throw new Error(`${refusal}: ${id.trim()}`)
+  if (!found) throw refusal('gone', `${message}: ${id.trim()}`)
   tombstoneEntity(connection, table, id.trim(), env)
 }
 
@@ -36,7 +37,7 @@ export function requireSourceChapter(
   const id = givenId?.trim()
   if (!id) return null
   if (!findChapterAnchorRow(connection, projectId, id)) {
-    throw new Error(`Anchor chapter does not exist in the project: ${id}`)
+    throw refusal('gone', `Anchor chapter does not exist in the project: ${id}`)
   }
   return id
 }

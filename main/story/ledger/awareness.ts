@@ -95,8 +95,8 @@ export function retractEventAwareness(
   env: Env = systemEnv,
 ): void {
   const id = requireText(changeId, 'Change id is required.')
-  const refusal = 'Event awareness record does not exist'
-  retractLedgerRow(connection, 'event_awareness_changes', { projectId, id, refusal }, env)
+  const message = 'Event awareness record does not exist'
+  retractLedgerRow(connection, 'event_awareness_changes', { projectId, id, message }, env)
 }
 
 /** What one chapter says about one character and one event. */

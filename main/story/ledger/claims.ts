@@ -1,4 +1,5 @@
 import { MAX_CLAIM_TEXT_CHARS, MAX_VISIBLE_CLAIMS } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import {
   beforePlace,
   type ChapterPlace,
@@ -63,12 +64,16 @@ export function rewordClaim(connection: Connection, claim: Claim, text: string, 
 
 function checkClaimText(given: string): { text: string; normalizedText: string } {
   const text = given.trim()
-  if (!text) throw new Error('命题内容不能为空。')
+  if (!text) throw refusal('needs_words', '命题内容不能为空。')
   if (text.length > MAX_CLAIM_TEXT_CHARS) {
-    throw new Error(`命题过长（上限 ${MAX_CLAIM_TEXT_CHARS} 字）：一条命题是一句判断，不是一段描述。`)
+    throw refusal(
+      'too_long',
+      `命题过长（上限 ${MAX_CLAIM_TEXT_CHARS} 字）：一条命题是一句判断，不是一段描述。`,
+      { limit: MAX_CLAIM_TEXT_CHARS },
+    )
   }
   const normalizedText = normalizeClaimText(text)
-  if (!normalizedText) throw new Error('命题内容不能只有标点或空白。')
+  if (!normalizedText) throw refusal('needs_words', '命题内容不能只有标点或空白。')
   return { text, normalizedText }
 }
 

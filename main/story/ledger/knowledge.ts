@@ -4,6 +4,7 @@ import {
   type KnowledgeEntry,
   type LedgerRequests,
 } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { placeOf } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { rewordClaim, upsertClaim } from './claims.ts'
@@ -93,7 +94,7 @@ export function deleteKnowledge(connection: Connection, id: string, env: Env = s
 
 function readEntry(connection: Connection, id: string): EntryRow {
   const row = statement(connection, `${ENTRIES} AND stances.id = ?`).get(id.trim()) as EntryRow | undefined
-  if (!row) throw new Error(`Knowledge entry not found: ${id.trim()}`)
+  if (!row) throw refusal('gone', `Knowledge entry not found: ${id.trim()}`)
   return row
 }
 

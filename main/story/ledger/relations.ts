@@ -1,4 +1,5 @@
 import type { RelationChange } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { tombstoneEntity } from '../../sync/outbox/index.ts'
@@ -83,17 +84,17 @@ function checkSet(
     relationType: requireText(input.relationType, 'Relation type is required.'),
   }
   if (ends.sourceAssetId === ends.targetAssetId) {
-    throw new Error('Source and target assets must be different.')
+    throw refusal('related_to_itself', 'Source and target assets must be different.')
   }
   for (const assetId of [ends.sourceAssetId, ends.targetAssetId]) {
     if (!findProjectAsset(connection, projectId, assetId)) {
-      throw new Error(`Relation assets must belong to the project: ${assetId}`)
+      throw refusal('gone', `Relation assets must belong to the project: ${assetId}`)
     }
   }
   const givenRef = input.relationRef?.trim()
   if (givenRef) {
     const latest = findLatestSet(connection, projectId, givenRef)
-    if (!latest && !input.derivedRef) throw new Error(`Unknown relation ref: ${givenRef}`)
+    if (!latest && !input.derivedRef) throw refusal('gone', `Unknown relation ref: ${givenRef}`)
     if (
       latest &&
       (latest.sourceAssetId !== ends.sourceAssetId || latest.targetAssetId !== ends.targetAssetId)
@@ -126,7 +127,7 @@ export function reviseRelationChange(
   const projectId = requireText(givenProjectId, 'Project id is required.')
   const id = requireText(givenChangeId, 'Change id is required.')
   const stored = findChange(connection, projectId, id)
-  if (!stored) throw new Error(`Relation change does not exist: ${id}`)
+  if (!stored) throw refusal('gone', `Relation change does not exist: ${id}`)
   if (stored.action === 'clear') {
     throw new Error('Only set changes carry revisable values; retract the clear instead.')
   }
@@ -167,7 +168,7 @@ export function retractRelationRef(
   const projectId = requireText(givenProjectId, 'Project id is required.')
   const relationRef = requireText(givenRef, 'Relation ref is required.')
   const changes = listChanges(connection, projectId, relationRef)
-  if (changes.length === 0) throw new Error(`Unknown relation ref: ${relationRef}`)
+  if (changes.length === 0) throw refusal('gone', `Unknown relation ref: ${relationRef}`)
   for (const { id } of changes) tombstoneEntity(connection, 'asset_relation_changes', id, env)
   rebuildRelationProjection(connection, projectId, [relationRef], env)
 }
@@ -195,6 +196,6 @@ function findLatestSet(
 
 function requireLatestSet(connection: Connection, projectId: string, relationRef: string): RelationChange {
   const latest = findLatestSet(connection, projectId, relationRef)
-  if (!latest) throw new Error(`Unknown relation ref: ${relationRef}`)
+  if (!latest) throw refusal('gone', `Unknown relation ref: ${relationRef}`)
   return latest
 }

@@ -1,4 +1,5 @@
 import { type ClaimStance, isClaimStance, MAX_SUPPORTING_QUOTE_CHARS } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { type ChapterPlace, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
@@ -64,11 +65,11 @@ export function recordClaimStance(
   const projectId = requireLiveProject(connection, givenProjectId)
   const characterAssetId = requireText(input.characterAssetId, 'Character asset id is required.')
   if (!findProjectCharacter(connection, projectId, characterAssetId)) {
-    throw new Error(`Claim stances belong to characters in the project: ${characterAssetId}`)
+    throw refusal('gone', `Claim stances belong to characters in the project: ${characterAssetId}`)
   }
   const claimId = requireText(input.claimId, 'Claim id is required.')
   if (!getClaim(connection, projectId, claimId)) {
-    throw new Error(`Claim does not exist in the project: ${claimId}`)
+    throw refusal('gone', `Claim does not exist in the project: ${claimId}`)
   }
   const { stance } = input
   if (!isClaimStance(stance)) throw new Error(`Unknown claim stance: ${String(stance)}`)
@@ -102,8 +103,8 @@ export function retractClaimStance(
   env: Env = systemEnv,
 ): void {
   const id = requireText(changeId, 'Change id is required.')
-  const refusal = 'Claim stance record does not exist'
-  retractLedgerRow(connection, 'claim_stance_changes', { projectId, id, refusal }, env)
+  const message = 'Claim stance record does not exist'
+  retractLedgerRow(connection, 'claim_stance_changes', { projectId, id, message }, env)
 }
 
 /** A list of ids that holds none asks for nobody, not for everybody. */

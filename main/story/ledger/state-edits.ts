@@ -3,6 +3,7 @@ import {
   type AuthorStateEdit,
   MAX_AUTHOR_STATE_ROWS,
 } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
@@ -50,7 +51,7 @@ export function applyAuthorAssetStateEdits(
   const projectId = requireText(input.projectId, '该操作需要在某本小说内进行。')
   const assetId = requireText(input.assetId, '资产 id 不能为空。')
   if (!statement(connection, 'SELECT 1 FROM assets WHERE id = ? AND deleted_at IS NULL').get(assetId)) {
-    throw new Error(`资产不存在或已删除：${assetId}`)
+    throw refusal('gone', `资产不存在或已删除：${assetId}`)
   }
   const frontier = resolveFrontierChapter(connection, projectId)
   const current = new Map(
@@ -99,6 +100,6 @@ export function reviseStateDeltaByFacet(
   const latest =
     holding ??
     readStateHistory(connection, projectId, { assetId, facet }).findLast(({ action }) => action === 'set')
-  if (!latest) throw new Error(`Unknown state facet for this asset: ${facet}`)
+  if (!latest) throw refusal('gone', `Unknown state facet for this asset: ${facet}`)
   return reviseStateDelta(connection, projectId, latest.id, patch, env)
 }

@@ -6,6 +6,7 @@ import {
   MAX_STATE_VALUE_CHARS,
   MAX_SUPPORTING_QUOTE_CHARS,
 } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { beforePlace, type ChapterPlace, isBefore, placeBehind, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { requireLiveProject, requireSourceChapter, retractLedgerRow, stateDeltaId } from '../facts/index.ts'
@@ -53,7 +54,7 @@ export function recordStateDelta(
   const projectId = requireLiveProject(connection, givenProjectId)
   const assetId = requireText(input.assetId, 'Asset id is required.')
   if (!findProjectAsset(connection, projectId, assetId)) {
-    throw new Error(`State assets must belong to the project: ${assetId}`)
+    throw refusal('gone', `State assets must belong to the project: ${assetId}`)
   }
   const facet = boundedText(input.facet, MAX_STATE_FACET_CHARS, '状态名称')
   const values = checkValue(input.action, input.value)
@@ -83,8 +84,8 @@ export function retractStateDelta(
   env: Env = systemEnv,
 ): void {
   const delta = requireDelta(connection, projectId, changeId)
-  const refusal = 'State change does not exist'
-  retractLedgerRow(connection, 'asset_state_deltas', { projectId, id: delta.id, refusal }, env)
+  const message = 'State change does not exist'
+  retractLedgerRow(connection, 'asset_state_deltas', { projectId, id: delta.id, message }, env)
   rebuildStateProjection(connection, delta.projectId, [delta], env)
 }
 
@@ -142,7 +143,7 @@ function findDelta(connection: Connection, projectId: string, id: string): State
 function requireDelta(connection: Connection, projectId: string, changeId: string): StateDelta {
   const id = changeId.trim()
   const delta = findDelta(connection, projectId.trim(), id)
-  if (!delta) throw new Error(`State change does not exist: ${id}`)
+  if (!delta) throw refusal('gone', `State change does not exist: ${id}`)
   return delta
 }
 

@@ -1,4 +1,5 @@
 import type { AgentMemory, MemoryRequests } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
 import { tombstoneEntity } from '../../sync/outbox/index.ts'
@@ -70,7 +71,7 @@ export function updateAgentMemory(
   const id = requireText(givenId, 'Agent Memory ID is required.')
   return runInTransaction(connection, () => {
     const stored = findAgentMemory(connection, id)
-    if (!stored) throw new Error(`Agent memory not found: ${id}`)
+    if (!stored) throw refusal('gone', `Agent memory not found: ${id}`)
     const { projectId } = stored
     const content = requireText(input.content ?? stored.content, 'Content cannot be empty.')
     const { visibleFromChapterId = stored.visibleFromChapterId } = input

@@ -1,30 +1,17 @@
+import type { RefusalReason } from '../../../shared/requests/index.ts'
 import { CONTEXT_MEMORY_BUDGETS } from '../../../shared/story/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
 import { type Connection, statement } from '../../runtime/index.ts'
 
 /** Of all that the author writes, or of one novel. */
 export type MemoryScope = keyof typeof CONTEXT_MEMORY_BUDGETS
 
 /** Its message also tells the assistant's model what to do instead. */
-export class MemoryBudgetExceededError extends Error {
+export class MemoryBudgetExceededError extends AppIpcError {
   override readonly name = 'MemoryBudgetExceededError'
-  readonly maxChars: number
-  readonly maxEntryChars: number
 
-  constructor(
-    readonly scope: MemoryScope,
-    readonly reason: 'entry_too_long' | 'budget_full',
-    /** Without the memory that is being revised. */
-    readonly usedChars: number,
-    readonly incomingChars: number,
-  ) {
-    const { maxContextChars, maxEntryChars } = CONTEXT_MEMORY_BUDGETS[scope]
-    super(
-      reason === 'entry_too_long'
-        ? `单条记忆不能超过 ${maxEntryChars} 字符（当前 ${incomingChars}），请精简后再写入。`
-        : `记忆预算已满（已用 ${usedChars}/${maxContextChars} 字符，新增需 ${incomingChars}）。请把新事实合并进一条现有记忆（用 memoryId 修订），而不是新增。`,
-    )
-    this.maxChars = maxContextChars
-    this.maxEntryChars = maxEntryChars
+  constructor(reason: RefusalReason, limit: number, message: string) {
+    super('VALIDATION_FAILED', message, { reason, limit })
   }
 }
 
@@ -58,9 +45,17 @@ export function assertStoredMemoryBudget(
   const { usedChars } = countMemoryChars(connection, input)
   const { length: incoming } = input.content.trim()
   if (incoming > maxEntryChars) {
-    throw new MemoryBudgetExceededError(input.scope, 'entry_too_long', usedChars, incoming)
+    throw new MemoryBudgetExceededError(
+      'memory_too_long',
+      maxEntryChars,
+      `单条记忆不能超过 ${maxEntryChars} 字符（当前 ${incoming}），请精简后再写入。`,
+    )
   }
   if (usedChars + incoming > maxContextChars) {
-    throw new MemoryBudgetExceededError(input.scope, 'budget_full', usedChars, incoming)
+    throw new MemoryBudgetExceededError(
+      'memories_full',
+      maxContextChars,
+      `记忆预算已满（已用 ${usedChars}/${maxContextChars} 字符，新增需 ${incoming}）。请把新事实合并进一条现有记忆（用 memoryId 修订），而不是新增。`,
+    )
   }
 }

@@ -90,13 +90,10 @@ test.each<[string, () => unknown]>([
 test('memories that would not fit into the context are refused, but a full store can be revised', () => {
   const { maxEntryChars, maxContextChars } = CONTEXT_MEMORY_BUDGETS.project
   const whole = 'x'.repeat(maxEntryChars)
-  expect(() => remember(`${whole}x`)).toThrow(
-    `单条记忆不能超过 ${maxEntryChars} 字符（当前 ${maxEntryChars + 1}）`,
-  )
+  const refused = (reason: string, limit: number) => expect.objectContaining({ details: { reason, limit } })
+  expect(() => remember(`${whole}x`)).toThrow(refused('memory_too_long', maxEntryChars))
   const ids = Array.from({ length: maxContextChars / maxEntryChars }, () => remember(whole).id)
-  expect(() => remember('x')).toThrow(
-    `记忆预算已满（已用 ${maxContextChars}/${maxContextChars} 字符，新增需 1）`,
-  )
+  expect(() => remember('x')).toThrow(refused('memories_full', maxContextChars))
   expect(updateAgentMemory(connection, ids[0]!, { content: 'short' }, AUTHOR).content).toBe('short')
   expect(remember('x').content).toBe('x')
 })

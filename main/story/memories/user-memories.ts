@@ -1,4 +1,5 @@
 import type { UserMemory, UserMemorySummary } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
 import { tombstoneEntity } from '../../sync/outbox/index.ts'
@@ -63,7 +64,7 @@ export function updateUserMemory(
   const id = requireText(givenId, 'User Memory ID is required.')
   return runInTransaction(connection, () => {
     const stored = findUserMemory(connection, id)
-    if (!stored) throw new Error(`User memory not found: ${id}`)
+    if (!stored) throw refusal('gone', `User memory not found: ${id}`)
     const content = requireText(givenContent ?? stored.content, 'Content cannot be empty.')
     assertStoredMemoryBudget(connection, { scope: 'user', projectId: null, content, exceptId: id })
     reviseRow(connection, 'user_memories', id, { content }, env)

@@ -1,4 +1,5 @@
 import type { AssetSummary, CreateAssetMentionInput } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { readAssetSummaries } from '../assets/index.ts'
@@ -34,7 +35,7 @@ export function createAssetMention(
     ).get(mention) as { id: string } | undefined
     if (known) return { id: known.id, created: false }
     if (!findProjectAsset(connection, mention.projectId, mention.assetId)) {
-      throw new Error(`Asset does not belong to the project: ${mention.assetId}`)
+      throw refusal('gone', `Asset does not belong to the project: ${mention.assetId}`)
     }
     requireSourceChapter(connection, mention.projectId, mention.chapterId)
     const id = env.uuid()

@@ -1,4 +1,5 @@
 import type { PlotlineAssetLink } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { tombstoneEntity } from '../../sync/outbox/index.ts'
 import { optionalText } from '../given-text.ts'
@@ -36,11 +37,11 @@ function checkEnds(
   const plotline = find('plotlines', 'project_id AS projectId', plotlineId) as
     | { projectId: string }
     | undefined
-  if (!plotline) throw new Error('目标情节线不存在或已删除。')
+  if (!plotline) throw refusal('gone', '目标情节线不存在或已删除。')
   const asset = find('assets', 'project_id AS projectId, type', assetId) as
     | { projectId: string | null; type: string }
     | undefined
-  if (!asset) throw new Error('目标资产不存在或已删除。')
+  if (!asset) throw refusal('gone', '目标资产不存在或已删除。')
   if (asset.projectId !== plotline.projectId) throw new Error('资产与情节线不在同一作品。')
   if (asset.type === 'event') {
     throw new Error('事件资产不通过资产链接挂到情节线——请把它写进该章效果的事件引用。')

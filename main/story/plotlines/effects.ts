@@ -107,8 +107,8 @@ export function retractPlotlineEffect(
   const projectId = requireText(givenProjectId, 'Project id is required.')
   const id = requireText(effectId, 'Effect id is required.')
   const promises = listPromisesOpenedBy(connection, projectId, id)
-  const refusal = 'Plotline effect does not exist'
-  retractLedgerRow(connection, 'plotline_effects', { projectId, id, refusal }, env)
+  const message = 'Plotline effect does not exist'
+  retractLedgerRow(connection, 'plotline_effects', { projectId, id, message }, env)
   for (const promise of promises) retractPlotlinePromise(connection, projectId, promise.id, env)
   releasePayoffsBy(connection, projectId, id, [], env)
 }

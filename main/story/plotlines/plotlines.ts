@@ -5,6 +5,7 @@ import type {
   PlotlineUpdateResult,
   UpdatePlotlineInput,
 } from '../../../shared/story/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, runInTransaction, statement, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityUpdate, tombstoneEntity } from '../../sync/outbox/index.ts'
@@ -91,7 +92,7 @@ export function updatePlotline(
 ): PlotlineUpdateResult {
   return runInTransaction(connection, () => {
     const stored = findPlotline(connection, input.id)
-    if (!stored) throw new Error(`情节线不存在或已删除：${input.id.trim()}`)
+    if (!stored) throw refusal('gone', `情节线不存在或已删除：${input.id.trim()}`)
     if (stored.version !== input.expectedVersion) return { status: 'conflict', current: stored }
     const nodeFor = (given: string | null | undefined, kept: string | null) =>
       given === undefined ? kept : requireOutlineNode(connection, stored.projectId, given)

@@ -118,8 +118,8 @@ export function retractPlotlinePromise(
   promiseId: string,
   env: Env = systemEnv,
 ): void {
-  const refusal = 'Plotline promise does not exist'
-  retractLedgerRow(connection, 'plotline_promises', { projectId, id: promiseId, refusal }, env)
+  const message = 'Plotline promise does not exist'
+  retractLedgerRow(connection, 'plotline_promises', { projectId, id: promiseId, message }, env)
 }
 
 /** Makes the effect the one that pays off exactly these promises; those that are gone are left out. */

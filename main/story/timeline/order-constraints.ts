@@ -1,17 +1,10 @@
 import type { CreateOrderConstraintInput, OrderConstraint } from '../../../shared/story/index.ts'
-import { AppIpcError } from '../../ipc/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { optionalText } from '../given-text.ts'
 import { wouldCreateCycle } from './order-cycle.ts'
-
-/** The events of `cycle`, in the details, would each have to happen before themselves. */
-class OrderCycleError extends AppIpcError {
-  constructor(cycle: readonly string[], names: readonly string[]) {
-    super('VALIDATION_FAILED', `这些事件的先后顺序互相矛盾：${names.join(' → ')}`, { cycle })
-  }
-}
 
 const CONSTRAINTS = `
   SELECT constraints.id, constraints.project_id AS projectId,
@@ -50,11 +43,10 @@ export function createOrderConstraint(
     after: known.afterEventAssetId,
   }))
   const cycle = wouldCreateCycle(edges, { before, after })
-  if (cycle)
-    throw new OrderCycleError(
-      cycle,
-      cycle.map((id) => nameOf(connection, id)),
-    )
+  if (cycle) {
+    const names = cycle.map((id) => nameOf(connection, id)).join(' → ')
+    throw refusal('circular_order', `这些事件的先后顺序互相矛盾：${names}`, { names })
+  }
   const id = env.uuid()
   statement(
     connection,

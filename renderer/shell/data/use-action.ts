@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { actionErrorKey, authorFacingText } from '../errors/describe-error.ts'
-import type { MessageKey } from '../i18n/translate.ts'
+import { actionErrorKey, authorFacingText, describeRefusal } from '../errors/describe-error.ts'
+import type { MessageKey, MessageValues } from '../i18n/translate.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 
 export interface Action<Args extends unknown[], Result> {
@@ -18,7 +18,7 @@ export function useAction<Args extends unknown[], Result>(
   failureKey: MessageKey,
 ): Action<Args, Result> {
   const [pending, setPending] = useState(0)
-  const [failure, setFailure] = useState<{ key: MessageKey; text?: string }>()
+  const [failure, setFailure] = useState<{ key: MessageKey; values?: MessageValues; text?: string }>()
   const { t } = useTranslation()
   const latest = useRef({ perform, failureKey })
   useEffect(() => {
@@ -30,7 +30,8 @@ export function useAction<Args extends unknown[], Result>(
     try {
       return await latest.current.perform(...args)
     } catch (thrown) {
-      setFailure({ key: actionErrorKey(thrown, latest.current.failureKey), text: authorFacingText(thrown) })
+      const key = actionErrorKey(thrown, latest.current.failureKey)
+      setFailure(describeRefusal(thrown) ?? { key, text: authorFacingText(thrown) })
       return undefined
     } finally {
       setPending((count) => count - 1)
@@ -39,7 +40,7 @@ export function useAction<Args extends unknown[], Result>(
   return {
     run,
     isPending: pending > 0,
-    error: failure && (failure.text ?? t(failure.key)),
+    error: failure && (failure.text ?? t(failure.key, failure.values)),
     clearError: useCallback(() => setFailure(undefined), []),
   }
 }

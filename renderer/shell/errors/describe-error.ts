@@ -1,5 +1,5 @@
-import { IPC_ERROR_TOKENS, type StorageTrouble } from '../../../shared/requests/index.ts'
-import type { MessageKey } from '../i18n/translate.ts'
+import { IPC_ERROR_TOKENS, type RefusalReason, type StorageTrouble } from '../../../shared/requests/index.ts'
+import type { MessageKey, MessageValues } from '../i18n/translate.ts'
 
 type IpcErrorKind =
   | 'auth'
@@ -45,6 +45,26 @@ const BY_TOKEN: Record<string, IpcErrorDescription> = {
 const BY_STORAGE: Partial<Record<StorageTrouble, MessageKey>> = {
   full: 'common.error.diskFull',
   'read-only': 'common.error.diskReadOnly',
+}
+
+const REFUSALS: Record<RefusalReason, MessageKey> = {
+  gone: 'common.error.notFound',
+  needs_words: 'common.refusal.needsWords',
+  too_long: 'common.refusal.tooLong',
+  related_to_itself: 'common.refusal.relatedToItself',
+  circular_order: 'common.refusal.circularOrder',
+  memory_too_long: 'common.refusal.memoryTooLong',
+  memories_full: 'common.refusal.memoriesFull',
+  needs_links: 'common.refusal.needsLinks',
+}
+
+/** The rule that an author ran into, in words for them; undefined when something else went wrong. */
+export function describeRefusal(error: unknown): { key: MessageKey; values: MessageValues } | undefined {
+  const { details } = (error ?? {}) as { details?: MessageValues & { reason?: string } }
+  const { reason = '' } = details ?? {}
+  return Object.hasOwn(REFUSALS, reason)
+    ? { key: REFUSALS[reason as RefusalReason], values: details! }
+    : undefined
 }
 
 /** What a page shows for a failed request. The message tells the kind, not the code; the details what the disk refuses. */

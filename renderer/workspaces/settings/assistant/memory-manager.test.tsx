@@ -26,6 +26,10 @@ vi.mock('../../../shell/quill-vane.ts', () => ({
       return stored[0]
     },
     createUserMemory: async ({ content }: { content: string }) => {
+      if (content.length > 20)
+        throw Object.assign(new Error('单条记忆不能超过'), {
+          details: { reason: 'memory_too_long', limit: 20 },
+        })
       remember('made', content)
       return stored[0]
     },
@@ -60,6 +64,15 @@ test('closing the dialog does not lose a memory that is half written', async () 
   render(<UserMemoryManager onClose={onClose} />)
   press('Add a memory')
   expect(screen.getByRole('textbox')).toHaveProperty('value', '')
+})
+
+test('a memory that the program refuses says why, in the language of its author', async () => {
+  render(<UserMemoryManager onClose={() => {}} />)
+  press('Add a memory')
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'No dreams in any chapter.' } })
+  await save()
+  await screen.findByText('This memory is too long. Shorten it to 20 characters, or split it.')
+  press('Cancel')
 })
 
 test('a memory that was changed or deleted elsewhere loses neither that nor what the author writes', async () => {

@@ -17,9 +17,8 @@ export const assistantSettings = {
   'settings.aiMemory.add': 'Add a memory',
   'settings.aiMemory.content': 'Memory',
   'settings.aiMemory.placeholder': 'For example: no dreams',
-  'settings.aiMemory.addFailed': 'Unable to save this memory. It may be too long, or the memory may be full.',
-  'settings.aiMemory.editFailed':
-    'Unable to save the change. The memory may be too long, or there may be no room left.',
+  'settings.aiMemory.addFailed': 'Unable to save this memory. Try again.',
+  'settings.aiMemory.editFailed': 'Unable to save the change. Try again.',
   'settings.aiMemory.isGone': 'This memory was deleted elsewhere. Save again to keep what you wrote.',
   'settings.aiMemory.deleteFailed': 'Unable to delete this memory. Please try again.',
   'settings.aiMemory.deleteQuestion': 'Delete this memory?',

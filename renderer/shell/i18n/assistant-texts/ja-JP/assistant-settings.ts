@@ -17,10 +17,8 @@ export const assistantSettings = {
   'settings.aiMemory.add': '記憶を追加',
   'settings.aiMemory.content': '記憶の内容',
   'settings.aiMemory.placeholder': '例：夢の場面は書かない',
-  'settings.aiMemory.addFailed':
-    'この記憶を保存できませんでした。長すぎるか、上限に達している可能性があります。',
-  'settings.aiMemory.editFailed':
-    '変更を保存できませんでした。長すぎるか、上限に達している可能性があります。',
+  'settings.aiMemory.addFailed': 'この記憶を保存できませんでした。もう一度お試しください。',
+  'settings.aiMemory.editFailed': '変更を保存できませんでした。もう一度お試しください。',
   'settings.aiMemory.isGone':
     'この記憶は別の場所で削除されました。入力した内容を残すには、もう一度保存してください。',
   'settings.aiMemory.deleteFailed': 'この記憶を削除できませんでした。もう一度お試しください。',

@@ -16,8 +16,8 @@ export const assistantSettings = {
   'settings.aiMemory.add': '메모리 추가',
   'settings.aiMemory.content': '메모리 내용',
   'settings.aiMemory.placeholder': '예: 꿈은 쓰지 않기',
-  'settings.aiMemory.addFailed': '메모리를 저장할 수 없습니다. 너무 길거나 메모리가 가득 찼을 수 있습니다.',
-  'settings.aiMemory.editFailed': '변경을 저장할 수 없습니다. 너무 길거나 메모리가 가득 찼을 수 있습니다.',
+  'settings.aiMemory.addFailed': '메모리를 저장할 수 없습니다. 다시 시도하세요.',
+  'settings.aiMemory.editFailed': '변경을 저장할 수 없습니다. 다시 시도하세요.',
   'settings.aiMemory.isGone':
     '이 메모리는 다른 곳에서 삭제되었습니다. 입력한 내용을 남기려면 다시 저장하세요.',
   'settings.aiMemory.deleteFailed': '메모리를 삭제할 수 없습니다. 다시 시도하세요.',

@@ -15,8 +15,8 @@ export const assistantSettings = {
   'settings.aiMemory.add': 'Thêm một mục',
   'settings.aiMemory.content': 'Nội dung',
   'settings.aiMemory.placeholder': 'Ví dụ: không viết cảnh mơ',
-  'settings.aiMemory.addFailed': 'Không thể lưu mục này. Có thể nội dung quá dài hoặc bộ nhớ đã đầy.',
-  'settings.aiMemory.editFailed': 'Không thể lưu thay đổi. Có thể nội dung quá dài hoặc bộ nhớ đã đầy.',
+  'settings.aiMemory.addFailed': 'Không thể lưu mục này. Vui lòng thử lại.',
+  'settings.aiMemory.editFailed': 'Không thể lưu thay đổi. Vui lòng thử lại.',
   'settings.aiMemory.isGone':
     'Mục này đã bị xóa ở nơi khác. Hãy lưu lại lần nữa để giữ nội dung bạn đã nhập.',
   'settings.aiMemory.deleteFailed': 'Không thể xóa mục này. Vui lòng thử lại.',

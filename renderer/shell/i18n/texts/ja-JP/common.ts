@@ -21,6 +21,15 @@ export const common = {
   'common.error.diskFull': 'ディスクがいっぱいです。空き容量を増やして、もう一度お試しください。',
   'common.error.diskReadOnly': 'フォルダーに書き込めません。書き込みを許可して、もう一度お試しください。',
   'common.error.server': '問題が発生しました。しばらくしてからもう一度お試しください。',
+  'common.refusal.needsWords': '言葉を入力してください。記号だけでは保存できません。',
+  'common.refusal.tooLong': '長すぎます。{limit}文字までにしてください。',
+  'common.refusal.relatedToItself': '自分自身との関係は作れません。別のものを選んでください。',
+  'common.refusal.circularOrder': '出来事の前後関係が矛盾しています：{names}',
+  'common.refusal.memoryTooLong': 'この記憶は長すぎます。{limit}文字までに縮めるか、分けてください。',
+  'common.refusal.memoriesFull':
+    '記憶がいっぱいです。全部で{limit}文字までです。先にどれかを削除するか、短くしてください。',
+  'common.refusal.needsLinks':
+    'このコンピューターでは、まだAppleでサインインできません。Googleをお使いください。',
   'common.pagination': 'ページ',
   'common.pageNumber': '{page}ページ',
   'assets.batch.previousPage': '前のページ',
