@@ -4,7 +4,7 @@ export async function answerInBrowser(authUrl: string, fields: Record<string, st
   const token = /name="token" value="([^"]+)"/.exec(question)?.[1] ?? ''
   const answer = await sendForm(authUrl, { token, ...fields })
   const page = await answer.text()
-  const link = /href="(larkspindle:[^"]+)"/.exec(page)?.[1]
+  const link = /class="primary" href="([^"]+)"/.exec(page)?.[1]
   if (!link) throw new Error(`The page has no way back (status ${answer.status}): ${page}`)
   return link.replaceAll('&#38;', '&')
 }

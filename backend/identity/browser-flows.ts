@@ -15,6 +15,8 @@ export interface BrowserFlow {
   /** Whose account is linked or deleted; a sign-in has none yet. */
   accountId?: string
   codeChallenge: string
+  /** The program's own address, to which the answer is added. */
+  returnTo: string
   /** Leads back to the program, once the author has answered. */
   deepLink?: string
 }
@@ -39,7 +41,9 @@ export class BrowserFlows {
     this.#now = now
   }
 
-  begin(wanted: Pick<BrowserFlow, 'purpose' | 'provider' | 'accountId' | 'codeChallenge'>): BrowserFlow {
+  begin(
+    wanted: Pick<BrowserFlow, 'purpose' | 'provider' | 'accountId' | 'codeChallenge' | 'returnTo'>,
+  ): BrowserFlow {
     for (const [state, { endsAt }] of this.#flows) {
       if (endsAt <= this.#now()) this.#flows.delete(state)
     }
@@ -68,7 +72,7 @@ export class BrowserFlows {
     } else {
       for (const [name, value] of Object.entries(answer)) link.set(name, value)
     }
-    return (flow.deepLink = `larkspindle://auth/callback?${link}`)
+    return (flow.deepLink = `${flow.returnTo}?${link}`)
   }
 
   /** The account that the author chose. The first attempt uses the code up, whatever comes of it. */

@@ -23,14 +23,11 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
   /** Proofs that an account's holder was there, each good for one account and a short time. */
   const receipts = new Map<string, { accountId: string; endsAt: number }>()
 
-  function begin(redirectMode: string, wanted: Parameters<BrowserFlows['begin']>[0]) {
-    if (redirectMode !== 'custom-scheme') {
-      throw new ConnectError('only redirect mode "custom-scheme" is served', Code.InvalidArgument)
-    }
+  function begin(way: WayBack, wanted: Omit<Parameters<BrowserFlows['begin']>[0], 'returnTo'>) {
     if (!wanted.codeChallenge && wanted.purpose !== 'link') {
       throw new ConnectError('a code challenge is required', Code.InvalidArgument)
     }
-    const flow = flows.begin(wanted)
+    const flow = flows.begin({ ...wanted, returnTo: returnAddress(way) })
     return { authUrl: pageOf(flow), state: flow.state }
   }
 
@@ -68,11 +65,11 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
   }
 
   router.service(IdentityService, {
-    startDesktopGoogleLogin: ({ redirectMode, codeChallenge }) =>
-      begin(redirectMode, { purpose: 'sign-in', provider: 'google', codeChallenge }),
+    startDesktopGoogleLogin: ({ codeChallenge, ...way }) =>
+      begin(way, { purpose: 'sign-in', provider: 'google', codeChallenge }),
 
     startDesktopAppleLogin: ({ redirectMode, codeChallenge }) =>
-      begin(redirectMode, { purpose: 'sign-in', provider: 'apple', codeChallenge }),
+      begin({ redirectMode }, { purpose: 'sign-in', provider: 'apple', codeChallenge }),
 
     exchangeDesktopLoginCode(request) {
       const accountId = redeem(request, 'sign-in')
@@ -95,7 +92,7 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
 
     startAppleLink({ redirectMode }, context) {
       const accountId = callerOf(context)
-      return begin(redirectMode, { purpose: 'link', provider: 'apple', accountId, codeChallenge: '' })
+      return begin({ redirectMode }, { purpose: 'link', provider: 'apple', accountId, codeChallenge: '' })
     },
 
     listLinkedIdentities: (_, context) => ({ identities: listIdentities(db, callerOf(context)) }),
@@ -105,11 +102,11 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
       return { summary: { storageUsedBytes, storageLimitBytes: BigInt(STORAGE_LIMIT_BYTES) } }
     },
 
-    beginDeletionReauth({ provider, redirectMode, codeChallenge }, context) {
+    beginDeletionReauth({ provider, codeChallenge, ...way }, context) {
       const accountId = callerOf(context)
       const identity = listIdentities(db, accountId).find((linked) => linked.provider === provider)
       if (!identity) throw new ConnectError('the account has no such identity', Code.FailedPrecondition)
-      return begin(redirectMode, {
+      return begin(way, {
         purpose: 'confirm-deletion',
         provider: identity.provider,
         accountId,
@@ -144,4 +141,17 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
       return {}
     },
   })
+}
+
+interface WayBack {
+  redirectMode: string
+  loopbackRedirectUri?: string
+}
+
+/** Codes go to the program's own links or to this computer, and nowhere else. */
+function returnAddress({ redirectMode, loopbackRedirectUri = '' }: WayBack): string {
+  if (redirectMode === 'custom-scheme') return 'larkspindle://auth/callback'
+  const isOurs = /^http:\/\/(127\.0\.0\.1|\[::1\]|localhost):\d+\/[\w/-]*$/.test(loopbackRedirectUri)
+  if (redirectMode === 'loopback' && isOurs) return loopbackRedirectUri
+  throw new ConnectError('the answer cannot go there', Code.InvalidArgument)
 }

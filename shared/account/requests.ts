@@ -20,6 +20,12 @@ export interface SignedIn {
   expiresAt: number
 }
 
+/** A session that ended without its holder's asking. */
+export interface LostSession {
+  /** Empty when unknown. */
+  email: string
+}
+
 /** The provider's e-mail belongs to an account that has to be linked with the provider first. */
 export interface LinkRequired {
   linkRequired: true
@@ -46,6 +52,8 @@ type Done = { ok: true }
 
 export interface SignInRequests {
   authGetSession: { input: void; result: SignedIn | null }
+  /** Null while somebody is signed in, and after signing out. */
+  authGetLostSession: { input: void; result: LostSession | null }
   authStartGoogleLogin: { input: void; result: SignedIn | LinkRequired }
   authStartAppleLogin: { input: void; result: SignedIn | LinkRequired }
   authCancelGoogleLogin: { input: void; result: Done }

@@ -21,6 +21,7 @@ export const REQUESTS = {
   authAccountRendererReady: { member: 'accountRendererReady' },
   authAccountEditorsSaved: { member: 'accountEditorsSaved' },
   authGetSession: { member: 'authGetSession', signedOut: true },
+  authGetLostSession: { member: 'authGetLostSession', signedOut: true },
   authStartGoogleLogin: { member: 'authStartGoogleLogin', signedOut: true, changesIdentity: true },
   authStartAppleLogin: { member: 'authStartAppleLogin', signedOut: true, changesIdentity: true },
   authCancelGoogleLogin: { member: 'authCancelGoogleLogin', signedOut: true },

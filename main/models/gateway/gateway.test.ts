@@ -64,6 +64,8 @@ beforeAll(async () => {
       },
       openOutside: async (url) => void (opened = url),
       registerLinkScheme: async () => {},
+      locale: 'en-US',
+      windows: [],
     },
     authFilePath: join(folder, 'auth.encrypted'),
     isPackaged: false,

@@ -1,5 +1,6 @@
 import { Code, ConnectError } from '@connectrpc/connect'
 import type { DeletionRejection, ReauthRejection, SignInProvider } from '../../../shared/account/requests.ts'
+import { AppIpcError } from '../../ipc/index.ts'
 import { type Env, systemEnv } from '../../runtime/index.ts'
 import type { AuthService } from './auth-service.ts'
 import type { BrowserSignIn } from './browser-sign-in.ts'
@@ -71,6 +72,7 @@ const REAUTH_REJECTIONS: Partial<Record<Code, ReauthRejection>> = {
 
 function toReauthRejection(error: unknown): ReauthRejection {
   if (error instanceof ConnectError) return REAUTH_REJECTIONS[error.code] ?? 'unknown'
+  if (error instanceof AppIpcError) return 'method_unavailable'
   const wasGivenUp = error instanceof Error && /cancel|timed out|superseded|denied/i.test(error.message)
   return wasGivenUp ? 'cancelled' : 'unknown'
 }

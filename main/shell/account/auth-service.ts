@@ -1,6 +1,7 @@
 import { createClient } from '@connectrpc/connect'
 import type { Secrets } from '../../../desktop/index.ts'
 import { IdentityService } from '../../../proto/index.ts'
+import type { LostSession } from '../../../shared/account/requests.ts'
 import {
   accountRuntime,
   type AccountRuntimeBoundary,
@@ -16,6 +17,7 @@ import {
 } from '../backend/index.ts'
 import { Identity, isRefreshRejected } from './identity.ts'
 import { PROACTIVE_REFRESH_SKEW_MS } from './limits.ts'
+import { LostSessionFile } from './session/lost-session.ts'
 import { type EvictionReason, type ResetRevocation, SessionLifecycle } from './session/session-lifecycle.ts'
 import type { SessionEvent, SessionSnapshot } from './session/session-lifecycle.ts'
 import { type AuthSession, expiresAtMs } from './session/session.ts'
@@ -40,6 +42,7 @@ export class AuthService {
   readonly identity: Identity
   readonly #sessions: SessionLifecycle
   readonly #tokenFile: TokenFile
+  readonly #lostSession: LostSessionFile
   readonly #env: Env
   readonly #withAuthRetry: ReturnType<typeof makeWithAuthRetry>
 
@@ -62,6 +65,8 @@ export class AuthService {
       },
       env,
     )
+    this.#lostSession = new LostSessionFile(`${authFilePath}.lost.json`)
+    this.onSessionEvent((event) => this.#lostSession.hear(event))
     this.#withAuthRetry = makeWithAuthRetry({ isUnauthenticated, refresh: () => this.refreshAccessToken() })
     this.resolveTransports = createTransports({
       boundary,
@@ -85,6 +90,13 @@ export class AuthService {
 
   getCurrentUserId(): string | null {
     return this.getAuthState().user?.id || null
+  }
+
+  /** Whose session ended without their asking, or cannot be read now; null while somebody is signed in. */
+  async getLostSession(): Promise<LostSession | null> {
+    if (this.getCurrentUserId()) return null
+    const isOutOfReach = (await this.#tokenFile.load()).kind === 'unavailable'
+    return isOutOfReach ? { email: '' } : this.#lostSession.read()
   }
 
   getAccessToken(): string | null {

@@ -1,9 +1,12 @@
 import type { DesktopHost } from '../../../desktop/index.ts'
 import type { SignedIn, SignInProvider } from '../../../shared/account/requests.ts'
+import type { Language } from '../../../shared/text/index.ts'
+import { refusal } from '../../ipc/index.ts'
 import { type Env, systemEnv } from '../../runtime/index.ts'
 import type { AuthService } from './auth-service.ts'
-import { type BrowserStart, isLoopbackHost } from './identity.ts'
+import { type BrowserStart, isLoopbackHost, type ReturnWay } from './identity.ts'
 import { LOGIN_TIMEOUT_MS } from './limits.ts'
+import { listenOnLoopback, type Loopback } from './loopback.ts'
 import { createPkcePair } from './pkce.ts'
 
 /** Sign in, link a provider to the signed-in account, or confirm who is there before the account is deleted. */
@@ -23,24 +26,35 @@ interface PendingAuthFlow {
   /** Leaves the process only in this flow's own exchange. */
   codeVerifier: string
   isExchanging: boolean
+  /** Where the browser answers while the system opens none of our links. */
+  loopback?: Loopback
   resolve: (outcome: AuthFlowOutcome) => void
   reject: (error: Error) => void
 }
 
+interface SignInDesktop {
+  openOutside: DesktopHost['openOutside']
+  /** Makes the system bring our links here; false where it opens none. */
+  takeLinks(): Promise<boolean>
+  /** Called when the browser has answered here and the author looks at the program again. */
+  comeForward(): void
+  language(): Language
+}
+
 /**
  * The one exchange with the system's browser that may be under way. The browser brings its answer back by a
- * deep link; a link counts only when it carries the state of the flow that waits. Once a flow has ended, none
- * of its late steps does anything.
+ * deep link, or to an address of this computer where nothing opens such links; an answer counts only when it
+ * carries the state of the flow that waits. Once a flow has ended, none of its late steps does anything.
  */
 export class BrowserSignIn {
   readonly #auth: AuthService
-  readonly #openOutside: DesktopHost['openOutside']
+  readonly #desktop: SignInDesktop
   readonly #env: Env
   #pending: PendingAuthFlow | undefined
 
-  constructor(auth: AuthService, openOutside: DesktopHost['openOutside'], env = systemEnv) {
+  constructor(auth: AuthService, desktop: SignInDesktop, env = systemEnv) {
     this.#auth = auth
-    this.#openOutside = openOutside
+    this.#desktop = desktop
     this.#env = env
   }
 
@@ -53,7 +67,15 @@ export class BrowserSignIn {
     const previous = this.#pending
     if (previous) this.#fail(previous, `${previous.provider} ${previous.mode} superseded by a new sign-in`)
     return new Promise((resolve, reject) => {
-      const flow = { provider, mode, state: '', codeVerifier: '', isExchanging: false, resolve, reject }
+      const flow: PendingAuthFlow = {
+        provider,
+        mode,
+        state: '',
+        codeVerifier: '',
+        isExchanging: false,
+        resolve,
+        reject,
+      }
       this.#pending = flow
       void this.#env.sleep(LOGIN_TIMEOUT_MS).then(() => this.#fail(flow, `${provider} ${mode} timed out`))
       void this.#openBrowser(flow)
@@ -65,11 +87,15 @@ export class BrowserSignIn {
     if (flow) this.#fail(flow, `${flow.provider} ${flow.mode} cancelled`)
   }
 
-  /** Takes the answer of the browser. Whatever is not meant for the flow that waits is ignored. */
   handleDeepLink(link: string): void {
-    const flow = this.#pending
     const query = callbackQuery(link)
-    if (!query || !flow || flow.isExchanging || !flow.state || query.get('state') !== flow.state) return
+    if (query) this.#take(query)
+  }
+
+  /** Takes the answer of the browser. Whatever is not meant for the flow that waits is ignored, and answers false. */
+  #take(query: URLSearchParams): boolean {
+    const flow = this.#pending
+    if (!flow || flow.isExchanging || !flow.state || query.get('state') !== flow.state) return false
 
     const [linked, error, code] = ['linked', 'error', 'code'].map((name) => query.get(name))
     if (linked) {
@@ -85,31 +111,51 @@ export class BrowserSignIn {
       flow.isExchanging = true
       void this.#finish(flow, code)
     }
+    return true
   }
 
   async #openBrowser(flow: PendingAuthFlow): Promise<void> {
     try {
-      const { authUrl, state, codeVerifier } = await this.#begin(flow)
+      const { authUrl, state, codeVerifier } = await this.#begin(flow, await this.#openWayBack(flow))
       if (this.#pending !== flow) return
       flow.state = state
       flow.codeVerifier = codeVerifier
-      await openOAuthAuthorizationUrl(authUrl, this.#openOutside)
+      await openOAuthAuthorizationUrl(authUrl, this.#desktop.openOutside)
     } catch (error) {
       this.#fail(flow, error, `${flow.provider} ${flow.mode} failed`)
     }
   }
 
-  async #begin({ provider, mode }: PendingAuthFlow): Promise<BrowserStart & { codeVerifier: string }> {
+  async #openWayBack(flow: PendingAuthFlow): Promise<ReturnWay> {
+    // Whichever copy of the program started last has the links.
+    if (await this.#desktop.takeLinks()) return { redirectMode: 'custom-scheme' }
+    if (flow.provider === 'apple') {
+      throw refusal('needs_links', 'Apple answers by links alone')
+    }
+    const loopback = await listenOnLoopback((query) => {
+      const isTaken = this.#take(query)
+      if (isTaken) this.#desktop.comeForward()
+      return isTaken
+    }, this.#desktop.language())
+    if (this.#pending === flow) flow.loopback = loopback
+    else loopback.close()
+    return { redirectMode: 'loopback', loopbackRedirectUri: loopback.redirectUri }
+  }
+
+  async #begin(
+    { provider, mode }: PendingAuthFlow,
+    way: ReturnWay,
+  ): Promise<BrowserStart & { codeVerifier: string }> {
     const { identity } = this.#auth
     if (mode === 'link') return { ...(await identity.startAppleLink()), codeVerifier: '' }
     const { codeVerifier, codeChallenge } = createPkcePair()
     if (mode === 'reauth') {
-      return { ...(await identity.beginDeletionReauth(provider, codeChallenge)), codeVerifier }
+      return { ...(await identity.beginDeletionReauth(provider, codeChallenge, way)), codeVerifier }
     }
     const start =
       provider === 'apple'
         ? await identity.startAppleLogin(codeChallenge)
-        : await identity.startGoogleLogin({ redirectMode: 'custom-scheme', codeChallenge })
+        : await identity.startGoogleLogin(codeChallenge, way)
     return { ...start, codeVerifier }
   }
 
@@ -131,15 +177,20 @@ export class BrowserSignIn {
   }
 
   #settle(flow: PendingAuthFlow, outcome: AuthFlowOutcome): void {
-    if (this.#pending !== flow) return
-    this.#pending = undefined
-    flow.resolve(outcome)
+    if (this.#end(flow)) flow.resolve(outcome)
   }
 
   #fail(flow: PendingAuthFlow, reason: unknown, otherwise = 'sign-in failed'): void {
-    if (this.#pending !== flow) return
-    this.#pending = undefined
+    if (!this.#end(flow)) return
     flow.reject(reason instanceof Error ? reason : new Error(typeof reason === 'string' ? reason : otherwise))
+  }
+
+  /** False when it had ended before. */
+  #end(flow: PendingAuthFlow): boolean {
+    if (this.#pending !== flow) return false
+    this.#pending = undefined
+    flow.loopback?.close()
+    return true
   }
 }
 

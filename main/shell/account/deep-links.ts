@@ -4,16 +4,21 @@ import type { BrowserSignIn } from './browser-sign-in.ts'
 
 const SCHEME = 'larkspindle'
 
-/** Makes the system start this program for its links. A Store package says so in its own manifest. */
+/**
+ * Makes the system start this program for its links; false where it won't. A Store package says so in its own
+ * manifest.
+ */
 export async function initDesktopAuthDeepLinks(
   host: Pick<DesktopHost, 'registerLinkScheme'>,
   isStorePackage: boolean,
-): Promise<void> {
-  if (isStorePackage) return
+): Promise<boolean> {
+  if (isStorePackage) return true
   try {
     await host.registerLinkScheme(SCHEME)
+    return true
   } catch (error) {
     warnErrorMetadata('[auth] The system did not take the sign-in links', error)
+    return false
   }
 }
 

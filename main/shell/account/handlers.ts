@@ -21,6 +21,7 @@ export function registerAuthHandlers({ auth, browser }: AccountServices): void {
     const { user, expiresAt } = auth.getAuthState()
     return user && { user, expiresAt }
   })
+  answer('authGetLostSession', noInput, () => auth.getLostSession())
   answer('authStartGoogleLogin', noInput, () => signIn('google'))
   answer('authStartAppleLogin', noInput, () => signIn('apple'))
   for (const channel of ['authCancelGoogleLogin', 'authCancelAppleLogin'] as const) {

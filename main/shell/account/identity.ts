@@ -11,12 +11,10 @@ export interface BrowserStart {
   state: string
 }
 
-interface LoginStart {
-  redirectMode: 'custom-scheme' | 'loopback'
-  codeChallenge: string
-  /** Only for the mode "loopback". */
-  loopbackRedirectUri?: string
-}
+/** How the browser hands its answer back. */
+export type ReturnWay =
+  | { redirectMode: 'custom-scheme' }
+  | { redirectMode: 'loopback'; loopbackRedirectUri: string }
 
 interface BrowserCode {
   state: string
@@ -36,19 +34,8 @@ export class Identity {
     this.#callProtected = callProtected
   }
 
-  async startGoogleLogin({
-    redirectMode,
-    codeChallenge,
-    loopbackRedirectUri = '',
-  }: LoginStart): Promise<BrowserStart> {
-    const isLoopback = redirectMode === 'loopback'
-    if (isLoopback && !isValidLoopbackRedirectUri(loopbackRedirectUri)) {
-      throw new Error('loopback login requires a valid loopback redirect URI')
-    }
-    return this.#client().startDesktopGoogleLogin(
-      { redirectMode, codeChallenge, loopbackRedirectUri: isLoopback ? loopbackRedirectUri : '' },
-      SOON,
-    )
+  startGoogleLogin(codeChallenge: string, way: ReturnWay): Promise<BrowserStart> {
+    return this.#client().startDesktopGoogleLogin({ codeChallenge, ...way }, SOON)
   }
 
   startAppleLogin(codeChallenge: string): Promise<BrowserStart> {
@@ -94,12 +81,13 @@ export class Identity {
     return plainifyProto(answer).summary ?? null
   }
 
-  beginDeletionReauth(provider: SignInProvider, codeChallenge: string): Promise<BrowserStart> {
+  beginDeletionReauth(
+    provider: SignInProvider,
+    codeChallenge: string,
+    way: ReturnWay,
+  ): Promise<BrowserStart> {
     return this.#callProtected(() =>
-      this.#client().beginDeletionReauth(
-        { provider, redirectMode: 'custom-scheme', codeChallenge, loopbackRedirectUri: '' },
-        SOON,
-      ),
+      this.#client().beginDeletionReauth({ provider, codeChallenge, ...way }, SOON),
     )
   }
 
@@ -127,12 +115,6 @@ function requireSession(session: Session | undefined): AuthSession {
   if (!session?.accessToken || !session.refreshToken)
     throw new Error('The backend answered without a session')
   return sessionFromProto(session)
-}
-
-function isValidLoopbackRedirectUri(uri: string): boolean {
-  if (!URL.canParse(uri)) return false
-  const { protocol, hostname, port } = new URL(uri)
-  return protocol === 'http:' && isLoopbackHost(hostname) && port !== ''
 }
 
 export function isLoopbackHost(hostname: string): boolean {

@@ -1,5 +1,11 @@
 import type { DesktopHost } from '../../../desktop/index.ts'
-import { type AccountRuntimeBoundary, type Env, logMetadata, systemEnv } from '../../runtime/index.ts'
+import {
+  type AccountRuntimeBoundary,
+  authorLanguage,
+  type Env,
+  logMetadata,
+  systemEnv,
+} from '../../runtime/index.ts'
 import { readBuildInjectedEndpoints, resolveBackendBaseUrlFrom, resolveGrpcUrls } from '../backend/index.ts'
 import { AccountDeletion } from './account-deletion.ts'
 import { AuthService } from './auth-service.ts'
@@ -13,11 +19,11 @@ export interface AccountServices {
   /** Where the backend's HTTP API is; throws when the build doesn't say it. */
   apiUrl(): string
   /** Makes the system bring the browser's answers here, and to no other copy of the program. */
-  takeLinks(): Promise<void>
+  takeLinks(): Promise<boolean>
 }
 
 interface AccountOptions {
-  host: Pick<DesktopHost, 'secrets' | 'openOutside' | 'registerLinkScheme'>
+  host: Pick<DesktopHost, 'locale' | 'secrets' | 'openOutside' | 'registerLinkScheme' | 'windows'>
   authFilePath: string
   isPackaged: boolean
   /** Where a program run from source finds its backend. */
@@ -36,12 +42,13 @@ export function createAccountServices(options: AccountOptions): AccountServices 
     boundary,
     env,
   })
-  const openBrowser = async (url: string) => {
-    // Whichever copy started last has them now.
-    await takeLinks()
-    await host.openOutside(url)
+  const desktop = {
+    takeLinks,
+    openOutside: (url: string) => host.openOutside(url),
+    comeForward: () => void host.windows[0]?.bringToFront(),
+    language: () => authorLanguage(host.locale),
   }
-  const browser = new BrowserSignIn(auth, openBrowser, env)
+  const browser = new BrowserSignIn(auth, desktop, env)
   const apiUrl = () => resolveBackendBaseUrlFrom(environment, readBuildInjectedEndpoints().apiUrl, isPackaged)
   return { auth, browser, deletion: new AccountDeletion(auth, browser, env), apiUrl, takeLinks }
 }

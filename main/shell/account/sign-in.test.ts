@@ -33,7 +33,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-function start(): AccountServices {
+function start({ opensLinks = true, windows = [] as HostWindow[] } = {}): AccountServices {
   opened = []
   const services: AccountServices = createAccountServices({
     host: {
@@ -44,7 +44,12 @@ function start(): AccountServices {
         decrypt: (bytes) => Buffer.from(bytes).toString(),
       },
       openOutside: async (url) => void opened.push(url),
-      registerLinkScheme: async () => void (linked = services),
+      registerLinkScheme: async () => {
+        if (!opensLinks) throw new Error('Only an installed program gets links')
+        linked = services
+      },
+      locale: 'en-US',
+      windows,
     },
     authFilePath: join(folder, 'auth.encrypted'),
     isPackaged: false,
@@ -150,9 +155,72 @@ describe('a link from the browser', () => {
   })
 })
 
+describe('where the system opens no links', () => {
+  const raised = vi.fn(async () => {})
+  beforeEach(() => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    raised.mockClear()
+    program = start({ opensLinks: false, windows: [{ bringToFront: raised } as unknown as HostWindow] })
+  })
+  afterEach(() => vi.restoreAllMocks())
+
+  test('the browser answers to this computer, once, and only for the sign-in that waits', async () => {
+    const outcome = program.browser.startFlow('google', 'login')
+    const address = await answerPage(LIN)
+    expect((await fetch(address.replace(/state=[^&]+/, 'state=guessed'))).status).toBe(404)
+    expect(raised).not.toHaveBeenCalled()
+    expect(await (await fetch(address)).text()).toContain('Go back to Larkspindle')
+    expect(await outcome).toMatchObject({ output: { user: { displayName: '林汐' } } })
+    expect(raised).toHaveBeenCalledOnce()
+    await expect(fetch(address)).rejects.toThrow('fetch failed')
+
+    const verified = program.deletion.verifyIdentity('google')
+    await fetch(await answerPage({ account: program.auth.getCurrentUserId()! }))
+    expect(await verified).toEqual({ status: 'verified' })
+  })
+
+  test('a sign-in that was cancelled leaves no address open', async () => {
+    const outcome = failure(program.browser.startFlow('google', 'login'))
+    const address = await answerPage(LIN)
+    program.browser.cancelDesktopOAuthFlow()
+    expect(await outcome).toBe('google login cancelled')
+    await expect(fetch(address)).rejects.toThrow('fetch failed')
+  })
+
+  test('signing in with Apple says what it needs', async () => {
+    const refusal = await program.browser.startFlow('apple', 'login').catch((error: unknown) => error)
+    expect(refusal).toMatchObject({ details: { reason: 'needs_links' } })
+  })
+})
+
+test('whoever is signed out without asking is told so until they sign in again', async () => {
+  const account = await signIn()
+  await program.auth.logOut()
+  expect(await program.auth.getLostSession()).toBeNull()
+
+  await signIn({ account })
+  await program.auth.identity.logout(
+    program.auth.getAuthState() as { accessToken: string; refreshToken: string },
+  )
+  expect(await program.auth.refreshAccessToken()).toBe(false)
+  expect(await program.auth.getLostSession()).toEqual({ email: 'lin@example.com' })
+  program = start()
+  await program.auth.ensureAuthStateLoaded()
+  expect(await program.auth.getLostSession()).toEqual({ email: 'lin@example.com' })
+  await signIn({ account })
+  await program.auth.logOut()
+  expect(await program.auth.getLostSession()).toBeNull()
+})
+
 test('a sign-in that nobody answers ends by itself', async () => {
   const hurried = { ...systemEnv, sleep: async () => {} }
-  const browser = new BrowserSignIn(program.auth, async () => {}, hurried)
+  const desktop = {
+    takeLinks: async () => true,
+    openOutside: async () => {},
+    comeForward: () => {},
+    language: () => 'en-US' as const,
+  }
+  const browser = new BrowserSignIn(program.auth, desktop, hurried)
   expect(await failure(browser.startFlow('google', 'login'))).toBe('google login timed out')
   expect(browser.pendingMode).toBeUndefined()
 })

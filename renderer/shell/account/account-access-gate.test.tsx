@@ -16,6 +16,7 @@ vi.mock('../quill-vane.ts', () => ({
   quillVane: {
     accountRendererReady: () => main.ready(),
     authGetSession: async () => main.session,
+    authGetLostSession: async () => null,
     accountEditorsSaved: (answer: object) => main.accountEditorsSaved(answer),
     onAccountChanging: (listener: Change) => ((main.change = listener), () => {}),
     onSignInRequired: () => () => {},

@@ -48,7 +48,7 @@ export function AuthForm({ onAuthenticated, showHeader = true }: AuthFormProps) 
           onClick={() => void signIn('apple')}
         />
       </div>
-      <div className="flex min-h-10 items-center justify-between gap-2">
+      <div className="flex items-center justify-between gap-2 empty:hidden">
         <SignInStatus />
       </div>
       {auth.linkRequired && (

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
-import type { AuthUser, SignInProvider } from '../../../shared/account/requests.ts'
-import { describeIpcError } from '../errors/describe-error.ts'
+import type { AuthUser, LostSession, SignInProvider } from '../../../shared/account/requests.ts'
+import { describeIpcError, describeRefusal } from '../errors/describe-error.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 import { quillVane } from '../quill-vane.ts'
 import { useAppModalsStore } from '../stores/app-modals-store.ts'
@@ -12,6 +12,8 @@ interface AuthState {
   activeProvider: SignInProvider | null
   isAuthenticated: boolean
   user: AuthUser | null
+  /** Nobody is signed in, and nobody has signed out either. */
+  lostSession: LostSession | null
   lastError: MessageKey | null
   /** The e-mail belongs to an account that has to be linked with this provider first. */
   linkRequired: { email: string; provider: string } | null
@@ -30,7 +32,7 @@ interface AuthActions {
   handleSessionEvicted: () => void
 }
 
-const SIGNED_OUT = { isAuthenticated: false, user: null } as const
+const SIGNED_OUT = { isAuthenticated: false, user: null, lostSession: null } as const
 const SETTLED = { isLoading: false, activeProvider: null } as const
 
 const PROVIDERS = {
@@ -58,7 +60,7 @@ export const useAuthStore = create<AuthState & AuthActions>()((set, get) => {
         return false
       }
       generation += 1
-      set({ ...SETTLED, isAuthenticated: true, user: answer.user })
+      set({ ...SETTLED, isAuthenticated: true, user: answer.user, lostSession: null })
       return true
     } catch (error) {
       if (attempt !== generation) return false
@@ -86,8 +88,14 @@ export const useAuthStore = create<AuthState & AuthActions>()((set, get) => {
       const asked = generation
       set({ isLoading: true, lastError: null })
       const session = await quillVane.authGetSession().catch(() => null)
+      const lostSession = session ? null : await quillVane.authGetLostSession().catch(() => null)
       if (asked !== generation) return
-      set({ isLoading: false, isAuthenticated: session !== null, user: session?.user ?? null })
+      set({
+        isLoading: false,
+        isAuthenticated: session !== null,
+        user: session?.user ?? null,
+        lostSession,
+      })
     },
     signInWithGoogle: () => signIn('google'),
     signInWithApple: () => signIn('apple'),
@@ -122,6 +130,8 @@ function signInErrorKey(error: unknown): MessageKey {
   // Here, in the browser, or by a sign-in that began in another window.
   if (/cancel|denied|superseded/i.test(message)) return 'auth.error.cancelled'
   if (/timed? ?out/i.test(message)) return 'auth.error.timeout'
+  const refusal = describeRefusal(error)
+  if (refusal) return refusal.key
   return describeIpcError(error).kind === 'network' ? 'auth.error.network' : 'auth.error.failed'
 }
 

@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import { Button, Heading, Text } from '../../kit/index.ts'
 import { AuthForm } from '../account/auth-form.tsx'
+import { useLostSessionText } from '../account/lost-session-notice.tsx'
 import { useTranslation } from '../i18n/use-translation.ts'
 
 interface LoginStepProps {
@@ -11,6 +12,7 @@ interface LoginStepProps {
 export function LoginStep({ onAuthenticated, onSkipLogin }: LoginStepProps) {
   const { t } = useTranslation()
   const titleId = useId()
+  const lostSession = useLostSessionText()
   return (
     <section
       aria-labelledby={titleId}
@@ -20,13 +22,15 @@ export function LoginStep({ onAuthenticated, onSkipLogin }: LoginStepProps) {
       className="m-auto flex w-full max-w-105 flex-col px-6 py-16 outline-none"
     >
       <header className="mb-8 flex flex-col gap-2">
-        <Text type="supporting" color="secondary">
-          {t('onboarding.login.kicker')}
-        </Text>
+        {!lostSession && (
+          <Text type="supporting" color="secondary">
+            {t('onboarding.login.kicker')}
+          </Text>
+        )}
         <Heading level={1} id={titleId}>
-          {t('onboarding.login.greeting')}
+          {t(lostSession ? 'auth.lost.title' : 'onboarding.login.greeting')}
         </Heading>
-        <Text color="secondary">{t('onboarding.login.subtitle')}</Text>
+        <Text color="secondary">{lostSession ?? t('onboarding.login.subtitle')}</Text>
       </header>
       <AuthForm showHeader={false} onAuthenticated={onAuthenticated} />
       <Button

@@ -16,7 +16,8 @@ export type SessionEvent =
   /** Nobody was signed in before. */
   | { kind: 'authenticated' }
   | { kind: 'auth_state_changed'; userId: string | null }
-  | { kind: 'evicted'; reason: EvictionReason }
+  /** The e-mail is empty when nobody knows it. */
+  | { kind: 'evicted'; reason: EvictionReason; email: string }
 
 export type ResetRevocation = 'confirmed' | 'unconfirmed' | 'not_authenticated'
 
@@ -94,12 +95,12 @@ export class SessionLifecycle {
 
   /** The only way a session ends here. Settles when the file has been deleted, or could not be. */
   evictSession(reason: EvictionReason): Promise<void> {
-    const wasSignedIn = this.#session !== null
+    const previous = this.#session
     this.#moveOn()
     this.#session = null
     const deleted = this.#changeFile('delete', () => this.#dependencies.deleteTokens())
-    const events: SessionEvent[] = [{ kind: 'evicted', reason }]
-    if (wasSignedIn) events.push({ kind: 'auth_state_changed', userId: null })
+    const events: SessionEvent[] = [{ kind: 'evicted', reason, email: previous?.user.email ?? '' }]
+    if (previous) events.push({ kind: 'auth_state_changed', userId: null })
     this.#emit(events)
     return deleted
   }

@@ -1,6 +1,6 @@
 import { BookOpen, FileInput, Plus } from 'lucide-react'
 import { Button, Heading, Text } from '../../../kit/index.ts'
-import { useTranslation } from '../../../shell/index.ts'
+import { LostSessionNotice, useTranslation } from '../../../shell/index.ts'
 import { BookshelfComposer, type IdeaDraft } from './bookshelf-composer.tsx'
 
 interface InvitationProps {
@@ -21,6 +21,7 @@ export function Invitation({
   return (
     <section className="flex min-h-full flex-col justify-center px-8 pb-10">
       <div className="mx-auto w-full max-w-160">
+        <LostSessionNotice className="mb-8" />
         <Heading level={1}>{t('dashboard.invitation.title')}</Heading>
         <Text as="p" color="secondary" className="mt-1">
           {t('dashboard.invitation.subtitle')}

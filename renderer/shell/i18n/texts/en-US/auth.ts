@@ -25,4 +25,8 @@ export const auth = {
   'auth.retrySave': 'Save again',
   'auth.logout': 'Sign out',
   'auth.login': 'Sign in',
+  'auth.lost.title': 'You were signed out',
+  'auth.lost.body': 'Your novels are still on this computer. Sign in again, and everything is back.',
+  'auth.lost.bodyNamed':
+    'Your novels are still on this computer. Sign in again as {email}, and everything is back.',
 } satisfies Record<keyof typeof source, string>

@@ -25,4 +25,9 @@ export const auth = {
   'auth.retrySave': 'もう一度保存',
   'auth.logout': 'サインアウト',
   'auth.login': 'サインイン',
+  'auth.lost.title': 'サインインが切れました',
+  'auth.lost.body':
+    '作品はすべてこのコンピューターに残っています。もう一度サインインすると、元どおりになります。',
+  'auth.lost.bodyNamed':
+    '作品はすべてこのコンピューターに残っています。もう一度{email}でサインインすると、元どおりになります。',
 } satisfies Record<keyof typeof source, string>

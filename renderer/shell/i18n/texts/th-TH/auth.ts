@@ -23,4 +23,7 @@ export const auth = {
   'auth.retrySave': 'บันทึกอีกครั้ง',
   'auth.logout': 'ออกจากระบบ',
   'auth.login': 'ลงชื่อเข้าใช้',
+  'auth.lost.title': 'คุณถูกนำออกจากระบบ',
+  'auth.lost.body': 'นิยายของคุณยังอยู่ในเครื่องนี้ ลงชื่อเข้าใช้อีกครั้ง แล้วทุกอย่างจะกลับมา',
+  'auth.lost.bodyNamed': 'นิยายของคุณยังอยู่ในเครื่องนี้ ลงชื่อเข้าใช้อีกครั้งด้วย {email} แล้วทุกอย่างจะกลับมา',
 } satisfies Record<keyof typeof source, string>

@@ -25,4 +25,8 @@ export const auth = {
   'auth.retrySave': 'Lưu lại',
   'auth.logout': 'Đăng xuất',
   'auth.login': 'Đăng nhập',
+  'auth.lost.title': 'Bạn đã bị đăng xuất',
+  'auth.lost.body': 'Tác phẩm của bạn vẫn còn trên máy này. Hãy đăng nhập lại, mọi thứ sẽ trở lại.',
+  'auth.lost.bodyNamed':
+    'Tác phẩm của bạn vẫn còn trên máy này. Hãy đăng nhập lại bằng {email}, mọi thứ sẽ trở lại.',
 } satisfies Record<keyof typeof source, string>
