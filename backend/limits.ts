@@ -10,3 +10,8 @@ export const STORAGE_LIMIT_BYTES = 5 * 1024 ** 3
 export const FORM_BYTES = 16 * 1024
 export const NAME_CHARACTERS = 80
 export const EMAIL_CHARACTERS = 254
+/** One row of a novel, and one chapter's text. */
+export const ROW_BYTES = 1024 ** 2
+export const SNAPSHOT_BYTES = 64 * 1024 ** 2
+/** What one answer holds, unless a single row or text is longer. */
+export const PULL_BYTES = 3 * 1024 ** 2

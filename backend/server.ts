@@ -7,18 +7,25 @@ import { connectNodeAdapter } from '@connectrpc/connect-node'
 import { hasLostAccounts, openDatabase } from './database.ts'
 import { createHttpApi } from './http.ts'
 import { BrowserFlows } from './identity/browser-flows.ts'
+import { callerOf } from './identity/caller.ts'
 import { newSecret } from './identity/secrets.ts'
 import { serveIdentity } from './identity/service.ts'
 import { Sessions } from './identity/sessions.ts'
 import { createModelGateway, type GatewayScript } from './models/gateway.ts'
 import type { AskedRequest } from './models/scripted-model.ts'
 import { signInPageRoute } from './sign-in-page/routes.ts'
+import { removeStoredFiles, storedBytes } from './storage.ts'
+import { Copies } from './sync/copies.ts'
+import { serveCloud } from './sync/services.ts'
+import { CloudSwitches } from './sync/switches.ts'
 
 export interface Backend {
   /** The environment in which the program reaches this backend. */
   addresses: Record<'LARKSPINDLE_API_URL' | 'LARKSPINDLE_GRPC_URL' | 'LARKSPINDLE_SYNC_GRPC_URL', string>
   /** What its models were asked. */
   askedRequests: readonly AskedRequest[]
+  /** What may happen to a cloud, for tests. */
+  cloud: CloudSwitches
   close(): Promise<void>
 }
 
@@ -55,6 +62,8 @@ export async function startBackend({
   const db = openDatabase(folder, now)
   const flows = new BrowserFlows(now)
   const sessions = new Sessions(db, now, accessTokenSeconds)
+  const copies = new Copies(folder)
+  const cloud = new CloudSwitches(copies)
   const gateway = models && createModelGateway(models, (token) => sessions.accountOf(token))
 
   const api = await listen(
@@ -79,10 +88,24 @@ export async function startBackend({
       sessions,
       flows,
       now,
+      removeFiles: (accountId) => {
+        copies.forget(accountId)
+        removeStoredFiles(folder, accountId)
+      },
       pageOf: ({ state }) => `${api.url}/sign-in/${state}`,
     })
   }, grpcPort)
-  const syncGrpc = await serveGrpc(() => {}, syncGrpcPort)
+  const syncGrpc = await serveGrpc(
+    (router) =>
+      serveCloud(router, {
+        copies,
+        callerOf: (context) => callerOf(sessions, context),
+        storedBytes: (accountId) => storedBytes(folder, accountId),
+        now,
+      }),
+    syncGrpcPort,
+    [cloud.interceptor],
+  )
 
   return {
     addresses: {
@@ -91,17 +114,23 @@ export async function startBackend({
       LARKSPINDLE_SYNC_GRPC_URL: syncGrpc.url,
     },
     askedRequests: gateway?.requests ?? [],
+    cloud,
     async close() {
       await Promise.all([api.close(), grpc.close(), syncGrpc.close()])
+      copies.close()
       db.close()
     },
   }
 }
 
-async function serveGrpc(routes: (router: ConnectRouter) => void, port?: OpenPort): Promise<Listening> {
+async function serveGrpc(
+  routes: (router: ConnectRouter) => void,
+  port?: OpenPort,
+  interceptors: Interceptor[] = [],
+): Promise<Listening> {
   const requestPathPrefix = port?.prefix ?? `/${newSecret()}`
   const server = createHttp2Server(
-    connectNodeAdapter({ routes, requestPathPrefix, interceptors: [logFaults] }),
+    connectNodeAdapter({ routes, requestPathPrefix, interceptors: [...interceptors, logFaults] }),
   )
   const connections = new Set<ServerHttp2Session>()
   server.on('session', (connection) => {

@@ -5,14 +5,12 @@ import './subsystems.ts'
 /** Asked of helpers, reviews, research, hosted batches, sync and updates. Whoever builds one of them strikes it out. */
 const WAITING = [
   'assertDelegationAuthorization',
-  'cloudSyncChanged',
   'enqueueChapterDeletion',
   'isParked',
   'isReviewCurrent',
   'listAiProposals',
   'listNonTerminalHostedBatchIds',
   'parkRun',
-  'readChapterSyncFailure',
   'realValues',
   'reconcileAutomaticUpdates',
   'recordChapterFindings',

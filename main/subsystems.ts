@@ -6,6 +6,7 @@ import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
 import { skillsSubsystem } from './skills/index.ts'
 import { storySubsystem } from './story/index.ts'
+import { syncSubsystem } from './sync/index.ts'
 import { toolsSubsystem } from './tools/index.ts'
 
 /** The subjects that the program is made of. A new one adds its folder and a line here. */
@@ -18,4 +19,5 @@ export const subsystems: readonly Subsystem[] = [
   assistantSubsystem,
   toolsSubsystem,
   reviewSubsystem,
+  syncSubsystem,
 ]

@@ -2,6 +2,7 @@
  * The contracts with the backend. A service has a folder named after its package; `npm run gen` writes its
  * code to `gen/`. Field numbers are given once and never used for anything else.
  */
+export { ErrorInfoSchema } from './gen/google/rpc/error_details_pb.ts'
 export {
   IdentityService,
   type AccountSummary,
@@ -10,3 +11,23 @@ export {
   type User,
 } from './gen/identity/v1/identity_pb.ts'
 export { LLMGatewayService, type ListModelsResponse, ListModelsResponseSchema } from './gen/llm/v1/llm_pb.ts'
+export {
+  type MetadataChange,
+  MetadataFenceViolation_Kind,
+  MetadataFenceViolationSchema,
+  type MetadataOperation,
+  MetadataOperationOutcome,
+  MetadataService,
+  type PushMetadataOperationsRequest,
+  PushMetadataOperationsRequestSchema,
+} from './gen/metadata/v1/metadata_pb.ts'
+export {
+  type CompactedSnapshotHeader,
+  type PushChapterYjsUpdateRequest,
+  type PushCompactedSnapshotRequest,
+  SyncFenceViolationSchema,
+  SyncService,
+} from './gen/sync/v1/sync_pb.ts'
+
+/** Whose word the `reason` of an `ErrorInfo` is. */
+export const BACKEND_ERROR_DOMAIN = 'larkspindle.backend'

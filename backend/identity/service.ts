@@ -1,10 +1,11 @@
-import { Code, ConnectError, type ConnectRouter, type HandlerContext } from '@connectrpc/connect'
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect'
 import type { Database } from 'better-sqlite3'
 import { IdentityService } from '../../proto/index.ts'
 import { REAUTH_RECEIPT_MS, STORAGE_LIMIT_BYTES } from '../limits.ts'
-import { removeStoredFiles, storedBytes } from '../storage.ts'
+import { storedBytes } from '../storage.ts'
 import { deleteAccount, findAccount, isDeletionDone, listIdentities } from './accounts.ts'
 import type { BrowserFlow, BrowserFlows } from './browser-flows.ts'
+import { callerOf } from './caller.ts'
 import { newSecret } from './secrets.ts'
 import type { Sessions, SessionTokens } from './sessions.ts'
 
@@ -14,12 +15,14 @@ interface IdentityParts {
   sessions: Sessions
   flows: BrowserFlows
   now: () => number
+  /** Everything that the account keeps here. */
+  removeFiles: (accountId: string) => void
   /** The address of the page where the browser answers a flow. */
   pageOf: (flow: BrowserFlow) => string
 }
 
 export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void {
-  const { db, folder, sessions, flows, now, pageOf } = parts
+  const { db, folder, sessions, flows, now, removeFiles, pageOf } = parts
   /** Proofs that an account's holder was there, each good for one account and a short time. */
   const receipts = new Map<string, { accountId: string; endsAt: number }>()
 
@@ -34,13 +37,6 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
   function redeem(request: Parameters<BrowserFlows['redeem']>[0], purpose: BrowserFlow['purpose']): string {
     const accountId = flows.redeem(request, purpose)
     if (!accountId) throw new ConnectError('the code is unknown, used or expired', Code.PermissionDenied)
-    return accountId
-  }
-
-  function callerOf(context: HandlerContext): string {
-    const [, token = ''] = /^Bearer (.+)$/.exec(context.requestHeader.get('authorization') ?? '') ?? []
-    const accountId = sessions.accountOf(token)
-    if (!accountId) throw new ConnectError('sign in first', Code.Unauthenticated)
     return accountId
   }
 
@@ -91,19 +87,19 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
     },
 
     startAppleLink({ redirectMode }, context) {
-      const accountId = callerOf(context)
+      const accountId = callerOf(sessions, context)
       return begin({ redirectMode }, { purpose: 'link', provider: 'apple', accountId, codeChallenge: '' })
     },
 
-    listLinkedIdentities: (_, context) => ({ identities: listIdentities(db, callerOf(context)) }),
+    listLinkedIdentities: (_, context) => ({ identities: listIdentities(db, callerOf(sessions, context)) }),
 
     getAccountSummary(_, context) {
-      const storageUsedBytes = BigInt(storedBytes(folder, callerOf(context)))
+      const storageUsedBytes = BigInt(storedBytes(folder, callerOf(sessions, context)))
       return { summary: { storageUsedBytes, storageLimitBytes: BigInt(STORAGE_LIMIT_BYTES) } }
     },
 
     beginDeletionReauth({ provider, codeChallenge, ...way }, context) {
-      const accountId = callerOf(context)
+      const accountId = callerOf(sessions, context)
       const identity = listIdentities(db, accountId).find((linked) => linked.provider === provider)
       if (!identity) throw new ConnectError('the account has no such identity', Code.FailedPrecondition)
       return begin(way, {
@@ -116,7 +112,7 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
 
     completeDeletionReauth(request, context) {
       // Before the code is used up: a caller whose token has just expired tries again with a new one.
-      const caller = callerOf(context)
+      const caller = callerOf(sessions, context)
       const accountId = redeem(request, 'confirm-deletion')
       if (accountId !== caller) {
         throw new ConnectError('somebody else confirmed', Code.PermissionDenied)
@@ -129,14 +125,14 @@ export function serveIdentity(router: ConnectRouter, parts: IdentityParts): void
     requestAccountDeletion({ reauthReceipt, idempotencyKey }, context) {
       // The first request ended the caller's session, so its repetition could not prove itself any more.
       if (isDeletionDone(db, idempotencyKey)) return {}
-      const accountId = callerOf(context)
+      const accountId = callerOf(sessions, context)
       const receipt = receipts.get(reauthReceipt)
       if (receipt?.accountId !== accountId || receipt.endsAt <= now()) {
         throw new ConnectError('confirm who you are first', Code.PermissionDenied)
       }
       if (!idempotencyKey) throw new ConnectError('an idempotency key is required', Code.InvalidArgument)
       deleteAccount(db, accountId, idempotencyKey, now())
-      removeStoredFiles(folder, accountId)
+      removeFiles(accountId)
       receipts.delete(reauthReceipt)
       return {}
     },

@@ -1,6 +1,7 @@
 // The desktop side of the application: windows, the account, preferences.
 export * from './account/index.ts'
 export { shellSubsystem } from './subsystem.ts'
+export { isUnauthenticated } from './backend/index.ts'
 export { confirmDestructiveAction } from './application/confirm.ts'
 export { type Application, applicationPorts, connectApplication } from './application/ports.ts'
 export { connectPreferencePorts } from './preferences/ports.ts'

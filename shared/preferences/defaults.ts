@@ -5,7 +5,7 @@ export const DEFAULT_PREFERENCES: AppPreferences = {
   autoUpdateEnabled: true,
   skippedUpdateVersion: null,
   keymapOverrides: {},
-  cloudSyncEnabled: true,
+  cloudSyncEnabled: false,
   showContextUsage: false,
   aiSessionLimit: 100,
   onboardingCompleted: false,

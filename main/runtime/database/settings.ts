@@ -37,8 +37,6 @@ export const SETTING_KEYS = {
   // sync
   deviceId: 'sync.deviceId',
   vaultOwner: 'sync.vaultOwner',
-  /** How far the pass has come that sends the plans of all chapters again; the schema begins it. */
-  chapterPlanBackfill: 'sync.chapter-plan-backfill.v1',
 } as const
 
 /** Undefined when nothing was stored, or nothing that can be read. */

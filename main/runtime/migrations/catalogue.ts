@@ -190,8 +190,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   settings.UNSAVED_TEXTS_MIGRATION,
   chapters.RECOVERY_NEIGHBOURS_MIGRATION,
   chapters.LASTING_WRITING_DAYS_MIGRATION,
+  sync.SYNC_IS_CHOSEN_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 197
+export const SCHEMA_VERSION = 198

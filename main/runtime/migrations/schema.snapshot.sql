@@ -2131,6 +2131,7 @@ CREATE TABLE sync_remote_inbox (
   attempts INTEGER NOT NULL DEFAULT 0,
   last_error TEXT,
   permanently_deleted INTEGER NOT NULL DEFAULT 0,
+  content_hash TEXT,
   UNIQUE (entity_type, local_id, version)
 );
 

@@ -1,7 +1,8 @@
-import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { type EntityTable, METADATA_ENTITY_REGISTRY } from './entity-registry.ts'
 import { BACKOFF_BASE_MS, BACKOFF_MAX_MS, MAX_ATTEMPTS, MAX_DUE_BYTES, MAX_DUE_ROWS } from './limits.ts'
-import type { SyncOperationType } from './recorders.ts'
+
+export type SyncOperationType = 'create' | 'update' | 'delete' | 'restore'
 
 /** One row of the outbox. */
 export interface SyncOperation {
@@ -67,6 +68,21 @@ export function listDueOperations(
 
 export function hasDueMetadataOperations(connection: Connection, env: Env = systemEnv): boolean {
   return connection.prepare(dueOperationQuery('1')).get(env.now(), 1) !== undefined
+}
+
+/** What was last done to an entity and is still owed to the cloud. */
+export function findNewestOperation(
+  connection: Connection,
+  entityTable: EntityTable,
+  entityId: string,
+): SyncOperationType | undefined {
+  return statement(
+    connection,
+    `SELECT operation_type FROM sync_operations WHERE entity_table = ? AND entity_id = ?
+     ORDER BY next_version DESC, created_at DESC, id DESC LIMIT 1`,
+  )
+    .pluck()
+    .get(entityTable, entityId) as SyncOperationType | undefined
 }
 
 /** What a push of this due row settles: itself and every older change of the same entity, dead ones too. */

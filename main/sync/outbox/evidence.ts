@@ -91,6 +91,41 @@ export function recordEntityConfirmation(
   )
 }
 
+/** What the cloud was last known to have of a row, and what this device last tried to send. */
+export interface KnownCopy {
+  /** 0 when nothing is known. */
+  confirmedVersion: number
+  attemptedVersion: number | null
+  attemptedHash: string | null
+}
+
+export function readKnownCopy(
+  connection: Connection,
+  owner: string,
+  entityType: EntityTable,
+  localId: string,
+): KnownCopy {
+  const known = statement(
+    connection,
+    `SELECT coalesce(confirmed_version, 0) AS confirmedVersion, attempted_version AS attemptedVersion,
+       attempted_hash AS attemptedHash
+     FROM sync_entity_evidence WHERE owner_user_id = ? AND entity_type = ? AND local_id = ?`,
+  ).get(owner, entityType, localId) as KnownCopy | undefined
+  return known ?? { confirmedVersion: 0, attemptedVersion: null, attemptedHash: null }
+}
+
+/** The cloud holds nothing any more of what this device knew there. */
+export function forgetKnownCopies(connection: Connection, owner: string): void {
+  connection
+    .prepare(
+      `UPDATE sync_entity_evidence SET origin = 'never-sent', attempted_version = NULL, attempted_hash = NULL,
+         attempted_generation = NULL, confirmed_version = NULL, confirmed_hash = NULL, confirmed_deleted = NULL,
+         confirmed_generation = NULL
+       WHERE owner_user_id = ?`,
+    )
+    .run(owner)
+}
+
 /** What to do with a local row that the backend's data no longer holds; in doubt it is kept for recovery. */
 export function classifyAbsentEntity(
   connection: Connection,

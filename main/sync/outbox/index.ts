@@ -8,6 +8,7 @@ export {
   deleteOperations,
   deletePendingOperationsForEntity,
   dueOperationQuery,
+  findNewestOperation,
   forgetEntityOperations,
   forgetProjectOperations,
   hasDueMetadataOperations,
@@ -24,10 +25,17 @@ export {
   METADATA_ENTITY_REGISTRY,
   SYNC_ENTITY_TABLES,
 } from './entity-registry.ts'
-export { classifyAbsentEntity, recordEntityAttempt, recordEntityConfirmation } from './evidence.ts'
+export {
+  classifyAbsentEntity,
+  forgetKnownCopies,
+  readKnownCopy,
+  recordEntityAttempt,
+  recordEntityConfirmation,
+} from './evidence.ts'
 export { bindVaultOwner, ensureLocalDevice, getOrCreateDeviceId, getVaultOwner } from './identity.ts'
 export { noteEntityChange } from './news.ts'
 export {
+  queueSyncOperation,
   recordEntityCreate,
   recordEntityRestore,
   recordEntityUpdate,

@@ -1,11 +1,10 @@
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
+import { findNewestOperation, type SyncOperationType } from './delivery.ts'
 import { type EntityTable, keyConditionOf, keyValuesOf } from './entity-registry.ts'
 import { recordEntityOrigin } from './evidence.ts'
 import { ensureLocalDevice } from './identity.ts'
 import { noteEntityChange } from './news.ts'
 import { computeSyncContentHash, type EntityPayload, snapshotEntityPayload } from './snapshot.ts'
-
-export type SyncOperationType = 'create' | 'update' | 'delete' | 'restore'
 
 interface LocalChange {
   entityTable: EntityTable
@@ -136,14 +135,25 @@ export function recordLocalSyncOperation(
   )
 }
 
+type QueuedChange = LocalChange & { deviceId: string; contentHash?: string | null }
+
 export function recordSyncOperation(
   connection: Connection,
-  change: LocalChange & { deviceId: string; contentHash?: string | null },
+  change: QueuedChange,
+  env: Env = systemEnv,
+): string {
+  noteEntityChange(connection, change.entityTable, change.payload)
+  return queueSyncOperation(connection, change, env)
+}
+
+/** Queues what the cloud is owed of a row that has not changed just now, so that no window hears of it. */
+export function queueSyncOperation(
+  connection: Connection,
+  change: QueuedChange,
   env: Env = systemEnv,
 ): string {
   const { entityTable, entityId } = change
   recordEntityOrigin(connection, entityTable, entityId, change.operationType === 'create')
-  noteEntityChange(connection, entityTable, change.payload)
   const id = env.uuid()
   statement(
     connection,
@@ -173,10 +183,6 @@ export function recordSyncOperation(
  */
 function deliveredAs(connection: Connection, change: LocalChange): SyncOperationType {
   if (change.operationType !== 'update') return change.operationType
-  const newest = statement(
-    connection,
-    `SELECT operation_type FROM sync_operations WHERE entity_table = ? AND entity_id = ?
-     ORDER BY next_version DESC, created_at DESC, id DESC LIMIT 1`,
-  ).get(change.entityTable, change.entityId) as { operation_type: SyncOperationType } | undefined
-  return newest?.operation_type === 'restore' ? 'restore' : 'update'
+  const newest = findNewestOperation(connection, change.entityTable, change.entityId)
+  return newest === 'restore' ? 'restore' : 'update'
 }

@@ -105,20 +105,15 @@ test('cloud sync starts only when it was off and whoever switched it on is still
   const user = { id: 'author' } as ReturnType<typeof useAuthStore.getState>['user']
   useAuthStore.setState({ user, isAuthenticated: true })
 
-  void store().patch({ cloudSyncEnabled: true })
-  await answer()
-  expect(switches).toEqual([])
-  void store().patch({ cloudSyncEnabled: false })
-  await answer()
-  void store().patch({ cloudSyncEnabled: true })
-  await answer()
-  expect(switches).toEqual([false, true])
+  for (const cloudSyncEnabled of [true, true, false]) {
+    void store().patch({ cloudSyncEnabled })
+    await answer()
+  }
+  expect(switches).toEqual([true, false])
 
-  void store().patch({ cloudSyncEnabled: false })
-  await answer()
   void store().patch({ cloudSyncEnabled: true })
   useAuthStore.setState({ user: null, isAuthenticated: false })
   await answer()
-  expect(switches).toEqual([false, true, false])
+  expect(switches).toEqual([true, false])
   stop()
 })

@@ -376,3 +376,16 @@ function hashQueuedOperationsAgain(connection: Database): void {
 }
 
 const NOT_HASHED = ['version', 'content_hash', 'updated_by_device_id', 'created_at', 'updated_at']
+
+/** Until now nobody was asked, and nothing ever travelled. */
+export const SYNC_IS_CHOSEN_MIGRATION: Migration = {
+  version: 198,
+  name: 'sync_is_chosen',
+  sql: `
+    UPDATE user_settings SET value_json = json_remove(value_json, '$.cloudSyncEnabled')
+    WHERE key = 'app.preferences' AND json_valid(value_json);
+    -- No other computer has plans of chapters from before they travelled.
+    DELETE FROM user_settings WHERE key = 'sync.chapter-plan-backfill.v1';
+    ALTER TABLE sync_remote_inbox ADD COLUMN content_hash TEXT;
+  `,
+}

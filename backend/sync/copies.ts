@@ -1,0 +1,122 @@
+import { randomUUID } from 'node:crypto'
+import { closeSync, mkdirSync, openSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { accountFolder } from '../storage.ts'
+
+/** Whoever keeps another one has to begin anew. */
+export interface Fence {
+  datasetIncarnation: string
+  syncGeneration: number
+  gcEpoch: number
+}
+
+/** The copies in the cloud: a database in each account's folder, which goes with that folder. */
+export class Copies {
+  readonly #folder: string
+  readonly #open = new Map<string, Database.Database>()
+
+  constructor(folder: string) {
+    this.#folder = folder
+  }
+
+  of(accountId: string): Database.Database {
+    let copy = this.#open.get(accountId)
+    if (!copy) {
+      const own = accountFolder(this.#folder, accountId)
+      mkdirSync(own, { recursive: true })
+      this.#open.set(accountId, (copy = openCopy(join(own, 'novels.sqlite'))))
+    }
+    return copy
+  }
+
+  /** Lets go of a copy whose files are about to be removed. */
+  forget(accountId: string): void {
+    this.#open.get(accountId)?.close()
+    this.#open.delete(accountId)
+  }
+
+  close(): void {
+    for (const accountId of this.#open.keys()) this.forget(accountId)
+  }
+}
+
+function openCopy(path: string): Database.Database {
+  closeSync(openSync(path, 'a', 0o600))
+  const copy = new Database(path)
+  copy.pragma('journal_mode = WAL')
+  copy.pragma('synchronous = FULL')
+  copy.exec(SCHEMA)
+  copy.prepare('INSERT OR IGNORE INTO dataset (id, incarnation) VALUES (1, ?)').run(randomUUID())
+  return copy
+}
+
+export function fenceOf(copy: Database.Database): Fence {
+  return copy
+    .prepare(
+      'SELECT incarnation AS datasetIncarnation, generation AS syncGeneration, gc_epoch AS gcEpoch FROM dataset',
+    )
+    .get() as Fence
+}
+
+/** Everything that comes gets the next number, whatever it is. */
+export function nextCursor(copy: Database.Database): number {
+  return copy
+    .prepare('UPDATE dataset SET last_cursor = last_cursor + 1 RETURNING last_cursor')
+    .pluck()
+    .get() as number
+}
+
+/** As after a loss of everything: the dataset is empty, and another one. */
+export function beginDataset(copy: Database.Database): void {
+  copy.exec('DELETE FROM entities; DELETE FROM updates; DELETE FROM update_keys;')
+  copy
+    .prepare(`UPDATE dataset SET incarnation = ?, generation = 1, last_cursor = ${FIRST_CURSOR - 1}`)
+    .run(randomUUID())
+}
+
+export function beginGeneration(copy: Database.Database): void {
+  copy.exec('UPDATE dataset SET generation = generation + 1')
+}
+
+/** The second one has more digits, so that whoever compares cursors as text is found out at once. */
+const FIRST_CURSOR = 9
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS dataset (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    incarnation TEXT NOT NULL,
+    generation INTEGER NOT NULL DEFAULT 1,
+    gc_epoch INTEGER NOT NULL DEFAULT 0,
+    last_cursor INTEGER NOT NULL DEFAULT ${FIRST_CURSOR - 1}
+  ) STRICT;
+
+  CREATE TABLE IF NOT EXISTS entities (
+    entity_type TEXT NOT NULL,
+    local_id TEXT NOT NULL,
+    cursor INTEGER NOT NULL UNIQUE,
+    version INTEGER NOT NULL,
+    device_id TEXT NOT NULL,
+    content_hash TEXT NOT NULL,
+    is_deleted INTEGER NOT NULL,
+    payload TEXT NOT NULL,
+    updated_at INTEGER NOT NULL,
+    PRIMARY KEY (entity_type, local_id)
+  ) STRICT;
+
+  CREATE TABLE IF NOT EXISTS updates (
+    cursor INTEGER PRIMARY KEY,
+    chapter_id TEXT NOT NULL,
+    device_id TEXT NOT NULL,
+    bytes BLOB NOT NULL,
+    is_compacted INTEGER NOT NULL,
+    created_at INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX IF NOT EXISTS updates_of_chapter ON updates (chapter_id, cursor);
+
+  CREATE TABLE IF NOT EXISTS update_keys (
+    key TEXT PRIMARY KEY,
+    fingerprint TEXT NOT NULL,
+    cursor INTEGER NOT NULL
+  ) STRICT;
+`

@@ -1,0 +1,103 @@
+import type { Database } from 'better-sqlite3'
+import { MetadataOperationOutcome as Outcome, type MetadataOperation } from '../../proto/index.ts'
+import { nextCursor } from './copies.ts'
+
+export interface StoredEntity {
+  entityType: string
+  localId: string
+  cursor: number
+  version: number
+  deviceId: string
+  contentHash: string
+  isDeleted: 0 | 1
+  payload: string
+  updatedAt: number
+}
+
+const COLUMNS = `entity_type AS entityType, local_id AS localId, cursor, version, device_id AS deviceId,
+  content_hash AS contentHash, is_deleted AS isDeleted, payload, updated_at AS updatedAt`
+
+export function findEntity(copy: Database, entityType: string, localId: string): StoredEntity | undefined {
+  return copy
+    .prepare(`SELECT ${COLUMNS} FROM entities WHERE entity_type = ? AND local_id = ?`)
+    .get(entityType, localId) as StoredEntity | undefined
+}
+
+/** Only the newest version of a row is left, so from the start the feed is all that there is. */
+export function listEntitiesAfter(copy: Database, cursor: number, limit: number): StoredEntity[] {
+  return copy
+    .prepare(`SELECT ${COLUMNS} FROM entities WHERE cursor > ? ORDER BY cursor LIMIT ?`)
+    .all(cursor, limit) as StoredEntity[]
+}
+
+/** Takes a row, or says why it stays as it was. */
+export function takeEntity(copy: Database, operation: MetadataOperation, now: number): Outcome {
+  const { entityType, localId } = operation
+  const payload = objectIn(operation.payload)
+  if (!payload) return Outcome.REJECTED
+  const held = findEntity(copy, entityType, localId)
+  const outcome = held ? judge(held, operation) : judgeNew(copy, operation, payload)
+  if (outcome !== Outcome.ACCEPTED || (held && isSame(held, operation))) return outcome
+  copy
+    .prepare(
+      `INSERT OR REPLACE INTO entities (
+         entity_type, local_id, cursor, version, device_id, content_hash, is_deleted, payload, updated_at
+       ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      entityType,
+      localId,
+      nextCursor(copy),
+      Number(operation.version),
+      operation.updatedByDeviceId,
+      operation.contentHash,
+      Number(operation.deleted),
+      operation.payload,
+      now,
+    )
+  return outcome
+}
+
+function judge(held: StoredEntity, operation: MetadataOperation): Outcome {
+  const version = Number(operation.version)
+  if (isSame(held, operation)) return Outcome.ACCEPTED
+  // Otherwise a row that the sender has never seen would be gone from the feed, and with it its words.
+  if (operation.compareVersion && Number(operation.expectedVersion) !== held.version)
+    return Outcome.SKIPPED_STALE
+  if (held.isDeleted && !operation.deleted && !operation.restore) return Outcome.SKIPPED_TOMBSTONE
+  if (held.version > version) return Outcome.SKIPPED_STALE
+  return held.version === version ? Outcome.CONFLICT : Outcome.ACCEPTED
+}
+
+const isSame = (held: StoredEntity, { version, deleted, contentHash }: MetadataOperation) =>
+  held.version === Number(version) &&
+  Boolean(held.isDeleted) === deleted &&
+  (deleted || held.contentHash === contentHash)
+
+/** What a row belongs to, by the column that says it. */
+const PARENTS = {
+  project_id: 'projects',
+  asset_id: 'assets',
+  plotline_id: 'plotlines',
+  skill_id: 'user_skill_contents',
+}
+
+function judgeNew(
+  copy: Database,
+  { deleted }: MetadataOperation,
+  payload: Readonly<Record<string, unknown>>,
+): Outcome {
+  const isMissing = ([column, entityType]: [string, string]) =>
+    typeof payload[column] === 'string' && !findEntity(copy, entityType, payload[column])
+  // Deletions come before all else.
+  return !deleted && Object.entries(PARENTS).some(isMissing) ? Outcome.DEFERRED_PARENT : Outcome.ACCEPTED
+}
+
+function objectIn(json: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(json)
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : undefined
+  } catch {
+    return undefined
+  }
+}

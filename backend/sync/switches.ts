@@ -1,0 +1,40 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect'
+import { beginDataset, beginGeneration, type Copies } from './copies.ts'
+
+/** What happens to clouds and lines now and then, at a test's word. */
+export class CloudSwitches {
+  readonly #copies: Copies
+  /** Milliseconds from each call to its answer. */
+  answerDelay = 0
+  /** Whether an answer gets lost, although the call has done its work. */
+  losesAnswer: (method: string) => boolean = () => false
+  /** Whether a call does not even arrive. */
+  isOut: (method: string) => boolean = () => false
+  /** How often each method was called. */
+  readonly calls = new Map<string, number>()
+
+  constructor(copies: Copies) {
+    this.#copies = copies
+  }
+
+  /** The cloud loses all that it holds of an account, and begins anew. */
+  beginDataset(accountId: string): void {
+    beginDataset(this.#copies.of(accountId))
+  }
+
+  beginGeneration(accountId: string): void {
+    beginGeneration(this.#copies.of(accountId))
+  }
+
+  readonly interceptor: Interceptor = (next) => async (request) => {
+    const { name } = request.method
+    this.calls.set(name, (this.calls.get(name) ?? 0) + 1)
+    const lost = () => new ConnectError('the line is broken', Code.Unavailable)
+    if (this.isOut(name)) throw lost()
+    const answer = await next(request)
+    if (this.answerDelay > 0) await delay(this.answerDelay)
+    if (this.losesAnswer(name)) throw lost()
+    return answer
+  }
+}

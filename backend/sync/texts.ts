@@ -1,0 +1,107 @@
+import { createHash } from 'node:crypto'
+import { Code, ConnectError } from '@connectrpc/connect'
+import type { Database } from 'better-sqlite3'
+import { nextCursor } from './copies.ts'
+
+interface SentUpdate {
+  chapterId: string
+  projectId: string
+  deviceId: string
+  /** Under which it is sent, however often. */
+  key: string
+  createdAt: number
+  bytes: Uint8Array
+}
+
+export interface StoredUpdate {
+  cursor: number
+  deviceId: string
+  bytes: Buffer
+  isCompacted: 0 | 1
+  createdAt: number
+}
+
+/** Puts an update at the end of its chapter's stream, and answers where. */
+export function appendUpdate(copy: Database, update: SentUpdate, now: number): number {
+  return onceForKey(copy, update, '', () => {
+    const cursor = nextCursor(copy)
+    storeUpdate(copy, update, { cursor, isCompacted: false, now })
+    return cursor
+  })
+}
+
+/** Puts one update, the whole text, in the place of all up to `baseCursor`. */
+export function replaceBeginning(
+  copy: Database,
+  snapshot: SentUpdate,
+  baseCursor: number,
+  now: number,
+): number {
+  return onceForKey(copy, snapshot, String(baseCursor), () => {
+    const { changes } = copy
+      .prepare('DELETE FROM updates WHERE chapter_id = ? AND cursor = ?')
+      .run(snapshot.chapterId, baseCursor)
+    if (changes === 0) throw new ConnectError('the stream has no update at the base cursor', Code.OutOfRange)
+    copy
+      .prepare('DELETE FROM updates WHERE chapter_id = ? AND cursor < ?')
+      .run(snapshot.chapterId, baseCursor)
+    storeUpdate(copy, snapshot, { cursor: baseCursor, isCompacted: true, now })
+    return baseCursor
+  })
+}
+
+function storeUpdate(
+  copy: Database,
+  { chapterId, deviceId, bytes }: SentUpdate,
+  { cursor, isCompacted, now }: { cursor: number; isCompacted: boolean; now: number },
+): void {
+  copy
+    .prepare(
+      `INSERT INTO updates (cursor, chapter_id, device_id, bytes, is_compacted, created_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+    )
+    .run(cursor, chapterId, deviceId, Buffer.from(bytes), Number(isCompacted), now)
+}
+
+/** A key that has been here before answers as it did then. */
+function onceForKey(copy: Database, update: SentUpdate, place: string, store: () => number): number {
+  const { key, chapterId, projectId, deviceId, createdAt, bytes } = update
+  const fingerprint = createHash('sha256')
+    .update(JSON.stringify([chapterId, projectId, deviceId, createdAt, place]))
+    .update(bytes)
+    .digest('hex')
+  const known = copy.prepare('SELECT fingerprint, cursor FROM update_keys WHERE key = ?').get(key) as
+    | { fingerprint: string; cursor: number }
+    | undefined
+  if (known) {
+    if (known.fingerprint === fingerprint) return known.cursor
+    throw new ConnectError('the key stands for another update', Code.AlreadyExists)
+  }
+  const cursor = store()
+  copy
+    .prepare('INSERT INTO update_keys (key, fingerprint, cursor) VALUES (?, ?, ?)')
+    .run(key, fingerprint, cursor)
+  return cursor
+}
+
+export function listUpdatesAfter(
+  copy: Database,
+  chapterId: string,
+  cursor: number,
+  limit: number,
+): StoredUpdate[] {
+  return copy
+    .prepare(
+      `SELECT cursor, device_id AS deviceId, bytes, is_compacted AS isCompacted, created_at AS createdAt
+       FROM updates WHERE chapter_id = ? AND cursor > ? ORDER BY cursor LIMIT ?`,
+    )
+    .all(chapterId, cursor, limit) as StoredUpdate[]
+}
+
+/** Where a chapter's stream ends; 0 for one that has never begun. */
+export function lastCursorOf(copy: Database, chapterId: string): number {
+  return copy
+    .prepare('SELECT coalesce(max(cursor), 0) FROM updates WHERE chapter_id = ?')
+    .pluck()
+    .get(chapterId) as number
+}

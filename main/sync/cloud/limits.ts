@@ -1,0 +1,3 @@
+export const CLIENT_UPDATE_ID_MAX_BYTES = 128
+export const SNAPSHOT_CHUNK_MAX_BYTES = 256 * 1024
+export const SNAPSHOT_MAX_TOTAL_BYTES = 64 * 1024 ** 2

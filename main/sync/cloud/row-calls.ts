@@ -1,0 +1,162 @@
+import { create, type MessageInitShape, toBinary } from '@bufbuild/protobuf'
+import { createClient, type Transport } from '@connectrpc/connect'
+import {
+  MetadataOperationOutcome,
+  MetadataService,
+  PushMetadataOperationsRequestSchema,
+} from '../../../proto/index.ts'
+import type { CloudRequest } from '../session/lease.ts'
+import { type DatasetFence, fenceFields, fenceOf } from './fence.ts'
+
+/** A row on its way to the cloud. */
+export interface PushedRow {
+  entityType: string
+  localId: string
+  version: number
+  contentHash: string | null
+  deleted: boolean
+  restore: boolean
+  /** The version over which the cloud may take it: 0 when it should have none. */
+  expectedVersion: number
+  payloadJson: string
+  clientUpdatedAt: number
+}
+
+/** A row as the cloud holds it. */
+export interface CloudRow {
+  entityType: string
+  localId: string
+  version: number
+  contentHash: string | null
+  deleted: boolean
+  permanentlyDeleted: boolean
+  updatedByDeviceId: string
+  payloadJson: string
+}
+
+const OUTCOMES = {
+  [MetadataOperationOutcome.UNSPECIFIED]: 'unknown',
+  [MetadataOperationOutcome.ACCEPTED]: 'accepted',
+  [MetadataOperationOutcome.SKIPPED_UNKNOWN_TYPE]: 'skipped_unknown_type',
+  [MetadataOperationOutcome.REJECTED]: 'rejected',
+  [MetadataOperationOutcome.SKIPPED_STALE]: 'skipped_stale',
+  [MetadataOperationOutcome.SKIPPED_TOMBSTONE]: 'skipped_tombstone',
+  [MetadataOperationOutcome.CONFLICT]: 'conflict',
+  [MetadataOperationOutcome.DEFERRED_PARENT]: 'deferred_parent',
+} as const
+export type PushOutcome = (typeof OUTCOMES)[MetadataOperationOutcome]
+
+export interface PushReceipt {
+  entityType: string
+  localId: string
+  version: number
+  outcome: PushOutcome
+}
+
+export type RowCalls = ReturnType<typeof createRowCalls>
+
+/** The service that keeps the rows, in our own terms. */
+export function createRowCalls(transport: Transport, request: CloudRequest) {
+  const client = createClient(MetadataService, transport)
+  return {
+    async push(deviceId: string, rows: readonly PushedRow[], fence: DatasetFence) {
+      const answer = await request((options) =>
+        client.pushMetadataOperations(pushRequest(deviceId, rows, fence), options),
+      )
+      return {
+        fence: fenceOf(answer),
+        receipts: answer.receipts.map(({ entityType, localId, version, outcome }): PushReceipt => ({
+          entityType,
+          localId,
+          version: Number(version),
+          // A newer backend may have further words.
+          outcome: OUTCOMES[outcome] ?? 'unknown',
+        })),
+      }
+    },
+
+    /** What has changed after a cursor, which is empty at the beginning. */
+    async pull(deviceId: string, afterCursor: string, limit: number, fence: DatasetFence) {
+      const answer = await request((options) =>
+        client.pullMetadataChanges({ deviceId, afterCursor, limit, ...fenceFields(fence) }, options),
+      )
+      return {
+        fence: fenceOf(answer),
+        rows: answer.entities.map(rowFrom),
+        cursor: answer.serverCursor,
+        hasMore: answer.hasMore,
+      }
+    },
+
+    /** Which dataset there is, and whether the backend is taking it down. */
+    async probe() {
+      const answer = await request((options) => client.inspectMetadataReplica({}, options))
+      return { fence: fenceOf(answer), isDisposing: answer.disposing }
+    },
+
+    /** One row as it is now; undefined when there is none. */
+    async read(entityType: string, localId: string) {
+      const answer = await request((options) => client.readConflictEntity({ entityType, localId }, options))
+      const [entity] = answer.entities
+      return { fence: fenceOf(answer), row: entity?.exists ? rowFrom(entity) : undefined }
+    },
+
+    /** How much the account has in the cloud. */
+    async usage() {
+      const answer = await request((options) => client.getResourceUsage({}, options))
+      return {
+        rows: Number(answer.liveCount),
+        storageUsedBytes: Number(answer.storageUsedBytes),
+        storageLimitBytes: Number(answer.storageLimitBytes),
+      }
+    },
+  }
+}
+
+function pushRequest(
+  deviceId: string,
+  rows: readonly PushedRow[],
+  fence: DatasetFence,
+): MessageInitShape<typeof PushMetadataOperationsRequestSchema> {
+  return { deviceId, operations: rows.map((row) => operationOf(deviceId, row)), ...fenceFields(fence) }
+}
+
+const operationOf = (deviceId: string, row: PushedRow) => ({
+  entityType: row.entityType,
+  localId: row.localId,
+  version: BigInt(row.version),
+  updatedByDeviceId: deviceId,
+  contentHash: row.contentHash ?? '',
+  deleted: row.deleted,
+  restore: row.restore,
+  compareVersion: true,
+  expectedVersion: BigInt(row.expectedVersion),
+  payload: row.payloadJson,
+  clientUpdatedAt: BigInt(row.clientUpdatedAt),
+})
+
+/** What a row adds to a request. */
+export function pushedBytes(deviceId: string, row: PushedRow): number {
+  const request = create(PushMetadataOperationsRequestSchema, { operations: [operationOf(deviceId, row)] })
+  return toBinary(PushMetadataOperationsRequestSchema, request).length
+}
+
+const rowFrom = (entity: {
+  entityType: string
+  localId: string
+  version: bigint
+  contentHash: string
+  deleted: boolean
+  permanentlyDeleted: boolean
+  updatedByDeviceId: string
+  payload: string
+}): CloudRow => ({
+  entityType: entity.entityType,
+  localId: entity.localId,
+  version: Number(entity.version),
+  contentHash: entity.contentHash || null,
+  deleted: entity.deleted,
+  permanentlyDeleted: entity.permanentlyDeleted,
+  updatedByDeviceId: entity.updatedByDeviceId,
+  payloadJson: entity.payload,
+})

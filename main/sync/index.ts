@@ -1,0 +1,25 @@
+// Cloud sync: what the author writes here and on other computers comes together.
+import { connectNovelPorts } from '../novel/index.ts'
+import type { Subsystem } from '../runtime/index.ts'
+import { connectPreferencePorts } from '../shell/index.ts'
+import { getActiveCloudSyncSessionManager, installCloudSync } from './install.ts'
+import { getVaultOwner } from './outbox/index.ts'
+import { accountRows } from './rows/cycle.ts'
+import { readSyncFailure } from './runs/run-state.ts'
+
+export const syncSubsystem: Subsystem = { installCloudSync }
+
+connectPreferencePorts({
+  cloudSyncChanged: () => void getActiveCloudSyncSessionManager()?.reevaluate(),
+})
+
+connectNovelPorts({
+  readChapterSyncFailure(connection, chapterId) {
+    const ownerUserId = getVaultOwner(connection)
+    if (!ownerUserId) return null
+    return (
+      readSyncFailure(connection, { ownerUserId, channel: 'yjs', scopeId: chapterId }) ??
+      readSyncFailure(connection, accountRows(ownerUserId))
+    )
+  },
+})

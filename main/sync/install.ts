@@ -1,0 +1,67 @@
+import {
+  accountRuntime,
+  type Connection,
+  type LocalDatabase,
+  runtimeShutdownRegistry,
+  warnMetadata,
+} from '../runtime/index.ts'
+import { authService, getAppPreferences, isUnauthenticated } from '../shell/index.ts'
+import { bindVaultOwner, getVaultOwner } from './outbox/index.ts'
+import { hasMetadataSyncWork, runMetadataCycle } from './rows/cycle.ts'
+import { METADATA_SYNC_INTERVAL_MS } from './rows/limits.ts'
+import { PulledNews } from './rows/news.ts'
+import type { IdentityAuth } from './session/lease.ts'
+import { CloudSyncSessionManager } from './session/manager.ts'
+import { CloudSyncSession } from './session/session.ts'
+
+let active: CloudSyncSessionManager | undefined
+
+/** The mounted account's, for requests of its pages. */
+export const getActiveCloudSyncSessionManager = (): CloudSyncSessionManager | undefined => active
+
+/** Starts all that cloud sync does by itself. Until the author has switched it on, that is nothing. */
+export function installCloudSync(database: LocalDatabase): void {
+  const service = authService()
+  // While accounts are switched, the next one is signed in already and this data is still another's.
+  const owner = accountRuntime.userId
+  const auth: IdentityAuth = {
+    getCurrentUserId: () => (service.getCurrentUserId() === owner ? owner : null),
+    getAccessToken: () => service.getAccessToken(),
+    refresh: () => service.refreshAccessToken(),
+    isUnauthenticated,
+  }
+  const manager = new CloudSyncSessionManager({
+    getCurrentUserId: () => auth.getCurrentUserId(),
+    onAuthStateChanged: (listener) => service.onAuthStateChanged(listener),
+    isCloudSyncEnabled: () => database.read(getAppPreferences).cloudSyncEnabled,
+    claimVault: (userId) => database.writeTransaction((connection) => claimVault(connection, userId)),
+    openSession: (userId) =>
+      new CloudSyncSession({ userId, auth, transport: service.resolveTransports().sync }),
+  })
+  active = manager
+  runtimeShutdownRegistry.registerSession('cloud-sync', () => {
+    manager.dispose()
+    if (active === manager) active = undefined
+  })
+
+  const news = new PulledNews(database)
+  runtimeShutdownRegistry.registerCycle(
+    'metadata-sync',
+    manager.driveSessionCycle({
+      intervalMs: METADATA_SYNC_INTERVAL_MS,
+      mutexKey: 'metadata',
+      run: (session) => runMetadataCycle(session, { db: database, news }),
+      shouldContinue: (session) => hasMetadataSyncWork(database, session),
+    }),
+  )
+  void manager.reevaluate()
+}
+
+/** Whoever switches sync on first has the data of this device for good. */
+function claimVault(connection: Connection, userId: string): boolean {
+  bindVaultOwner(connection, userId)
+  const owner = getVaultOwner(connection)
+  if (owner === userId) return true
+  warnMetadata('[sync] The data here belongs to another account', { ids: { owner, userId } })
+  return false
+}

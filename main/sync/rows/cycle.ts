@@ -1,0 +1,113 @@
+import {
+  type Connection,
+  type Env,
+  type LocalDatabase,
+  systemEnv,
+  warnErrorMetadata,
+} from '../../runtime/index.ts'
+import { AccountFenceCoordinator, DatasetChangedError } from '../cloud/dataset.ts'
+import { getOrCreateDeviceId, hasDueMetadataOperations } from '../outbox/index.ts'
+import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
+import { SyncRunError } from '../runs/failures.ts'
+import { runTrackedSync, type SyncScope } from '../runs/run-state.ts'
+import type { CloudSyncSession } from '../session/session.ts'
+import { backfillRows, owesBackfill } from './backfill.ts'
+import { countUnresolvedConflicts } from './conflicts.ts'
+import { forgetCloudRows } from './forget-cloud.ts'
+import type { PulledNews } from './news.ts'
+import type { RowSync } from './parts.ts'
+import { owesPull, pullRows } from './pull.ts'
+import { flushMetadataOperations } from './push.ts'
+
+interface CycleParts {
+  db: LocalDatabase
+  news: PulledNews
+  env?: Env
+}
+
+export const accountRows = (ownerUserId: string): SyncScope => ({
+  ownerUserId,
+  channel: 'metadata',
+  scopeId: 'account',
+})
+
+/**
+ * Brings the rows here and in the cloud in line, as far as one stretch of work goes. How it went is kept. An open conflict
+ * counts as a failure there, although everything else goes on.
+ */
+export async function runMetadataCycle(
+  session: CloudSyncSession,
+  { db, news, env = systemEnv }: CycleParts,
+): Promise<void> {
+  const identity = session
+  const fence = new AccountFenceCoordinator({
+    db,
+    identity,
+    channel: 'metadata',
+    forget: forgetCloudRows,
+    env,
+  })
+  const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
+  const sync: RowSync = { db, session, fence, deviceId, news, env }
+  const isCurrent = () => session.isCurrent()
+  try {
+    await runTrackedSync(
+      db,
+      accountRows(session.userId),
+      isCurrent,
+      () => exchange(sync),
+      countUnresolved,
+      env,
+    )
+  } catch (error) {
+    if (!(error instanceof SyncRunError && error.failure === 'conflict')) throw error
+  } finally {
+    news
+      .tell()
+      .catch((error: unknown) => warnErrorMetadata('[sync] Windows did not hear of pulled rows', error))
+  }
+}
+
+async function exchange(sync: RowSync): Promise<void> {
+  const budget = createSyncWorkBudget({}, sync.env)
+  for (;;) {
+    try {
+      await assertUsable(sync)
+      await exchangeRows(sync, budget)
+      break
+    } catch (error) {
+      // All that was known is forgotten, and it begins from the start.
+      if (!(error instanceof DatasetChangedError) || !budget.canStart()) throw error
+    }
+  }
+  if (sync.db.read(countUnresolvedConflicts) > 0) throw new SyncRunError('conflict')
+}
+
+async function assertUsable({ session, fence }: RowSync): Promise<void> {
+  const { isDisposing } = await fence.call(() => session.rows.probe())
+  if (isDisposing) throw new SyncRunError('fence')
+}
+
+/** Pulls before it pushes: what others have written meanwhile must not be written over unseen. */
+async function exchangeRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
+  let isPulled = await pullRows(sync, budget)
+  if (isPulled) await backfillRows(sync, budget)
+  while (budget.canStart()) {
+    const { accepted, owesPull: mustPull } = await flushMetadataOperations(sync, budget)
+    if (mustPull) isPulled = await pullRows(sync, budget)
+    else if (accepted === 0) return
+  }
+}
+
+function countUnresolved(connection: Connection): number {
+  const owed = connection.prepare('SELECT count(*) FROM sync_operations').pluck().get() as number
+  return owed + countUnresolvedConflicts(connection)
+}
+
+/** Whether there is more to do at once. */
+export function hasMetadataSyncWork(db: LocalDatabase, { userId }: CloudSyncSession): boolean {
+  return db.read(
+    (connection) =>
+      owesPull(connection) || owesBackfill(connection, userId) || hasDueMetadataOperations(connection),
+  )
+}

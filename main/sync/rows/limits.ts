@@ -1,0 +1,21 @@
+/** One write of the first sync, which must not hold up what an author types. */
+export const APPLY_ROWS = 200
+export const APPLY_MS = 12
+export const APPLY_BYTES = 2 * 1024 ** 2
+
+export const PULL_PAGE_ROWS = 500
+export const METADATA_SYNC_INTERVAL_MS = 30_000
+
+export const PUSH_ROWS = 200
+/** Of one encoded request. */
+export const METADATA_WIRE_BUDGET = 3 * 1024 ** 2
+/** Of one row. */
+export const ROW_MAX_BYTES = 1024 ** 2
+export const PUSH_REQUESTS = 16
+
+/** Windows hear of what was pulled at most this often. */
+export const NEWS_MS = 1_000
+
+/** One write that looks for rows of which the cloud has not heard. */
+export const BACKFILL_ROWS = 100
+export const BACKFILL_MS = 12

@@ -1,0 +1,61 @@
+import { parsedJson } from '../../../shared/json.ts'
+import {
+  coveredOperationIds,
+  deleteOperations,
+  type EntityPayload,
+  type EntityTable,
+  recordEntityConfirmation,
+  recordEntityRestore,
+  snapshotEntityPayload,
+  type SyncOperation,
+} from '../outbox/index.ts'
+import { openConflict } from './conflicts.ts'
+import type { RowSync } from './parts.ts'
+import { keepForRecovery } from './recovery.ts'
+import { hasSameWords, type RemoteRow, replaceRow } from './take-in.ts'
+
+/**
+ * The cloud holds another row of the same version. What is written wins over its deletion, and between two texts the author
+ * decides.
+ */
+export async function meetConflict(sync: RowSync, operation: SyncOperation): Promise<void> {
+  const { db, session, fence, news, env } = sync
+  const table = operation.entity_table as EntityTable
+  const localId = operation.entity_id
+  const { row, fence: dataset } = await fence.call(() => session.rows.read(table, localId))
+  // It has changed again, so the next pull brings it.
+  if (row?.version !== operation.next_version) return
+  const theirs: RemoteRow = {
+    ...row,
+    entityType: table,
+    payload: parsedJson(row.payloadJson) as EntityPayload,
+  }
+
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    const mine = snapshotEntityPayload(connection, table, localId)
+    if (!mine) return
+    recordEntityConfirmation(connection, session.userId, theirs, dataset.syncGeneration)
+    const keep = (payload: EntityPayload) =>
+      keepForRecovery(connection, { owner: session.userId, table, localId, payload }, env)
+    const isSameText = hasSameWords(table, mine, theirs.payload)
+    // The author writes on: their next version goes over this one.
+    if (mine.version !== theirs.version) {
+      if (!theirs.deleted && !isSameText) keep(theirs.payload)
+      return
+    }
+    if (theirs.deleted && mine.deleted_at === null) {
+      recordEntityRestore(connection, table, localId, env)
+      return
+    }
+    if (mine.deleted_at !== null || isSameText) {
+      replaceRow(connection, theirs, mine, env)
+      news.note(theirs)
+      return
+    }
+    keep(mine)
+    keep(theirs.payload)
+    openConflict(connection, { table, localId, operationId: operation.id, mine, theirs: theirs.payload }, env)
+    deleteOperations(connection, coveredOperationIds(connection, operation))
+  })
+}

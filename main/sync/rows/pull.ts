@@ -1,0 +1,60 @@
+import { type Connection, statement } from '../../runtime/index.ts'
+import { getSyncCursor, upsertSyncCursor } from '../outbox/index.ts'
+import type { SyncWorkBudget } from '../runs/budget.ts'
+import { applyPendingInboxBatch, hasFreshInboxRows, landPage } from './inbox.ts'
+import { PULL_PAGE_ROWS } from './limits.ts'
+import type { RowSync } from './parts.ts'
+import type { Receiver } from './take-in.ts'
+
+/** How far the account's rows have been pulled. */
+export const METADATA_CURSOR_SCOPE = 'metadata'
+
+/**
+ * Brings in what other computers have written, page by page, and answers whether that was all. A page is kept together with
+ * its cursor, so none is lost and none comes twice, wherever this ends.
+ */
+export async function pullRows(sync: RowSync, budget: SyncWorkBudget): Promise<boolean> {
+  const { db, session, fence, deviceId, env } = sync
+  let hasMore = true
+  while (hasMore && budget.canStart()) {
+    const cursor = db.read((connection) => getSyncCursor(connection, METADATA_CURSOR_SCOPE)) ?? ''
+    const page = await fence.call((carried) => session.rows.pull(deviceId, cursor, PULL_PAGE_ROWS, carried))
+    hasMore = page.hasMore
+    await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      landPage(connection, page.rows, env)
+      upsertSyncCursor(connection, METADATA_CURSOR_SCOPE, page.cursor, env)
+      notePullProgress(connection, hasMore)
+    }, 'streamed')
+    await applyInbox(sync, budget)
+  }
+  return !hasMore && !db.read(hasFreshInboxRows)
+}
+
+async function applyInbox(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
+  const { db, session, fence, news, env } = sync
+  const receiver: Receiver = { owner: session.userId, generation: fence.carry().syncGeneration, env }
+  let applied = 0
+  do {
+    applied = await db.writeTransaction((connection) => {
+      session.assertCurrent()
+      return applyPendingInboxBatch(connection, receiver, news, budget)
+    }, 'streamed')
+    await budget.yield()
+  } while ((applied > 0 || db.read(hasFreshInboxRows)) && budget.canStart())
+}
+
+function notePullProgress(connection: Connection, needsMore: boolean): void {
+  statement(
+    connection,
+    'INSERT OR REPLACE INTO sync_pull_progress (cursor_scope, needs_more) VALUES (?, ?)',
+  ).run(METADATA_CURSOR_SCOPE, Number(needsMore))
+}
+
+/** Whether the last pull left rows in the cloud, or here untried. */
+export function owesPull(connection: Connection): boolean {
+  const needsMore = statement(connection, 'SELECT needs_more FROM sync_pull_progress WHERE cursor_scope = ?')
+    .pluck()
+    .get(METADATA_CURSOR_SCOPE)
+  return needsMore === 1 || hasFreshInboxRows(connection)
+}

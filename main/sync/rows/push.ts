@@ -1,0 +1,198 @@
+import { type Connection, warnMetadata } from '../../runtime/index.ts'
+import { DatasetChangedError } from '../cloud/dataset.ts'
+import { pushedBytes } from '../cloud/row-calls.ts'
+import type { PushedRow, PushOutcome, PushReceipt } from '../cloud/row-calls.ts'
+import {
+  coveredOperationIds,
+  deferOperations,
+  deleteOperations,
+  type EntityTable,
+  listDueOperations,
+  markOperationsDead,
+  readKnownCopy,
+  recordEntityAttempt,
+  recordEntityConfirmation,
+  type SyncOperation,
+} from '../outbox/index.ts'
+import type { SyncWorkBudget } from '../runs/budget.ts'
+import { classifySyncFailure, SyncRunError } from '../runs/failures.ts'
+import { closeConflicts } from './conflicts.ts'
+import { METADATA_WIRE_BUDGET, PUSH_REQUESTS, PUSH_ROWS, ROW_MAX_BYTES } from './limits.ts'
+import { meetConflict } from './meet-conflict.ts'
+import type { RowSync } from './parts.ts'
+
+interface WorkItem {
+  operation: SyncOperation
+  row: PushedRow
+  bytes: number
+}
+
+export interface PushResult {
+  accepted: number
+  /** The cloud holds something that has to be pulled before the rest can go. */
+  owesPull: boolean
+}
+
+/**
+ * Sends what is due of the outbox. What the cloud does not take stays there until a pull has brought what it holds instead,
+ * so that no words are lost in between.
+ */
+export async function flushMetadataOperations(sync: RowSync, budget: SyncWorkBudget): Promise<PushResult> {
+  const result: PushResult = { accepted: 0, owesPull: false }
+  const items = sync.db.read((connection) => listDueWork(connection, sync))
+  const tooLong = items.filter(({ bytes }) => bytes > ROW_MAX_BYTES)
+  await retire(sync, tooLong, 'entity-wire-limit')
+  let failure: unknown = tooLong.length > 0 ? new SyncRunError('payload-limit') : undefined
+
+  const batches = intoBatches(items.filter((item) => !tooLong.includes(item)))
+  for (let requests = 0; batches.length > 0 && requests < PUSH_REQUESTS && budget.canStart(); requests++) {
+    const batch = batches.shift()!
+    budget.account(batch.length, bytesOf(batch))
+    try {
+      const pushed = await pushMetadataBatch(sync, batch)
+      result.accepted += pushed.accepted
+      result.owesPull ||= pushed.owesPull
+    } catch (error) {
+      if (error instanceof DatasetChangedError) throw error
+      const kind = classifySyncFailure(error)
+      if (!sync.session.isCurrent() || !isAboutRows(kind)) {
+        await defer(sync, batch, kind)
+        throw error
+      }
+      failure = error
+      // One of them is refused. The others must not suffer for it.
+      const middle = Math.ceil(batch.length / 2)
+      if (batch.length > 1) batches.unshift(batch.slice(0, middle), batch.slice(middle))
+      else if (kind === 'invalid' || kind === 'payload-limit') await retire(sync, batch, kind)
+      else await defer(sync, batch, kind)
+    }
+  }
+  if (failure) throw failure
+  return result
+}
+
+const isAboutRows = (kind: string) => kind === 'invalid' || kind.endsWith('-limit')
+const bytesOf = (batch: readonly WorkItem[]) => batch.reduce((sum, { bytes }) => sum + bytes, 0)
+
+function listDueWork(connection: Connection, { session, deviceId, env }: RowSync): WorkItem[] {
+  return listDueOperations(connection, PUSH_ROWS, env.now()).map((operation) => {
+    const { entity_table: entityType, entity_id: localId, operation_type: type } = operation
+    const row = {
+      entityType,
+      localId,
+      version: operation.next_version,
+      contentHash: operation.content_hash,
+      deleted: type === 'delete',
+      restore: type === 'restore',
+      expectedVersion: readKnownCopy(connection, session.userId, entityType as EntityTable, localId)
+        .confirmedVersion,
+      payloadJson: operation.payload_json,
+      clientUpdatedAt: operation.created_at,
+    }
+    return { operation, row, bytes: pushedBytes(deviceId, row) }
+  })
+}
+
+/** Deletions go by themselves: they are taken even where there is no room for more. */
+function intoBatches(items: readonly WorkItem[]): WorkItem[][] {
+  const batches: WorkItem[][] = []
+  for (const item of items) {
+    const last = batches.at(-1)
+    const fits =
+      last && last[0]!.row.deleted === item.row.deleted && bytesOf(last) + item.bytes <= METADATA_WIRE_BUDGET
+    if (fits) last.push(item)
+    else batches.push([item])
+  }
+  return batches
+}
+
+async function pushMetadataBatch(sync: RowSync, batch: readonly WorkItem[]): Promise<PushResult> {
+  const { db, session, fence, deviceId, env } = sync
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    const { syncGeneration } = fence.carry()
+    for (const { row } of batch)
+      recordEntityAttempt(connection, session.userId, asEntity(row), syncGeneration)
+  })
+  const rows = batch.map(({ row }) => row)
+  const { receipts, fence: dataset } = await fence.call((carried) =>
+    session.rows.push(deviceId, rows, carried),
+  )
+  const outcomes = matchPushReceipts(rows, receipts)
+  const withOutcome = (...wanted: PushOutcome[]) =>
+    batch.filter((_item, index) => wanted.includes(outcomes[index]!))
+  const accepted = withOutcome('accepted')
+  const skipped = withOutcome('skipped_stale', 'skipped_tombstone', 'deferred_parent')
+  const conflicting = withOutcome('conflict')
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    for (const { operation, row } of accepted) {
+      const entity = { ...asEntity(row), deleted: row.deleted }
+      recordEntityConfirmation(connection, session.userId, entity, dataset.syncGeneration)
+      deleteOperations(connection, coveredOperationIds(connection, operation))
+      closeConflicts(connection, entity.entityType, row.localId, env)
+    }
+    deferOperations(
+      connection,
+      skipped.map(({ operation }) => operation),
+      'unknown',
+      env.now(),
+    )
+  })
+  for (const outcome of REFUSALS) await retire(sync, withOutcome(outcome), outcome)
+  for (const { operation } of conflicting) await meetConflict(sync, operation)
+  return { accepted: accepted.length, owesPull: skipped.length + conflicting.length > 0 }
+}
+
+const REFUSALS = ['rejected', 'skipped_unknown_type', 'unknown'] as const
+
+const asEntity = ({ entityType, localId, version, contentHash }: PushedRow) => ({
+  entityType: entityType as EntityTable,
+  localId,
+  version,
+  contentHash,
+})
+
+/** One outcome for each row, in their order. An answer that does not fit what was sent says nothing about it. */
+export function matchPushReceipts(
+  sent: readonly Pick<PushedRow, 'entityType' | 'localId' | 'version'>[],
+  receipts: readonly PushReceipt[],
+): PushOutcome[] {
+  const keyOf = ({ entityType, localId, version }: (typeof sent)[number]) =>
+    JSON.stringify([entityType, localId, version])
+  const outcomes = new Map(receipts.map((receipt) => [keyOf(receipt), receipt.outcome]))
+  const matched = sent.map((row) => outcomes.get(keyOf(row)))
+  if (receipts.length !== sent.length || matched.includes(undefined)) {
+    warnMetadata('[sync] The receipts do not fit what was pushed', {
+      numbers: { sent: sent.length, receipts: receipts.length },
+    })
+    throw new SyncRunError('unknown')
+  }
+  return matched as PushOutcome[]
+}
+
+function defer({ db, session, env }: RowSync, batch: readonly WorkItem[], failure: string): Promise<void> {
+  return db.writeTransaction((connection) => {
+    if (!session.isCurrent()) return
+    deferOperations(
+      connection,
+      batch.map(({ operation }) => operation),
+      failure,
+      env.now(),
+    )
+  })
+}
+
+/** What the cloud will never take waits for the author. */
+async function retire(
+  { db, session, env }: RowSync,
+  batch: readonly WorkItem[],
+  reason: string,
+): Promise<void> {
+  if (batch.length === 0) return
+  await db.writeTransaction((connection) => {
+    if (!session.isCurrent()) return
+    const ids = batch.flatMap(({ operation }) => coveredOperationIds(connection, operation))
+    markOperationsDead(connection, ids, env.now(), reason)
+  })
+}

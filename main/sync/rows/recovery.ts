@@ -1,0 +1,31 @@
+import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import { computeSyncContentHash, type EntityPayload, type EntityTable } from '../outbox/index.ts'
+
+interface LostRow {
+  owner: string
+  table: EntityTable
+  localId: string
+  payload: EntityPayload
+}
+
+/** Keeps a row that lost against another one, for its author to look at. The same one is kept once. */
+export function keepForRecovery(
+  connection: Connection,
+  { owner, table, localId, payload }: LostRow,
+  env: Env,
+): void {
+  statement(
+    connection,
+    `INSERT OR IGNORE INTO sync_recovery_entries (
+       id, owner_user_id, entity_type, source_id, reason, payload_json, snapshot_hash, created_at
+     ) VALUES (?, ?, ?, ?, 'recover-edited', ?, ?, ?)`,
+  ).run(
+    env.uuid(),
+    owner,
+    table,
+    localId,
+    JSON.stringify(payload),
+    computeSyncContentHash(table, payload),
+    env.now(),
+  )
+}

@@ -1,0 +1,140 @@
+import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
+import {
+  captureChapterRecovery,
+  purgeChapterYjsLocal,
+  retractChapterOwnedGraph,
+  signalChapterTombstone,
+} from '../../novel/index.ts'
+import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import {
+  type EntityPayload,
+  type EntityTable,
+  entityIdOf,
+  findNewestOperation,
+  forgetEntityOperations,
+  METADATA_ENTITY_REGISTRY,
+  readKnownCopy,
+  recordEntityConfirmation,
+  snapshotEntityPayload,
+} from '../outbox/index.ts'
+import { closeConflicts } from './conflicts.ts'
+import { keepForRecovery } from './recovery.ts'
+
+/** A row as it came from the cloud. */
+export interface RemoteRow {
+  entityType: EntityTable
+  localId: string
+  version: number
+  deleted: boolean
+  permanentlyDeleted: boolean
+  contentHash: string | null
+  payload: EntityPayload
+}
+
+export interface Receiver {
+  owner: string
+  generation: number
+  env: Env
+}
+
+/** What was pulled can never be a row of this table. */
+export class UnusableRowError extends Error {
+  override name = 'UnusableRowError'
+}
+
+/**
+ * Takes in one row of the cloud, in the caller's transaction, and answers whether anything has changed here. The higher
+ * version wins, and so does a deletion, unless the author has taken the row out of the bin since. Words of the author's
+ * that nobody else has seen are kept.
+ */
+export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: Receiver): boolean {
+  const { entityType: table, localId } = theirs
+  const { owner, generation, env } = receiver
+  const known = readKnownCopy(connection, owner, table, localId)
+  // It has come before, or something newer has.
+  if (theirs.version <= known.confirmedVersion) return false
+  const mine = snapshotEntityPayload(connection, table, localId)
+  // A row that is gone for good here does not come back, and no other device has to hear of it.
+  if (!mine && (theirs.permanentlyDeleted || isPurged(connection, theirs))) return false
+
+  recordEntityConfirmation(connection, owner, theirs, generation)
+  if (!mine) {
+    // Also a deleted one: others may hang on it.
+    writeRow(connection, theirs, env)
+    return true
+  }
+  const version = mine.version as number
+  const isOwn = theirs.version === known.attemptedVersion && theirs.contentHash === known.attemptedHash
+  // What this device has sent stands here already, or something newer. In a copied folder it may not.
+  if (isOwn && theirs.version <= version) return false
+
+  const unsent = findNewestOperation(connection, table, localId)
+  const wins = theirs.version > version || (theirs.deleted && unsent !== 'restore')
+  const loser = wins ? mine : theirs.payload
+  const isLoserDeleted = wins ? mine.deleted_at !== null : theirs.deleted
+  if (unsent && !isLoserDeleted && !hasSameWords(table, mine, theirs.payload))
+    keepForRecovery(connection, { owner, table, localId, payload: loser }, env)
+  if (!wins) {
+    // What was skipped for want of this row can go now.
+    statement(
+      connection,
+      'UPDATE sync_operations SET next_attempt_at = 0 WHERE entity_table = ? AND entity_id = ?',
+    ).run(table, localId)
+    return false
+  }
+  replaceRow(connection, theirs, mine, env)
+  return true
+}
+
+/** Puts the cloud's row in the place of the one here, whatever is still owed of that one. */
+export function replaceRow(connection: Connection, theirs: RemoteRow, mine: EntityPayload, env: Env): void {
+  const { entityType: table, localId } = theirs
+  const isChapterGoing = table === 'chapters' && theirs.deleted && mine.deleted_at === null
+  if (isChapterGoing) captureChapterRecovery(connection, localId, 'remote-delete', env)
+  writeRow(connection, theirs, env)
+  forgetEntityOperations(connection, table, localId)
+  closeConflicts(connection, table, localId, env)
+  if (isChapterGoing) removeChapterBody(connection, localId, mine.project_id as string, env)
+}
+
+function removeChapterBody(connection: Connection, chapterId: string, projectId: string, env: Env): void {
+  retractChapterOwnedGraph(connection, chapterId, env)
+  purgeChapterYjsLocal(connection, chapterId)
+  statement(connection, 'DELETE FROM chapter_revisions WHERE chapter_id = ?').run(chapterId)
+  signalChapterTombstone({ chapterId, projectId })
+}
+
+/** Writes the columns that came: an older program does not know all of them, and theirs stay as they are. */
+function writeRow(connection: Connection, { entityType: table, ...theirs }: RemoteRow, env: Env): void {
+  const { columns, pkColumns } = METADATA_ENTITY_REGISTRY[table]
+  if (entityIdOf(table, theirs.payload) !== theirs.localId)
+    throw new UnusableRowError('The row has another key.')
+  const row: Record<string, unknown> = { ...theirs.payload, version: theirs.version }
+  row.deleted_at = theirs.deleted ? (row.deleted_at ?? env.now()) : null
+  const came = columns.filter((column) => Object.hasOwn(row, column))
+  const changed = came.filter((column) => !pkColumns.includes(column))
+  statement(
+    connection,
+    `INSERT INTO ${table} (${came.join(', ')}) VALUES (${came.map(() => '?').join(', ')})
+     ON CONFLICT (${pkColumns.join(', ')}) DO UPDATE SET
+       ${changed.map((column) => `${column} = excluded.${column}`).join(', ')}`,
+  ).run(...came.map((column) => storable(row[column])))
+}
+
+function storable(value: unknown): unknown {
+  if (typeof value === 'boolean') return Number(value)
+  if (value === null || typeof value === 'string' || typeof value === 'number') return value
+  throw new UnusableRowError('The row holds what no column can.')
+}
+
+export function hasSameWords(table: EntityTable, one: EntityPayload, other: EntityPayload): boolean {
+  const columns: readonly string[] = AUTHOR_WORDS[table]
+  return columns.every((column) => (one[column] ?? '') === (other[column] ?? ''))
+}
+
+/** Whether the author has deleted the row's novel here for good. */
+function isPurged(connection: Connection, { entityType, localId, payload }: RemoteRow): boolean {
+  const projectId = entityType === 'projects' ? localId : payload.project_id
+  const find = "SELECT 1 FROM cloud_deletion_outbox WHERE kind = 'project' AND dedupe_key = ?"
+  return typeof projectId === 'string' && statement(connection, find).get(projectId) !== undefined
+}
