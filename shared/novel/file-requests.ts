@@ -33,6 +33,10 @@ export interface ImportPreview {
 
 export interface ImportPreviewChapter {
   title: string
+  /** What the whole book is called; only above its first chapter. */
+  book?: string
+  /** The title of the volume that begins here. */
+  volume?: string
   /** How the text begins. */
   bodyPreview: string
   charCount: number

@@ -1,3 +1,4 @@
+export { columnsOf, FIRST_WIDE, isHangul } from './columns.ts'
 export { comparableText, placesInGiven, unifySpelling } from './comparable.ts'
 export { cutText } from './cut-text.ts'
 export { decodeAnyText } from './decode-text.ts'

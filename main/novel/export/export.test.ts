@@ -226,7 +226,7 @@ const storm = [
 
 test('a DOCX without title page comes back as the same chapters', async () => {
   const file = await exported(novelOf(storm), 'docx', { includeTitlePage: false })
-  expect(parseDocxManuscript(file, 'en-US')).toEqual([
+  expect(parseDocxManuscript(file, 'en-US')).toMatchObject([
     {
       title: 'One & <two>',
       body: 'Rain & "wind".\n\nNight\n\nmilk\n\neggs\n\nbrown',

@@ -1,16 +1,19 @@
 import { paragraphOf } from '../../../shared/document/index.ts'
 import { type FinishedBody, finishedBodyOf } from '../documents/body/states.ts'
-import type { ParsedChapter } from '../manuscripts/index.ts'
+import type { FoundChapter } from './volumes.ts'
 
 /** A chapter that is ready to be written; without text it has no body. */
 export interface ImportedChapter {
   title: string
   body?: FinishedBody
+  /** The title of the volume that begins with it. */
+  volume?: string
 }
 
 /** Makes the document of a chapter: its blocks, or a paragraph for each line. */
-export function buildImportedChapter({ title, body, blocks }: ParsedChapter): ImportedChapter {
-  if (body === '') return { title }
+export function buildImportedChapter({ title, body, blocks, volume }: FoundChapter): ImportedChapter {
+  const chapter = { title, ...(volume && { volume }) }
+  if (body === '') return chapter
   const nodes = blocks
     ? blocks.map((block) =>
         block.type === 'heading'
@@ -18,5 +21,5 @@ export function buildImportedChapter({ title, body, blocks }: ParsedChapter): Im
           : paragraphOf(block.text),
       )
     : body.split('\n').map(paragraphOf)
-  return { title, body: finishedBodyOf(nodes) }
+  return { ...chapter, body: finishedBodyOf(nodes) }
 }

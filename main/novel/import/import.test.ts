@@ -9,6 +9,7 @@ import {
   runInTransaction,
 } from '../../runtime/index.ts'
 import { listChapters, readChapter } from '../chapters/index.ts'
+import { getNovelContents } from '../chapters/novel-contents.ts'
 import { getProjectOpenState } from '../open-state/index.ts'
 import { connectNovelPorts, type NovelPorts } from '../ports.ts'
 import { getProject, getProjectInstructions } from '../projects/index.ts'
@@ -53,11 +54,36 @@ test.each<[string, ManuscriptSource, Partial<SplitJob>?]>([
   expect(() => split(source, more)).toThrow(expect.objectContaining({ code: 'IMPORT_SPLIT_REFUSED', reason }))
 })
 
+const long = (word: string) => `${word} ${'and on '.repeat(9)}`.trim()
+const [rain, wind, sea, salt] = ['Rain', 'Wind', 'Sea', 'Salt'].map(long) as [string, string, string, string]
+
 test('what Markdown escapes is read as its author wrote it', () => {
   const text = '# 1\\. \\<Rain>\n\n\\- Chào anh\\!\n\n*so* wet,\\\nC:\\dir \\\\ and 3 < 4'
-  expect(split({ format: 'md', text })).toEqual([
+  expect(split({ format: 'md', text })).toMatchObject([
     { title: '1. <Rain>', body: '- Chào anh!\n\n*so* wet,\nC:\\dir \\ and 3 < 4' },
   ])
+})
+
+test.each([
+  [
+    'lines of one paragraph belong together',
+    'It rained,\nand the wind\nrose.\n\nShe ran.\nHe did not.',
+    ['It rained, and the wind rose.', 'She ran. He did not.'],
+  ],
+  ['in Chinese, too', '潮水退了，\n她回去了。\n\n灯亮了。', ['潮水退了，她回去了。', '灯亮了。']],
+  [
+    'but for what says that it ends, and for lists',
+    `La la  \nli lo\\\nlu\n\n${rain}\n\n- milk\n- eggs\n\n### Night\n\n${wind}\n${sea}`,
+    ['La la', 'li lo', 'lu', rain, '- milk', '- eggs', '### Night', `${wind} ${sea}`],
+  ],
+  [
+    'and where hardly a line is blank',
+    `${'Rain.\n'.repeat(9)}Wind.\n\n${'Sea.\n'.repeat(9)}Salt.`,
+    [...Array(9).fill('Rain.'), 'Wind.', '', ...Array(9).fill('Sea.'), 'Salt.'],
+  ],
+])('in Markdown, %s', (_rule, text, lines) => {
+  const [chapter] = split({ format: 'md', text })
+  expect(chapter?.body.split('\n')).toEqual(lines)
 })
 
 test.each([
@@ -80,9 +106,6 @@ test('a page that means an earlier manuscript never gets the one that took its p
 test('a Chinese novel of ten million characters is not too large', () => {
   expect(split(txt('潮'.repeat(10_000_000)))).toHaveLength(1)
 })
-
-const long = (word: string) => `${word} ${'and on '.repeat(9)}`.trim()
-const [rain, wind, sea, salt] = ['Rain', 'Wind', 'Sea', 'Salt'].map(long) as [string, string, string, string]
 
 test.each([
   ['lines', `${rain}\r\n${wind}\r\n\r\n${sea}`, [rain, wind, '', sea]],
@@ -126,6 +149,11 @@ test('a short chapter is read like the others, and a long one as it is', () => {
   expect(first(`la\nlo\n\n${wind}`, spaced)).toBe(`la\nlo\n${wind}`)
   expect(first(spaced, close, close)).toBe(close)
   expect(first(`${close}\n\n${sea}`, spaced, spaced)).toBe(`${close}\n\n${sea}`)
+  // A short epilogue has one gap between two scenes, and one within.
+  expect(first(`${rain}\n\n\n\n${wind}\n\n${sea}`, spaced)).toBe(`${rain}\n\n${wind}\n${sea}`)
+  // Half of the paragraphs stand alone: that is no layout.
+  const grouped = Array.from({ length: 30 }, () => `${rain}\n\n${wind}\n\n${sea}\n${salt}`).join('\n\n')
+  expect(first(grouped, grouped)).toBe(grouped)
 })
 
 test('an empty paragraph in a DOCX ends a scene, unless one stands after every paragraph', async () => {
@@ -139,6 +167,86 @@ test('an empty paragraph in a DOCX ends a scene, unless one stands after every p
     sea,
     'la',
     'lo',
+  ])
+})
+
+const word = (text: string, level: 1 | 2 | 3) => ({ text, heading: HeadingLevel[`HEADING_${level}`] })
+
+test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
+  [
+    'a text with parts',
+    txt(
+      'By Wren\nPart One\nChapter 1\nRain.\nChapter 2\nWind.\nPart Two: The Sea\nChapter 3\nSalt.\nPart Three',
+    ),
+    [
+      [undefined, 'Opening'],
+      ['Part One', 'Chapter 1'],
+      [undefined, 'Chapter 2'],
+      ['Part Two: The Sea', 'Chapter 3'],
+      [undefined, 'Part Three'],
+    ],
+  ],
+  [
+    'Markdown with volumes',
+    { format: 'md', text: '# Rain\n\n## One\n\nA\n\n## Two\n\nB\n\n# Sea\n\n## Three\n\nC' },
+    [
+      ['Rain', 'One'],
+      [undefined, 'Two'],
+      ['Sea', 'Three'],
+    ],
+  ],
+  [
+    'a Word file with its title above the chapters',
+    await docxOf(word('Tides', 1), word('One', 2), 'Rain.', word('Night', 3), word('Two', 2), 'Wind.'),
+    [
+      [undefined, 'One'],
+      [undefined, 'Two'],
+    ],
+  ],
+  [
+    'a Word file with its title, and parts above the chapters',
+    await docxOf(
+      word('Tides', 1),
+      word('Part One', 1),
+      word('Rain', 2),
+      'A',
+      word('Part Two', 1),
+      word('Sea', 2),
+      'B',
+    ),
+    [
+      ['Part One', 'Rain'],
+      ['Part Two', 'Sea'],
+    ],
+  ],
+  [
+    'a Word file with its title beside the chapters',
+    await docxOf(word('Tides', 1), word('Chapter 1', 1), 'Rain.', word('Epilogue', 1), 'Sea.'),
+    [
+      [undefined, 'Chapter 1'],
+      [undefined, 'Epilogue'],
+    ],
+  ],
+  [
+    'a Word file with one chapter, in scenes',
+    await docxOf(word('Chapter One', 1), word('Morning', 2), 'Rain.', word('Night', 2), 'Wind.'),
+    [[undefined, 'Chapter One']],
+  ],
+])('headings with nothing but chapters below them are no chapters: %s', (_name, source, chapters) => {
+  expect(split(source).map(({ volume, title }) => [volume, title])).toEqual(chapters)
+})
+
+test('a novel comes with its volumes, also when the first chapter of one is merged', () => {
+  const source = txt('By Wren\nPart One\nChapter 1\nRain.\nPart Two\nChapter 2\nWind.\nChapter 3\nSea.')
+  const chapterEdits = [edit('Opening'), edit('One'), edit('Two', true), edit('Three')]
+  const chapters = split(source, { chapterEdits }).map(buildImportedChapter)
+  const { projectId } = importNovel(connection, { title: 'Tides', language: 'en-US', chapters })
+  const contents = getNovelContents(connection, { projectId }).volumes
+  expect(
+    contents.map(({ volume, chapters: inside }) => [volume.title, inside.map(({ title }) => title)]),
+  ).toEqual([
+    ['Part One', ['Opening', 'One']],
+    ['Part Two', ['Three']],
   ])
 })
 
@@ -160,10 +268,10 @@ function textsAfterImport(source: ManuscriptSource, chapterEdits: SplitJob['chap
 test('chapters are renamed and merged, from text', () => {
   const source = txt('Chapter 1\nRain.\n\nWind.\nChapter 2\nChapter 3\nSea.\nSalt.')
   expect(textsAfterImport(source, [edit(' One '), edit('Two', true), edit('Three', true)])).toEqual([
-    ['One', ['Rain.', 'Wind.', '', 'Two', '', 'Three', 'Sea.', 'Salt.']],
+    ['One', ['Rain.', '', 'Wind.', '', 'Two', '', 'Three', 'Sea.', 'Salt.']],
   ])
   expect(textsAfterImport(source, undefined)).toEqual([
-    ['Chapter 1', ['Rain.', 'Wind.']],
+    ['Chapter 1', ['Rain.', '', 'Wind.']],
     ['Chapter 2', ['']],
     ['Chapter 3', ['Sea.', 'Salt.']],
   ])

@@ -20,6 +20,7 @@ import {
   withPlainLineEnds,
 } from '../manuscripts/index.ts'
 import { refuseManuscript } from './refusal.ts'
+import { type FoundChapter, gatherVolumes } from './volumes.ts'
 
 export interface SplitJob {
   source: ManuscriptSource
@@ -30,15 +31,11 @@ export interface SplitJob {
 }
 
 /** Finds the chapters of a manuscript, as the author wants them. */
-export function splitManuscript({
-  source,
-  language,
-  patternSource,
-  chapterEdits,
-}: SplitJob): ParsedChapter[] {
+export function splitManuscript({ source, language, patternSource, chapterEdits }: SplitJob): FoundChapter[] {
   const pattern = patternSource ? compilePattern(patternSource) : undefined
-  const chapters =
+  const divided =
     source.format === 'docx' ? readDocx(source.bytes, language) : splitText(source, language, pattern)
+  const chapters = gatherVolumes(divided, language)
   if (chapters.length > MANUSCRIPT_IMPORT_MAX_CHAPTERS) refuseManuscript('too_many_chapters')
   const length = chapters.reduce((sum, { body }) => sum + body.length, 0)
   if (length > MANUSCRIPT_IMPORT_MAX_BYTES) refuseManuscript('too_large')
@@ -48,8 +45,10 @@ export function splitManuscript({
 
 const BODY_PREVIEW_CHARS = 120
 
-export const previewOf = ({ title, body }: ParsedChapter): ImportPreviewChapter => ({
+export const previewOf = ({ title, body, book, volume }: FoundChapter): ImportPreviewChapter => ({
   title,
+  ...(book && { book }),
+  ...(volume && { volume }),
   // Half of a character of two code units would show as a question mark.
   bodyPreview: body.slice(0, BODY_PREVIEW_CHARS).replace(/[\ud800-\udbff]$/, ''),
   charCount: body.length,
@@ -127,6 +126,7 @@ function splitText(
     isMarkdown,
   )
   return withoutLayouts(bodies.map(asWritten)).map((body, at) => ({
+    ...chapters[at],
     title: asWritten(chapters[at]!.title),
     body: body.trim(),
   }))
@@ -136,30 +136,31 @@ function splitText(
 const FRONT_MATTER =
   /^---[^\S\n]*\n(?=[^\s:][^:\n]*:)(?:(?:[^\s:][^:\n]*:(?:\s.*)?|[-#\s].*|)\n)+?(?:---|\.\.\.)[^\S\n]*(?:\n|$)/
 
-/** A backslash in Markdown only says that the next character is no markup, or that a line ends there. */
-const withoutEscapes = (markdown: string) => markdown.replace(/\\([!-/:-@[-`{-~]|(?=\n))/g, '$1')
+/** A backslash in Markdown only says that the next character is no markup, or that a line ends there, as two blanks do. */
+const withoutEscapes = (markdown: string) => markdown.replace(/\\([!-/:-@[-`{-~]|(?=\n))| +(?=\n)/g, '$1')
 
-function applyEdits(
-  chapters: readonly ParsedChapter[],
-  edits: readonly ImportChapterEdit[],
-): ParsedChapter[] {
+function applyEdits(chapters: readonly FoundChapter[], edits: readonly ImportChapterEdit[]): FoundChapter[] {
   if (edits.length !== chapters.length || edits[0]?.mergeWithPrevious) refuseManuscript('outdated_preview')
-  const kept: { title: string; bodies: string[]; blocks: ParsedChapter['blocks'] }[] = []
-  chapters.forEach(({ body, blocks }, at) => {
+  const kept: { title: string; bodies: string[]; blocks: ParsedChapter['blocks']; volume?: string }[] = []
+  /** Of a chapter that was merged: its volume begins with the next one. */
+  let openVolume: string | undefined
+  chapters.forEach(({ body, blocks, volume = openVolume }, at) => {
     const title = edits[at]?.title.trim() ?? ''
     if (title === '' || title.length > CHAPTER_TITLE_MAX_CHARS) refuseManuscript('outdated_preview')
     const previous = kept.at(-1)
     if (!previous || !edits[at]?.mergeWithPrevious) {
-      kept.push({ title, bodies: body ? [body] : [], blocks })
+      kept.push({ title, bodies: body ? [body] : [], blocks, ...(volume && { volume }) })
+      openVolume = undefined
       return
     }
+    openVolume = volume
     previous.bodies.push(body ? `${title}\n${body}` : title)
     if (previous.blocks && blocks) {
       previous.blocks = [...previous.blocks, { type: 'heading', tag: 'h1', text: title }, ...blocks]
     }
   })
-  return kept.map(({ title, bodies, blocks }) => ({
-    title,
+  return kept.map(({ bodies, blocks, ...chapter }) => ({
+    ...chapter,
     body: bodies.join('\n\n'),
     ...(blocks && { blocks }),
   }))

@@ -1,4 +1,5 @@
 import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { columnsOf } from '../../../shared/text/index.ts'
 
 const NUMBER_WORD =
   '(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|thirteen|fourteen|fifteen|sixteen|' +
@@ -9,7 +10,7 @@ const END = '(?=$|[\\s:：.\\-–—])'
 
 const heading = (heads: string[], flags = '') => new RegExp(`^\\s*(?:${heads.join('|')}).*$`, flags)
 
-/** How the heading of a chapter begins, for one line in its composed Unicode form. */
+/** How the heading of a chapter or volume begins, for one line in its composed Unicode form. */
 export const CHAPTER_PATTERNS: Readonly<Record<ProjectLanguage, RegExp>> = {
   'zh-CN': heading([
     // 第二节课 is a lesson.
@@ -18,21 +19,52 @@ export const CHAPTER_PATTERNS: Readonly<Record<ProjectLanguage, RegExp>> = {
   ]),
   'en-US': heading(
     [
-      `(?:chapter|part|book)\\s+(?:[0-9]+|${ROMAN}|${NUMBER_WORD}(?:[\\s-]+(?:${NUMBER_WORD}|and))*)${END}`,
+      `(?:chapter|part|book|volume)\\s+(?:[0-9]+|${ROMAN}|${NUMBER_WORD}(?:[\\s-]+(?:${NUMBER_WORD}|and))*)${END}`,
       `(?:prologue|epilogue)${END}`,
     ],
     'i',
   ),
   'ja-JP': heading([
-    '第\\s*[0-9０-９一二三四五六七八九十百千]+\\s*[章話部節]',
+    '第\\s*[0-9０-９一二三四五六七八九十百千]+\\s*[章話部節巻]',
     `(?:序章|終章|プロローグ|エピローグ)${END}`,
   ]),
-  'ko-KR': heading([`(?:제\\s*)?[0-9０-９]+\\s*[장화부]${END}`, `(?:프롤로그|에필로그)${END}`]),
+  'ko-KR': heading([`(?:제\\s*)?[0-9０-９]+\\s*[장화부권]${END}`, `(?:프롤로그|에필로그)${END}`]),
   'vi-VN': heading(
     [`(?:chương|phần|quyển)\\s+(?:[0-9]+|${ROMAN})${END}`, `(?:mở đầu|lời mở đầu|kết)${END}`],
     'iu',
   ),
-  'th-TH': heading([`(?:บท|ตอน|ภาค)(?:ที่)?\\s*[0-9๐-๙]+${END}`, `(?:บทนำ|บทส่งท้าย)${END}`]),
+  'th-TH': heading([`(?:บท|ตอน|ภาค|เล่ม)(?:ที่)?\\s*[0-9๐-๙]+${END}`, `(?:บทนำ|บทส่งท้าย)${END}`]),
 }
 
 export const DEFAULT_CHAPTER_RE: RegExp = CHAPTER_PATTERNS['zh-CN']
+
+const LONGEST_HEADING = 100
+const CLAUSE_END = /[^.][.,;。．，；]["'”’」』)）]*$/
+/** Old books have a full stop behind the number: "CHAPTER IV." */
+const NUMBER_ONLY = /^\S+(?:\s+\S+)?\.$/
+/** In "Part I had forgotten" the number is a person. */
+const PERSON = /^\S+\s+I\s+[a-z]/
+
+/**
+ * Whether a line is the heading of a chapter or volume. What only begins like one is prose: it is long, or ends as a clause
+ * does.
+ */
+export function isHeading(line: string, language: ProjectLanguage): boolean {
+  if (!CHAPTER_PATTERNS[language].test(line)) return false
+  const text = line.trim()
+  if (language === 'en-US' && PERSON.test(text)) return false
+  return columnsOf(text) <= LONGEST_HEADING && (!CLAUSE_END.test(text) || NUMBER_ONLY.test(text))
+}
+
+const VOLUMES: Readonly<Record<ProjectLanguage, RegExp>> = {
+  'zh-CN': /^第[^章节]+卷/,
+  'en-US': /^(?:part|book|volume)\b/i,
+  'ja-JP': /^第[^章話節]+[部巻]/,
+  'ko-KR': /^(?:제\s*)?[0-9０-９]+\s*[부권]/,
+  'vi-VN': /^(?:phần|quyển)\s/i,
+  'th-TH': /^(?:ภาค|เล่ม)/,
+}
+
+/** Whether a heading names several chapters together. */
+export const isVolumeHeading = (line: string, language: ProjectLanguage): boolean =>
+  isHeading(line, language) && VOLUMES[language].test(line.trim())

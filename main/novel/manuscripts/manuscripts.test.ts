@@ -10,16 +10,27 @@ test.each<[ProjectLanguage, string[], string[]]>([
   [
     'zh-CN',
     ['第一章 风起', '\u3000\u3000第12节', '第三章回家', '番外 一', '楔子'],
-    ['番外篇一', '楔子中', '第二节课', '第二天'],
+    ['番外篇一', '楔子中', '第二节课', '第二天', '第七章是个重要的章节：它描述了潮水怎样带走码头上的人。'],
   ],
   [
     'en-US',
-    ['Chapter One: The Beginning', 'BOOK IV', 'Part twenty-one', 'Prologue'],
-    ['Chapters of life', 'Prologues', 'Chapter first'],
+    ['Chapter One: The Beginning', 'BOOK IV', 'Part twenty-one', 'Prologue', 'VOLUME II', 'CHAPTER III.'],
+    [
+      'Chapters of life',
+      'Prologues',
+      'Chapter first',
+      'Part I had forgotten came back to me that night.',
+      'part I had forgotten, as the one who had kept it from me all',
+      'Chapter 3 he had read twice,',
+    ],
   ],
   ['ja-JP', ['第１２話 潮', '序章', 'エピローグ'], ['プロローグス', '第二日']],
   ['ko-KR', ['제 3 장', '12화: 바다', '프롤로그'], ['3장면', '에필로그는']],
-  ['vi-VN', ['CHƯƠNG II', 'Phần 3. Biển', 'Lời mở đầu'], ['Chương trình', 'Phần 3x']],
+  [
+    'vi-VN',
+    ['CHƯƠNG II', 'Phần 3. Biển', 'Lời mở đầu'],
+    ['Chương trình', 'Phần 3x', 'Kết quả là không ai ngủ được.'],
+  ],
   ['th-TH', ['บทที่ ๑', 'ตอน 12', 'บทส่งท้าย'], ['บทเพลง']],
 ])('in %s a heading is told from prose', (language, headings, prose) => {
   expect(titlesIn(language, headings.join('\n').normalize('NFD'))).toEqual(
@@ -45,7 +56,7 @@ test('what stands around headings is kept', () => {
 
 test('Markdown is cut at its two upper headings, and keeps its marks', () => {
   const text = 'Before.\n\n# One *two*\n\nA **b**.\n\n### Three\n\nFour\n====\n\n```\n# no heading\n```\n'
-  expect(splitIntoChapters(text, { markdown: true, language: 'en-US', pattern: /Before/ })).toEqual([
+  expect(splitIntoChapters(text, { markdown: true, language: 'en-US', pattern: /Before/ })).toMatchObject([
     { title: 'Opening', body: 'Before.' },
     { title: 'One *two*', body: 'A **b**.\n\n### Three' },
     { title: 'Four', body: '```\n# no heading\n```' },
@@ -70,7 +81,7 @@ test('a DOCX is divided by its outline, also where a style only inherits its pla
     styled('Rain &amp; wind.', 'a') +
     p('Two', '<w:outlineLvl w:val="0"/>') +
     styled('Three', '1')
-  expect(read(body, styles)).toEqual([
+  expect(read(body, styles)).toMatchObject([
     { title: 'Opening', body: 'Contents', blocks: [{ type: 'paragraph', text: 'Contents' }] },
     {
       title: 'One',
@@ -99,6 +110,12 @@ test('each paragraph of a DOCX gives its own text once, as the author sees it', 
     title: 'Opening',
     body: 'Around it.\nNext\tline.\n\nIn the box.\n\nA cell.\n\nMoved.',
   })
+})
+
+test('a DOCX with paragraphs inside of each other, however deep, is read at once', () => {
+  const count = 200_000
+  const nested = docxOf('<w:p><w:t>a</w:t>'.repeat(count) + '</w:p>'.repeat(count))
+  expect(parseDocxManuscript(nested, 'en-US')[0]?.blocks).toHaveLength(count)
 })
 
 test('a DOCX whose titles have no style is divided by what they say', () => {
@@ -131,6 +148,11 @@ test.each([
     'a reading aid stands behind its word',
     '<w:p><w:ruby><w:rt><w:r><w:t>しお</w:t></w:r></w:rt><w:rubyBase><w:r><w:t>潮</w:t></w:r></w:rubyBase></w:ruby><w:t>だ</w:t></w:p>',
     ['潮（しお）だ'],
+  ],
+  [
+    'signs of symbol fonts',
+    '<w:p><w:t>Rain </w:t><w:sym w:font="Wingdings" w:char="F04A"/><w:sym w:font="Symbol" w:char="F0AE"/><w:sym w:font="Arial" w:char="2042"/><w:sym w:font="Odd" w:char="F021"/></w:p>',
+    ['Rain ☺→⁂□'],
   ],
   ['no table of contents', styled('One 7', 'TOC1') + p('Rain.'), ['Rain.']],
   [

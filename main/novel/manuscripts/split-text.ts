@@ -1,6 +1,6 @@
 import { Lexer } from 'marked'
 import type { ProjectLanguage } from '../../../shared/novel/index.ts'
-import { CHAPTER_PATTERNS } from './headings.ts'
+import { DEFAULT_CHAPTER_RE, isHeading } from './headings.ts'
 import { MANUSCRIPT_PREAMBLE_TITLES } from './limits.ts'
 
 export type HeadingTag = 'h1' | 'h2' | 'h3' | 'h4' | 'h5' | 'h6'
@@ -12,11 +12,14 @@ export type ManuscriptBlock =
 export interface ParsedChapter {
   title: string
   body: string
+  /** Its place in the outline of the document, from the highest on; plain text has none. */
+  level?: number
   /** What the document says about its paragraphs; plain text and Markdown say nothing. */
   blocks?: ManuscriptBlock[]
 }
 
 interface SplitOptions {
+  /** Of a manuscript. Books to look things up in have none: they are divided as they always were. */
   language?: ProjectLanguage
   markdown?: boolean
   /** The author's own idea of a heading; Markdown has its own. */
@@ -26,16 +29,17 @@ interface SplitOptions {
 /** Cuts a text with plain line ends at its headings. */
 export function splitIntoChapters(
   text: string,
-  { language = 'zh-CN', markdown = false, pattern }: SplitOptions = {},
+  { language, markdown = false, pattern }: SplitOptions = {},
 ): ParsedChapter[] {
-  const preambleTitle = MANUSCRIPT_PREAMBLE_TITLES[language]
+  const preambleTitle = MANUSCRIPT_PREAMBLE_TITLES[language ?? 'zh-CN']
   if (markdown) return splitMarkdown(text, preambleTitle)
   if (pattern) return splitLines(text, (line) => pattern.test(line), preambleTitle)
-  const usual = CHAPTER_PATTERNS[language]
   // Asked once for the whole text: only a text in another form has lines that need it.
   const isComposed = text.normalize('NFC') === text
-  const isHeading = (line: string) => usual.test(isComposed ? line : line.normalize('NFC'))
-  return splitLines(text, isHeading, preambleTitle)
+  const isUsual = language
+    ? (line: string) => isHeading(line, language)
+    : (line: string) => DEFAULT_CHAPTER_RE.test(line)
+  return splitLines(text, (line) => isUsual(isComposed ? line : line.normalize('NFC')), preambleTitle)
 }
 
 function splitLines(
@@ -48,7 +52,7 @@ function splitLines(
     const lineEnd = text.indexOf('\n', at)
     const end = lineEnd < 0 ? text.length : lineEnd
     const line = text.slice(at, end)
-    if (isHeading(line)) chapters.begin(line.trim(), at, end)
+    if (isHeading(line)) chapters.begin({ title: line.trim() }, at, end)
     at = end + 1
   }
   return chapters.finish()
@@ -59,7 +63,9 @@ function splitMarkdown(text: string, preambleTitle: string): ParsedChapter[] {
   let at = 0
   for (const token of new Lexer().blockTokens(text)) {
     const end = at + token.raw.length
-    if (token.type === 'heading' && token.depth <= 2) chapters.begin(token.text as string, at, end)
+    if (token.type === 'heading' && token.depth <= 2) {
+      chapters.begin({ title: token.text as string, level: token.depth }, at, end)
+    }
     at = end
   }
   return chapters.finish()
@@ -70,7 +76,7 @@ class ChapterCollector {
   readonly #text: string
   readonly #preambleTitle: string
   readonly #chapters: ParsedChapter[] = []
-  #title: string | undefined
+  #heading: Pick<ParsedChapter, 'title' | 'level'> | undefined
   #bodyAt = 0
 
   constructor(text: string, preambleTitle: string) {
@@ -78,9 +84,9 @@ class ChapterCollector {
     this.#preambleTitle = preambleTitle
   }
 
-  begin(title: string, headingAt: number, headingEnd: number): void {
+  begin(heading: Pick<ParsedChapter, 'title' | 'level'>, headingAt: number, headingEnd: number): void {
     this.#close(headingAt)
-    this.#title = title
+    this.#heading = heading
     this.#bodyAt = headingEnd
   }
 
@@ -90,7 +96,7 @@ class ChapterCollector {
       .slice(this.#bodyAt, end)
       .trimEnd()
       .replace(/^\s*\n/, '')
-    if (this.#title !== undefined) this.#chapters.push({ title: this.#title, body })
+    if (this.#heading) this.#chapters.push({ ...this.#heading, body })
     else if (body !== '') this.#chapters.push({ title: this.#preambleTitle, body })
   }
 

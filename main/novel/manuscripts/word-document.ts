@@ -1,6 +1,6 @@
 import { MANUSCRIPT_IMPORT_MAX_BYTES, type ProjectLanguage } from '../../../shared/novel/index.ts'
 import { isArchive, readReferenceArchive } from './archive.ts'
-import { CHAPTER_PATTERNS } from './headings.ts'
+import { isHeading, isVolumeHeading } from './headings.ts'
 import { MANUSCRIPT_LIMITS, MANUSCRIPT_PREAMBLE_TITLES, refuse } from './limits.ts'
 import type { HeadingTag, ManuscriptBlock, ParsedChapter } from './split-text.ts'
 import { readWordNotes, readWordParagraphs, type WordParagraph } from './word-paragraphs.ts'
@@ -16,9 +16,7 @@ export function parseDocxManuscript(bytes: Uint8Array, language: ProjectLanguage
   if (!isArchive(bytes)) refuse('invalid_document')
   const paragraphs = paragraphsAsSeen(readReferenceArchive(bytes, MANUSCRIPT_LIMITS))
   const preambleTitle = MANUSCRIPT_PREAMBLE_TITLES[language]
-  const chapters = divide(paragraphs, preambleTitle, (text) =>
-    CHAPTER_PATTERNS[language].test(text.normalize('NFC')),
-  )
+  const chapters = divide(paragraphs, preambleTitle, language)
   if (!chapters.some(({ title, body }) => body !== '' || title !== preambleTitle)) refuse('empty_document')
   return chapters
 }
@@ -38,17 +36,16 @@ const paragraphsAsSeen = (entries: Entries): readonly WordParagraph[] =>
 
 const HEADING_TAGS: readonly HeadingTag[] = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6']
 
-/** `isTitle` finds the titles of chapters in a document whose author has given them no style. */
+/** Without a language the document is a book to look things up in, and is divided as such books always were. */
 function divide(
   paragraphs: readonly WordParagraph[],
   preambleTitle: string,
-  isTitle: (text: string) => boolean = () => false,
+  language?: ProjectLanguage,
 ): ParsedChapter[] {
-  const chapterLevel = [0, 1].find((level) =>
-    paragraphs.some((paragraph) => paragraph.level === level && paragraph.text !== ''),
-  )
+  const chapterLevel = findChapterLevel(paragraphs, language)
   const chapters: ParsedChapter[] = []
   let title = preambleTitle
+  let titleLevel: number | undefined
   let blocks: ManuscriptBlock[] = []
   let notes: readonly string[] = []
   let hasHeading = false
@@ -57,13 +54,22 @@ function divide(
     if (notes.length) blocks.push(...['', ...notes].map((text) => ({ type: 'paragraph', text }) as const))
     if (!blocks.length && !hasHeading) return
     const texts = blocks.map(({ text }) => text).filter((text) => text !== '')
-    chapters.push({ title, body: texts.join('\n\n'), blocks })
+    chapters.push({
+      title,
+      body: texts.join('\n\n'),
+      blocks,
+      ...(titleLevel !== undefined && { level: titleLevel }),
+    })
   }
   for (const { text, level, notes: own } of paragraphs) {
-    const begins = chapterLevel === undefined ? isTitle(text) : level === chapterLevel
+    const begins =
+      chapterLevel === undefined
+        ? language && isHeading(text.normalize('NFC'), language)
+        : level !== null && level <= chapterLevel
     if (begins && text !== '') {
       close()
       title = text
+      titleLevel = level ?? undefined
       blocks = []
       notes = own
       hasHeading = true
@@ -77,4 +83,23 @@ function divide(
   }
   close()
   return chapters
+}
+
+/** The level in the outline at which chapters begin; undefined where the author has given their titles no style. */
+function findChapterLevel(
+  paragraphs: readonly WordParagraph[],
+  language: ProjectLanguage | undefined,
+): number | undefined {
+  const headings = paragraphs.filter(({ text, level }) => text !== '' && level !== null)
+  const highest = [0, 1].find((wanted) => headings.some(({ level }) => level === wanted))
+  if (highest === undefined || !language) return highest
+  /** Of the whole book, or of a volume. */
+  const isAboveChapters = (heading: WordParagraph) => {
+    const text = heading.text.normalize('NFC')
+    return isVolumeHeading(text, language) || (heading === headings[0] && !isHeading(text, language))
+  }
+  const hasChaptersBelow =
+    headings.filter(({ level }) => level === highest + 1).length > 1 &&
+    headings.every((heading) => heading.level !== highest || isAboveChapters(heading))
+  return hasChaptersBelow ? highest + 1 : highest
 }

@@ -1,4 +1,5 @@
 import { refuse } from './limits.ts'
+import { symbolOf } from './symbols.ts'
 import { readXml, requireEntry, type XmlReader } from './texts.ts'
 
 type Entries = ReadonlyMap<string, Uint8Array>
@@ -65,7 +66,8 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
   let reading = { from: 0, text: '' }
 
   const openParagraph = () => {
-    for (const outer of open) outer.isInside = true
+    // Those around it were marked when this one began.
+    if (current) current.isInside = true
     const before = paragraphs.at(-1)?.hasNoEnd && open.length === 0 ? paragraphs.pop() : undefined
     const paragraph: OpenParagraph = {
       text: before?.text ?? '',
@@ -95,6 +97,10 @@ function readDocument(xml: string, styleOf: StyleOf, notes: WordNotes | undefine
         return
       case 'rt':
         reading = { from: paragraph.text.length, text: '' }
+        return
+      case 'sym':
+        if (notes)
+          paragraph.text += symbolOf(attribute('font') ?? '', Number.parseInt(attribute('char') ?? '', 16))
         return
       case 'footnoteReference':
       case 'endnoteReference': {

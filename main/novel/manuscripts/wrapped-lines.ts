@@ -1,12 +1,18 @@
+import { columnsOf, FIRST_WIDE, isHangul } from '../../../shared/text/index.ts'
+
 type Lines = readonly string[]
 
 /**
  * Joins lines that a program has broken at the edge of its page, as mail, old word processors and converters do. Such a break
  * comes where the next word had no room. A text in which nearly all come there was broken so; any other is left as it is.
+ * Markdown means no line break anywhere, unless it says so, or its author knows nothing of that.
  */
 export function joinWrappedLines(chapters: readonly string[], isMarkdown = false): readonly string[] {
   const sample = beginningOf(chapters)
   const mayFollow = continuationIn(sample, isMarkdown)
+  if (isMarkdown && hasParagraphs(sample)) {
+    return chapters.map((text) => joinLines(text.split('\n'), mayFollow, 0).join('\n'))
+  }
   const breaks = sample.flatMap((lines) => breaksIn(lines, mayFollow))
   const width = findPageWidth(breaks)
   if (width === undefined || isVerse(sample, mayFollow, width) || hasLostBlanks(breaks, width))
@@ -27,6 +33,13 @@ function beginningOf(chapters: readonly string[]): Lines[] {
   })
 }
 
+/** Whether blank lines part the paragraphs, and not only a scene here and there. */
+function hasParagraphs(chapters: readonly Lines[]): boolean {
+  const lines = chapters.flat()
+  const blank = lines.filter((line) => line.trim() === '').length
+  return blank * 10 >= lines.length
+}
+
 type Judge = (line: string, next: string) => boolean
 
 /** Says of two lines whether they could be parts of one paragraph: the second begins nothing of its own. */
@@ -45,7 +58,8 @@ function continuationIn(chapters: readonly Lines[], isMarkdown: boolean): Judge 
   }
   const isIndented = indents * 10 > blocks
   return (line, next) => {
-    if (line === '' || next === '' || (isMarkdown && HARD_BREAK.test(line))) return false
+    if (line === '' || next === '') return false
+    if (isMarkdown && (HARD_BREAK.test(line) || NO_PROSE.test(line) || NO_PROSE.test(next))) return false
     const lead = leadOf(next)
     if (lead === '') return true
     const isBeginning =
@@ -55,6 +69,8 @@ function continuationIn(chapters: readonly Lines[], isMarkdown: boolean): Judge 
 }
 
 const HARD_BREAK = /(?: {2}|\\)$/
+/** Headings, rules, tables, code and markup. */
+const NO_PROSE = /^\s*(?:#{1,6}\s|[|<]|```|~~~|([-*_=])\s*(?:\1\s*)*$)/
 /** An item, or the indent of Chinese and Japanese paragraphs. */
 const BEGINNING = /[^\s>]|\u3000/
 /** What stands before the words of a line: an indent, the mark of a quotation, the sign or the number of an item. */
@@ -128,11 +144,14 @@ function hasLostBlanks(breaks: readonly LineBreak[], width: number): boolean {
   return sum(({ columns }) => width - columns) * 4 < sum(({ wanted }) => wanted)
 }
 
+/** Lines that were broken by hand, or mended afterwards, end a little before the edge. */
+const FULL = 0.9
+
 function joinLines(lines: Lines, mayFollow: Judge, width: number): Lines {
   const joined: string[] = []
   lines.forEach((next, at) => {
     const line = lines[at - 1] ?? ''
-    if (!mayFollow(line, next) || columnsOf(line) + columnsOfFirstWord(next) <= width) {
+    if (!mayFollow(line, next) || columnsOf(line) + columnsOfFirstWord(next) <= width * FULL) {
       joined.push(next)
       return
     }
@@ -151,29 +170,6 @@ const CHINESE_OR_JAPANESE =
 /** A line never begins with one of these. */
 const MARK = /[、。，．！？：；）」』】》”’…—]/
 const MARKS_AT_END = /[、。，．！？：；）」』】》”’…—]+$/
-const FIRST_WIDE = 0x2e80
-const isHangul = (code: number) => code >= 0xac00 && code <= 0xd7af
-/** Quotation marks, dashes and dots are as wide as the characters around them. */
-const isWideAmongWide = (code: number) => code >= 0x2014 && code <= 0x2026
-/** Accents and vowels that stand above or below a letter. */
-const isMark = (code: number) =>
-  (code >= 0x300 && code < 0x370) ||
-  (code >= 0xe31 && code <= 0xe4e && code !== 0xe32 && code !== 0xe33 && (code < 0xe3f || code > 0xe46))
-
-function columnsOf(text: string): number {
-  let columns = text.length
-  let wide = 0
-  let dependent = 0
-  for (let at = 0; at < text.length; at++) {
-    const code = text.charCodeAt(at)
-    if (code < 0x300) continue
-    if (code >= FIRST_WIDE) wide++
-    else if (isWideAmongWide(code)) dependent++
-    else if (isMark(code)) columns--
-  }
-  return columns + wide + (wide > 0 ? dependent : 0)
-}
-
 /** What would have had to fit: the first word and the blank before it, or the first Chinese or Japanese character with the marks after it. */
 function columnsOfFirstWord(line: string): number {
   const from = leadOf(line).length

@@ -100,6 +100,11 @@ const FoundChapter = memo(function FoundChapter({
   const { t } = useTranslation()
   return (
     <div className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3">
+      {chapter.volume && (
+        <p className="manuscript col-span-3 mt-1.5 mb-1 truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
+          {chapter.volume}
+        </p>
+      )}
       <span className="min-w-4 text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums">
         {order}
       </span>

@@ -72,6 +72,19 @@ test('the novel gets the chapters as their author has named and joined them', as
   })
 })
 
+test('a novel is called as its manuscript says, unless its author says otherwise, and shows its volumes', async () => {
+  const chapters = [{ title: '潮', bodyPreview: '', charCount: 9, book: '潮间带', volume: '第一卷' }]
+  const preview = { sourceId: 'held', chapters }
+  bridge.importPreview.mockResolvedValueOnce(preview).mockResolvedValueOnce(preview)
+  pick('稿子3.docx.md')
+  await screen.findByText('第一卷')
+  expect(screen.getByDisplayValue('潮间带')).toBeTruthy()
+  pick('稿子4.md')
+  type('书名', '马灯')
+  await screen.findByText('第一卷')
+  expect(screen.getByDisplayValue('马灯')).toBeTruthy()
+})
+
 test('an author hears that the disk is full, and imports once there is room', async () => {
   pick('潮间带.md')
   await screen.findByText('找到 3 章')

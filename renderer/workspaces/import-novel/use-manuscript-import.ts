@@ -25,6 +25,8 @@ interface Division {
   terms: { language: ProjectLanguage; patternSource?: string }
 }
 
+const nameOf = (file: File) => file.name.replace(/\.(txt|md|docx)$/i, '')
+
 type Phase = 'idle' | 'reading' | 'previewing' | 'committing'
 
 /** From the picked file to the novel. `onImported` gets the novel's id. */
@@ -99,6 +101,9 @@ export function useManuscriptImport(onImported: (projectId: string) => void) {
         if (!isWanted) return
         sender.noteHeld(sent, sourceId)
         setPreview({ division, chapters })
+        const book = chapters[0]?.book
+        // It knows better than its file, but not than its author.
+        if (book) setTitle((known) => (file && known === nameOf(file) ? book : known))
         setEdits(chapters.map(({ title: found }) => ({ title: found, mergeWithPrevious: false })))
       } catch (failure) {
         if (!isWanted) return
@@ -112,7 +117,7 @@ export function useManuscriptImport(onImported: (projectId: string) => void) {
       isWanted = false
       clearTimeout(timer)
     }
-  }, [division, sender])
+  }, [division, sender, file])
 
   const untitled = edits.findIndex(
     ({ title: given }) => given.trim() === '' || given.trim().length > CHAPTER_TITLE_MAX_CHARS,
@@ -181,7 +186,7 @@ export function useManuscriptImport(onImported: (projectId: string) => void) {
     canCommit,
     selectFile: (picked: File) => {
       setFile(picked)
-      setTitle(picked.name.replace(/\.(txt|md|docx)$/i, ''))
+      setTitle(nameOf(picked))
       void read(picked, language)
     },
     commit,

@@ -1,3 +1,5 @@
+import { columnsOf } from '../../../../shared/text/index.ts'
+
 // Plain text shows by blank lines or by indents where a paragraph begins. The editor shows it by itself, so that is taken
 // away. Hardly any author does it throughout: the lines of a song or a letter stand close together in every text. What goes
 // beyond the habit of a text means something, such as a blank line between two scenes, and stays.
@@ -17,6 +19,8 @@ export function withoutLayout(text: string, ...around: readonly string[]): strin
 
 /** So many characters of a chapter say as much about it as the rest of the manuscript. */
 const TELLING_CHARS = 2000
+/** Blank lines stand between nearly all paragraphs, or they mean something. */
+const NEARLY_ALL = 0.7
 
 /**
  * The chapters of a manuscript without its layout. One that is short, or little but a poem, tells little of its author's
@@ -30,14 +34,14 @@ export function withoutLayouts(chapters: readonly string[]): string[] {
   })
   return chapters.map((text, at) => {
     const { alone, together } = spacings[at]!
-    const isSpaced = alone + usual * TELLING_CHARS > together + (1 - usual) * TELLING_CHARS
+    const isSpaced = alone + usual * TELLING_CHARS >= (alone + together + TELLING_CHARS) * NEARLY_ALL
     return withoutIndents(isSpaced ? withoutUsualGaps(text) : text)
   })
 }
 
 /**
  * How much of a text stands in lines with a blank line on either side, and how much in lines that follow each other: in
- * characters, or the twenty lines of a song would outweigh ten paragraphs.
+ * characters, of which those of short lines hardly count. The lines of a song, or of quick talk, would outweigh the prose.
  */
 interface Spacing {
   alone: number
@@ -57,7 +61,7 @@ function measureSpacing(text: string): Spacing {
   }
   forEachLine(text, (from, to) => {
     if (beginningOf(text, from, to) < to) {
-      length += to - from
+      length += isShort(text, from, to) ? (to - from) / 10 : to - from
       lines++
       return
     }
@@ -69,6 +73,12 @@ function measureSpacing(text: string): Spacing {
   // One paragraph alone says nothing.
   return hasGap ? spacing : { alone: 0, together: spacing.together }
 }
+
+const SHORT_COLUMNS = 50
+/** Most lines are so long, or so short, that nobody has to look at their letters. */
+const isShort = (text: string, from: number, to: number) =>
+  to - from < SHORT_COLUMNS &&
+  (to - from < SHORT_COLUMNS / 2 || columnsOf(text.slice(from, to)) < SHORT_COLUMNS)
 
 /** Long manuscripts have half a million lines: whoever only looks at them makes no texts of them. */
 function forEachLine(text: string, look: (from: number, to: number) => void): void {
@@ -97,7 +107,7 @@ const isSpace = (code: number) =>
 function withoutUsualGaps(text: string): string {
   const lines = text.split('\n')
   const gaps = gapsIn(lines)
-  const usual = mostFrequent(gaps.map(({ blankLines }) => blankLines).filter((count) => count > 0))
+  const usual = usualGap(gaps.map(({ blankLines }) => blankLines).filter((count) => count > 0))
   const left: string[] = []
   let at = 0
   for (const [index, { from, to, blankLines }] of gaps.entries()) {
@@ -110,6 +120,12 @@ function withoutUsualGaps(text: string): string {
   }
   for (; at < lines.length; at++) left.push(lines[at]!)
   return left.join('\n')
+}
+
+/** The smallest that is no exception: where scenes end often, their gaps may even outnumber it. */
+function usualGap(blankLines: readonly number[]): number {
+  const common = [...countEach(blankLines)].filter(([, times]) => times * 3 >= blankLines.length)
+  return common.length ? Math.min(...common.map(([count]) => count)) : mostFrequent(blankLines)
 }
 
 interface Gap {
@@ -158,12 +174,12 @@ function usualIndent(text: string): number {
 
 /** 0 when there is none. */
 function mostFrequent(values: readonly number[]): number {
+  const [most] = [...countEach(values)].sort(([, times], [, others]) => others - times)
+  return most?.[0] ?? 0
+}
+
+function countEach(values: readonly number[]): Map<number, number> {
   const counts = new Map<number, number>()
-  let most = 0
-  for (const value of values) {
-    const count = (counts.get(value) ?? 0) + 1
-    counts.set(value, count)
-    if (count > (counts.get(most) ?? 0)) most = value
-  }
-  return most
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
+  return counts
 }

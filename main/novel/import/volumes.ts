@@ -1,0 +1,37 @@
+import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { isHeading, isVolumeHeading, type ParsedChapter } from '../manuscripts/index.ts'
+
+export interface FoundChapter extends ParsedChapter {
+  /** The title of the whole book, which stands above its first chapter. */
+  book?: string
+  /** The title of the volume that begins with this chapter. */
+  volume?: string
+}
+
+/** Headings that have nothing but chapters below them are no chapters: they name the book or a volume. */
+export function gatherVolumes(chapters: readonly ParsedChapter[], language: ProjectLanguage): FoundChapter[] {
+  const [first, ...others] = chapters
+  const isBelow = (one: ParsedChapter, other: ParsedChapter) => (one.level ?? 0) > (other.level ?? 0)
+  const isOfBook = (chapter: ParsedChapter) =>
+    chapter === first &&
+    chapter.level !== undefined &&
+    !isHeading(chapter.title, language) &&
+    others.every((other) => isBelow(other, chapter) || isHeading(other.title, language))
+  const isOfVolume = (chapter: ParsedChapter, next: ParsedChapter) =>
+    isBelow(next, chapter) ||
+    (isVolumeHeading(chapter.title, language) && !isVolumeHeading(next.title, language))
+
+  const found: FoundChapter[] = []
+  let above: Pick<FoundChapter, 'book' | 'volume'> = {}
+  chapters.forEach((chapter, at) => {
+    const { title, body } = chapter
+    const next = chapters[at + 1]
+    if (body === '' && next && isOfBook(chapter)) above = { book: title }
+    else if (body === '' && next && isOfVolume(chapter, next)) above = { ...above, volume: title }
+    else {
+      found.push({ ...chapter, ...above })
+      above = {}
+    }
+  })
+  return found
+}
