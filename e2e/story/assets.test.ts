@@ -29,12 +29,8 @@ const dialog = () => program.page.getByRole('dialog')
 const field = (name: string) => dialog().getByRole('textbox', { name, exact: true })
 const details = (name: string) => program.page.getByRole('complementary', { name })
 
-async function openLibrary(): Promise<void> {
-  await program.page
-    .getByRole('main')
-    .getByRole('button', { name: 'Letters from the Tideline' })
-    .first()
-    .click()
+async function openLibrary(novel = 'Letters from the Tideline'): Promise<void> {
+  await program.page.getByRole('main').getByRole('button', { name: novel }).first().click()
   await button('Assets').click()
 }
 
@@ -383,13 +379,20 @@ test('what is written in a form goes to whom the form shows, however late the an
   await show('Wren')
 })
 
-test('of a character in two novels, each shows its own facts', async () => {
+test('a character joins a second novel from the library, and each novel shows its own facts', async () => {
+  await program.ask((api) => api.createProject({ title: 'Dunes', language: 'en-US' }))
+  await button('Bookshelf').click()
+  await openLibrary('Dunes')
+  await button('Add from the library').click()
+  await dialog().getByRole('checkbox', { name: /Wren/ }).check()
+  await dialog().getByRole('button', { name: 'Add' }).click()
+  await details('Wren').waitFor()
   await program.ask(async (api) => {
-    const [novel] = await api.listProjects()
+    const novels = await api.listProjects()
+    const novel = novels.find(({ title }) => title !== 'Dunes')
+    const projectId = novels.find(({ title }) => title === 'Dunes')!.id
     const assets = await api.listAssets({ projectId: novel!.id })
     const wren = assets.find(({ name }) => name === 'Wren')!.id
-    const { id: projectId } = await api.createProject({ title: 'Dunes', language: 'en-US' })
-    await api.updateAsset({ id: wren, linkedProjectId: projectId, linkType: 'linked' })
     const { id: khan } = await api.createAsset({ projectId, type: 'character', name: 'Khan' })
     const state = { facet: 'Place', value: 'Desert camp' }
     await api.applyAssetStateEdits({ projectId, assetId: wren, entries: [state] })
@@ -408,10 +411,35 @@ test('of a character in two novels, each shows its own facts', async () => {
       stance: 'believes',
     })
   })
-  await program.page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await details('Wren').getByText('Desert camp').first().waitFor()
+  expect(await details('Wren').innerText()).not.toContain('The lamp is out.')
+  await button('Bookshelf').click()
+  await openLibrary()
+  await show('Wren')
   await details('Wren').getByText('The lamp is out.').first().waitFor()
   const shown = await details('Wren').innerText()
   for (const other of ['Desert camp', 'Sand sings.', 'hunts', 'Khan']) expect(shown).not.toContain(other)
+})
+
+test('what was ticked in the table is not deleted from the list, where nothing shows it', async () => {
+  await program.page.getByRole('radio', { name: 'Table' }).click()
+  await program.page.getByRole('checkbox', { name: 'Select “Wren”' }).check()
+  await program.page.getByText('1 selected').waitFor()
+  await program.page.getByRole('radio', { name: 'List' }).click()
+  await program.page.getByText('1 selected').waitFor({ state: 'detached' })
+})
+
+test('in a small window the details cover no button above the list, and Escape closes them', async () => {
+  await program.page.setViewportSize({ width: 1000, height: 700 })
+  await show('Wren')
+  await button('New asset').click()
+  await program.page.getByRole('menuitem', { name: 'Character' }).waitFor()
+  await program.page.keyboard.press('Escape')
+  await details('Wren').waitFor()
+  await program.page.keyboard.press('Escape')
+  await details('Wren').waitFor({ state: 'detached' })
+  await program.page.setViewportSize({ width: 1440, height: 860 })
+  await show('Wren')
 })
 
 test('a search shows whoever is called so before those of whom it is only told', async () => {

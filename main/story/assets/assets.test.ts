@@ -121,6 +121,14 @@ test('an asset belongs to the novels that it joins, and to all when it has left 
   expect(new Set(story.outbox('project_assets'))).toEqual(new Set(['create', 'update', 'delete', 'restore']))
 })
 
+test('what two novels share is its own novel’s alone again when the other one lets go of it', () => {
+  create('Ada')
+  const shared = { linkedProjectId: otherId, linkType: 'linked', scope: 'global' } as const
+  expect(update('Ada', shared)).toMatchObject({ projectId, scope: 'global' })
+  expect(update('Ada', { tags: ['hero'] }).scope).toBe('global')
+  expect(update('Ada', { leaveProjectId: otherId })).toMatchObject({ projectId, scope: 'project' })
+})
+
 test('an event that has left its novel does not go with the chapter that told of it', () => {
   const chapter = story.chapter()
   const settled = { type: 'event', detail: { sourceChapterId: chapter, summary: 'All burns.' } } as const

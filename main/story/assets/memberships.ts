@@ -49,3 +49,7 @@ export function findOwner(connection: Connection, assetId: string): string | nul
   ).get(assetId) as { projectId: string } | undefined
   return owner?.projectId ?? null
 }
+
+/** Whether it takes part in a novel beside this one. */
+export const hasOtherNovels = (connection: Connection, assetId: string, projectId: string): boolean =>
+  statement(connection, `${MEMBERSHIPS} AND project_id <> ? LIMIT 1`).get(assetId, projectId) !== undefined

@@ -14,7 +14,14 @@ import { recordRelationChange } from '../ledger/index.ts'
 import { reviseRow, saveRow } from '../synced-row.ts'
 import { toTagsJson } from '../tags.ts'
 import { getAsset } from './get-asset.ts'
-import { findLinkType, findOwner, joinProject, leaveAllProjects, leaveProject } from './memberships.ts'
+import {
+  findLinkType,
+  findOwner,
+  hasOtherNovels,
+  joinProject,
+  leaveAllProjects,
+  leaveProject,
+} from './memberships.ts'
 import { parseMetadata, toMetadataJson, withAliases } from './metadata.ts'
 import { assetTypeFromRow, importanceFromRow } from './summaries.ts'
 import { getTypedDetail, saveTypedDetail } from './typed-details.ts'
@@ -151,7 +158,10 @@ function moveBetweenProjects(
   const owner =
     (leavesHome ? null : home) ?? findOwner(connection, id) ?? (linkType === 'owned' ? joined : null)
   const scopeOfOwner = owner ? 'project' : 'global'
-  const scope = owner === home ? (givenScope ?? stored.scope ?? scopeOfOwner) : scopeOfOwner
+  const isOnlyHomeNow =
+    leaveProjectId !== undefined && owner !== null && !hasOtherNovels(connection, id, owner)
+  const keptScope = isOnlyHomeNow ? scopeOfOwner : stored.scope
+  const scope = owner === home ? (givenScope ?? keptScope ?? scopeOfOwner) : scopeOfOwner
   if (joined) joinProject(connection, { id, scope }, { projectId: joined, linkType }, env)
   return { owner, scope }
 }

@@ -15,15 +15,15 @@ import {
 import { AssetDetailSidebar } from './detail/asset-detail-sidebar.tsx'
 import { useAssetRecord } from './detail/use-asset-record.ts'
 import { useAssetEditing } from './form/use-asset-editing.tsx'
+import { useAddingFromLibrary } from './library/add-from-library.tsx'
 import { AssetBatchBar } from './library/asset-batch-bar.tsx'
 import {
-  AssetFilterChips,
+  AssetFilterMenu,
   AssetToolbar,
   AssetTypeTabs,
   type ViewMode,
 } from './library/asset-browser-controls.tsx'
 import { AssetDeletion } from './library/asset-deletion.tsx'
-import type { ScopeFilter } from './library/asset-filter.ts'
 import { AssetListing } from './library/asset-listing.tsx'
 import { useAssetBrowser } from './library/use-asset-browser.ts'
 import { useAssetLibrary } from './library/use-asset-library.ts'
@@ -40,7 +40,6 @@ interface AssetManagementWorkspaceProps {
   project?: ProjectRecord
   /** What stands above the list. */
   header?: ReactNode
-  defaultScopeFilter?: ScopeFilter
   defaultViewMode: ViewMode
   /** An asset to be brought forward, also when it is the same as before. */
   highlighted?: { assetId: string }
@@ -51,12 +50,14 @@ interface AssetManagementWorkspaceProps {
 
 /** From this width on the details stand beside the list. */
 const ASSET_DETAIL_SIDE_BY_SIDE_WIDTH = 1080
+const DETAIL_WIDTH = 400
+/** From this width on all buttons above the list have room for their words. */
+const ROOMY_LIST_WIDTH = 960
 
 /** The people, places, things, groups, rules and events of a novel or of all, and what is known of each. */
 export function AssetManagementWorkspace({
   project,
   header,
-  defaultScopeFilter = 'all',
   defaultViewMode,
   highlighted,
   novels,
@@ -65,7 +66,7 @@ export function AssetManagementWorkspace({
   const { t } = useTranslation()
   const library = useAssetLibrary(project?.id)
   const { assets } = library
-  const browser = useAssetBrowser(library, defaultScopeFilter, highlighted)
+  const browser = useAssetBrowser(library, highlighted)
   const { filter, shown, activeId, selectedIds } = browser
   const languageOf = (projectId = '') => project?.language ?? novels?.languageOf(projectId)
   const rows = browser.rows.map((asset) => ({
@@ -75,12 +76,16 @@ export function AssetManagementWorkspace({
   }))
   const [viewMode, setViewMode] = useState(defaultViewMode)
   const isTimeline = project !== undefined && filter.kind === 'event' && viewMode === 'list'
+  // A list has no boxes: what was ticked elsewhere could be deleted there unseen.
+  if (viewMode === 'list' && !isTimeline && selectedIds.size > 0) browser.setSelectedIds(new Set())
   const [isEditorOpen, setEditorOpen] = useState(false)
 
   const search = useRef<HTMLInputElement>(null)
   useLibrarySearchRequest(project?.id, () => search.current?.focus())
 
   const isDocked = useMainContentWidth((width) => width >= ASSET_DETAIL_SIDE_BY_SIDE_WIDTH)
+  const detailWidth = activeId && isDocked ? DETAIL_WIDTH : 0
+  const isNarrow = useMainContentWidth((width) => width - detailWidth < ROOMY_LIST_WIDTH)
   const record = useAssetRecord(activeId, project?.id)
   const asset = record.value?.asset
   const active = assets?.find(({ id }) => id === activeId)
@@ -111,19 +116,48 @@ export function AssetManagementWorkspace({
   const selectedEdge =
     graph && graph !== 'failed' ? graph.value.edges.find(({ id }) => id === selectedEdgeId) : undefined
   const relations = useRelationEditing(project, assets ?? [])
+  const adding = useAddingFromLibrary({
+    project,
+    assets: assets ?? [],
+    onAdded: (added) => {
+      added.forEach(library.put)
+      browser.show(added[0]!.id)
+    },
+  })
   /** Whose graph is open: when that asset is gone, the next one that is chosen opens none. */
   const [graphAssetId, setGraphAssetId] = useState<string>()
 
+  const details = activeId && (
+    <AssetDetailSidebar
+      record={record.value}
+      hasFailed={!record.value && record.error !== undefined}
+      onRetry={() => void record.refresh()}
+      name={asset?.name ?? active?.name ?? ''}
+      language={languageOf((asset ?? active)?.projectId)}
+      novelTitle={asset ? novels?.labelOf(asset.projectId) : undefined}
+      selectedEdge={selectedEdge}
+      onSelectNode={browser.show}
+      onSelectEdge={setSelectedEdgeId}
+      onOpenGraph={() => setGraphAssetId(activeId)}
+      onCreateRelation={project && (() => relations.openRelationCreate(activeId))}
+      onEditRelation={project && relations.openRelationEdit}
+      relationNotice={relations.notice}
+      onEdit={() => editing.edit(activeId)}
+      onOpenMention={onOpenMention}
+      closedMentionReason={({ projectId }) => novels?.closedReasonOf(projectId)}
+      onClose={isDocked ? undefined : browser.close}
+    />
+  )
   return (
     <div
       className={cn(
-        'relative flex h-full min-h-0 bg-(--color-background-surface)',
+        'flex h-full min-h-0 bg-(--color-background-surface)',
         project ? '[--assets-padding-top:24px]' : '[--assets-padding-top:44px]',
       )}
     >
       <section
         aria-label={t('assets.workspace')}
-        className="@container flex min-w-0 grow flex-col px-6 pt-(--assets-padding-top)"
+        className="@container flex min-w-0 basis-312 flex-col px-6 pt-(--assets-padding-top)"
       >
         {header}
         <div className="flex flex-col gap-3 pb-3">
@@ -138,13 +172,17 @@ export function AssetManagementWorkspace({
             kind={filter.kind === 'all' ? undefined : filter.kind}
             isCreateSecondary={isTimeline && isEditorOpen}
             onCreate={editing.create}
+            onAddFromLibrary={project && adding.open}
+            isNarrow={isNarrow}
           />
-          <AssetTypeTabs
-            counts={browser.counts}
-            selectedType={filter.kind}
-            onTypeChange={(kind) => browser.setFilter({ ...filter, kind })}
-          />
-          <AssetFilterChips filter={filter} onChange={browser.setFilter} />
+          <div className="flex items-center justify-between gap-2">
+            <AssetTypeTabs
+              counts={browser.counts}
+              selectedType={filter.kind}
+              onTypeChange={(kind) => browser.setFilter({ ...filter, kind })}
+            />
+            <AssetFilterMenu filter={filter} onChange={browser.setFilter} />
+          </div>
         </div>
         {library.error !== undefined && (
           <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={library.refresh} />}>
@@ -153,49 +191,33 @@ export function AssetManagementWorkspace({
         )}
         {leaving.notice}
         {editing.error && <StatusMessage tone="error">{editing.error}</StatusMessage>}
-        <AssetListing
-          project={project}
-          library={library}
-          browser={browser}
-          rows={rows}
-          shape={isTimeline ? 'timeline' : viewMode}
-          onEdit={editing.edit}
-          onDelete={(id) => askDeletion([id])}
-          onEditorOpenChange={setEditorOpen}
-        />
-        {shown.length > 0 && (
-          <AssetBatchBar
-            selectedCount={selectedIds.size}
-            totalCount={shown.length}
-            currentPage={isTimeline ? 1 : browser.page}
-            totalPages={isTimeline ? 1 : browser.totalPages}
-            onPageChange={browser.setPage}
-            onUnlinkSelected={project && (() => void leaving.leave(selectedIds))}
-            onDeleteSelected={() => askDeletion([...selectedIds])}
+        {/* The details lie over the list where there is no room beside it, never over what stands above. */}
+        <div className="relative flex min-h-0 grow flex-col">
+          <AssetListing
+            project={project}
+            library={library}
+            browser={browser}
+            rows={rows}
+            shape={isTimeline ? 'timeline' : viewMode}
+            onEdit={editing.edit}
+            onDelete={(id) => askDeletion([id])}
+            onEditorOpenChange={setEditorOpen}
           />
-        )}
+          {shown.length > 0 && (
+            <AssetBatchBar
+              selectedCount={selectedIds.size}
+              totalCount={shown.length}
+              currentPage={isTimeline ? 1 : browser.page}
+              totalPages={isTimeline ? 1 : browser.totalPages}
+              onPageChange={browser.setPage}
+              onUnlinkSelected={project && (() => void leaving.leave(selectedIds))}
+              onDeleteSelected={() => askDeletion([...selectedIds])}
+            />
+          )}
+          {!isDocked && details}
+        </div>
       </section>
-      {activeId && (
-        <AssetDetailSidebar
-          record={record.value}
-          hasFailed={!record.value && record.error !== undefined}
-          onRetry={() => void record.refresh()}
-          name={asset?.name ?? active?.name ?? ''}
-          language={languageOf((asset ?? active)?.projectId)}
-          novelTitle={asset ? novels?.labelOf(asset.projectId) : undefined}
-          selectedEdge={selectedEdge}
-          onSelectNode={browser.show}
-          onSelectEdge={setSelectedEdgeId}
-          onOpenGraph={() => setGraphAssetId(activeId)}
-          onCreateRelation={project && (() => relations.openRelationCreate(activeId))}
-          onEditRelation={project && relations.openRelationEdit}
-          relationNotice={relations.notice}
-          onEdit={() => editing.edit(activeId)}
-          onOpenMention={onOpenMention}
-          closedMentionReason={({ projectId }) => novels?.closedReasonOf(projectId)}
-          onClose={isDocked ? undefined : browser.close}
-        />
-      )}
+      {isDocked && details}
       {relations.dialog}
       {asset && asset.id === graphAssetId && (
         <AssetRelationshipGraphView
@@ -210,6 +232,7 @@ export function AssetManagementWorkspace({
         />
       )}
       {editing.dialog}
+      {adding.dialog}
       {deletedIds && (
         <AssetDeletion
           assets={(assets ?? []).filter(({ id }) => deletedIds.includes(id))}

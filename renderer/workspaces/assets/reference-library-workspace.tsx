@@ -19,7 +19,6 @@ export function ReferenceLibraryWorkspace({ project }: { project: ProjectRecord 
     <AssetManagementWorkspace
       project={project}
       header={<h1 className="sr-only">{t('assets.workspace')}</h1>}
-      defaultScopeFilter="project"
       defaultViewMode="list"
       highlighted={highlighted}
       onOpenMention={(mention) => {

@@ -135,6 +135,7 @@ export const en: Articles = [
           'Open {novel.destination.referenceLibrary} above a novel. {assets.globalLibrary.title} in the sidebar shows those of all novels.',
           'Press {assets.toolbar.create} and say what it is called. {assets.detail.coreSetting} is what the assistant always reads. Under {assets.workbench.aliasesLabel} stands what else the chapters call it.',
           'Under {assets.aiCreate.fromDescription} the model drafts several at once, and you choose which ones to create.',
+          'For a series, {assets.fromLibrary.open} brings in whoever another novel has. Each novel keeps its own account of them.',
           'Press an entry to see what is known of it: how things stand now, what a character knows, and the chapters that name it.',
           'When something changes in the story, edit the entry, type how it stands now, and choose {assets.workbench.stateVerbRecord}.',
         ],

@@ -127,6 +127,7 @@ export const zhCN: Articles = [
           '在作品上方打开{novel.destination.referenceLibrary}。侧栏的{assets.globalLibrary.title}里有所有作品的内容。',
           '点{assets.toolbar.create}，填写名称。{assets.detail.coreSetting}是助手一定会读的部分。正文里的其他叫法写在{assets.workbench.aliasesLabel}里。',
           '用{assets.aiCreate.fromDescription}，模型会一次起草几份，由你决定创建哪些。',
+          '写系列作品时，用{assets.fromLibrary.open}把其他作品里的角色带进来。每部作品各自记录他们的事。',
           '点一个条目，可以看到现状、角色知道的事，以及提到它的章节。',
           '故事里有了变化，就编辑这个条目，写下现在怎样，再选{assets.workbench.stateVerbRecord}。',
         ],

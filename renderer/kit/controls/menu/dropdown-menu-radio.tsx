@@ -1,8 +1,6 @@
 import * as stylex from '@stylexjs/stylex'
 import { createContext, useContext, useMemo, type HTMLAttributes, type ReactNode, type Ref } from 'react'
 import { mergeProps, type StyledProps } from '../../hooks/merge-props.ts'
-import { themeProps } from '../../theme/theme-props.ts'
-import { RadioIndicator } from '../indicator/radio-indicator.tsx'
 import { useDropdownMenu } from './menu-context.ts'
 import { MenuRow, type MenuRowContent } from './menu-row.tsx'
 
@@ -59,30 +57,14 @@ interface DropdownMenuRadioItemProps
 }
 
 export function DropdownMenuRadioItem({ value, ...row }: DropdownMenuRadioItemProps) {
-  const { menuSize, closeMenu } = useDropdownMenu()
+  const { closeMenu } = useDropdownMenu()
   const group = useContext(DropdownMenuRadioGroupContext)
   if (!group) throw new Error('DropdownMenuRadioItem must be used within a DropdownMenuRadioGroup')
-  const isChecked = group.value === value
-  const size = menuSize === 'sm' ? 'sm' : 'md'
-  const { className, ...states } = themeProps('dropdown-menu-radio', {
-    size,
-    checked: isChecked ? 'checked' : null,
-    disabled: row.isDisabled ? 'disabled' : null,
-  })
   return (
     <MenuRow
       role="menuitemradio"
-      aria-checked={isChecked}
       {...row}
-      indicator={
-        <RadioIndicator
-          state={isChecked ? 'checked' : 'unchecked'}
-          size={size}
-          isDisabled={row.isDisabled}
-          className={className}
-          {...states}
-        />
-      }
+      isChecked={group.value === value}
       onClick={() => {
         group.onChange?.(value)
         if (group.hasCloseOnSelect) closeMenu?.()

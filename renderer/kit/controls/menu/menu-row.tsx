@@ -6,6 +6,7 @@ import { renderIconSlot, type IconSlot } from '../../icon/icon.tsx'
 import { ItemEnd } from '../../list/item-content.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
 import { color, focus, overlay, radius, size, spacing, text } from '../../tokens.stylex.ts'
+import { CheckIndicator } from '../indicator/check-indicator.tsx'
 import { LabelWithReason } from '../options/label-with-reason.tsx'
 import { useDropdownMenu } from './menu-context.ts'
 
@@ -17,13 +18,13 @@ export interface MenuRowContent {
   description?: ReactNode
   endContent?: ReactNode
   isDisabled?: boolean
+  /** For a choice: the one that holds has a tick. */
+  isChecked?: boolean
 }
 
 interface MenuRowProps
   extends MenuRowContent, StyledProps, Omit<HTMLAttributes<HTMLDivElement>, 'className' | 'style'> {
   variant?: 'default' | 'destructive'
-  /** Before the icon: the mark of a choice. */
-  indicator?: ReactNode
   ref?: Ref<HTMLDivElement>
 }
 
@@ -80,8 +81,8 @@ export function MenuRow({
   description,
   endContent,
   isDisabled = false,
+  isChecked,
   variant = 'default',
-  indicator,
   onClick,
   onPointerMove,
   xstyle,
@@ -96,6 +97,7 @@ export function MenuRow({
       data-menu={menuId}
       tabIndex={isDisabled ? undefined : -1}
       aria-disabled={isDisabled || undefined}
+      aria-checked={isChecked}
       {...attributes}
       onClick={isDisabled ? undefined : onClick}
       onPointerMove={(event) => {
@@ -120,7 +122,6 @@ export function MenuRow({
         style,
       )}
     >
-      {indicator}
       {renderIconSlot(icon, {
         size: 'sm',
         color: isDisabled ? 'disabled' : isDestructive ? 'error' : 'secondary',
@@ -131,7 +132,16 @@ export function MenuRow({
           <span {...stylex.props(styles.description)}>{description}</span>
         )}
       </span>
-      <ItemEnd>{endContent}</ItemEnd>
+      <ItemEnd>
+        {isChecked ? (
+          <>
+            {endContent}
+            <CheckIndicator state="checked" size={menuSize} isDisabled={isDisabled} />
+          </>
+        ) : (
+          endContent
+        )}
+      </ItemEnd>
     </div>
   )
 }

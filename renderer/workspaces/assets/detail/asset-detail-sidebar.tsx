@@ -1,7 +1,7 @@
 import { Maximize2, Pencil, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { AssetDetail, AssetMention, RelationSummary } from '../../../../shared/story/index.ts'
-import { Button } from '../../../kit/index.ts'
+import { Button, useLayerDismissal } from '../../../kit/index.ts'
 import {
   AssetDetailView,
   cn,
@@ -60,13 +60,16 @@ export function AssetDetailSidebar({
   ...shown
 }: AssetDetailSidebarProps) {
   const { t } = useTranslation()
+  useLayerDismissal({ isActive: onClose !== undefined, onDismiss: () => onClose?.() })
   return (
     <aside
       aria-label={name}
       aria-busy={!record && !hasFailed}
       className={cn(
-        'flex w-100 max-w-full shrink-0 flex-col gap-5 overflow-y-auto border-s border-(--color-border) bg-(--color-background-surface) ps-6 pe-3 pb-8 [scrollbar-gutter:stable]',
-        onClose ? 'absolute inset-y-0 end-0 z-5 pt-3 shadow-(--shadow-med)' : 'pt-(--assets-padding-top)',
+        'flex flex-col gap-5 overflow-y-auto border-s border-(--color-border) bg-(--color-background-surface) ps-6 pe-3 pb-8 [scrollbar-gutter:stable]',
+        onClose
+          ? 'absolute inset-y-0 -end-6 z-5 w-100 max-w-full border-t pt-3 shadow-(--shadow-med)'
+          : 'max-w-140 shrink-0 grow basis-100 pt-(--assets-padding-top)',
       )}
     >
       {onClose && (

@@ -1,10 +1,21 @@
-import { ArrowDownNarrowWide, ArrowDownWideNarrow, List, Plus, Table2 } from 'lucide-react'
+import {
+  ArrowDownNarrowWide,
+  ArrowDownWideNarrow,
+  List,
+  ListFilter,
+  Plus,
+  Shapes,
+  Table2,
+} from 'lucide-react'
 import type { Ref } from 'react'
 import type { AssetType } from '../../../../shared/story/index.ts'
 import {
   Button,
-  CheckboxInput,
   DropdownMenu,
+  DropdownMenuDivider,
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
   SegmentedControl,
   SegmentedControlItem,
 } from '../../../kit/index.ts'
@@ -39,7 +50,11 @@ interface AssetToolbarProps {
   kind: AssetType | undefined
   /** Another button is what the page is about now. */
   isCreateSecondary: boolean
-  onCreate?: (kind: AssetType) => void
+  onCreate: (kind: AssetType) => void
+  /** Absent where no novel is open that others could join. */
+  onAddFromLibrary: (() => void) | undefined
+  /** Where there is little room, the way to the library is only a sign. */
+  isNarrow: boolean
 }
 
 export function AssetToolbar({
@@ -53,12 +68,14 @@ export function AssetToolbar({
   kind,
   isCreateSecondary,
   onCreate,
+  onAddFromLibrary,
+  isNarrow,
 }: AssetToolbarProps) {
   const { t } = useTranslation()
   const create = {
     variant: isCreateSecondary ? 'secondary' : 'primary',
     icon: Plus,
-    label: t('assets.toolbar.create'),
+    label: t(kind ? `assets.workbench.create.${kind}` : 'assets.toolbar.create'),
   } as const
   return (
     <div className="flex flex-wrap items-center gap-2">
@@ -86,21 +103,28 @@ export function AssetToolbar({
           label={t('assets.toolbar.tableView')}
         />
       </SegmentedControl>
-      {onCreate &&
-        (kind ? (
-          <Button {...create} onClick={() => onCreate(kind)} />
-        ) : (
-          <DropdownMenu
-            alignment="end"
-            hasChevron={false}
-            button={create}
-            items={ASSET_TYPE_ORDER.map((type) => ({
-              label: t(assetTypeLabelKeys[type]),
-              icon: assetTypeIcons[type],
-              onClick: () => onCreate(type),
-            }))}
-          />
-        ))}
+      {onAddFromLibrary && (
+        <Button
+          icon={Shapes}
+          isIconOnly={isNarrow}
+          label={t('assets.fromLibrary.open')}
+          onClick={onAddFromLibrary}
+        />
+      )}
+      {kind ? (
+        <Button {...create} onClick={() => onCreate(kind)} />
+      ) : (
+        <DropdownMenu
+          alignment="end"
+          hasChevron={false}
+          button={create}
+          items={ASSET_TYPE_ORDER.map((type) => ({
+            label: t(assetTypeLabelKeys[type]),
+            icon: assetTypeIcons[type],
+            onClick: () => onCreate(type),
+          }))}
+        />
+      )}
     </div>
   )
 }
@@ -139,13 +163,13 @@ export function AssetTypeTabs({ counts, selectedType, onTypeChange }: AssetTypeT
   const { t } = useTranslation()
   const total = Object.values(counts).reduce((sum, count) => sum + count, 0)
   return (
-    <div className="overflow-x-auto [scrollbar-width:none]">
+    <div className="min-w-0 overflow-x-auto [scrollbar-width:none]">
       <SegmentedControl
         size="sm"
         label={t('assets.workbench.typeLabel')}
         value={selectedType}
         onChange={(kind) => onTypeChange(ASSET_TYPE_ORDER.find((known) => known === kind) ?? 'all')}
-        className="min-w-full justify-between [&>*]:shrink-0"
+        className="[&>*]:shrink-0 @max-[860px]:[&_svg]:hidden"
       >
         <SegmentedControlItem value="all" label={`${t('assets.filter.allKinds')} · ${total}`} />
         {ASSET_TYPE_ORDER.map((type) => (
@@ -163,31 +187,45 @@ export function AssetTypeTabs({ counts, selectedType, onTypeChange }: AssetTypeT
 
 const SCOPES: readonly ScopeFilter[] = ['all', 'project', 'global']
 
-interface AssetFilterChipsProps {
+interface AssetFilterMenuProps {
   filter: AssetFilter
   onChange: (filter: AssetFilter) => void
 }
 
-export function AssetFilterChips({ filter, onChange }: AssetFilterChipsProps) {
+/** Which assets of a kind are shown. The button is filled while some are left out. */
+export function AssetFilterMenu({ filter, onChange }: AssetFilterMenuProps) {
   const { t } = useTranslation()
+  const { scope, isMentioned } = filter
+  const mentioned = t('assets.filter.hasChapterMention')
+  const left = [scope !== 'all' && t(`assets.filter.${scope}`), isMentioned && mentioned].filter(Boolean)
   return (
-    <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
-      <SegmentedControl
-        size="sm"
+    <DropdownMenu
+      alignment="end"
+      hasChevron={false}
+      button={{
+        size: 'sm',
+        variant: left.length > 0 ? 'secondary' : 'ghost',
+        icon: ListFilter,
+        isIconOnly: true,
+        label: [t('assets.filter.title'), left.join(' · ')].filter(Boolean).join(': '),
+      }}
+    >
+      <DropdownMenuRadioGroup
         label={t('assets.filter.scope')}
-        value={filter.scope}
-        onChange={(scope) => onChange({ ...filter, scope: SCOPES.find((known) => known === scope) ?? 'all' })}
+        value={scope}
+        onChange={(value) => onChange({ ...filter, scope: SCOPES.find((known) => known === value) ?? 'all' })}
       >
-        {SCOPES.map((scope) => (
-          <SegmentedControlItem key={scope} value={scope} label={t(`assets.filter.${scope}`)} />
+        {SCOPES.map((value) => (
+          <DropdownMenuRadioItem key={value} value={value} label={t(`assets.filter.${value}`)} />
         ))}
-      </SegmentedControl>
-      <CheckboxInput
-        size="sm"
-        label={t('assets.filter.hasChapterMention')}
-        value={filter.isMentioned}
-        onChange={(isMentioned) => onChange({ ...filter, isMentioned })}
+      </DropdownMenuRadioGroup>
+      <DropdownMenuDivider />
+      <DropdownMenuItem
+        role="menuitemcheckbox"
+        isChecked={isMentioned}
+        label={mentioned}
+        onClick={() => onChange({ ...filter, isMentioned: !isMentioned })}
       />
-    </div>
+    </DropdownMenu>
   )
 }

@@ -37,7 +37,12 @@ export function AssetDeletion({ assets, onDeleted, onClose }: AssetDeletionProps
           ? t('assets.workspace.deleteConfirm', { name: assets[0]!.name })
           : t('assets.workspace.batchDeleteConfirm', { count: assets.length })
       }
-      description={t('assets.workspace.deleteNote')}
+      description={[
+        t('assets.workspace.deleteNote'),
+        assets.some(({ scope }) => scope === 'global') && t('assets.workspace.deleteSharedNote'),
+      ]
+        .filter(Boolean)
+        .join(' ')}
       confirmLabel={t('common.delete')}
       cancelLabel={t('common.cancel')}
       pending={isPending}

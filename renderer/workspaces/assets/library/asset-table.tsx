@@ -76,14 +76,14 @@ export function AssetTable({
               }
             />
           </TableHeaderCell>
-          <TableHeaderCell className="w-[30%] min-w-32 @max-[700px]:w-auto">
+          <TableHeaderCell className="w-[30%] min-w-32 @max-[560px]:w-auto">
             {t('assets.table.name')}
           </TableHeaderCell>
           <TableHeaderCell className="w-26">{t('assets.workbench.typeLabel')}</TableHeaderCell>
-          <TableHeaderCell className="w-26 @max-[560px]:hidden">
+          <TableHeaderCell className="w-26 @max-[860px]:hidden">
             {t('assets.table.importance')}
           </TableHeaderCell>
-          <TableHeaderCell className="@max-[700px]:hidden">{t('assets.detail.coreSetting')}</TableHeaderCell>
+          <TableHeaderCell className="@max-[560px]:hidden">{t('assets.detail.coreSetting')}</TableHeaderCell>
           <TableHeaderCell className="w-40 @max-[960px]:hidden">
             {t('assets.workbench.tagsLabel')}
           </TableHeaderCell>
@@ -136,7 +136,7 @@ function AssetTableRow({
     <TableRow
       aria-current={isActive || undefined}
       data-state={isActive || isSelected ? 'selected' : undefined}
-      className="group relative"
+      className="group relative h-11 [&>td]:py-px"
     >
       <TableCell>
         <CheckboxInput
@@ -167,10 +167,10 @@ function AssetTableRow({
           label={t(assetTypeLabelKeys[type])}
         />
       </TableCell>
-      <TableCell className="whitespace-nowrap text-(--color-text-secondary) @max-[560px]:hidden">
+      <TableCell className="whitespace-nowrap text-(--color-text-secondary) @max-[860px]:hidden">
         {t(assetImportanceKeys[importance])}
       </TableCell>
-      <TableCell className="@max-[700px]:hidden">
+      <TableCell className="@max-[560px]:hidden">
         <span lang={language} className="block truncate text-(--color-text-secondary)">
           {coreSetting || '-'}
         </span>

@@ -6,7 +6,6 @@ import {
   countByKind,
   filterAssets,
   putNamesFirst,
-  type ScopeFilter,
   sortAssets,
 } from './asset-filter.ts'
 import type { useAssetLibrary } from './use-asset-library.ts'
@@ -21,11 +20,10 @@ const NO_FILTER: AssetFilter = { kind: 'all', scope: 'all', isMentioned: false }
  */
 export function useAssetBrowser(
   { assets, found, query, setQuery }: ReturnType<typeof useAssetLibrary>,
-  defaultScope: ScopeFilter,
   highlighted: { assetId: string } | undefined,
 ) {
   const { lang } = useTranslation()
-  const [filter, setFilter] = useState<AssetFilter>({ ...NO_FILTER, scope: defaultScope })
+  const [filter, setFilter] = useState(NO_FILTER)
   const [sort, setSort] = useState<AssetSort>({ by: 'updatedAt', order: 'desc' })
   const [wantedPage, setPage] = useState(1)
   const [selectedIds, setSelectedIds] = useState<ReadonlySet<string>>(new Set())

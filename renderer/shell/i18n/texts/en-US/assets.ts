@@ -26,6 +26,7 @@ export const assets = {
   'assets.workspace.batchDeleteConfirm': 'Delete {count} assets?',
   'assets.workspace.deleteNote':
     'Settings, relationships and states are deleted, too. Assets don’t go to the trash and can’t be restored.',
+  'assets.workspace.deleteSharedNote': 'What several novels share is deleted from all of them.',
   'assets.workspace.deleteFailed': 'Some could not be deleted. Try again.',
   'assets.sort.updatedAt': 'Latest change',
   'assets.sort.name': 'Name',
@@ -39,7 +40,13 @@ export const assets = {
   'assets.toolbar.listView': 'List',
   'assets.toolbar.tableView': 'Table',
   'assets.toolbar.create': 'New asset',
+  'assets.fromLibrary.open': 'Add from the library',
+  'assets.fromLibrary.description':
+    'They stay in the novels that have them. What happens to them is kept apart in each novel.',
+  'assets.fromLibrary.empty': 'The library has nothing that this novel lacks.',
+  'assets.fromLibrary.failed': 'Not added: {count}. Try again.',
   'assets.filter.allKinds': 'All',
+  'assets.filter.title': 'Filter',
   'assets.filter.scope': 'Scope',
   'assets.filter.all': 'All',
   'assets.filter.project': 'In one novel',

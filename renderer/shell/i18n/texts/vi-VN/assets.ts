@@ -26,6 +26,7 @@ export const assets = {
   'assets.workspace.batchDeleteConfirm': 'Xóa {count} tư liệu?',
   'assets.workspace.deleteNote':
     'Thiết lập, quan hệ và trạng thái cũng bị xóa. Tư liệu không vào thùng rác và không thể khôi phục.',
+  'assets.workspace.deleteSharedNote': 'Tư liệu dùng chung sẽ bị xóa khỏi mọi tác phẩm.',
   'assets.workspace.deleteFailed': 'Chưa xóa được. Vui lòng thử lại.',
   'assets.sort.updatedAt': 'Mới thay đổi',
   'assets.sort.name': 'Tên',
@@ -39,7 +40,13 @@ export const assets = {
   'assets.toolbar.listView': 'Danh sách',
   'assets.toolbar.tableView': 'Bảng',
   'assets.toolbar.create': 'Tư liệu mới',
+  'assets.fromLibrary.open': 'Thêm từ kho',
+  'assets.fromLibrary.description':
+    'Chúng vẫn ở trong các tác phẩm cũ. Mỗi tác phẩm ghi riêng những gì xảy ra.',
+  'assets.fromLibrary.empty': 'Kho không có gì mà tác phẩm này chưa có.',
+  'assets.fromLibrary.failed': 'Chưa thêm được {count}. Vui lòng thử lại.',
   'assets.filter.allKinds': 'Tất cả',
+  'assets.filter.title': 'Lọc',
   'assets.filter.scope': 'Phạm vi',
   'assets.filter.all': 'Tất cả',
   'assets.filter.project': 'Của một tác phẩm',
