@@ -77,6 +77,14 @@ test('a conversation stands beside its novel, fills the page, and comes back', a
   await button('Bookshelf').waitFor()
   await log().getByText('Who is the keeper?').waitFor()
   expect(await accessibilityFaultsOf(page, 'aside')).toEqual([])
+
+  await program.ask(async (api) => {
+    for (const { id } of await api.listProjects()) await api.deleteProject({ id })
+  })
+  const notice = page.getByRole('complementary').getByText('The assistant can’t read it there.')
+  await notice.waitFor()
+  await page.getByRole('complementary').getByRole('button', { name: 'Restore' }).click()
+  await notice.waitFor({ state: 'detached' })
 })
 
 test('a conversation that is deleted gives way to another in every window, with what was typed for it there', async () => {

@@ -19,6 +19,7 @@ beforeEach(async () => {
 afterEach(() => talk.end())
 
 const DONE = { text: ['Done.'] }
+const OVERVIEW = 'A ferry town, and who leaves it.'
 const novel = (title: string) =>
   callOf('create_project', { title, genre: 'Mystery', description: 'A ferry town.' })
 const write = (kind: string, name: string, content: string) =>
@@ -88,6 +89,7 @@ test('a novel is made, planned, written and settled in one conversation, by a mo
     'A novel, please. No dreams.',
     callOf('find_documents', { kind: 'project-rules' }),
     novel('Tides'),
+    write('project-synopsis', 'Novel overview', OVERVIEW),
     write('project-rules', 'Writing rules', 'No dreams.'),
     callOf('manage_assets', { action: 'create', type: 'character', items: [mei] }),
     nodes('volume', null, 'Ebb'),
@@ -153,6 +155,7 @@ test('a novel is made, planned, written and settled in one conversation, by a mo
   expect(last).toContain('No dreams.')
   expect(stranger.requests).toEqual([])
   expect(talk.database.read((db) => getProjectInstructions(db, projectId))?.content).toBe('No dreams.')
+  expect(talk.database.read(listProjects)).toMatchObject([{ description: OVERVIEW }])
   answerPlans(() => talk.database)
   const plans = await talk.ask('aiAssistantGetActivePlan', { sessionId: talk.sessionId })
   expect(plans?.chapters.map(({ status }) => status)).toEqual(['written', 'pending', 'pending'])

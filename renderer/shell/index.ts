@@ -39,9 +39,8 @@ export {
 export { useOpenProjectArtifact } from './frame/navigation/open-project-artifact.ts'
 export { PROJECT_PATH, useProjectNavigation } from './frame/navigation/use-project-navigation.ts'
 export { useMainContentWidth } from './frame/panes/main-content-width.ts'
-export { PaneResizeHandle } from './frame/panes/pane-resize-handle.tsx'
+export { PaneResizeHandle, previewWidth } from './frame/panes/pane-resize-handle.tsx'
 export { ASSISTANT_RAIL, DOCK, MINIMUM_MAIN_WIDTH, usePaneWidthsStore } from './frame/panes/pane-widths.ts'
-export { usePanelResize } from './frame/panes/use-panel-resize.ts'
 export { getLanguage, type Language, LANGUAGES, toContentLocale } from './i18n/languages.ts'
 export { loadAssistantTexts, loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
 export { type Translate, useTranslation } from './i18n/use-translation.ts'
@@ -74,6 +73,7 @@ export {
   UnreadableManuscriptError,
 } from './novel/read-manuscript.ts'
 export { TextAroundName } from './novel/text-around-name.tsx'
+export { TrashedNovelNotice } from './novel/trashed-novel-notice.tsx'
 export { useClock } from './novel/use-clock.ts'
 export {
   PROSE_PARAGRAPH,

@@ -1,7 +1,7 @@
 import { isTerminalRunStatus } from '../../../shared/assistant/index.ts'
 import type { AssistantRunEvent, TerminalRunStatus } from '../../../shared/assistant/index.ts'
 import { type Connection, logErrorMetadata, runInTransaction } from '../../runtime/index.ts'
-import { type AppendRunEvent, appendRunEventRow, type NewRunEvent } from './journal.ts'
+import { type AppendRunEvent, appendTo, type NewRunEvent, publishRunEvents } from './journal.ts'
 import { closeForRun } from './messages.ts'
 import { findNovelSetUpBy } from './pitch/index.ts'
 import { recordPorts } from './ports.ts'
@@ -32,7 +32,7 @@ export function closeRunRows(
   connection: Connection,
   runId: string,
   end: RunEnd,
-  append: AppendRunEvent = (event) => appendRunEventRow(connection, event),
+  append: AppendRunEvent,
 ): AssistantRunEvent | null {
   const run = findRun(connection, runId)
   if (!run || isTerminalRunStatus(run.status)) return null
@@ -99,7 +99,10 @@ function terminalEvent(
   return { runId, eventType: end.terminalKind, payload: payloads[end.terminalKind]() } as NewRunEvent
 }
 
-/** Ends every run that is running or waits, each by itself: one that can't be ended must not keep the others open. */
+/**
+ * Ends every run that is running or waits, each in a transaction of its own: one that can't be ended must not keep the
+ * others open.
+ */
 export function interruptNonTerminalRuns(connection: Connection, reasonCode: string): string[] {
   const runIds = connection
     .prepare("SELECT id FROM ai_assistant_runs WHERE status IN ('running', 'waiting_user')")
@@ -107,8 +110,12 @@ export function interruptNonTerminalRuns(connection: Connection, reasonCode: str
     .all() as string[]
   return runIds.filter((runId) => {
     const end = { terminalKind: 'interrupted' as const, reasonCode: reasonCode as InterruptionReason }
+    const events: AssistantRunEvent[] = []
+    const append = appendTo(events, connection)
     try {
-      return runInTransaction(connection, () => closeRunRows(connection, runId, end)) !== null
+      const ended = runInTransaction(connection, () => closeRunRows(connection, runId, end, append))
+      publishRunEvents(events)
+      return ended !== null
     } catch (error) {
       logErrorMetadata('[assistant] A run could not be marked as interrupted', error, { ids: { runId } })
       return false

@@ -34,16 +34,25 @@ export async function writeRunEvents<T>(
 ): Promise<T> {
   const events: AssistantRunEvent[] = []
   const result = await database.writeTransaction(
-    (connection) =>
-      task(connection, (input) => {
-        const event = appendRunEventRow(connection, input)
-        events.push(event)
-        return event
-      }),
+    (connection) => task(connection, appendTo(events, connection)),
     writeClass,
   )
-  for (const event of events) recordPorts.publishRunEvent(event)
+  publishRunEvents(events)
   return result
+}
+
+/** Stores each event, and keeps it for `publishRunEvents`. */
+export const appendTo =
+  (events: AssistantRunEvent[], connection: Connection): AppendRunEvent =>
+  (input) => {
+    const event = appendRunEventRow(connection, input)
+    events.push(event)
+    return event
+  }
+
+/** Called once the write that has stored them stands. */
+export function publishRunEvents(events: readonly AssistantRunEvent[]): void {
+  for (const event of events) recordPorts.publishRunEvent(event)
 }
 
 /** Stores one event and answers it as the pages get it. Publishes nothing. */

@@ -41,6 +41,8 @@ const submit = (sessionId: string, content = 'Hi', userMessageId: string = crypt
     createAiAssistantSession(db, { scopeType: 'global' }, sessionId)
     return authorSays(db, content, { sessionId, userMessageId })
   })
+const complete = (runId: string) =>
+  writeRunEvents(database, (db, append) => closeRunRows(db, runId, { terminalKind: 'completed' }, append))
 const eventsOf = (runId: string) => database.read((db) => listRunEvents(db, runId))
 
 test('streamed pieces are stored in the order in which they were said, each text once', async () => {
@@ -99,6 +101,7 @@ test('the first end of a run counts, and keeps what was said', async () => {
   expect(
     await database.writeTransaction((db) => interruptNonTerminalRuns(db, 'startup_reconciliation')),
   ).toEqual([runId])
+  expect(published.at(-1)).toMatchObject({ runId, eventType: 'interrupted' })
   const late = await writeRunEvents(database, (db, append) =>
     closeRunRows(db, runId, { terminalKind: 'completed', finalText: 'All' }, append),
   )
@@ -160,7 +163,7 @@ test('what an ended run has left is read once, unless something was taken back',
   for (const [index, words] of ['Rain.', 'Wind.', 'Snow.'].entries()) {
     const runId = await submit('s', words, words)
     expect(heard()).toEqual(['Rain.', 'Wind.', 'Snow.'].slice(0, index + 1))
-    await database.writeTransaction((db) => closeRunRows(db, runId, { terminalKind: 'completed' }))
+    await complete(runId)
   }
   await database.writeTransaction((db) => checkoutMessage(db, 's', 'Wind.'))
   await submit('s', 'Hail.', 'Hail.')
@@ -173,7 +176,7 @@ test('what an ended run has left is read once, unless something was taken back',
 
 test('what stays beside a summary made in mid-answer is still there for the next message', async () => {
   const rain = await submit('s', 'Rain.')
-  await database.writeTransaction((db) => closeRunRows(db, rain, { terminalKind: 'completed' }))
+  await complete(rain)
   const wind = await submit('s', 'Wind.')
   const heard = () =>
     database.read((db) => createTranscriptReader('s')(db).parts.map(({ payload }) => payload.text))
@@ -183,7 +186,7 @@ test('what stays beside a summary made in mid-answer is still there for the next
     insertCompactionCheckpoint(db, { sessionId: 's', coversThroughOrdinal: 2, ...summary })
   })
   expect(heard()).toEqual(['Rain.', 'Wind.'])
-  await database.writeTransaction((db) => closeRunRows(db, wind, { terminalKind: 'completed' }))
+  await complete(wind)
   await submit('s', 'Snow.')
   expect(heard()).toEqual(['Rain.', 'Wind.', 'Snow.'])
 })
@@ -192,7 +195,7 @@ test('a long past is read in pieces, and nothing of it is missing', async () => 
   const ids: string[] = []
   for (let turn = 0; turn < 230; turn++) {
     const runId = await submit('s', `${turn}`, `${turn} ${'潮'.repeat(2000)}`)
-    await database.writeTransaction((db) => closeRunRows(db, runId, { terminalKind: 'completed' }))
+    await complete(runId)
   }
   for (const coversThroughOrdinal of [0, 40]) {
     if (coversThroughOrdinal)

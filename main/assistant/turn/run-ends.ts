@@ -16,9 +16,8 @@ type Listener = (run: EndedRun) => void
 let listeners: readonly Listener[] = []
 
 /**
- * Tells of every run that ends, whatever has ended it, once its end is stored. Runs that a start finds open, or that are
- * still open when the program goes down, are marked without a word: who waits for them looks at their rows then. Answers
- * how to stop listening.
+ * Tells of every run that ends, whatever has ended it, once its end is stored: also of one that a start finds open, or that
+ * is still open when the program goes down. Answers how to stop listening.
  */
 export function onRunEnd(listener: Listener): () => void {
   listeners = [...listeners, listener]

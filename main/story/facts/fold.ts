@@ -19,7 +19,7 @@ interface SourceChapterPlace extends ChapterPlace {
 }
 
 /** Where the live chapters of a novel stand, as far as somebody has asked. */
-type ChapterPlaces = ReadonlyMap<string, SourceChapterPlace>
+export type ChapterPlaces = ReadonlyMap<string, SourceChapterPlace>
 
 const PLACES = `
   SELECT ${placeColumns('chapters')}, title, ${HOLDS_TEXT} AS holdsText FROM chapters

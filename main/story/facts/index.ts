@@ -10,7 +10,14 @@ export {
   resolveFrontierChapter,
   resolveRecordAnchor,
 } from './anchors.ts'
-export { foldRecords, inStoryOrder, type LedgerRow, readChapterPlaces, type Reading } from './fold.ts'
+export {
+  type ChapterPlaces,
+  foldRecords,
+  inStoryOrder,
+  type LedgerRow,
+  readChapterPlaces,
+  type Reading,
+} from './fold.ts'
 export {
   awarenessChangeId,
   plotlineEffectId,

@@ -5,9 +5,10 @@ import {
 } from '../../../shared/story/index.ts'
 import { beforePlace, type ChapterPlace, isBefore, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
-import { awarenessChangeId, foldRecords, retractLedgerRow } from '../facts/index.ts'
-import { distinctIds, optionalText } from '../given-text.ts'
+import { awarenessChangeId, retractLedgerRow } from '../facts/index.ts'
+import { optionalText } from '../given-text.ts'
 import { saveRow } from '../synced-row.ts'
+import { foldMinds } from './minds.ts'
 
 /**
  * From a chapter on, a character knows that an event happened, or no longer does. Who took part in an event need
@@ -116,34 +117,23 @@ export function findAwarenessRecord(
   return row ?? null
 }
 
-/** A list of ids that holds none asks for nobody, not for everybody. */
-interface AwarenessFilter {
-  eventAssetIds?: readonly string[]
-  characterAssetIds?: readonly string[]
-}
-
 /** Who knows of which event before a chapter. */
 export function readEventAwarenessAtOrder(
   connection: Connection,
   projectId: string,
   before: ChapterPlace,
-  filter: AwarenessFilter = {},
+  {
+    eventAssetIds: eventAssetId,
+    characterAssetIds: characterAssetId,
+  }: { eventAssetIds?: readonly string[]; characterAssetIds?: readonly string[] } = {},
 ): FoldedEventAwareness[] {
-  const eventIds = filter.eventAssetIds && distinctIds(filter.eventAssetIds)
-  const characterIds = filter.characterAssetIds && distinctIds(filter.characterAssetIds)
-  if (eventIds?.length === 0 || characterIds?.length === 0) return []
-  const rows = statement(
+  const { holding, places } = foldMinds<EventAwarenessChange & { characterName: string; eventName: string }>(
     connection,
-    `SELECT ${COLUMNS}, knower.name AS characterName, event.name AS eventName ${LIVE_CHANGES}
-     ${eventIds ? 'AND changes.event_asset_id IN (SELECT value FROM json_each(@eventIds))' : ''}
-     ${characterIds ? 'AND changes.character_asset_id IN (SELECT value FROM json_each(@characterIds))' : ''}`,
-  ).all({
-    projectId,
-    eventIds: JSON.stringify(eventIds),
-    characterIds: JSON.stringify(characterIds),
-  }) as (EventAwarenessChange & { characterName: string; eventName: string })[]
-  const keyOf = (row: EventAwarenessChange) => `${row.eventAssetId}\n${row.characterAssetId}`
-  const { holding, places } = foldRecords(connection, projectId, rows, keyOf, { before })
+    { projectId, before },
+    `SELECT ${COLUMNS}, knower.name AS characterName, event.name AS eventName ${LIVE_CHANGES}`,
+    'eventAssetId',
+    { eventAssetId, characterAssetId },
+  )
   return holding.map((row) => ({
     characterAssetId: row.characterAssetId,
     characterName: row.characterName,

@@ -3,17 +3,17 @@ import { refusal } from '../../ipc/index.ts'
 import { type ChapterPlace, requireText } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import {
-  foldRecords,
   type LedgerRow,
   requireLiveProject,
   requireSourceChapter,
   retractLedgerRow,
   stanceChangeId,
 } from '../facts/index.ts'
-import { distinctIds, optionalText } from '../given-text.ts'
+import { optionalText } from '../given-text.ts'
 import { findProjectCharacter } from '../membership.ts'
 import { saveRow } from '../synced-row.ts'
 import { getClaim } from './claims.ts'
+import { foldMinds } from './minds.ts'
 
 /** From a chapter on, a character holds a claim true, possible or false, or no longer knows of it. */
 interface ClaimStanceChange {
@@ -107,8 +107,7 @@ export function retractClaimStance(
   retractLedgerRow(connection, 'claim_stance_changes', { projectId, id, message }, env)
 }
 
-/** A list of ids that holds none asks for nobody, not for everybody. */
-interface ClaimFilter {
+interface WantedStances {
   characterAssetIds?: readonly string[]
   claimIds?: readonly string[]
 }
@@ -118,25 +117,17 @@ export function foldCharacterClaims(
   connection: Connection,
   projectId: string,
   before: ChapterPlace,
-  filter: ClaimFilter = {},
+  { characterAssetIds: characterAssetId, claimIds: claimId }: WantedStances = {},
 ): FoldedClaimStance[] {
-  const characterIds = filter.characterAssetIds && distinctIds(filter.characterAssetIds)
-  const claimIds = filter.claimIds && distinctIds(filter.claimIds)
-  if (characterIds?.length === 0 || claimIds?.length === 0) return []
-  const rows = statement(
+  const { holding, places } = foldMinds<Omit<FoldedClaimStance, 'sourceChapterOrderIndex'> & LedgerRow>(
     connection,
+    { projectId, before },
     `SELECT stances.id, stances.character_asset_id AS characterAssetId, stances.claim_id AS claimId,
        claims.claim_text AS claimText, stances.stance, stances.source_chapter_id AS sourceChapterId,
-       stances.created_at AS createdAt ${LIVE_STANCES}
-     ${characterIds ? 'AND stances.character_asset_id IN (SELECT value FROM json_each(@characterIds))' : ''}
-     ${claimIds ? 'AND stances.claim_id IN (SELECT value FROM json_each(@claimIds))' : ''}`,
-  ).all({
-    projectId,
-    characterIds: JSON.stringify(characterIds),
-    claimIds: JSON.stringify(claimIds),
-  }) as (Omit<FoldedClaimStance, 'sourceChapterOrderIndex'> & LedgerRow)[]
-  const keyOf = (row: (typeof rows)[number]) => `${row.characterAssetId}\n${row.claimId}`
-  const { holding, places } = foldRecords(connection, projectId, rows, keyOf, { before })
+       stances.created_at AS createdAt ${LIVE_STANCES}`,
+    'claimId',
+    { characterAssetId, claimId },
+  )
   return holding.map((row) => ({
     characterAssetId: row.characterAssetId,
     claimId: row.claimId,
@@ -152,9 +143,9 @@ export const readCharacterClaimsAtOrder = (
   connection: Connection,
   projectId: string,
   before: ChapterPlace,
-  filter: ClaimFilter = {},
+  wanted?: WantedStances,
 ): FoldedClaimStance[] =>
-  foldCharacterClaims(connection, projectId, before, filter).sort(
+  foldCharacterClaims(connection, projectId, before, wanted).sort(
     (one, other) =>
       one.characterAssetId.localeCompare(other.characterAssetId) ||
       one.claimText.localeCompare(other.claimText),

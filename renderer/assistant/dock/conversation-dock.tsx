@@ -2,8 +2,8 @@ import { type CSSProperties, useRef } from 'react'
 import {
   DOCK,
   PaneResizeHandle,
+  previewWidth,
   useMainContentWidth,
-  usePanelResize,
   usePaneWidthsStore,
   useTranslation,
 } from '../../shell/index.ts'
@@ -33,21 +33,6 @@ export function ConversationDock({ sessionId, projectId }: ConversationDockProps
   const canOpen = useCanOpenDock(sessionId, projectId !== undefined)
   const column = useRef<HTMLDivElement>(null)
   const { dockWidth, setDockWidth } = usePaneWidthsStore()
-  const getWidth = () => column.current?.getBoundingClientRect().width ?? dockWidth
-  const resize = usePanelResize({
-    getWidth,
-    getBounds() {
-      const page = column.current?.parentElement?.clientWidth ?? 0
-      return {
-        min: DOCK.min,
-        max: Math.max(DOCK.min, Math.min(DOCK.max, page - MINIMUM_CONVERSATION_WIDTH)),
-      }
-    },
-    direction: -1,
-    onPreview: (width) => column.current?.style.setProperty('--dock-preview-width', `${width}px`),
-    onCommit: setDockWidth,
-    onPreviewEnd: () => column.current?.style.removeProperty('--dock-preview-width'),
-  })
   if (isCollapsed || !canOpen) return null
   return (
     <div
@@ -63,7 +48,9 @@ export function ConversationDock({ sessionId, projectId }: ConversationDockProps
         edge="start"
         width={dockWidth}
         limits={DOCK}
-        resize={resize}
+        getRoom={() => (column.current?.parentElement?.clientWidth ?? 0) - MINIMUM_CONVERSATION_WIDTH}
+        onPreview={(width) => previewWidth(column.current, '--dock-preview-width', width)}
+        onResize={setDockWidth}
       />
     </div>
   )

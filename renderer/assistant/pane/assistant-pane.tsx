@@ -6,6 +6,7 @@ import {
   quillVane,
   StatusMessage,
   TextAroundName,
+  TrashedNovelNotice,
   useRead,
   useTranslation,
 } from '../../shell/index.ts'
@@ -106,6 +107,14 @@ function Conversation({ isPage }: { isPage: boolean }) {
               projectId={projectId}
               centered={isPage}
             />
+          )}
+          {projectId && (
+            <TrashedNovelNotice
+              projectId={projectId}
+              className={cn('px-4 pb-2', isPage && 'mx-auto w-full max-w-[860px] px-[clamp(24px,10%,80px)]')}
+            >
+              {t('ai.assistant.novelInTrash')}
+            </TrashedNovelNotice>
           )}
           <OpenDocumentDrafts sessionId={mounted.sessionId} centered={isPage} />
           <Composer

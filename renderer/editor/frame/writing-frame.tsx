@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { cn, PaneResizeHandle, usePanelResize, useTranslation } from '../../shell/index.ts'
+import { cn, PaneResizeHandle, previewWidth, useTranslation } from '../../shell/index.ts'
 
 const RAIL_LIMITS = { min: 200, max: 360 }
 const START_RAIL_PX = 260
@@ -41,36 +41,24 @@ export function WritingFrame({
     }
   }, [isHidden])
 
-  const resize = usePanelResize({
-    // In a narrow window it is shown narrower than the author has made it.
-    getWidth: () => rail.current?.clientWidth || width,
-    getBounds: () => ({ min: RAIL_LIMITS.min, max: maxRailWidth(frame.current?.clientWidth) }),
-    onPreview: (preview) => frame.current?.style.setProperty('--writing-nav-width', `${preview}px`),
-    onCommit: setWidth,
-  })
-  const { dragging } = resize
-
   return (
     <div
       ref={frame}
-      data-resizing={dragging || undefined}
       style={
         {
-          '--writing-nav-width': `${width}px`,
-          '--writing-rail': `min(var(--writing-nav-width), max(${RAIL_LIMITS.min}px, 100cqw - ${PROSE_PX}px))`,
+          '--writing-rail': `min(var(--writing-rail-preview, ${width}px), max(${RAIL_LIMITS.min}px, 100cqw - ${PROSE_PX}px))`,
         } as CSSProperties
       }
       className={cn(
-        '@container relative h-full min-h-0 w-full',
+        '@container group/frame relative h-full min-h-0 w-full',
         isImmersive && 'mx-auto max-w-[1080px]',
-        dragging && 'select-none',
       )}
     >
       <div
         className={cn(
           'grid h-full min-h-0 transition-[grid-template-columns] duration-(--duration-medium) ease-standard motion-reduce:transition-none',
+          'group-has-data-resizing/frame:transition-none',
           isHidden ? 'grid-cols-[0_minmax(0,1fr)]' : 'grid-cols-[var(--writing-rail)_minmax(0,1fr)]',
-          dragging && 'transition-none',
         )}
       >
         <div
@@ -89,10 +77,13 @@ export function WritingFrame({
         <div className="absolute inset-y-0 start-(--writing-rail)">
           <PaneResizeHandle
             label={t('editor.tree.resizeSidebar')}
-            edge="start"
+            edge="end"
+            pane={rail}
             width={width}
             limits={RAIL_LIMITS}
-            resize={resize}
+            getRoom={() => maxRailWidth(frame.current?.clientWidth)}
+            onPreview={(preview) => previewWidth(frame.current, '--writing-rail-preview', preview)}
+            onResize={setWidth}
           />
         </div>
       )}

@@ -31,7 +31,7 @@ export function AppFrame({ assistant, sidebarSection, children }: AppFrameProps)
   const { sidebarWidth, isSidebarCollapsed, isPageAlone, setSidebarCollapsed, assistantRailWidth } =
     usePaneWidthsStore()
   const railDocked = Boolean(assistant)
-  const { frameRef, ...preview } = useSidebarWidthPreview({ assistantWidth: assistantRailWidth, railDocked })
+  const { frameRef, onPreview } = useSidebarWidthPreview({ assistantWidth: assistantRailWidth, railDocked })
   const columns = resolveColumnWidths(
     useWindowWidth(),
     sidebarWidth,
@@ -58,7 +58,7 @@ export function AppFrame({ assistant, sidebarSection, children }: AppFrameProps)
       }
       notifications={<NotificationCenter />}
       sidebar={<ReferenceSidebarShell>{sidebarSection}</ReferenceSidebarShell>}
-      resizeHandle={<SidebarResizeHandle {...preview} />}
+      resizeHandle={<SidebarResizeHandle onPreview={onPreview} />}
     >
       {children}
     </SidebarLayout>

@@ -8,6 +8,7 @@ import {
   useAppStore,
   usePaneWidthsStore,
   useProjectNavigation,
+  TrashedNovelNotice,
   useTranslation,
 } from '../../shell/index.ts'
 import { DESTINATIONS } from './destinations.ts'
@@ -17,7 +18,6 @@ import { NovelSkeleton } from './novel-skeleton.tsx'
 import { ProjectLoadError } from './project-load-error.tsx'
 import { resumeNovel } from './resume-novel.ts'
 import { ProjectWorkspaceTopbar } from './topbar/project-workspace-topbar.tsx'
-import { TrashedNovelNotice } from './trashed-novel-notice.tsx'
 import { useProjectPaletteCommands } from './use-project-palette-commands.ts'
 import { useProjectWorkspaceLoad } from './use-project-workspace-load.ts'
 
@@ -96,6 +96,7 @@ function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
   const { selectProjectDestination } = useProjectNavigation()
   const chosen = useAppStore(({ activeWorkspaceDestination }) => activeWorkspaceDestination)
   const destination = DESTINATIONS.find(({ id }) => id === chosen) ?? DESTINATIONS[0]
+  const { t } = useTranslation()
   const [isDeleting, setDeleting] = useState(false)
   const { enterRoom } = usePaneWidthsStore.getState()
   // All places in a novel are one room: from tab to tab nothing may move under the pointer.
@@ -119,7 +120,14 @@ function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
         onExport={onExport}
         onDelete={() => setDeleting(true)}
       />
-      {!isDeleting && <TrashedNovelNotice projectId={project.id} />}
+      {!isDeleting && (
+        <TrashedNovelNotice
+          projectId={project.id}
+          className="border-b border-(--color-border) bg-(--color-background-surface) px-4 py-2"
+        >
+          {t('novel.workspace.inTrash')}
+        </TrashedNovelNotice>
+      )}
       <SceneTransition transitionKey={destination.id}>
         <View project={project} />
       </SceneTransition>

@@ -7,8 +7,10 @@ import { setPushTargets } from '../../../ipc/index.ts'
 import {
   createChapter,
   createProject,
+  deleteProject,
   listChapterRevisions,
   requireChapterDocumentService,
+  restoreProject,
   updateChapter,
 } from '../../../novel/index.ts'
 import { type Application, connectApplication } from '../../../shell/index.ts'
@@ -19,10 +21,10 @@ import { chapterProse } from './chapters.ts'
 const RAIN = 'It rained.\nMei waited.'
 
 let talk: ScriptedConversation
+let projectId: string
 let chapterIds: string[]
 
 beforeEach(async () => {
-  let projectId = ''
   talk = await ScriptedConversation.start(async (database) => {
     projectId = await database.writeTransaction((db) => {
       const { id } = createProject(db, { title: 'Tides' })
@@ -103,6 +105,9 @@ test('a chapter is written twice in a run, and each text can be taken back until
     after: 'Snow fell.\nOld Mei left.',
     canUndo: true,
   })
+  await talk.database.writeTransaction((db) => deleteProject(db, projectId))
+  await expect(undo(1)).rejects.toThrow('PROJECT_UNAVAILABLE')
+  await talk.database.writeTransaction((db) => restoreProject(db, projectId))
   await undo(1)
   expect(await proseOf(0)).toBe('Snow fell.\nMei left.')
   await authorWrites(0, 'x')

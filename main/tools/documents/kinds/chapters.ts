@@ -116,7 +116,10 @@ export const chapterProse: DocumentFamily = {
       throw error
     }
   },
-  async undo({ database, sessionId }, path, { details }) {
+  async undo(scope, path, { details }) {
+    const { database, sessionId } = scope
+    // Of what lies in the trash nothing changes.
+    const chapterId = chapterOf(scope, path)
     const { revisionId, contentHash, planBatchId } = details as {
       revisionId: string
       contentHash: string
@@ -130,7 +133,7 @@ export const chapterProse: DocumentFamily = {
       // It was this text that the plan counted as written.
       const plan = await database.writeTransaction((connection) =>
         getActivePlanSet(connection, sessionId)?.batchId === planBatchId
-          ? markPlannedChapter(connection, sessionId, chapterIdOf(path), 'pending')
+          ? markPlannedChapter(connection, sessionId, chapterId, 'pending')
           : null,
       )
       if (plan) announcePlan(sessionId, plan)

@@ -1,5 +1,11 @@
-import { digestOf, DocumentError, resolveAgentProjectId } from '../../../assistant/calls/index.ts'
+import {
+  digestOf,
+  DocumentError,
+  noteShownText,
+  resolveAgentProjectId,
+} from '../../../assistant/calls/index.ts'
 import type { ToolScope } from '../../../assistant/index.ts'
+import type { ToolInstance } from '../../../assistant/record/index.ts'
 import {
   getProject,
   getProjectInstructions,
@@ -26,6 +32,8 @@ interface NovelText {
 /** As much as a page may send. */
 const MAX_CHARS = 200_000
 
+const OVERVIEW = 'synopsis.md'
+
 export const writingRules = novelText({
   kind: 'project-rules',
   file: 'rules.md',
@@ -38,7 +46,7 @@ export const writingRules = novelText({
 
 export const novelOverview = novelText({
   kind: 'project-synopsis',
-  file: 'synopsis.md',
+  file: OVERVIEW,
   titles: { 'en-US': 'Novel overview', 'zh-CN': '小说总纲' },
   hint: '整本书的故事梗概，从开头写到结局，不分章。',
   example: '主人公为寻找失踪的姐姐进入封闭城市，最终揭露封锁的真相。',
@@ -46,12 +54,23 @@ export const novelOverview = novelText({
   write: (connection, id, description) => updateProjectMetadata(connection, { id, description }),
 })
 
+/** A tool that has written the overview with other things of its novel notes that the model knows it. */
+export function noteWrittenOverview(connection: Connection, call: ToolInstance, projectId: string): void {
+  const path = pathOf(projectId, OVERVIEW)
+  const { text, revision } = documentOf(path, getProject(connection, projectId)?.description)
+  noteShownText(connection, call, { path, revision, start: 0, end: text.length })
+}
+
+const pathOf = (projectId: string, file: string) => documentPath('app', ['projects', projectId, file])
+
+function documentOf(path: string, stored = ''): DocumentText {
+  const text = stored.replace(/\r\n?/g, '\n')
+  return { text, revision: digestOf([path, text]) }
+}
+
 function novelText({ kind, file, titles, hint, example, read, write }: NovelText): DocumentFamily {
-  function readNow(connection: Connection, scope: ToolScope, path: string): DocumentText {
-    const text = read(connection, projectOf(connection, scope, path)) ?? ''
-    const unified = text.replace(/\r\n?/g, '\n')
-    return { text: unified, revision: digestOf([path, unified]) }
-  }
+  const readNow = (connection: Connection, scope: ToolScope, path: string): DocumentText =>
+    documentOf(path, read(connection, projectOf(connection, scope, path)))
   return {
     kind,
     format: { type: 'markdown', hint, example, maxChars: MAX_CHARS },
@@ -59,8 +78,7 @@ function novelText({ kind, file, titles, hint, example, read, write }: NovelText
       // There is one, whatever the model calls it: its title changes with the language of the program.
       const own = wantedInNovel(connection, scope, kind, wanted)
       if (!own) return []
-      const path = documentPath('app', ['projects', own.projectId, file])
-      return [{ path, locator: { kind, name: titles[scope.language] } }]
+      return [{ path: pathOf(own.projectId, file), locator: { kind, name: titles[scope.language] } }]
     },
     read: (scope, path) => scope.database.read((connection) => readNow(connection, scope, path)),
     write(scope, path, change) {

@@ -12,6 +12,7 @@ import {
   setActiveCommandProject,
 } from '../../../assistant/record/index.ts'
 import { createProject, getProject } from '../../../novel/index.ts'
+import { noteWrittenOverview } from '../../documents/kinds/novel-texts.ts'
 import { defineWorldTool, type WorldIntent } from '../write.ts'
 import { genreFrom } from './genre.ts'
 import { requireStyle, takeOnSkill } from './skills.ts'
@@ -83,7 +84,7 @@ export const createProjectTool = (scope: ToolScope) =>
     },
     // All further work would go to the other novel.
     asks: ({ isSecond }) => (isSecond ? 'always' : undefined),
-    write(connection, { title, genre, description, language, isSecond, style }) {
+    write(connection, { title, genre, description, language, isSecond, style }, call) {
       // By another call of the same answer.
       if (!isSecond && findMadeProjectId(connection, scope.sessionId) !== null)
         throw new DocumentError(
@@ -94,6 +95,7 @@ export const createProjectTool = (scope: ToolScope) =>
       const { id } = createProject(connection, { title, genre, description, language, estimatedWordCount: 0 })
       beginAgentCommand(connection, scope.sessionId, CREATE_NOVEL)
       setActiveCommandProject(connection, scope.sessionId, id)
+      noteWrittenOverview(connection, call, id)
       if (style) takeOnSkill(connection, id, style.id)
       loadToolGroups(connection, scope.sessionId, ['novel', 'planning'])
       return [{ kind: 'project', id, name: title }]

@@ -5,6 +5,7 @@ import type { ToolScope } from '../../../assistant/index.ts'
 import { getProject, updateProjectMetadata } from '../../../novel/index.ts'
 import type { Connection } from '../../../runtime/index.ts'
 import { defineTool } from '../../catalogue/tool.ts'
+import { noteWrittenOverview } from '../../documents/kinds/novel-texts.ts'
 import { listVisibleSkills } from '../../skills/visible-skills.ts'
 import { resolveObjects } from '../objects.ts'
 import { addIssues, isGiven } from '../rules.ts'
@@ -97,10 +98,11 @@ export const manageProjectMetadata = (scope: ToolScope) =>
       const skills = { takesOn: add?.id, letsGo: remove?.id }
       return { projectId, basis, changes, ...skills, change: { action: 'update', things } }
     },
-    write(connection, { projectId, changes, takesOn, letsGo }) {
+    write(connection, { projectId, changes, takesOn, letsGo }, call) {
       if (letsGo) letGoOfSkill(connection, projectId, letsGo)
       if (takesOn) takeOnSkill(connection, projectId, takesOn)
       const { title } = updateProjectMetadata(connection, { id: projectId, ...changes })
+      if (changes.description !== undefined) noteWrittenOverview(connection, call, projectId)
       return [{ kind: 'project', id: projectId, name: title }]
     },
   })

@@ -6,6 +6,8 @@ import { errorCodeOf } from '../decisions/index.ts'
 const REASONS: Record<string, MessageKey> = {
   CONFLICT: 'ai.assistant.continuation.undoWriteConflict',
   NOT_FOUND: 'ai.assistant.continuation.undoWriteExpired',
+  PROJECT_UNAVAILABLE: 'ai.assistant.toolFailure.novelDeleted',
+  DOCUMENT_NOT_FOUND: 'ai.assistant.dock.chapterDeleted',
 }
 
 /** Puts back what a call has overwritten, as long as nobody has changed it since. */

@@ -1,5 +1,6 @@
 import { useCallback, useRef } from 'react'
 import { resolveColumnWidths } from '../panes/column-widths.ts'
+import { previewWidth } from '../panes/pane-resize-handle.tsx'
 
 interface SidebarWidthPreviewOptions {
   assistantWidth: number
@@ -9,17 +10,14 @@ interface SidebarWidthPreviewOptions {
 /** Shows another sidebar width through custom properties on the frame, without drawing the page anew. */
 export function useSidebarWidthPreview({ assistantWidth, railDocked }: SidebarWidthPreviewOptions) {
   const frameRef = useRef<HTMLDivElement>(null)
-  const onWidthPreview = useCallback(
-    (width: number) => {
-      const columns = resolveColumnWidths(window.innerWidth, width, assistantWidth, railDocked)
-      frameRef.current?.style.setProperty('--sidebar-preview-width', `${columns.sidebarWidth}px`)
-      frameRef.current?.style.setProperty('--sidebar-preview-rail-width', `${columns.railWidth}px`)
+  const onPreview = useCallback(
+    (width: number | null) => {
+      const columns =
+        width === null ? null : resolveColumnWidths(window.innerWidth, width, assistantWidth, railDocked)
+      previewWidth(frameRef.current, '--sidebar-preview-width', columns && columns.sidebarWidth)
+      previewWidth(frameRef.current, '--sidebar-preview-rail-width', columns && columns.railWidth)
     },
     [assistantWidth, railDocked],
   )
-  const onPreviewEnd = useCallback(() => {
-    frameRef.current?.style.removeProperty('--sidebar-preview-width')
-    frameRef.current?.style.removeProperty('--sidebar-preview-rail-width')
-  }, [])
-  return { frameRef, onWidthPreview, onPreviewEnd }
+  return { frameRef, onPreview }
 }

@@ -11,13 +11,12 @@ import {
   SegmentedControlItem,
 } from '../../../kit/index.ts'
 import {
-  cn,
   ErrorState,
   PaneResizeHandle,
+  previewWidth,
   quillVane,
   StatusMessage,
   TextAroundName,
-  usePanelResize,
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -77,13 +76,6 @@ export function AssetRelationshipGraphView({
 
   const split = useRef<HTMLDivElement>(null)
   const [railWidth, setRailWidth] = useState(RAIL_PX)
-  const resize = usePanelResize({
-    getWidth: () => railWidth,
-    getBounds: () => RAIL_LIMITS,
-    direction: -1,
-    onPreview: (width) => split.current?.style.setProperty('--graph-rail', `${width}px`),
-    onCommit: setRailWidth,
-  })
 
   return (
     <Dialog
@@ -131,10 +123,7 @@ export function AssetRelationshipGraphView({
             <div
               ref={split}
               style={{ '--graph-rail': `${railWidth}px` } as CSSProperties}
-              className={cn(
-                'grid h-full grid-cols-[minmax(0,1fr)_min(var(--graph-rail),50%)]',
-                resize.dragging && 'select-none',
-              )}
+              className="grid h-full grid-cols-[minmax(0,1fr)_min(var(--graph-rail-preview,var(--graph-rail)),50%)]"
             >
               <div className="flex min-h-0 min-w-0 flex-col">
                 <div className="@container relative min-h-0 grow">
@@ -184,7 +173,8 @@ export function AssetRelationshipGraphView({
                   edge="start"
                   width={railWidth}
                   limits={RAIL_LIMITS}
-                  resize={resize}
+                  onPreview={(width) => previewWidth(split.current, '--graph-rail-preview', width)}
+                  onResize={setRailWidth}
                 />
                 <aside
                   aria-label={t('assets.graph.selected')}

@@ -24,6 +24,7 @@ export const sessions = {
   'ai.assistant.scopeMismatchGlobal': 'This conversation is about no novel in particular.',
   'ai.assistant.scopeMismatchNotice': 'This conversation is about {title}.',
   'ai.assistant.scopeMismatchAction': 'Talk about this novel',
+  'ai.assistant.novelInTrash': 'This novel is in the trash. The assistant can’t read it there.',
   'ai.assistant.agentMode.title': 'Approval mode',
   'ai.assistant.agentMode.manual': 'Ask first',
   'ai.assistant.agentMode.manualDesc':

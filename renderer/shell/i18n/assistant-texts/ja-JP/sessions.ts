@@ -24,6 +24,7 @@ export const sessions = {
   'ai.assistant.scopeMismatchGlobal': 'この会話は特定の作品についてではありません。',
   'ai.assistant.scopeMismatchNotice': 'この会話は{title}についてです。',
   'ai.assistant.scopeMismatchAction': 'この作品について話す',
+  'ai.assistant.novelInTrash': 'この作品はゴミ箱にあるため、アシスタントは読めません。',
   'ai.assistant.agentMode.title': '承認モード',
   'ai.assistant.agentMode.manual': '確認してから',
   'ai.assistant.agentMode.manualDesc':

@@ -24,6 +24,7 @@ export const sessions = {
   'ai.assistant.scopeMismatchGlobal': '이 대화는 특정 작품에 대한 것이 아닙니다.',
   'ai.assistant.scopeMismatchNotice': '이 대화의 작품: {title}',
   'ai.assistant.scopeMismatchAction': '이 작품 이야기하기',
+  'ai.assistant.novelInTrash': '이 작품은 휴지통에 있어 도우미가 읽을 수 없습니다.',
   'ai.assistant.agentMode.title': '승인 모드',
   'ai.assistant.agentMode.manual': '먼저 묻기',
   'ai.assistant.agentMode.manualDesc':

@@ -23,6 +23,7 @@ export const sessions = {
   'ai.assistant.scopeMismatchGlobal': 'การสนทนานี้ไม่ได้เกี่ยวกับนิยายเรื่องใดโดยเฉพาะ',
   'ai.assistant.scopeMismatchNotice': 'การสนทนานี้เกี่ยวกับ {title}',
   'ai.assistant.scopeMismatchAction': 'คุยเรื่องนิยายเรื่องนี้',
+  'ai.assistant.novelInTrash': 'นิยายเรื่องนี้อยู่ในถังขยะ ผู้ช่วยจึงอ่านไม่ได้',
   'ai.assistant.agentMode.title': 'โหมดการอนุมัติ',
   'ai.assistant.agentMode.manual': 'ถามก่อน',
   'ai.assistant.agentMode.manualDesc':

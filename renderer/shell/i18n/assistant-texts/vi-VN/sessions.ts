@@ -24,6 +24,7 @@ export const sessions = {
   'ai.assistant.scopeMismatchGlobal': 'Cuộc trò chuyện này không nói về tác phẩm cụ thể nào.',
   'ai.assistant.scopeMismatchNotice': 'Cuộc trò chuyện này nói về {title}.',
   'ai.assistant.scopeMismatchAction': 'Nói về tác phẩm này',
+  'ai.assistant.novelInTrash': 'Tác phẩm này đang ở trong thùng rác nên trợ lý không đọc được.',
   'ai.assistant.agentMode.title': 'Chế độ phê duyệt',
   'ai.assistant.agentMode.manual': 'Hỏi trước',
   'ai.assistant.agentMode.manualDesc':

@@ -22,6 +22,7 @@ export const sessions = {
   'ai.assistant.scopeMismatchGlobal': '这段会话不针对某一部作品。',
   'ai.assistant.scopeMismatchNotice': '这段会话在聊{title}。',
   'ai.assistant.scopeMismatchAction': '谈这部作品',
+  'ai.assistant.novelInTrash': '这部作品在回收站里，助手读不到它。',
   'ai.assistant.agentMode.title': '审批模式',
   'ai.assistant.agentMode.manual': '先问再改',
   'ai.assistant.agentMode.manualDesc':

@@ -1,0 +1,39 @@
+import { type ReactNode, useState } from 'react'
+import { Button } from '../../kit/index.ts'
+import { useRead } from '../data/use-read.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+import { quillVane } from '../quill-vane.ts'
+import { StatusMessage } from '../shared-ui/states/status-message.tsx'
+
+interface TrashedNovelNoticeProps {
+  projectId: string
+  /** What that means here. */
+  children: ReactNode
+  className: string
+}
+
+/** Another window, or the assistant, may put a novel into the trash while somebody is at work on it. */
+export function TrashedNovelNotice({ projectId, children, className }: TrashedNovelNoticeProps) {
+  const { t } = useTranslation()
+  const { value: isThere } = useRead(
+    `novel is there:${projectId}`,
+    async () => (await quillVane.getProject({ id: projectId })) !== null,
+    { shows: ['novels'], projectId },
+  )
+  const [hasFailed, setFailed] = useState(false)
+  const restore = () =>
+    quillVane.restoreProject({ id: projectId }).then(
+      () => setFailed(false),
+      () => setFailed(true),
+    )
+  if (isThere !== false) return null
+  return (
+    <StatusMessage
+      tone="warning"
+      className={className}
+      action={<Button variant="ghost" size="sm" label={t('trash.restore')} clickAction={restore} />}
+    >
+      {hasFailed ? t('trash.restoreFailed') : children}
+    </StatusMessage>
+  )
+}
