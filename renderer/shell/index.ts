@@ -45,6 +45,8 @@ export { getLanguage, type Language, LANGUAGES, toContentLocale } from './i18n/l
 export { loadAssistantTexts, loadLanguage, type MessageKey, translate } from './i18n/translate.ts'
 export { type Translate, useTranslation } from './i18n/use-translation.ts'
 export { pictureErrorKey } from './media/picture-error.ts'
+export { isComplianceCategory, lintCategoryLabelKey } from './lint/lint-categories.ts'
+export { type LintHostStatus, type LintOccurrence, useLintLensStore } from './lint/lint-lens-store.ts'
 export { displayAssistantText } from './markdown/internal-addresses.ts'
 export { GrowingMarkdown, InlineMarkdown, Markdown } from './markdown/markdown.tsx'
 export { getBrandIcon } from './models/brand-icon.tsx'

@@ -8,6 +8,7 @@ export type {
   LintViolation,
   SuppressionSnapshot,
 } from './engine/types.ts'
+export type { LintRequest, LintResponse } from './engine/run-request.ts'
 export { type LintLine, splitParagraphs, toParagraphInputs } from './lines/paragraphs.ts'
 export * from './requests.ts'
 export * from './words/platform-groups.ts'

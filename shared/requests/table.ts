@@ -145,6 +145,7 @@ export const REQUESTS = {
   assetUpdate: { member: 'updateAsset' },
   assetDelete: { member: 'deleteAsset' },
   assetMentionCreate: { member: 'createAssetMention' },
+  assetNameList: { member: 'listAssetNames', signedOut: true },
   assetMatchText: { member: 'matchAssetsForText', signedOut: true },
   assetGraphGet: { member: 'getAssetRelationshipGraph', signedOut: true },
   assetTimelineList: { member: 'listTimelineEvents', signedOut: true },

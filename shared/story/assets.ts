@@ -172,6 +172,8 @@ export interface AssetRequests {
   assetUpdate: { input: UpdateAssetInput; result: AssetDetail }
   assetDelete: { input: { id: string }; result: { ok: true } }
   assetMentionCreate: { input: CreateAssetMentionInput; result: { id: string; created: boolean } }
+  /** Of all that a novel can speak of, for whoever finds them in its text. */
+  assetNameList: { input: { projectId: string }; result: AssetNames[] }
   assetMatchText: { input: MatchAssetsInput; result: AssetMatchCandidate[] }
   assetGraphGet: { input: AssetGraphInput; result: AssetRelationshipGraph }
   assetTimelineList: {
@@ -190,6 +192,14 @@ export interface AssetRequests {
     input: { projectId: string; text: string; assetType: AssetType; userInstruction?: string }
     result: AssetDraft
   }
+}
+
+/** An asset as texts speak of it. */
+export interface AssetNames {
+  id: string
+  type: AssetType
+  /** Its name, and its other names. */
+  names: string[]
 }
 
 /** What a model proposes. The author changes and saves it. */

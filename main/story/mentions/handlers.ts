@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { ASSET_TYPES, type AssetRequests } from '../../../shared/story/index.ts'
 import { answer, surfacingLedgerRefusals } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
+import { listAssetNames } from './asset-names.ts'
 import { matchAssetsForText } from './match-text.ts'
 import { createAssetMention } from './mentions.ts'
 
@@ -35,6 +36,9 @@ export function registerMentionHandlers(getDatabase: DatabaseAccessor): void {
         createAssetMention(connection, { ...mention, source: 'manual' }),
       ),
     ),
+  )
+  answer('assetNameList', z.object({ projectId: id }), ({ projectId }) =>
+    getDatabase().read((connection) => listAssetNames(connection, projectId)),
   )
   answer('assetMatchText', matchInput, (input) =>
     getDatabase().read((connection) => matchAssetsForText(connection, input)),

@@ -6,6 +6,7 @@ import type { MessageKey } from '../../shell/index.ts'
  */
 export const SETTINGS_TABS = [
   { id: 'general', labelKey: 'settings.tab.general' },
+  { id: 'writing', labelKey: 'novel.destination.writing' },
   { id: 'ai', labelKey: 'nav.aiAssistant' },
 ] as const satisfies readonly {
   id: string

@@ -10,4 +10,5 @@ export {
 export { createLintEngine } from './create-engine.ts'
 export { normalizeSuppressedTerm } from './lexicon.ts'
 export { buildExcerpt, findQuoteSpans, type QuoteSpan } from './quotes.ts'
+export { type LintRequest, type LintResponse, runLintRequest } from './run-request.ts'
 export { bannedLexiconCoverage, isBannedLexiconSeedOnly } from '../words/platform-words.ts'

@@ -103,6 +103,7 @@ export function ChapterPaper({
       <ChapterProse
         projectId={projectId}
         chapterId={chapterId}
+        title={chapter?.title ?? ''}
         manuscriptLanguage={language}
         view={view}
         editorRef={live.editorRef}

@@ -1,11 +1,14 @@
 import { memo, useRef, useState } from 'react'
 import { manuscriptCountsWords, type ProjectLanguage } from '../../../../shared/novel/index.ts'
 import {
+  AssetMentionPlugin,
   ChapterEditor,
   type ChapterEditorProps,
   createFindStore,
   FindAndReplace,
+  OnceOpen,
   SceneBreakPlugin,
+  TextLintPlugin,
 } from '../../../editor/index.ts'
 import { cn } from '../../../shell/index.ts'
 import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
@@ -14,12 +17,19 @@ import type { EditorViewOptions } from './use-editor-view-options.ts'
 
 interface ChapterProseProps extends Omit<ChapterEditorProps, 'fontFamily' | 'fontSize' | 'children'> {
   projectId: string
+  /** Of the chapter, as far as it is known. */
+  title: string
   manuscriptLanguage: ProjectLanguage
   view: EditorViewOptions
 }
 
 /** The text on the paper. Every key changes how saving stands, and nothing of that may draw the editor anew. */
-export const ChapterProse = memo(function ChapterProse({ projectId, view, ...editor }: ChapterProseProps) {
+export const ChapterProse = memo(function ChapterProse({
+  projectId,
+  title,
+  view,
+  ...editor
+}: ChapterProseProps) {
   const frame = useRef<HTMLDivElement>(null)
   const [find] = useState(createFindStore)
   return (
@@ -41,6 +51,12 @@ export const ChapterProse = memo(function ChapterProse({ projectId, view, ...edi
         />
         <SceneBreakPlugin />
         {view.isFocusParagraph && <FocusParagraphPlugin />}
+        <OnceOpen>
+          <TextLintPlugin projectId={projectId} chapterId={editor.chapterId} chapterTitle={title} />
+          {view.isAssetHighlight && (
+            <AssetMentionPlugin projectId={projectId} language={editor.manuscriptLanguage} />
+          )}
+        </OnceOpen>
       </ChapterEditor>
     </div>
   )

@@ -8,12 +8,15 @@ export interface EditorViewOptions {
   fontSize: string
   isImmersive: boolean
   isFocusParagraph: boolean
+  /** Names of the story world are underlined. */
+  isAssetHighlight: boolean
 }
 
 const KEYS = {
   isRailCollapsed: 'quillVane_leftSidebarCollapsed',
   fontFamily: 'quillVane_editorFontFamily',
   fontSize: 'quillVane_editorFontSize',
+  isAssetHighlight: 'quillVane_editorAssetHighlight',
 } as const
 
 export function useEditorViewOptions(): [EditorViewOptions, (change: Partial<EditorViewOptions>) => void] {
@@ -23,6 +26,7 @@ export function useEditorViewOptions(): [EditorViewOptions, (change: Partial<Edi
     fontSize: accountStorage.getItem(KEYS.fontSize) ?? '16',
     isImmersive: false,
     isFocusParagraph: false,
+    isAssetHighlight: accountStorage.getItem(KEYS.isAssetHighlight) !== 'false',
   }))
   const change = (part: Partial<EditorViewOptions>) => {
     setView((before) => ({ ...before, ...part }))

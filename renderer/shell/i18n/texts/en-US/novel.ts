@@ -83,6 +83,8 @@ export const novel = {
   'editor.header.wordProgressWords': '{current} / {target} words',
   'editor.viewOptions.immersive': 'Immersive writing',
   'editor.viewOptions.focusParagraph': 'Focus on one paragraph',
+  'editor.viewOptions.assetHighlight': 'Underline names of assets',
+  'editor.mention.openInLibrary': 'Open in the asset library',
   'editor.readingPrefs.title': 'How the prose looks',
   'editor.readingPrefs.font': 'Font',
   'editor.readingPrefs.systemFont': 'System font',

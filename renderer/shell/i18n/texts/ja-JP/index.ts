@@ -15,6 +15,7 @@ import { onboarding } from './onboarding.ts'
 import { revisions } from './revisions.ts'
 import { settings } from './settings.ts'
 import { shortcuts } from './shortcuts.ts'
+import { textLint } from './text-lint.ts'
 import { trash } from './trash.ts'
 
 export default {
@@ -31,6 +32,7 @@ export default {
   ...editor,
   ...revisions,
   ...assets,
+  ...textLint,
   ...trash,
   ...media,
   ...auth,

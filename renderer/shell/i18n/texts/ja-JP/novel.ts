@@ -85,6 +85,8 @@ export const novel = {
   'editor.header.wordProgressWords': '{current} / {target}語',
   'editor.viewOptions.immersive': '集中執筆モード',
   'editor.viewOptions.focusParagraph': '今の段落だけを目立たせる',
+  'editor.viewOptions.assetHighlight': '資料の名前に線を引く',
+  'editor.mention.openInLibrary': '資料ライブラリで開く',
   'editor.readingPrefs.title': '本文の表示',
   'editor.readingPrefs.font': '書体',
   'editor.readingPrefs.systemFont': 'システムの書体',

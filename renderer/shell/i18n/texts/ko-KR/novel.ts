@@ -83,6 +83,8 @@ export const novel = {
   'editor.header.wordProgressWords': '{current} / {target}단어',
   'editor.viewOptions.immersive': '몰입 집필',
   'editor.viewOptions.focusParagraph': '현재 문단만 강조',
+  'editor.viewOptions.assetHighlight': '자료 이름에 밑줄 긋기',
+  'editor.mention.openInLibrary': '자료 보관함에서 열기',
   'editor.readingPrefs.title': '본문 표시',
   'editor.readingPrefs.font': '글꼴',
   'editor.readingPrefs.systemFont': '시스템 글꼴',

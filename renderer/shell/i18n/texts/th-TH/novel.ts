@@ -83,6 +83,8 @@ export const novel = {
   'editor.header.wordProgressWords': '{current} / {target} คำ',
   'editor.viewOptions.immersive': 'เขียนแบบเต็มสมาธิ',
   'editor.viewOptions.focusParagraph': 'เน้นเฉพาะย่อหน้าปัจจุบัน',
+  'editor.viewOptions.assetHighlight': 'ขีดเส้นใต้ชื่อข้อมูลเรื่อง',
+  'editor.mention.openInLibrary': 'เปิดในคลังข้อมูลเรื่อง',
   'editor.readingPrefs.title': 'การแสดงเนื้อหา',
   'editor.readingPrefs.font': 'แบบอักษร',
   'editor.readingPrefs.systemFont': 'ของระบบ',

@@ -83,6 +83,8 @@ export const novel = {
   'editor.header.wordProgressWords': '{current} / {target} từ',
   'editor.viewOptions.immersive': 'Viết tập trung',
   'editor.viewOptions.focusParagraph': 'Chỉ làm nổi đoạn đang viết',
+  'editor.viewOptions.assetHighlight': 'Gạch chân tên tư liệu',
+  'editor.mention.openInLibrary': 'Mở trong kho tư liệu',
   'editor.readingPrefs.title': 'Hiển thị chính văn',
   'editor.readingPrefs.font': 'Phông chữ',
   'editor.readingPrefs.systemFont': 'Hệ thống',

@@ -81,6 +81,8 @@ export const novel = {
   'editor.header.wordProgressWords': '{current} / {target} 词',
   'editor.viewOptions.immersive': '沉浸写作',
   'editor.viewOptions.focusParagraph': '只突出当前段落',
+  'editor.viewOptions.assetHighlight': '给资产的名字加线',
+  'editor.mention.openInLibrary': '在资产库中打开',
   'editor.readingPrefs.title': '正文显示',
   'editor.readingPrefs.font': '字体',
   'editor.readingPrefs.systemFont': '系统字体',

@@ -39,6 +39,13 @@ export function EditorOverflowMenu({ view, onViewChange }: EditorOverflowMenuPro
             value={view.isFocusParagraph}
             onChange={(isFocusParagraph) => onViewChange({ isFocusParagraph })}
           />
+          <Switch
+            label={t('editor.viewOptions.assetHighlight')}
+            labelPosition="start"
+            labelSpacing="spread"
+            value={view.isAssetHighlight}
+            onChange={(isAssetHighlight) => onViewChange({ isAssetHighlight })}
+          />
           <Divider />
           <Heading level={4} accessibilityLevel={2}>
             {t('editor.readingPrefs.title')}

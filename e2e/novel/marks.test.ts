@@ -1,0 +1,186 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
+
+const computer = new Computer()
+let program: Program
+beforeAll(async () => {
+  program = await computer.startWithWindows()
+  await program.signIn('lin')
+  await program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({ title: '潮汐', language: 'zh-CN' })
+    for (const title of ['输入', '名字']) await api.createChapter({ projectId, title })
+    const coreSetting = '鹭屿的守灯人，晕海，从来不上船。'
+    await api.createAsset({ projectId, name: '许伯', type: 'character', coreSetting })
+  })
+  await program.page.reload()
+})
+afterAll(() => computer.dispose())
+
+const prose = (page = program.page) => page.getByRole('textbox', { name: 'Chapter prose' })
+
+async function open(title: string, page = program.page) {
+  const row = page.getByRole('button', { name: new RegExp(`${title}$`) })
+  if (!(await row.isVisible())) await openWritingRoom(page, '潮汐')
+  await row.click()
+  await page.getByRole('heading', { name: title }).waitFor()
+  await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')
+}
+
+/** The words that have a mark of this kind. */
+const marked = (kind: string, page: Page = program.page) =>
+  page.evaluate(
+    (name) => Array.from(CSS.highlights.get(name) ?? [], (range) => (range as Range).toString()),
+    `quillvane-${kind}`,
+  )
+
+/** Where words stand in the window. */
+const placeOf = (words: string, page = program.page) =>
+  prose(page).evaluate((root, wanted) => {
+    const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) {
+      const start = walker.currentNode.textContent!.indexOf(wanted)
+      if (start < 0) continue
+      const range = document.createRange()
+      range.setStart(walker.currentNode, start)
+      range.setEnd(walker.currentNode, start + wanted.length)
+      const { x, y, width, height } = range.getBoundingClientRect()
+      return { x: x + width / 2, y: y + height / 2 }
+    }
+    throw new Error(`The chapter has no ${wanted}`)
+  }, words)
+
+/** Composes as an input method does: the letters first, then the characters that the author chooses. */
+async function compose(letters: string, characters: string) {
+  const devtools = await program.page.context().newCDPSession(program.page)
+  for (let length = 1; length <= letters.length; length++) {
+    await devtools.send('Input.imeSetComposition', {
+      text: letters.slice(0, length),
+      selectionStart: length,
+      selectionEnd: length,
+    })
+  }
+  await devtools.send('Input.insertText', { text: characters })
+  await devtools.detach()
+}
+
+/** How many changes the chapters' journal holds. */
+function countJournalled(): number {
+  const accounts = join(computer.dataFolder, 'data', 'accounts')
+  const [account = ''] = readdirSync(accounts)
+  const database = new Database(join(accounts, account, 'app.sqlite'), { readonly: true })
+  const count = database.prepare('SELECT count(*) FROM chapter_yjs_journal').pluck().get() as number
+  database.close()
+  return count
+}
+
+const button = (name: string | RegExp, page = program.page) => page.getByRole('button', { name })
+const restOn = async (words: string) => {
+  const { x, y } = await placeOf(words)
+  await program.page.mouse.move(x, y - 60)
+  await program.page.mouse.move(x, y)
+}
+
+test('a worn phrase is marked where it is written, until its author mutes it', async () => {
+  await open('输入')
+  await compose('ta', '他')
+  await compose('zuijiaogouqi', '嘴角勾起')
+  const typedAt = Date.now()
+  await expect.poll(() => marked('phrasing'), { interval: 50 }).toEqual(['嘴角勾起'])
+  expect(Date.now() - typedAt).toBeLessThan(1000)
+
+  await expect.poll(countJournalled).toBeGreaterThan(0)
+  const before = countJournalled()
+  await restOn('嘴角勾起')
+  await button(/嘴角勾起.*This novel/).click()
+  await expect.poll(() => marked('phrasing')).toEqual([])
+  await button('Undo').click()
+  await expect.poll(() => marked('phrasing')).toEqual(['嘴角勾起'])
+  expect(countJournalled()).toEqual(before)
+
+  // The caret has stayed in the prose.
+  await program.page.keyboard.type('。')
+  await expect.poll(() => prose().textContent()).toBe('他嘴角勾起。')
+  await restOn('嘴角勾起')
+  await button(/嘴角勾起.*All novels/).click()
+  await expect.poll(() => marked('phrasing')).toEqual([])
+})
+
+test('what was muted everywhere stays away until the settings give it back', async () => {
+  await program.quit()
+  program = await computer.startWithWindows()
+  await open('输入')
+  await program.page.keyboard.press('End')
+  await program.page.keyboard.insertText('他走私了一船信，若无其事。')
+  await expect.poll(() => marked('phrasing')).toEqual(['若无其事'])
+  await program.page.evaluate("location.hash = '#/settings?tab=writing'")
+  await button('Mark again').waitFor()
+  await button('Mark again').click()
+  await button('Mark again').waitFor({ state: 'hidden' })
+  await open('输入')
+  await expect.poll(() => marked('phrasing')).toEqual(['嘴角勾起', '若无其事'])
+})
+
+test('a banned word is red in every window, and platform words by the novel', async () => {
+  const other = await program.openWindow()
+  await other.evaluate("location.hash = '#/settings?tab=writing'")
+  await other.getByRole('textbox', { name: 'Add to: Banned words' }).fill('一船')
+  await other.keyboard.press('Enter')
+  await expect.poll(() => marked('compliance')).toEqual(['走私', '一船'])
+  await other.close()
+  await program.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const bannedLexiconConfig = { mode: 'custom' as const, overrides: { 'crime:high': false } }
+    await api.updateProjectMetadata({ id: novel!.id, bannedLexiconConfig })
+  })
+  await expect.poll(() => marked('compliance')).toEqual(['一船'])
+})
+
+test('a name is underlined as it is typed, and its card leads to the library', async () => {
+  await open('名字')
+  const { keyboard, mouse } = program.page
+  await keyboard.type('灯塔里，')
+  await compose('xubo', '许伯')
+  await keyboard.type('若无其事，许伯走了。')
+  await expect.poll(() => marked('asset-character')).toEqual(['许伯', '许伯'])
+  await expect.poll(() => marked('phrasing')).toEqual(['若无其事'])
+
+  // A paragraph that is parted keeps its marks.
+  const shown = program.page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        document.addEventListener(
+          'keydown',
+          () => {
+            requestAnimationFrame(() =>
+              resolve(
+                ['phrasing', 'asset-character'].map((kind) => CSS.highlights.get(`quillvane-${kind}`)?.size),
+              ),
+            )
+          },
+          { once: true },
+        )
+      }),
+  )
+  for (let step = 0; step < 5; step++) await keyboard.press('ArrowLeft')
+  await keyboard.press('Enter')
+  await expect.poll(() => marked('phrasing')).toEqual(['若无其事'])
+  await shown
+
+  const { x, y } = await placeOf('许伯走')
+  await mouse.click(x - 10, y)
+  const card = program.page.getByRole('group', { name: '许伯' })
+  await card.getByText('鹭屿的守灯人').waitFor()
+  await keyboard.press('ArrowRight')
+  await card.waitFor({ state: 'hidden' })
+  // Behind the end of the line the name isn't under the pointer.
+  await mouse.click(x + 400, y)
+  expect(await card.count()).toBe(0)
+  await mouse.click(x - 10, y)
+  await card.getByRole('button', { name: 'Open in the asset library' }).click()
+  await program.page.getByRole('heading', { name: '许伯' }).first().waitFor()
+})

@@ -1,0 +1,29 @@
+import { createLintEngine, runLintRequest } from '../../../shared/lint/engine/index.ts'
+import type { LintConfig, LintConfigSnapshot, LintRequest } from '../../../shared/lint/index.ts'
+import type { LintReply } from './lint-host.ts'
+
+/** What the worker hears. Each configuration takes the place of the one before. */
+export type LintWorkerMessage =
+  | { type: 'config'; snapshot: LintConfigSnapshot }
+  | { type: 'lint'; request: LintRequest }
+
+let config: LintConfig | undefined
+
+const reply = (answer: LintReply) => postMessage(answer)
+
+addEventListener('message', ({ data }: MessageEvent<LintWorkerMessage>) => {
+  if (data.type === 'config') {
+    config = undefined
+    try {
+      config = createLintEngine(data.snapshot).config
+    } catch {
+      reply({ type: 'error', reason: 'config' })
+    }
+  } else if (config) {
+    try {
+      reply({ type: 'result', response: runLintRequest(data.request, config) })
+    } catch {
+      reply({ type: 'error', reason: 'analyze' })
+    }
+  }
+})

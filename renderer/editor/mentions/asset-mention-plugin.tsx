@@ -1,0 +1,76 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import { type LexicalEditor, mergeRegister } from 'lexical'
+import { useEffect, useState } from 'react'
+import type { AssetNames } from '../../../shared/story/index.ts'
+import { ASSET_TYPE_ORDER, quillVane, useRead } from '../../shell/index.ts'
+import { MarkCard } from '../place/mark-card.tsx'
+import { paintMark, partUnder, type ProseMark } from '../place/painter.ts'
+import { createNameFinder, type Mention } from './find-names.ts'
+import { MentionCard } from './mention-card.tsx'
+
+interface AssetMentionPluginProps {
+  projectId: string
+  /** In which the novel is written, and its names. */
+  language: string
+}
+
+interface OpenMention {
+  mention: Mention
+  box: DOMRect
+}
+
+/** Underlines the names of the story world, and says more about the one that is clicked. */
+export function AssetMentionPlugin({ projectId, language }: AssetMentionPluginProps) {
+  const [editor] = useLexicalComposerContext()
+  const [open, setOpen] = useState<OpenMention>()
+  const { value: assets } = useRead(
+    `asset names:${projectId}`,
+    () => quillVane.listAssetNames({ projectId }),
+    { shows: ['assets'], projectId },
+  )
+  useEffect(() => (assets ? markMentions(editor, assets, setOpen) : undefined), [editor, assets])
+  if (!open) return null
+  const { mention, box } = open
+  return (
+    <MarkCard
+      key={`${mention.asset.id} ${box.x} ${box.y}`}
+      label={mention.asset.names[0]!}
+      box={box}
+      onClose={() => setOpen(undefined)}
+    >
+      <MentionCard asset={mention.asset} projectId={projectId} language={language} />
+    </MarkCard>
+  )
+}
+
+function markMentions(
+  editor: LexicalEditor,
+  assets: readonly AssetNames[],
+  onOpen: (mention: OpenMention | undefined) => void,
+): () => void {
+  const find = createNameFinder(assets)
+  /** Each kind asks about the same line. */
+  let last: { text: string; mentions: Mention[] } | undefined
+  const mentionsIn = (text: string) => {
+    if (last?.text !== text) last = { text, mentions: find(text) }
+    return last.mentions
+  }
+  const marks = ASSET_TYPE_ORDER.map((type): ProseMark<Mention> => ({
+    name: `quillvane-asset-${type}`,
+    where: ({ text }) => mentionsIn(text).filter(({ asset }) => asset.type === type),
+  }))
+  const click = (event: MouseEvent) => {
+    // What a review has found at the same words comes first, and whoever has selected words wants those.
+    if (event.defaultPrevented || getSelection()?.isCollapsed === false) return
+    const found = marks.flatMap((mark) => partUnder(editor, mark, event) ?? [])[0]
+    onOpen(found && { mention: found.part, box: found.box })
+  }
+  return mergeRegister(
+    ...marks.map((mark) => paintMark(editor, mark)),
+    editor.registerRootListener((root) => {
+      root?.addEventListener('click', click)
+      return () => root?.removeEventListener('click', click)
+    }),
+    () => onOpen(undefined),
+  )
+}

@@ -1,0 +1,84 @@
+import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
+import { mergeRegister } from 'lexical'
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useLayer, useLayerDismissal } from '../../kit/index.ts'
+import { getLanguage } from '../../shell/index.ts'
+
+interface MarkCardProps {
+  label: string
+  /** The marked words, in the window. */
+  box: DOMRect
+  children: ReactNode
+  onClose: () => void
+  /** The pointer is on the card, or has left it. */
+  onHoverChange?: (isHovered: boolean) => void
+}
+
+/**
+ * Says more about marked words, beneath them or above where there is no room, until the next key. It goes along when the prose is scrolled. The
+ * caret stays in the prose, also while the card is used.
+ */
+export function MarkCard({ label, box, children, onClose, onHoverChange }: MarkCardProps) {
+  const anchor = useRef<HTMLSpanElement>(null)
+  const { ref, show, hide, render } = useLayer()
+  useLayoutEffect(() => {
+    const words = anchor.current
+    const scroller = words?.parentElement
+    if (!words || !scroller) return undefined
+    const origin = scroller.getBoundingClientRect()
+    Object.assign(words.style, {
+      left: `${box.left - origin.left + scroller.scrollLeft}px`,
+      top: `${box.top - origin.top + scroller.scrollTop}px`,
+      width: `${box.width}px`,
+      height: `${box.height}px`,
+    })
+    ref(words)
+    show()
+    return () => {
+      hide()
+      ref(null)
+    }
+  }, [box, ref, show, hide])
+  const [editor] = useLexicalComposerContext()
+  const close = useEffectEvent(onClose)
+  // Whoever writes on looks at other words.
+  useEffect(
+    () =>
+      mergeRegister(
+        editor.registerUpdateListener(({ dirtyElements }) => {
+          if (dirtyElements.has('root')) close()
+        }),
+        editor.registerRootListener((root) => {
+          root?.addEventListener('keydown', close)
+          return () => root?.removeEventListener('keydown', close)
+        }),
+      ),
+    [editor],
+  )
+  useLayerDismissal({ isActive: true, onDismiss: onClose })
+  return (
+    <>
+      <span ref={anchor} aria-hidden="true" className="pointer-events-none absolute" />
+      {render(
+        <div
+          lang={getLanguage()}
+          // A press on a button would take the caret out of the prose.
+          onMouseDown={(event) => event.preventDefault()}
+          className="flex w-80 flex-col gap-1 rounded-(--radius-container) bg-(--color-background-popover) px-4 py-3 shadow-(--shadow-med)"
+        >
+          {children}
+        </div>,
+        {
+          placement: 'below',
+          alignment: 'start',
+          // Part of the layer, so that the pointer can cross the gap.
+          className: 'py-1.5',
+          role: 'group',
+          'aria-label': label,
+          onMouseEnter: () => onHoverChange?.(true),
+          onMouseLeave: () => onHoverChange?.(false),
+        },
+      )}
+    </>
+  )
+}

@@ -1,0 +1,73 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { CUSTOM_BANNED_WORD_LENGTH } from '../../../../shared/preferences/index.ts'
+import { Button, isImeKeyEvent, TextInput, Token } from '../../../kit/index.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { SettingsRow } from '../layout/settings-row.tsx'
+
+interface WordListProps {
+  label: string
+  description: string
+  words: readonly string[]
+  isBusy?: boolean
+  isFull?: boolean
+  /** What there is to say in the place of an empty list. */
+  emptyText: string
+  /** False when the word is not in the list: it stays in its field. */
+  onAdd: (word: string) => boolean | Promise<boolean>
+  onRemove: (word: string) => void
+}
+
+/** The author's own words, with a field for the next one. */
+export function WordList(props: WordListProps) {
+  const { label, description, words, isBusy = false, isFull = false, emptyText, onAdd, onRemove } = props
+  const { t } = useTranslation()
+  const [draft, setDraft] = useState('')
+  const word = draft.trim()
+  const canAdd = word !== '' && !isFull && !isBusy
+  const add = async () => {
+    if (canAdd && (await onAdd(word))) setDraft('')
+  }
+  return (
+    <>
+      <SettingsRow
+        label={label}
+        description={description}
+        control={
+          <div className="flex gap-2">
+            <TextInput
+              label={t('textLint.words.add', { list: label })}
+              isLabelHidden
+              placeholder={t('textLint.words.placeholder')}
+              maxLength={CUSTOM_BANNED_WORD_LENGTH}
+              value={draft}
+              onChange={setDraft}
+              onKeyDown={(event) => {
+                if (event.key !== 'Enter' || isImeKeyEvent(event.nativeEvent)) return
+                event.preventDefault()
+                void add()
+              }}
+            />
+            <Button
+              icon={Plus}
+              label={t('textLint.words.addButton')}
+              isDisabled={!canAdd}
+              onClick={() => void add()}
+            />
+          </div>
+        }
+      />
+      {words.length === 0 ? (
+        <p className="pb-2 text-(--color-text-secondary)">{emptyText}</p>
+      ) : (
+        <ul className="flex flex-wrap gap-1.5 pb-2">
+          {words.map((listed) => (
+            <li key={listed}>
+              <Token label={listed} isDisabled={isBusy} onRemove={() => onRemove(listed)} />
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  )
+}
