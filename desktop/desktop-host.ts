@@ -22,7 +22,7 @@ export interface ChromiumDesktopHost extends DesktopHost {
 
 /** The desktop host over the Chromium, Chrome or Edge that the author has installed. */
 export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHost {
-  const { name, secretsFolder, headless = false, language = String, command = startedBy() } = settings
+  const { name, icon, secretsFolder, headless = false, language = String, command = startedBy() } = settings
   const shell = new ChromiumShell(settings)
   const systemEnd = new SystemEnd()
   let secrets: Secrets | undefined
@@ -47,7 +47,7 @@ export function createDesktopHost(settings: DesktopSettings): ChromiumDesktopHos
       shell.standing(over, (window) => chooseSavePath(window, wish, language(shell.locale))),
     openOutside,
     registerLinkScheme: async (scheme) => {
-      if (!headless) await registerLinkScheme(scheme, { name, command })
+      if (!headless) await registerLinkScheme(scheme, { name, icon, command })
     },
 
     onAllWindowsClosed: (listener) => shell.allWindowsClosed.add(listener),

@@ -3,6 +3,8 @@ import type { PageSource } from './host.ts'
 export interface DesktopSettings {
   /** What the system shows as the program's name. */
   name: string
+  /** A picture of the program for docks on Linux, which get it in no other way than by its path. */
+  icon?: string
   /**
    * Where the pages live: an https origin on a reserved `.invalid` host. It never changes between versions,
    * because the pages keep unsaved notes in its local storage.

@@ -4,7 +4,10 @@ import { join } from 'node:path'
 import { run } from './run.ts'
 
 interface LinkProgram {
+  /** Also the class of its windows, by which a dock finds out whose they are. */
   name: string
+  /** A picture of any size. */
+  icon?: string
   /** The program and its first arguments; the link follows them. */
   command: readonly string[]
 }
@@ -21,15 +24,17 @@ export async function registerLinkScheme(scheme: string, program: LinkProgram): 
   await registerOnLinux(scheme, program)
 }
 
-async function registerOnLinux(scheme: string, { name, command }: LinkProgram) {
+async function registerOnLinux(scheme: string, { name, icon, command }: LinkProgram) {
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications')
-  const file = `${scheme}-links.desktop`
+  const file = `${scheme}.desktop`
   await mkdir(folder, { recursive: true })
   const entry = [
     '[Desktop Entry]',
     'Type=Application',
     `Name=${name}`,
-    `Exec=${await plainCommand(command, join(folder, `${scheme}-links.sh`))} %u`,
+    `Exec=${await plainCommand(command, join(folder, `${scheme}.sh`))} %u`,
+    ...(icon ? [`Icon=${icon}`] : []),
+    `StartupWMClass=${name}`,
     'NoDisplay=true',
     'Terminal=false',
     `MimeType=x-scheme-handler/${scheme};`,

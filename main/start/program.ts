@@ -155,6 +155,8 @@ function ignoreLostOutput(): void {
 function createHost(options: StartOptions, profileFolder: string, browserFolder: string) {
   return createDesktopHost({
     name: 'Larkspindle',
+    // An installed copy has an entry of its own, with an icon.
+    icon: isPackaged ? undefined : join(built, '..', 'renderer', 'icon.svg'),
     origin: PAGE_ORIGIN,
     mediaScheme: MEDIA_SCHEME,
     source: {
