@@ -1,6 +1,7 @@
 import { RouterProvider } from '@tanstack/react-router'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { loadJapaneseFaces, loadKoreanFaces } from './kit/index.ts'
 import './kit/page.css'
 import { router } from './routes.tsx'
 import {
@@ -30,3 +31,5 @@ createRoot(root).render(
     </ErrorBoundary>
   </StrictMode>,
 )
+// Somebody who reads the program in another language may write in one of these.
+requestIdleCallback(() => void Promise.all([loadJapaneseFaces(), loadKoreanFaces()]))

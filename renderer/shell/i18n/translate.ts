@@ -1,3 +1,4 @@
+import { loadJapaneseFaces, loadKoreanFaces } from '../../kit/index.ts'
 import type assistantTexts from './assistant-texts/zh-CN/index.ts'
 import { getLanguage, type Language, storeLanguage } from './languages.ts'
 import chinese from './texts/zh-CN/index.ts'
@@ -10,8 +11,8 @@ type Catalogue = Partial<Record<string, string>>
 const catalogues: Partial<Record<Language, Catalogue>> = { 'zh-CN': chinese }
 const load: Record<Exclude<Language, 'zh-CN'>, () => Promise<{ default: Catalogue }>> = {
   'en-US': () => import('./texts/en-US/index.ts'),
-  'ja-JP': () => import('./texts/ja-JP/index.ts'),
-  'ko-KR': () => import('./texts/ko-KR/index.ts'),
+  'ja-JP': () => loadJapaneseFaces().then(() => import('./texts/ja-JP/index.ts')),
+  'ko-KR': () => loadKoreanFaces().then(() => import('./texts/ko-KR/index.ts')),
   'vi-VN': () => import('./texts/vi-VN/index.ts'),
   'th-TH': () => import('./texts/th-TH/index.ts'),
 }

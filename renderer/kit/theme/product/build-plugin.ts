@@ -9,8 +9,14 @@ const packages = join(import.meta.dirname, '../../../../node_modules')
 /** What goes into the pages as it is, and whose licence asks to go where it goes. */
 const BUNDLED = [
   '@fontsource-variable/inter/LICENSE',
+  '@fontsource-variable/noto-sans-jp/LICENSE',
+  '@fontsource-variable/noto-sans-kr/LICENSE',
   '@fontsource-variable/noto-sans-sc/LICENSE',
+  '@fontsource-variable/noto-sans-thai/LICENSE',
+  '@fontsource-variable/noto-serif-jp/LICENSE',
+  '@fontsource-variable/noto-serif-kr/LICENSE',
   '@fontsource-variable/noto-serif-sc/LICENSE',
+  '@fontsource-variable/noto-serif-thai/LICENSE',
   '@fontsource-variable/source-serif-4/LICENSE',
   'elkjs/LICENSE.md',
   'lucide-react/LICENSE',

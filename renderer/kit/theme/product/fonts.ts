@@ -1,46 +1,69 @@
 import { blockRule } from '../css/component-rules.ts'
 import { buildFontFamily } from '../scales/font-family.ts'
 
+const LATIN = ['Inter Variable', 'Inter']
+const SYSTEM = ['-apple-system', 'sans-serif']
+
 /** The program's own words. */
 export const INTERFACE = [
-  'Inter Variable',
-  'Inter',
+  ...LATIN,
   'PingFang SC',
   'Noto Sans SC Variable',
   'Microsoft YaHei',
   'Noto Sans CJK SC',
-  '-apple-system',
-  'sans-serif',
+  ...SYSTEM,
 ]
 
 /** The author's words. */
 export const MANUSCRIPT = ['Source Serif 4 Variable', 'Noto Serif SC Variable', 'Georgia', 'serif']
 
-const CHINESE_MANUSCRIPT = [
-  'Noto Serif SC Variable',
-  'Source Han Serif SC',
-  'Songti SC',
-  'Noto Serif CJK SC',
-  'SimSun',
-  'serif',
-]
+interface Faces {
+  interface: readonly string[]
+  manuscript: readonly string[]
+}
 
-/**
- * The faces follow the language of the text: Chinese takes full-width quotes and dashes, and a Song face for
- * the manuscript. Theme roots are named too, because each declares the families anew.
- */
+/** What takes the place of the usual faces where a text is in that language. */
+const FACES: Record<string, Faces> = {
+  // Full-width quotes and dashes, and a Song face for the manuscript.
+  zh: {
+    interface: ['Han Marks', ...INTERFACE],
+    manuscript: [
+      'Noto Serif SC Variable',
+      'Source Han Serif SC',
+      'Songti SC',
+      'Noto Serif CJK SC',
+      'SimSun',
+      'serif',
+    ],
+  },
+  // Behind a Chinese face, Japanese characters would take its forms.
+  ja: {
+    interface: [...LATIN, 'Hiragino Sans', 'Noto Sans JP Variable', 'Yu Gothic UI', 'Meiryo', ...SYSTEM],
+    manuscript: ['Noto Serif JP Variable', 'Hiragino Mincho ProN', 'Yu Mincho', 'serif'],
+  },
+  ko: {
+    interface: [...LATIN, 'Apple SD Gothic Neo', 'Noto Sans KR Variable', 'Malgun Gothic', ...SYSTEM],
+    manuscript: ['Source Serif 4 Variable', 'Noto Serif KR Variable', 'serif'],
+  },
+  // The system's own may have one weight alone.
+  th: {
+    interface: [...LATIN, 'Noto Sans Thai Variable', 'Leelawadee UI', 'Thonburi', ...SYSTEM],
+    manuscript: ['Source Serif 4 Variable', 'Noto Serif Thai Variable', 'serif'],
+  },
+}
+
+/** The faces follow the language of the text. Theme roots are named too, because each declares the families anew. */
 export function languageFontRules(): string {
   const root = ':is([lang], [data-velmor-theme])'
+  const others = Object.keys(FACES).map((language) => `:lang(${language})`)
+  const rule = (where: string, faces: Faces) =>
+    blockRule(`${root}${where}`, [
+      ['--font-family-body', buildFontFamily(faces.interface)],
+      ['--font-family-heading', 'var(--font-family-body)'],
+      ['--font-family-manuscript', buildFontFamily(faces.manuscript)],
+    ])
   return [
-    blockRule(`${root}:lang(zh)`, [
-      ['--font-family-body', buildFontFamily(['Han Marks', ...INTERFACE])],
-      ['--font-family-heading', 'var(--font-family-body)'],
-      ['--font-family-manuscript', buildFontFamily(CHINESE_MANUSCRIPT)],
-    ]),
-    blockRule(`${root}:not(:lang(zh))`, [
-      ['--font-family-body', buildFontFamily(INTERFACE)],
-      ['--font-family-heading', 'var(--font-family-body)'],
-      ['--font-family-manuscript', buildFontFamily(MANUSCRIPT)],
-    ]),
+    ...Object.entries(FACES).map(([language, faces]) => rule(`:lang(${language})`, faces)),
+    rule(`:not(${others.join(', ')})`, { interface: INTERFACE, manuscript: MANUSCRIPT }),
   ].join('\n')
 }

@@ -1,0 +1,6 @@
+/**
+ * Faces whose lists of slices are long, and which few pages need: they come with the first text of the program's own in
+ * that language, or when the page rests.
+ */
+export const loadJapaneseFaces = (): Promise<unknown> => import('./japanese-faces.css')
+export const loadKoreanFaces = (): Promise<unknown> => import('./korean-faces.css')
