@@ -9,7 +9,7 @@ import type { LayerPlacement } from '../../layers/position.ts'
 import { isImeKeyEvent } from '../../layers/stack.ts'
 import { useTranslator } from '../../messages/provider.tsx'
 import { themeProps } from '../../theme/theme-props.ts'
-import { color, duration, font, layout, spacing } from '../../tokens.stylex.ts'
+import { color, duration, font, layout, spacing, text } from '../../tokens.stylex.ts'
 import type { OptionData, OptionEntry, SelectableOption } from '../options/options.ts'
 import type { ListPresentation } from '../presentation/use-adaptive-presentation.ts'
 import { useAnchorRoom } from '../presentation/use-anchor-room.ts'
@@ -94,6 +94,7 @@ const styles = stylex.create({
   },
   trigger: {
     flexGrow: 1,
+    fontSize: { default: null, '@media (pointer: coarse)': `max(1rem, ${text.labelSize})` },
     textAlign: 'start',
     cursor: 'default',
     // The whole box is the trigger.
