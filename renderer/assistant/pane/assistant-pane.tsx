@@ -1,5 +1,5 @@
 import type { AssistantScope } from '../../../shared/assistant/index.ts'
-import { Button } from '../../kit/index.ts'
+import { Button, VisuallyHidden } from '../../kit/index.ts'
 import {
   cn,
   ErrorState,
@@ -132,6 +132,7 @@ function Conversation({ isPage }: { isPage: boolean }) {
   if (!isPage) return conversation
   return (
     <div className="flex h-full">
+      <VisuallyHidden as="h1">{t('nav.aiAssistant')}</VisuallyHidden>
       {conversation}
       {mounted && <ConversationDock sessionId={mounted.sessionId} projectId={projectId} />}
     </div>

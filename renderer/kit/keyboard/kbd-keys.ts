@@ -1,7 +1,7 @@
 interface KeyFace {
   /** What the key cap shows. */
   symbol: string
-  /** What assistive technology says. */
+  /** What assistive technology says: the name on the key, or the id of a message where languages differ. */
   label: string
 }
 
@@ -36,21 +36,29 @@ const KEYS: Readonly<Record<string, KeyDefinition>> = {
   alt: { symbol: 'Alt', label: 'Alt', apple: { symbol: '⌥', label: 'Option' } },
   shift: { symbol: 'Shift', label: 'Shift', apple: { symbol: '⇧', label: 'Shift' } },
   meta: { symbol: 'Win', label: 'Windows', apple: { symbol: '⌘', label: 'Command' } },
-  enter: { symbol: '↵', label: 'Enter', apple: { symbol: '↵', label: 'Return' } },
+  enter: { symbol: '↵', label: '@velmor.key.enter', apple: { symbol: '↵', label: '@velmor.key.return' } },
   escape: { symbol: 'Esc', label: 'Escape' },
-  backspace: { symbol: '⌫', label: 'Backspace', apple: { symbol: '⌫', label: 'Delete' } },
-  delete: { symbol: 'Del', label: 'Delete', apple: { symbol: '⌦', label: 'Forward delete' } },
+  backspace: {
+    symbol: '⌫',
+    label: '@velmor.key.backspace',
+    apple: { symbol: '⌫', label: '@velmor.key.delete' },
+  },
+  delete: {
+    symbol: 'Del',
+    label: '@velmor.key.delete',
+    apple: { symbol: '⌦', label: '@velmor.key.forwardDelete' },
+  },
   tab: { symbol: 'Tab', label: 'Tab', apple: { symbol: '⇥', label: 'Tab' } },
-  space: { symbol: 'Space', label: 'Space' },
-  plus: { symbol: '+', label: 'Plus' },
-  up: { symbol: '↑', label: 'Up arrow' },
-  down: { symbol: '↓', label: 'Down arrow' },
-  left: { symbol: '←', label: 'Left arrow' },
-  right: { symbol: '→', label: 'Right arrow' },
+  space: { symbol: 'Space', label: '@velmor.key.space' },
+  plus: { symbol: '+', label: '@velmor.key.plus' },
+  up: { symbol: '↑', label: '@velmor.key.up' },
+  down: { symbol: '↓', label: '@velmor.key.down' },
+  left: { symbol: '←', label: '@velmor.key.left' },
+  right: { symbol: '→', label: '@velmor.key.right' },
   home: { symbol: 'Home', label: 'Home' },
   end: { symbol: 'End', label: 'End' },
-  pageup: { symbol: 'PgUp', label: 'Page up' },
-  pagedown: { symbol: 'PgDn', label: 'Page down' },
+  pageup: { symbol: 'PgUp', label: '@velmor.key.pageUp' },
+  pagedown: { symbol: 'PgDn', label: '@velmor.key.pageDown' },
 }
 
 /** The keys of a chord such as "Ctrl + Shift + K", as the platform writes and says them. */

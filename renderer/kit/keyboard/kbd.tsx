@@ -1,6 +1,7 @@
 import * as stylex from '@stylexjs/stylex'
 import { useSyncExternalStore, type HTMLAttributes, type Ref } from 'react'
 import { mergeProps, type StyledProps } from '../hooks/merge-props.ts'
+import { useTranslator } from '../messages/index.ts'
 import { themeProps } from '../theme/theme-props.ts'
 import { color, font, radius, spacing, text } from '../tokens.stylex.ts'
 import { readChord } from './kbd-keys.ts'
@@ -42,12 +43,14 @@ const subscribeToPlatform = () => () => undefined
 /** A key, or keys pressed together, as the author's keyboard writes them. */
 export function Kbd({ keys, ref, xstyle, className, style, ...attributes }: KbdProps) {
   const isApple = useSyncExternalStore(subscribeToPlatform, isApplePlatform, () => false)
+  const translate = useTranslator()
   const chord = readChord(keys, isApple)
+  const nameOf = (label: string) => (label.startsWith('@') ? translate(label) : label)
   return (
     <span
       ref={ref}
       role="img"
-      aria-label={chord.map(({ label }) => label).join(' + ')}
+      aria-label={chord.map(({ label }) => nameOf(label)).join(' + ')}
       {...mergeProps(themeProps('kbd'), stylex.props(styles.wrapper, xstyle), className, style)}
       {...attributes}
     >

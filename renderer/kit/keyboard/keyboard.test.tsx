@@ -1,5 +1,6 @@
 import { cleanup, render, renderHook, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ComponentLocaleProvider } from '../messages/index.ts'
 import { Kbd } from './kbd.tsx'
 import { isPrintableCharacter, shouldDeferToCaret } from './keys.ts'
 import { useTypeahead, type TypeaheadOptions } from './use-typeahead.ts'
@@ -90,4 +91,13 @@ test('a chord is written and said as on the platform', () => {
     expect([...chord.children].map((cap) => cap.textContent)).toEqual(caps)
     cleanup()
   }
+})
+
+test('a key without a name of its own is said in the language of the page', () => {
+  render(
+    <ComponentLocaleProvider locale="vi-VN">
+      <Kbd keys="Shift+Up" />
+    </ComponentLocaleProvider>,
+  )
+  expect(screen.getByRole('img', { name: 'Shift + Mũi tên lên' })).toBeTruthy()
 })

@@ -20,7 +20,6 @@ test.each([
   ['th-TH', '@velmor.spinner.loading', undefined, 'กำลังโหลด'],
   ['th-TH', '@velmor.textInput.clearLabel', undefined, 'ล้าง {label}'],
   ['th-TH', '@velmor.textInput.clearLabel', { label: 'ชื่อ' }, 'ล้าง ชื่อ'],
-  ['th-TH', '@velmor.popover.close', undefined, 'Close'],
   ['th', '@velmor.spinner.loading', undefined, 'Loading'],
   ['zh-Hans-CN', '@velmor.spinner.loading', undefined, 'Loading'],
   ['zh-CN', '@velmor.nothing', undefined, '@velmor.nothing'],

@@ -35,10 +35,10 @@ export function NotificationCenter() {
       width={Math.min(WIDTH, window.innerWidth - WINDOW_MARGIN)}
       content={
         <>
-          <header className="flex items-center gap-2 px-4 pt-3 pb-2">
+          <div className="flex items-center gap-2 px-4 pt-3 pb-2">
             <Heading level={4}>{title}</Heading>
             {count > 0 && <Badge variant="info" label={count} />}
-          </header>
+          </div>
           <div aria-busy={loading} className="max-h-[min(380px,55dvh)] overflow-y-auto px-2 pb-2">
             {error ? (
               <div className="px-2 py-3">
@@ -67,14 +67,14 @@ export function NotificationCenter() {
               </List>
             )}
           </div>
-          <footer className="border-t border-(--color-border) p-2">
+          <div className="border-t border-(--color-border) p-2">
             <Button
               variant="ghost"
               label={t('notifications.viewAll')}
               onClick={() => openPage({})}
               className="w-full"
             />
-          </footer>
+          </div>
         </>
       }
     >

@@ -75,7 +75,7 @@ export function ImportNovelDialog({ onClose, onImported }: ImportNovelDialogProp
             {isLoading && <StatusMessage tone="working">{t('common.loading')}</StatusMessage>}
             {!isLoading && edits.length > 0 && (
               <>
-                <Heading level={4} accessibilityLevel={3} id="found-chapters" role="status">
+                <Heading level={4} accessibilityLevel={3} id="found-chapters" aria-live="polite">
                   {t('import.dialog.detected', {
                     count: edits.filter(({ mergeWithPrevious }) => !mergeWithPrevious).length,
                   })}
