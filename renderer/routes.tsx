@@ -8,7 +8,7 @@ import {
 } from '@tanstack/react-router'
 import { AccountApp } from './app.tsx'
 import { AssistantPage } from './assistant/index.ts'
-import { AppErrorFallback } from './shell/index.ts'
+import { AppErrorFallback, loadAssistantTexts } from './shell/index.ts'
 import { HomeDashboardRoute } from './workspaces/home/home-route.tsx'
 import { normalizeSettingsTab, type SettingsTabId } from './workspaces/settings/tabs.ts'
 
@@ -49,6 +49,15 @@ const assets = createRoute({
   component: lazyRouteComponent(() => import('./workspaces/assets/index.ts'), 'GlobalAssetLibrary'),
 })
 
+const skills = createRoute({
+  getParentRoute: () => root,
+  path: '/skills',
+  component: lazyRouteComponent(async () => {
+    const [page] = await Promise.all([import('./workspaces/skills/index.ts'), loadAssistantTexts()])
+    return page
+  }, 'SkillsWorkspace'),
+})
+
 const novel = createRoute({
   getParentRoute: () => root,
   path: '/projects/$projectId',
@@ -65,7 +74,7 @@ const assistant = createRoute({
 
 /** Paths stand behind the "#" of the address, since the pages' origin serves files only. */
 export const router = createRouter({
-  routeTree: root.addChildren([home, settings, notifications, trash, assets, novel, assistant]),
+  routeTree: root.addChildren([home, settings, notifications, trash, assets, skills, novel, assistant]),
   history: createHashHistory(),
   defaultErrorComponent: AppErrorFallback,
   // An address of an older or newer program.

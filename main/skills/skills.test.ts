@@ -80,6 +80,11 @@ test.each<[string, Partial<SkillDraft>, string]>([
   ['with the name of a command', { name: 'compact' }, '保留名称'],
   ['that nothing starts', { canAutoTrigger: false }, '触发方式'],
   ['without a text', { bodyMarkdown: ' ' }, 'content is required'],
+  [
+    'with a reference too long to be loaded',
+    { references: [{ ...reference('ink'), bodyMarkdown: '字'.repeat(24_001) }] },
+    '24000 characters',
+  ],
   ['with two references of one name', { references: [reference('ink'), reference('ink')] }, 'Duplicate'],
 ])('a skill %s is refused, and nothing of it is kept', (_, part, message) => {
   expect(() => createAgentSkill(db, { ...LETTERS, ...part })).toThrow(message)

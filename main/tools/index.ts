@@ -7,6 +7,7 @@ import { createAssistantTools, registerTools } from './catalogue/registry.ts'
 import { registerDocuments } from './documents/families.ts'
 import { answerPlans } from './plans/requests.ts'
 import { answerReviews } from './reviews/requests.ts'
+import { answerSkillAuthors } from './skills/requests.ts'
 import { answerDrafts } from './story/settlement/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
@@ -37,6 +38,7 @@ export const toolsSubsystem: Subsystem = {
     answerReviews(getDatabase)
     answerPlans(getDatabase)
     answerDrafts(getDatabase)
+    answerSkillAuthors()
   },
   async drainToolExecutions(timeoutMs) {
     await executionSupervisor.drainAll(timeoutMs)

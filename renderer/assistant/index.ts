@@ -8,5 +8,6 @@ export {
 export { useAiAssistantStore } from './assistant-store.ts'
 export { AiAssistantEntryButton } from './entry-button.tsx'
 export { AssistantPage, useAssistantRail, useAssistantSidebar } from './assistant-views.tsx'
+export { toolLabelKey } from './cards/registry.ts'
 export { isCompactCommand } from './compact-command.ts'
 export { NoModelError, startConversation } from './start-conversation.ts'

@@ -254,6 +254,7 @@ export const REQUESTS = {
   agentSkillRestore: { member: 'restoreAgentSkill' },
   agentSkillDetachMarketplace: { member: 'detachMarketplaceSkill' },
   agentSkillListInvocableCommands: { member: 'listInvocableCommands', signedOut: true },
+  agentSkillListTools: { member: 'listAgentTools', signedOut: true },
   agentSkillListBindings: { member: 'listSkillBindings', signedOut: true },
   agentSkillBindingCount: { member: 'countProjectsBoundToSkill', signedOut: true },
   agentSkillBind: { member: 'bindSkillToProject' },

@@ -1,3 +1,4 @@
+import type { ToolName } from '../assistant/index.ts'
 import type {
   InvocableCommand,
   SkillAgent,
@@ -54,6 +55,8 @@ export interface SkillRequests {
     input: { scopeType?: 'global' | 'project'; projectId?: string | null; locale?: SkillLocale } | void
     result: InvocableCommand[]
   }
+  /** What a skill can ask of an assistant. */
+  agentSkillListTools: { input: { agent: SkillAgent }; result: ToolName[] }
   agentSkillListBindings: { input: { projectId: string; locale?: SkillLocale }; result: SkillBindingView[] }
   agentSkillBindingCount: { input: { skillId: string }; result: { count: number } }
   agentSkillBind: {

@@ -1,6 +1,8 @@
 import {
+  countCharacters,
   isSkillSlug,
   MAX_SKILL_REFERENCES,
+  SKILL_BODY_MAX_CHARS,
   type SkillLocale,
   type SkillReference,
   type SkillReferenceText,
@@ -89,6 +91,8 @@ function checkReference(reference: SkillReferenceText): SkillReferenceText {
   const bodyMarkdown = reference.bodyMarkdown.trim()
   if (!isSkillSlug(name)) throw invalid('Reference name must be a lowercase slug.')
   if (!description || !bodyMarkdown) throw invalid('Reference description and content are required.')
+  if (countCharacters(bodyMarkdown) > SKILL_BODY_MAX_CHARS)
+    throw invalid(`A reference has at most ${SKILL_BODY_MAX_CHARS} characters.`)
   return { name, description, bodyMarkdown }
 }
 

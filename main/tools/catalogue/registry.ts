@@ -1,4 +1,5 @@
 import { mayHold, TOOLS, type ToolName } from '../../../shared/assistant/index.ts'
+import type { SkillAgent } from '../../../shared/skills/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { bindTool, type BoundTool } from '../execution/bind.ts'
 import { loadTools } from './load-tools.ts'
@@ -11,10 +12,19 @@ export function registerTools(load: () => Promise<ToolFactories>): void {
   loaders.push(load)
 }
 
+const loadFactories = async (): Promise<ToolFactories> =>
+  Object.assign({}, ...(await Promise.all(loaders.map((load) => load()))))
+
+/** What an assistant of the author's can do, for whoever writes down how it is to work. */
+export async function listAuthorTools(agent: SkillAgent): Promise<ToolName[]> {
+  const factories = await loadFactories()
+  const holder = { role: 'author', scopeType: agent === 'writing' ? 'project' : 'global' } as const
+  return (Object.keys(TOOLS) as ToolName[]).filter((name) => factories[name] && mayHold(name, holder))
+}
+
 /** The tools of one turn, in the order of the table. A row that nobody has registered is not offered. */
 export async function createAssistantTools(scope: ToolScope): Promise<BoundTool[]> {
-  const loaded = await Promise.all(loaders.map((load) => load()))
-  const factories: ToolFactories = Object.assign({}, ...loaded)
+  const factories = await loadFactories()
   const tools = (Object.keys(TOOLS) as ToolName[]).flatMap((name) => {
     const definition = mayHold(name, scope) && factories[name]?.(scope)
     return definition ? [bindTool(name, definition, scope)] : []

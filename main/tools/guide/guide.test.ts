@@ -18,6 +18,9 @@ test.each([
   ['zh-CN', '深色', 'appearance'],
   ['ja-JP', 'ゴミ箱', 'trash'],
   ['en', 'DAILY GÖAL', 'daily-goal'],
+  ['en', 'How do I give my novel a writing style?', 'writing-style'],
+  ['zh-CN', '文风', 'writing-style'],
+  ['ja-JP', 'スキル', 'skills'],
 ] as const)('in %s "%s" is answered by the page %s', (locale, query, path) => {
   const [best] = searchProductGuide(guideIn(locale).pages, query, locale)
   expect(best?.page.path).toBe(path)

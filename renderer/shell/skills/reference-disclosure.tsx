@@ -44,7 +44,7 @@ export function ReferenceDisclosure({
             className={cn('shrink-0 transition-transform duration-(--duration-fast)', isOpen && 'rotate-90')}
           />
           <Icon icon={FileText} color="secondary" className="shrink-0" />
-          <span className="shrink-0 font-mono">{name}</span>
+          <span className="shrink-0 font-(family-name:--font-family-code)">{name}</span>
           {!isOpen && description && (
             <span className="truncate text-sm text-(--color-text-secondary)">— {description}</span>
           )}

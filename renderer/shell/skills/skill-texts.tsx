@@ -3,31 +3,35 @@ import { useId, useState } from 'react'
 import type { SkillDetail, SkillReferenceText } from '../../../shared/skills/index.ts'
 import { Icon } from '../../kit/index.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
-import { Markdown } from '../markdown/markdown.tsx'
 import { ReferenceDisclosure } from './reference-disclosure.tsx'
+import { SkillMarkdown } from './skill-markdown.tsx'
 
 /** What a skill tells the assistant, to be read: its text, and below it what is loaded only when it is needed. */
 export function SkillTexts({ bodyMarkdown, references }: Pick<SkillDetail, 'bodyMarkdown' | 'references'>) {
+  const open = useState<string>()
   return (
     <div className="flex min-w-0 flex-col gap-6 wrap-anywhere select-text">
       <div>
-        <Markdown content={bodyMarkdown} idPrefix={`${useId()}-`} />
+        <SkillMarkdown content={bodyMarkdown} idPrefix={`${useId()}-`} onOpenReference={open[1]} />
       </div>
-      <SkillReferencesView references={references} />
+      <SkillReferencesView references={references} open={open} />
     </div>
   )
 }
 
+type OpenName = readonly [name: string | undefined, setName: (name: string | undefined) => void]
+
 interface SkillReferencesViewProps {
   references: readonly SkillReferenceText[]
-  /** Shows the texts as they were written. */
-  raw?: boolean
+  /** For whoever opens one from outside. */
+  open?: OpenName
 }
 
-export function SkillReferencesView({ references, raw = false }: SkillReferencesViewProps) {
+export function SkillReferencesView({ references, open }: SkillReferencesViewProps) {
   const { t } = useTranslation()
   const id = useId()
-  const [openName, setOpenName] = useState<string>()
+  const own = useState<string>()
+  const [openName, setOpenName] = open ?? own
   if (references.length === 0) return null
   return (
     <section>
@@ -42,11 +46,11 @@ export function SkillReferencesView({ references, raw = false }: SkillReferences
               isOpen={name === openName}
               onToggle={() => setOpenName(name === openName ? undefined : name)}
             >
-              {raw ? (
-                <pre className="max-h-80 overflow-y-auto font-mono whitespace-pre-wrap">{bodyMarkdown}</pre>
-              ) : (
-                <Markdown content={bodyMarkdown} idPrefix={`${id}-${name}-`} />
-              )}
+              <SkillMarkdown
+                content={bodyMarkdown}
+                idPrefix={`${id}-${name}-`}
+                onOpenReference={setOpenName}
+              />
             </ReferenceDisclosure>
           )
         })}

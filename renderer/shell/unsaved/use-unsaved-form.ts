@@ -89,7 +89,7 @@ export function useUnsavedForm<Fields extends object>(
           if (!isConflict(error)) throw error
           const now = await readStored()
           // Refused for another reason, it would be refused for ever.
-          if (Object.keys(differing(before, valuesOf(now, before))).length === 0) throw error
+          if (Object.keys(differing(known, now)).length === 0) throw error
           if (catchUp(now)) return undefined
         }
       }

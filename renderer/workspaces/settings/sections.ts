@@ -88,6 +88,14 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await loadModels()).WorkloadModels),
   },
   {
+    id: 'skills_entry',
+    tab: 'ai',
+    labelKey: 'settings.skills.sectionTitle',
+    keywordsKey: 'settings.skills.keywords',
+    isSelfTitled: true,
+    Controls: lateView(async () => (await import('./sections/skills-entry-section.tsx')).SkillsEntrySection),
+  },
+  {
     id: 'ai_memory',
     tab: 'ai',
     labelKey: 'settings.aiMemory.heading',

@@ -237,6 +237,28 @@ export const en: Articles = [
         ],
       },
       {
+        id: 'skills',
+        title: 'Have the assistant work your way: skills',
+        intro:
+          'A skill tells the assistant how to do something: when, exactly how, with good and bad examples. Write it down once, and it works that way from then on. The skills that come with the program are for writing chapters, planning them and keeping the story record.',
+        steps: [
+          'Open {nav.skills} in the sidebar and press {settings.skills.create}. Say what you want and let the assistant write it, or choose {settings.skills.editor.modeManual}.',
+          'Be clear under {settings.skills.editor.description}: by that the assistant decides whether to read the skill. Long examples go into {settings.skills.references.title}, which it reads only when it needs them.',
+          'The switches in the list say which skills it uses. One without {settings.skills.editor.autoTrigger} starts only when a message begins with “/” and its name.',
+        ],
+        tips: 'A built-in skill can be switched off, but its text can’t be changed.',
+      },
+      {
+        id: 'writing-style',
+        title: 'Choose a writing style for a novel',
+        intro: 'Once a novel has taken on a style, the assistant always writes it that way.',
+        steps: [
+          'Open {novel.destination.settings} above the novel and choose {novel.settings.nav.skills}.',
+          'Press the name of a style to read it, and its switch to take it on. If the novel has one already, you are asked whether the new one takes its place or joins it.',
+          'For a style of your own, open the one that comes closest and press {novel.settings.skills.derive}.',
+        ],
+      },
+      {
         id: 'approval-mode',
         title: 'Decide whether the assistant asks before it changes something',
         intro: 'Each conversation has an approval mode. A new one asks before every change.',

@@ -228,6 +228,28 @@ export const zhCN: Articles = [
         ],
       },
       {
+        id: 'skills',
+        title: '让助手照你的办法做：技能',
+        intro:
+          '技能是写给助手的做法：什么时候用、怎么做、好的和差的例子。写下一次，助手以后照着做。程序自带的技能管着写正文、做计划和更新故事记录。',
+        steps: [
+          '在侧栏打开{nav.skills}，点{settings.skills.create}。可以说一句想要什么，让助手写，也可以选{settings.skills.editor.modeManual}。',
+          '{settings.skills.editor.description}要写清楚：助手靠它判断要不要读这个技能。长例子放进{settings.skills.references.title}，用得上才读。',
+          '列表里的开关决定助手用不用它。没有选{settings.skills.editor.autoTrigger}的技能，只有在消息开头输入「/」和它的名称才会用到。',
+        ],
+        tips: '内置技能可以关闭，内容不能改。',
+      },
+      {
+        id: 'writing-style',
+        title: '给一部作品选文风',
+        intro: '绑定了文风，助手写这部作品时就一直照着它写。',
+        steps: [
+          '在作品上方打开{novel.destination.settings}，选{novel.settings.nav.skills}。',
+          '点文风的名称可以先读它的内容，打开开关就绑定。已经有一种时，会问你要换成新的，还是两种都用。',
+          '想要自己的文风，展开最接近的一种，点{novel.settings.skills.derive}。',
+        ],
+      },
+      {
         id: 'approval-mode',
         title: '决定 AI 助手修改前要不要问你',
         intro: '每个会话都有审批模式。新会话每次修改前都会先问。',

@@ -22,7 +22,7 @@ export function CommandChip({ command }: { command: string }) {
     <Button
       size="sm"
       label={`/${command}`}
-      className="font-mono"
+      className="font-(family-name:--font-family-code)"
       icon={copiedAt === undefined ? Copy : Check}
       tooltip={t('novel.settings.skills.commandCopy')}
       onClick={() => void copy().catch(() => {})}

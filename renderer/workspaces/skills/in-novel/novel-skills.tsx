@@ -1,3 +1,4 @@
+import { useNavigate } from '@tanstack/react-router'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { Button, Heading } from '../../../kit/index.ts'
 import { Delayed, ErrorState, LoadingState, type MessageKey, useTranslation } from '../../../shell/index.ts'
@@ -16,15 +17,19 @@ const GROUPS: readonly [keyof NovelSkillGroups, MessageKey][] = [
 /** Which skills the assistant follows in one novel, among them its ways of writing. */
 export function NovelSkills({ project }: { project: ProjectRecord }) {
   const { t } = useTranslation()
+  const navigate = useNavigate()
   const novel = useNovelSkills(project)
   const { groups, choice } = novel
   return (
     <section aria-labelledby="novel-skills" className="flex flex-col gap-8">
-      <header>
-        <Heading level={2} accessibilityLevel={1} id="novel-skills">
-          {t('novel.settings.nav.skills')}
-        </Heading>
-        <p className="text-(--color-text-secondary)">{t('novel.settings.skills.description')}</p>
+      <header className="flex items-start justify-between gap-6">
+        <div>
+          <Heading level={2} accessibilityLevel={1} id="novel-skills">
+            {t('novel.settings.nav.skills')}
+          </Heading>
+          <p className="text-(--color-text-secondary)">{t('novel.settings.skills.description')}</p>
+        </div>
+        <Button label={t('novel.settings.skills.manage')} onClick={() => void navigate({ to: '/skills' })} />
       </header>
       {novel.hasFailed && (
         <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={() => novel.retry()} />}>

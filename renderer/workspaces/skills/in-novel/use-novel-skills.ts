@@ -7,6 +7,7 @@ import {
   requireSignedInAccount,
   toContentLocale,
   useRead,
+  useSkills,
   useTranslation,
 } from '../../../shell/index.ts'
 import { groupNovelSkills, isStyle, type NovelSkillRow } from './skill-rows.ts'
@@ -21,9 +22,7 @@ export interface StyleChoice {
 export function useNovelSkills({ id: projectId }: ProjectRecord) {
   const { t, lang } = useTranslation()
   const locale = toContentLocale(lang)
-  const skills = useRead(`skills:${locale}`, () => quillVane.listAgentSkills({ locale }), {
-    shows: ['skills'],
-  })
+  const skills = useSkills()
   const bindings = useRead(
     `skills of a novel:${projectId}:${locale}`,
     () => quillVane.listSkillBindings({ projectId, locale }),

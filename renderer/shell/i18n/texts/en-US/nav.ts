@@ -10,6 +10,7 @@ export const nav = {
   'nav.attention.running': 'at work',
   'nav.attention.completed': 'done',
   'nav.trash': 'Trash',
+  'nav.skills': 'Skills',
   'nav.settings': 'Settings',
   'nav.userGuide': 'User guide',
   'nav.recentProjects': 'Recent novels',

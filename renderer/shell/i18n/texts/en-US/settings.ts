@@ -34,4 +34,8 @@ export const settings = {
   'settings.aiSession.keywords': 'conversation context usage history limit token',
   'settings.models.workloads': 'Which model does what',
   'settings.models.workloads.keywords': 'model job recommended default titles summaries writing',
+  'settings.skills.sectionTitle': 'Skills',
+  'settings.skills.sectionDesc': 'The rules and styles that the assistant writes by.',
+  'settings.skills.configureCta': 'Manage skills',
+  'settings.skills.keywords': 'style command slash prompt assistant',
 } satisfies Record<keyof typeof source, string>

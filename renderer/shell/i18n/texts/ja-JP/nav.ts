@@ -10,6 +10,7 @@ export const nav = {
   'nav.attention.running': '作業中',
   'nav.attention.completed': '完了',
   'nav.trash': 'ゴミ箱',
+  'nav.skills': 'スキル',
   'nav.settings': '設定',
   'nav.userGuide': '使い方ガイド',
   'nav.recentProjects': '最近の作品',

@@ -33,4 +33,8 @@ export const settings = {
   'settings.aiSession.keywords': '会話 使用量 履歴 コンテキスト トークン',
   'settings.models.workloads': 'モデルの使い分け',
   'settings.models.workloads.keywords': 'モデル 作業 おすすめ 既定 タイトル 要約 執筆',
+  'settings.skills.sectionTitle': 'スキル',
+  'settings.skills.sectionDesc': 'アシスタントが執筆で守るルールと文体です。',
+  'settings.skills.configureCta': 'スキルを管理',
+  'settings.skills.keywords': '文体 コマンド スラッシュ プロンプト',
 } satisfies Record<keyof typeof source, string>

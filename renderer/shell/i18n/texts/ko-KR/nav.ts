@@ -10,6 +10,7 @@ export const nav = {
   'nav.attention.running': '작업 중',
   'nav.attention.completed': '완료',
   'nav.trash': '휴지통',
+  'nav.skills': '스킬',
   'nav.settings': '설정',
   'nav.userGuide': '사용자 가이드',
   'nav.recentProjects': '최근 작품',

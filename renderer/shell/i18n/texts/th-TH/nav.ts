@@ -10,6 +10,7 @@ export const nav = {
   'nav.attention.running': 'กำลังทำงาน',
   'nav.attention.completed': 'เสร็จแล้ว',
   'nav.trash': 'ถังขยะ',
+  'nav.skills': 'ทักษะ',
   'nav.settings': 'การตั้งค่า',
   'nav.userGuide': 'คู่มือใช้งาน',
   'nav.recentProjects': 'นิยายล่าสุด',

@@ -33,4 +33,8 @@ export const settings = {
   'settings.aiSession.keywords': 'การสนทนา บริบท ประวัติ ขีดจำกัด โทเค็น',
   'settings.models.workloads': 'โมเดลไหนทำอะไร',
   'settings.models.workloads.keywords': 'โมเดล งาน แนะนำ ค่าเริ่มต้น ชื่อ สรุป การเขียน',
+  'settings.skills.sectionTitle': 'ทักษะ',
+  'settings.skills.sectionDesc': 'กฎและสำนวนที่ผู้ช่วยใช้เขียน',
+  'settings.skills.configureCta': 'จัดการทักษะ',
+  'settings.skills.keywords': 'สำนวน คำสั่ง ทับ ผู้ช่วย',
 } satisfies Record<keyof typeof source, string>

@@ -10,6 +10,7 @@ export const nav = {
   'nav.attention.running': 'đang làm việc',
   'nav.attention.completed': 'đã xong',
   'nav.trash': 'Thùng rác',
+  'nav.skills': 'Kỹ năng',
   'nav.settings': 'Cài đặt',
   'nav.userGuide': 'Hướng dẫn sử dụng',
   'nav.recentProjects': 'Tác phẩm gần đây',

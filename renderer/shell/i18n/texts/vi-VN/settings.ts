@@ -34,4 +34,8 @@ export const settings = {
   'settings.aiSession.keywords': 'trò chuyện ngữ cảnh lịch sử giới hạn token',
   'settings.models.workloads': 'Mô hình nào làm việc gì',
   'settings.models.workloads.keywords': 'mô hình công việc đề xuất mặc định tiêu đề tóm tắt viết',
+  'settings.skills.sectionTitle': 'Kỹ năng',
+  'settings.skills.sectionDesc': 'Các quy tắc và văn phong mà trợ lý viết theo.',
+  'settings.skills.configureCta': 'Quản lý kỹ năng',
+  'settings.skills.keywords': 'văn phong lệnh gạch chéo trợ lý',
 } satisfies Record<keyof typeof source, string>

@@ -8,6 +8,7 @@ export const nav = {
   'nav.attention.running': '正在工作',
   'nav.attention.completed': '已完成',
   'nav.trash': '回收站',
+  'nav.skills': '技能',
   'nav.settings': '设置',
   'nav.userGuide': '使用指南',
   'nav.recentProjects': '最近的作品',

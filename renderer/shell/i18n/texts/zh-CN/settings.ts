@@ -31,4 +31,8 @@ export const settings = {
   'settings.aiSession.keywords': '对话 用量 历史 上下文 token',
   'settings.models.workloads': '哪个模型做什么',
   'settings.models.workloads.keywords': '模型 任务 推荐 默认 标题 摘要 写作',
+  'settings.skills.sectionTitle': '技能',
+  'settings.skills.sectionDesc': '助手写作时照着做的规矩和文风。',
+  'settings.skills.configureCta': '管理技能',
+  'settings.skills.keywords': '文风 命令 助手 提示词',
 }

@@ -1,0 +1,99 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Conversation, log, openAssistant } from '../conversation.ts'
+import { openWritingRoom } from '../writing-room.ts'
+
+const talk = new Conversation()
+beforeAll(async () => {
+  await talk.begin()
+  await talk.program.ask(async (api) => {
+    await api.createProject({ title: 'Tides', language: 'en-US' })
+    await api.createProject({ title: 'Dunes', language: 'en-US' })
+  })
+})
+afterAll(() => talk.end())
+
+const button = (name: string | RegExp) => talk.page.getByRole('button', { name, exact: true })
+const field = (name: string) => talk.page.getByRole('textbox', { name, exact: true })
+const lastRequest = () => JSON.stringify(talk.server.requests.at(-1))
+const openSkills = () => talk.page.evaluate("location.hash = '#/skills'")
+const textOf = (name: string) =>
+  talk.program.ask(async (api, wanted) => {
+    const skill = (await api.listAgentSkills()).find((one) => one.name === wanted)!
+    return api.getAgentSkill({ id: skill.id, locale: 'en-US' })
+  }, name)
+
+test('a novel takes on a style, and the assistant writes that novel by it, and no other', async () => {
+  await talk.page.reload()
+  await openWritingRoom(talk.page, 'Tides')
+  await talk.page.getByRole('button', { name: 'Settings', exact: true }).click()
+  const styleSwitch = (name: string) => talk.page.getByRole('switch', { name: `Use “${name}” in this novel` })
+  await styleSwitch('Hardboiled').click()
+  await expect.poll(() => styleSwitch('Hardboiled').isChecked()).toBe(true)
+  await styleSwitch('Lyrical').click()
+  await button('Change to it').click()
+  await expect.poll(() => styleSwitch('Lyrical').isChecked()).toBe(true)
+  expect(await styleSwitch('Hardboiled').isChecked()).toBe(false)
+
+  const lyrical = (await textOf('style-lyrical-flowing'))!.bodyMarkdown
+  const line = lyrical.split('\n').find((text) => text.length > 40 && !text.includes('"'))!
+  await openAssistant(talk.page)
+  await talk.send('Write on.', { text: ['The tide came.'] })
+  await log(talk.page).getByText('The tide came.').waitFor()
+  expect(lastRequest().includes(line)).toBe(true)
+  await talk.page.evaluate("location.hash = '#/'")
+  await talk.openBeside('Dunes')
+  await talk.send('Write on.', { text: ['The sand stayed.'] })
+  await log(talk.page).getByText('The sand stayed.').waitFor()
+  expect(lastRequest().includes(line)).toBe(false)
+})
+
+test('a skill that its author has written with a reference is read whole by the assistant', async () => {
+  await openSkills()
+  await button('New skill').click()
+  await talk.page.getByRole('tab', { name: 'Write it yourself' }).click()
+  await field('Name').fill('letters')
+  await field('When to use it').fill('For letters.')
+  await field('Skill content').fill('First the envelope.')
+  await button('Add a reference').click()
+  await field('Name').last().pressSequentially('handwriting')
+  await field('When to read it').fill('For the hand of somebody.')
+  await field('Text').fill('Blue ink.')
+  await button('Create').dblclick()
+  await talk.page.getByRole('heading', { name: 'letters' }).waitFor()
+  const names = (await talk.program.ask((api) => api.listAgentSkills())).map(({ name }) => name)
+  expect(names.filter((name) => name === 'letters')).toHaveLength(1)
+
+  await talk.openBeside('Tides')
+  const read = { name: 'read_skill', args: { names: ['letters', 'letters/handwriting'] } }
+  await talk.send('Write a letter.', { calls: [read] }, { text: ['Dear Wren.'] })
+  await log(talk.page).getByText('Dear Wren.').waitFor()
+  const asked = lastRequest()
+  expect(['First the envelope.', 'Blue ink.'].filter((text) => !asked.includes(text))).toEqual([])
+})
+
+test('neither text is lost when the assistant has changed a skill meanwhile, nor when the program is killed', async () => {
+  const change = (bodyMarkdown: string) =>
+    talk.program.ask(async (api, text) => {
+      const skill = (await api.listAgentSkills()).find(({ name }) => name === 'letters')!
+      await api.updateAgentSkill({ id: skill.id, bodyMarkdown: text })
+    }, bodyMarkdown)
+  await openSkills()
+  await button('Edit').click()
+  await field('Skill content').fill('First the stamp.')
+  await change('First the wax.')
+  await button('Save').click()
+  await talk.page.getByRole('group', { name: 'Stored now' }).getByText('First the wax.').waitFor()
+  expect((await textOf('letters'))!.bodyMarkdown).toBe('First the wax.')
+
+  await field('Skill content').pressSequentially(' Then lick it.')
+  // What is typed reaches the disk within a second.
+  await talk.page.waitForTimeout(1500)
+  await talk.program.killAll()
+  await talk.start()
+  await openSkills()
+  await expect.poll(() => field('Skill content').inputValue()).toContain('Then lick it.')
+  await talk.page.getByText('but not saved.').waitFor()
+  await button('Save').click()
+  await button('Edit').waitFor()
+  expect((await textOf('letters'))!.bodyMarkdown).toContain('Then lick it.')
+})

@@ -1,0 +1,136 @@
+import { ArrowLeft, Pencil, RotateCcw, Trash2 } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import type { SkillDetail, SkillSummary } from '../../../../shared/skills/index.ts'
+import { Button } from '../../../kit/index.ts'
+import {
+  cn,
+  Delayed,
+  ErrorState,
+  LoadingState,
+  requireSignedInAccount,
+  SkillMarkdown,
+  useSkill,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { fieldsOf, MAIN, projectSkillDocuments } from '../texts/skill-fields.ts'
+import { DocumentList } from './document-list.tsx'
+import { SkillDetailHeader } from './skill-detail-header.tsx'
+import { SkillEditor } from './skill-editor.tsx'
+import { hasSkillDraft } from './use-skill-draft.ts'
+
+interface SkillDetailPanelProps {
+  id: string
+  className?: string
+  /** To the list, where there is no room for both. */
+  onBack: () => void
+  /** Deletes the skill, or puts a shipped one back as it came. */
+  onDestroy: (skill: SkillSummary) => void
+  onSavedAsNew: (id: string) => void
+}
+
+/** One skill: what it is, and its texts to read or to write. */
+export function SkillDetailPanel({ id, className, onBack, onDestroy, onSavedAsNew }: SkillDetailPanelProps) {
+  const { t } = useTranslation()
+  const { value: skill, error, refresh } = useSkill(id)
+  const [edited, setEdited] = useState<SkillDetail>()
+  const [isResumed, setResumed] = useState(false)
+  if (skill && !isResumed) {
+    setResumed(true)
+    if (hasSkillDraft(id)) setEdited(skill)
+  }
+  const shown = edited ?? skill
+  return (
+    <section
+      aria-label={shown ? shown.displayName || shown.name : t('nav.skills')}
+      className={cn(
+        '@container flex min-h-0 min-w-0 flex-col border-s border-(--color-border) px-8 pt-10 @max-[520px]:px-4',
+        className,
+      )}
+    >
+      <Button
+        variant="ghost"
+        size="sm"
+        icon={ArrowLeft}
+        label={t('nav.skills')}
+        onClick={onBack}
+        className="-ms-2 mb-2 self-start @min-[760px]/skills:hidden"
+      />
+      {error !== undefined && !shown && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
+          {t('novel.settings.skills.bodyError')}
+        </ErrorState>
+      )}
+      {!shown && error === undefined && (
+        <Delayed>
+          <LoadingState>{t('novel.settings.skills.bodyLoading')}</LoadingState>
+        </Delayed>
+      )}
+      {edited ? (
+        <SkillEditor
+          opened={edited}
+          onEnd={() => setEdited(undefined)}
+          onSaved={() => void refresh().then(() => setEdited(undefined))}
+          onSavedAsNew={onSavedAsNew}
+        />
+      ) : (
+        skill && (
+          <SkillReader
+            skill={skill}
+            onEdit={() => {
+              if (requireSignedInAccount()) setEdited(skill)
+            }}
+            onDestroy={() => {
+              if (requireSignedInAccount()) onDestroy(skill)
+            }}
+          />
+        )
+      )}
+    </section>
+  )
+}
+
+interface SkillReaderProps {
+  skill: SkillDetail
+  onEdit: () => void
+  onDestroy: () => void
+}
+
+function SkillReader({ skill, onEdit, onDestroy }: SkillReaderProps) {
+  const { t } = useTranslation()
+  const documents = projectSkillDocuments(fieldsOf(skill))
+  const [openId, setOpenId] = useState(MAIN)
+  const open = documents.find(({ id }) => id === openId) ?? documents[0]!
+  const openReference = useCallback((name: string) => setOpenId(`reference:${name}`), [setOpenId])
+  const isShipped = skill.source === 'built_in'
+  return (
+    <>
+      <SkillDetailHeader
+        skill={skill}
+        actions={
+          <>
+            <Button
+              variant="ghost"
+              isIconOnly
+              icon={isShipped ? RotateCcw : Trash2}
+              label={t(isShipped ? 'settings.skills.restore.action' : 'common.delete')}
+              onClick={onDestroy}
+            />
+            {skill.source === 'user' && <Button icon={Pencil} label={t('common.edit')} onClick={onEdit} />}
+          </>
+        }
+      />
+      <div className="mt-5 grid min-h-0 grow grid-cols-[216px_minmax(0,1fr)] gap-6 border-t border-(--color-border) pt-5 @max-[720px]:grid-cols-[176px_minmax(0,1fr)] @max-[520px]:grid-cols-1 @max-[520px]:overflow-y-auto">
+        <DocumentList documents={documents} openId={open.id} onOpen={setOpenId} />
+        <div
+          key={open.id}
+          tabIndex={0}
+          role="group"
+          aria-label={open.id === MAIN ? t('settings.skills.documents.mainTitle') : open.name}
+          className="min-w-0 overflow-y-auto pb-8 wrap-anywhere select-text @max-[520px]:overflow-visible"
+        >
+          <SkillMarkdown content={open.bodyMarkdown} onOpenReference={openReference} />
+        </div>
+      </div>
+    </>
+  )
+}

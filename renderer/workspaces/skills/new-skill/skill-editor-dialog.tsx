@@ -1,0 +1,126 @@
+import { useNavigate } from '@tanstack/react-router'
+import { PenLine, Sparkles } from 'lucide-react'
+import { useState } from 'react'
+import type { SkillDetail } from '../../../../shared/skills/index.ts'
+import { useAiAssistantStore } from '../../../assistant/index.ts'
+import { Button } from '../../../kit/index.ts'
+import {
+  RestoredNotice,
+  StatusMessage,
+  Tabs,
+  TabsList,
+  TabsPanel,
+  TaskDialog,
+  Textarea,
+  useLeaving,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { SkillFieldset } from './skill-fieldset.tsx'
+import { SkillToolsReference } from './skill-tools-reference.tsx'
+import { TargetFields } from './target-fields.tsx'
+import { useNewSkill } from './use-new-skill.ts'
+
+interface SkillEditorDialogProps {
+  onCreated: (skill: SkillDetail) => void | Promise<void>
+  onCancel: () => void
+}
+
+/** A new skill: the assistant writes it from a wish, or its author does. */
+export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProps) {
+  const { t } = useTranslation()
+  const navigate = useNavigate()
+  const { form, faults, creating } = useNewSkill(onCreated)
+  const { fields, changes } = form
+  const { isPending, error } = creating
+  // Whoever has begun to write it comes back to that.
+  const [mode, setMode] = useState<'ai' | 'manual'>(changes.bodyMarkdown || changes.name ? 'manual' : 'ai')
+  const { leave, question } = useLeaving(Object.keys(changes).length > 0, () => {
+    form.end()
+    onCancel()
+  })
+
+  const handOver = () => {
+    const { requestNewDraft, openAssistantWithComposerPrefill } = useAiAssistantStore.getState()
+    const targets = t('settings.skills.editor.aiTargetsPrompt', { targets: fields.targets.join(', ') })
+    requestNewDraft({ scopeType: 'global' })
+    openAssistantWithComposerPrefill(`/create-skill ${fields.wish.trim()}\n${targets}`)
+    form.end()
+    onCancel()
+    void navigate({ to: '/ai-assistant' })
+  }
+  const hasTargets = fields.targets.length > 0
+  return (
+    <Tabs value={mode} onChange={(next) => setMode(next === 'manual' ? 'manual' : 'ai')}>
+      <TaskDialog
+        isOpen
+        size="lg"
+        purpose={isPending ? 'required' : 'form'}
+        title={t('settings.skills.create')}
+        closeLabel={t('common.close')}
+        onOpenChange={() => {
+          if (!isPending) leave()
+        }}
+        footer={
+          <div className="flex items-center justify-end gap-2">
+            {error && (
+              <StatusMessage tone="error" className="me-auto">
+                {error}
+              </StatusMessage>
+            )}
+            <Button variant="ghost" label={t('common.cancel')} isDisabled={isPending} onClick={leave} />
+            {mode === 'ai' ? (
+              <Button
+                variant="primary"
+                label={t('settings.skills.editor.handOver')}
+                isDisabled={!hasTargets || fields.wish.trim() === ''}
+                onClick={handOver}
+              />
+            ) : (
+              <Button
+                variant="primary"
+                label={t('settings.skills.editor.submit')}
+                isLoading={isPending}
+                onClick={() => void creating.run()}
+              />
+            )}
+          </div>
+        }
+      >
+        <div className="mb-4 border-b border-(--color-border)">
+          <TabsList
+            className="-ms-3"
+            aria-label={t('settings.skills.create')}
+            items={[
+              { id: 'ai', label: t('settings.skills.editor.modeAi'), icon: Sparkles },
+              { id: 'manual', label: t('settings.skills.editor.modeManual'), icon: PenLine },
+            ]}
+          />
+        </div>
+        <RestoredNotice form={form} />
+        <TabsPanel value="ai" className="flex flex-col gap-4">
+          <Textarea
+            label={t('settings.skills.editor.wish')}
+            description={t('settings.skills.editor.wishHint')}
+            placeholder={t('settings.skills.editor.wishPlaceholder')}
+            width="100%"
+            rows={5}
+            hasAutoFocus
+            value={fields.wish}
+            onChange={(wish) => form.change({ wish })}
+          />
+          <TargetFields targets={fields.targets} onChange={(targets) => form.change({ targets })} />
+        </TabsPanel>
+        <TabsPanel
+          value="manual"
+          className="grid grid-cols-[minmax(0,1fr)_268px] gap-6 @max-[640px]:grid-cols-1"
+        >
+          <SkillFieldset form={form} faults={faults} />
+          <aside className="border-s border-(--color-border) ps-6 @max-[640px]:border-s-0 @max-[640px]:ps-0">
+            <SkillToolsReference targets={fields.targets} />
+          </aside>
+        </TabsPanel>
+        {question}
+      </TaskDialog>
+    </Tabs>
+  )
+}

@@ -1,0 +1,97 @@
+import { Plus, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { MAX_SKILL_REFERENCES, type SkillReferenceText } from '../../../../shared/skills/index.ts'
+import { Button, TextInput } from '../../../kit/index.ts'
+import { ReferenceDisclosure, ReferencesHeader, Textarea, useTranslation } from '../../../shell/index.ts'
+import type { TextFaults } from '../texts/check-texts.ts'
+import type { SkillTextPart } from '../texts/skill-fields.ts'
+
+interface SkillReferencesEditorProps {
+  value: readonly SkillReferenceText[]
+  /** By place. */
+  faults: readonly TextFaults[]
+  onChange: (value: SkillReferenceText[]) => void
+}
+
+/** The references of a skill that is yet to be made, one of them open. */
+export function SkillReferencesEditor({ value, faults, onChange }: SkillReferencesEditorProps) {
+  const { t } = useTranslation()
+  const [openPlace, setOpenPlace] = useState<number>()
+  const change = (place: number, part: SkillTextPart, text: string) =>
+    onChange(value.map((reference, at) => (at === place ? { ...reference, [part]: text } : reference)))
+  // What is wrong must be in sight.
+  const shownPlace = openPlace ?? faults.findIndex((found) => Object.keys(found).length > 0)
+  return (
+    <section>
+      <div className="flex items-center justify-between gap-2">
+        <ReferencesHeader note={t('settings.skills.references.editorHint')} />
+        {value.length < MAX_SKILL_REFERENCES && (
+          <Button
+            variant="ghost"
+            size="sm"
+            icon={Plus}
+            label={t('settings.skills.references.addAction')}
+            className="-me-2 shrink-0"
+            onClick={() => {
+              onChange([...value, { name: '', description: '', bodyMarkdown: '' }])
+              setOpenPlace(value.length)
+            }}
+          />
+        )}
+      </div>
+      <ul className="mt-1">
+        {value.map((reference, place) => {
+          const fieldOf = (part: SkillTextPart) => {
+            const fault = faults[place]?.[part]
+            return {
+              width: '100%',
+              value: reference[part],
+              status: fault && { type: 'error' as const, message: t(fault) },
+              onChange: (text: string) => change(place, part, text),
+            }
+          }
+          return (
+            <ReferenceDisclosure
+              // By its place, since its name is being typed.
+              key={place}
+              reference={reference}
+              isOpen={place === shownPlace}
+              onToggle={() => setOpenPlace(place === shownPlace ? -1 : place)}
+              action={
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  isIconOnly
+                  icon={Trash2}
+                  label={t('settings.skills.references.remove')}
+                  onClick={() => {
+                    onChange(value.filter((_, at) => at !== place))
+                    setOpenPlace(-1)
+                  }}
+                />
+              }
+            >
+              <div className="flex flex-col gap-3">
+                <TextInput
+                  {...fieldOf('name')}
+                  label={t('settings.skills.references.nameLabel')}
+                  placeholder={t('settings.skills.references.namePlaceholder')}
+                  className="[&_input]:font-(family-name:--font-family-code)"
+                />
+                <TextInput
+                  {...fieldOf('description')}
+                  label={t('settings.skills.references.descriptionLabel')}
+                />
+                <Textarea
+                  {...fieldOf('bodyMarkdown')}
+                  rows={6}
+                  label={t('settings.skills.references.bodyLabel')}
+                />
+              </div>
+            </ReferenceDisclosure>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}

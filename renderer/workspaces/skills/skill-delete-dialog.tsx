@@ -1,0 +1,43 @@
+import type { SkillSummary } from '../../../shared/skills/index.ts'
+import { ConfirmDialog, quillVane, useSkillAction, useTranslation } from '../../shell/index.ts'
+import { useBoundProjectCount } from './use-bound-project-count.ts'
+
+interface SkillDeleteDialogProps {
+  skill: SkillSummary
+  onDone: () => void
+  onCancel: () => void
+}
+
+/** Asks before a skill goes for good, or before a shipped one is put back as it came. */
+export function SkillDeleteDialog({ skill, onDone, onCancel }: SkillDeleteDialogProps) {
+  const { t } = useTranslation()
+  const { id, source, displayName, name } = skill
+  const isRestored = source === 'built_in'
+  const novels = useBoundProjectCount(skill)
+  const action = useSkillAction(
+    async () => {
+      await (isRestored ? quillVane.restoreAgentSkill({ id }) : quillVane.deleteAgentSkill({ id }))
+      onDone()
+    },
+    isRestored ? 'settings.skills.restore.failed' : 'settings.skills.delete.failed',
+  )
+  const kind = isRestored ? 'restore' : 'delete'
+  return (
+    <ConfirmDialog
+      open
+      title={t(`settings.skills.${kind}.title`)}
+      description={
+        <>
+          {t(`settings.skills.${kind}.message`, { name: displayName || name })}
+          {!isRestored && novels ? ` ${t('settings.skills.delete.novels', { count: novels })}` : ''}
+        </>
+      }
+      confirmLabel={t(`settings.skills.${kind}.confirm`)}
+      cancelLabel={t('common.cancel')}
+      pending={action.isPending}
+      error={action.error}
+      onConfirm={() => void action.run()}
+      onCancel={onCancel}
+    />
+  )
+}

@@ -1,0 +1,124 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import type { SkillSummary } from '../../../shared/skills/index.ts'
+import { Button, Heading } from '../../kit/index.ts'
+import {
+  cn,
+  ErrorState,
+  quillVane,
+  requireSignedInAccount,
+  useSkillAction,
+  useSkills,
+  useTranslation,
+} from '../../shell/index.ts'
+import { SkillDetailPanel } from './detail/skill-detail-panel.tsx'
+import { hasSkillDraft } from './detail/use-skill-draft.ts'
+import { SkillEditorDialog } from './new-skill/skill-editor-dialog.tsx'
+import { SkillDeleteDialog } from './skill-delete-dialog.tsx'
+import { SkillList } from './skill-list.tsx'
+
+/** What the assistant has been told to do from now on: a list, and beside it one skill to read or write. */
+export function SkillsWorkspace() {
+  const { t } = useTranslation()
+  const { value: skills, error, refresh } = useSkills()
+  const [chosenId, setChosenId] = useState<string>()
+  const [wantsSkill, setWantsSkill] = useState<boolean>()
+  const [isCreating, setCreating] = useState(false)
+  const [destroyed, setDestroyed] = useState<SkillSummary>()
+  const switching = useSkillAction(
+    ({ id, enabled }: SkillSummary) => quillVane.updateAgentSkill({ id, enabled: !enabled }),
+    'settings.skills.toggleFailed',
+  )
+
+  const choose = (id: string) => {
+    setChosenId(id)
+    setWantsSkill(true)
+  }
+  // What its author is writing stays, even if the skill is gone.
+  const isThere =
+    chosenId !== undefined && (skills?.some(({ id }) => id === chosenId) || hasSkillDraft(chosenId))
+  const openId = isThere ? chosenId : firstShown(skills ?? [])?.id
+  /** Where there is room for one of both, the list is there until a skill is chosen, or one is waiting to be saved. */
+  const isListAway = wantsSkill ?? (openId !== undefined && hasSkillDraft(openId))
+  return (
+    <div className="@container/skills h-full">
+      <div className="grid h-full grid-cols-[304px_minmax(0,1fr)] @max-[760px]/skills:grid-cols-[minmax(0,1fr)]">
+        <section
+          aria-labelledby="skills-title"
+          className={cn(
+            'min-h-0 overflow-y-auto ps-6 pt-10 pb-8 [scrollbar-width:none]',
+            isListAway && '@max-[760px]/skills:hidden',
+          )}
+        >
+          <header className="flex items-center gap-2 pe-4">
+            <Heading level={1} id="skills-title" className="grow">
+              {t('nav.skills')}
+            </Heading>
+            <Button
+              icon={Plus}
+              label={t('settings.skills.create')}
+              onClick={() => {
+                if (requireSignedInAccount()) setCreating(true)
+              }}
+            />
+          </header>
+          <p className="pe-4 text-(--color-text-secondary)">{t('settings.skills.intro')}</p>
+          {error !== undefined && !skills && (
+            <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
+              {t('settings.skills.loadFailed')}
+            </ErrorState>
+          )}
+          {switching.error && (
+            <div className="pt-3 pe-4">
+              <ErrorState>{switching.error}</ErrorState>
+            </div>
+          )}
+          {skills && (
+            <SkillList
+              skills={skills}
+              openId={openId}
+              onOpen={choose}
+              onSwitch={(skill) => {
+                if (requireSignedInAccount()) void switching.run(skill)
+              }}
+            />
+          )}
+        </section>
+        {openId !== undefined && (
+          <SkillDetailPanel
+            key={openId}
+            id={openId}
+            className={cn(!isListAway && '@max-[760px]/skills:hidden')}
+            onBack={() => setWantsSkill(false)}
+            onDestroy={setDestroyed}
+            onSavedAsNew={(id) => void refresh().then(() => choose(id))}
+          />
+        )}
+      </div>
+      {isCreating && (
+        <SkillEditorDialog
+          onCreated={async ({ id }) => {
+            await refresh()
+            setCreating(false)
+            choose(id)
+          }}
+          onCancel={() => setCreating(false)}
+        />
+      )}
+      {destroyed && (
+        <SkillDeleteDialog
+          skill={destroyed}
+          onDone={() => {
+            setDestroyed(undefined)
+            if (destroyed.source !== 'built_in') setWantsSkill(false)
+          }}
+          onCancel={() => setDestroyed(undefined)}
+        />
+      )}
+    </div>
+  )
+}
+
+/** What its author has not finished, else a skill of their own, else any. */
+const firstShown = (skills: readonly SkillSummary[]): SkillSummary | undefined =>
+  skills.find(({ id }) => hasSkillDraft(id)) ?? skills.find(({ source }) => source === 'user') ?? skills[0]

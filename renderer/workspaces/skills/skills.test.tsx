@@ -1,0 +1,138 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { SkillChange, SkillDetail, SkillDraft } from '../../../shared/skills/index.ts'
+import { loadAssistantTexts } from '../../shell/index.ts'
+import { SkillsWorkspace } from './skills-workspace.tsx'
+
+/** What the main process has, and what it was asked to write. */
+const store = vi.hoisted(() => ({ skill: null as SkillDetail | null, changes: [] as SkillChange[] }))
+const news = await vi.hoisted(async () => (await import('../../shell/data/scripted-news.ts')).scriptedNews())
+const bridge = vi.hoisted(() => ({
+  listAgentSkills: async () => (store.skill ? [store.skill] : []),
+  getAgentSkill: async () => store.skill,
+  countProjectsBoundToSkill: async () => ({ count: 0 }),
+  listAgentTools: async () => [],
+  keepUnsavedTexts: async () => {},
+  updateAgentSkill: async (change: SkillChange) => {
+    const { skill } = store
+    if (!skill) throw Object.assign(new Error('Skill not found.'), { code: 'NOT_FOUND' })
+    if (change.textHash !== skill.textHash)
+      throw Object.assign(new Error(), { code: 'CONFLICT', details: { reason: 'text_changed' } })
+    store.changes.push(change)
+    return skill
+  },
+  createAgentSkill: vi.fn(async (draft: SkillDraft & { id?: string }) => ({ ...store.skill, ...draft })),
+}))
+vi.mock('../../shell/quill-vane.ts', () => ({ quillVane: { ...bridge, onDataChanged: news.onDataChanged } }))
+vi.mock('../../shell/account/auth-store.ts', () => ({ requireSignedInAccount: () => true }))
+vi.mock('@tanstack/react-router', () => ({ useNavigate: () => () => {} }))
+
+const ink = { name: 'ink', description: 'For the hand.', bodyMarkdown: 'Blue.', position: 0 }
+const letters = {
+  id: 'letters',
+  name: 'letters',
+  displayName: 'Letters',
+  description: 'For letters.',
+  bodyMarkdown: 'First the envelope.',
+  references: [ink],
+  targetAgents: ['writing'],
+  source: 'user',
+  textHash: 'first',
+} as unknown as SkillDetail
+
+beforeAll(loadAssistantTexts)
+beforeEach(() => {
+  localStorage.clear()
+  vi.clearAllMocks()
+  Object.assign(store, { skill: letters, changes: [] })
+})
+afterEach(cleanup)
+
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
+const write = async (name: string, text: string) =>
+  fireEvent.change(await screen.findByRole('textbox', { name }), { target: { value: text } })
+async function edit() {
+  render(<SkillsWorkspace />)
+  await press('Edit')
+}
+
+test('what others have written meanwhile is kept, or stands beside what its author writes until they save again', async () => {
+  await edit()
+  await write('Skill content', 'First the stamp.')
+  const paper = { ...ink, name: 'paper', position: 1 }
+  const references = [ink, paper]
+  store.skill = { ...letters, textHash: 'second', bodyMarkdown: 'First the wax.', references }
+  await press('Save')
+  await screen.findByRole('group', { name: 'Stored now' })
+  expect(store.changes).toEqual([])
+  await press('Save')
+  await waitFor(() => expect(store.changes).toHaveLength(1))
+  expect(store.changes[0]).toMatchObject({
+    textHash: 'second',
+    bodyMarkdown: 'First the stamp.',
+    references: [{ name: 'ink' }, { name: 'paper' }],
+  })
+  expect(store.changes[0]).not.toHaveProperty('enabled')
+})
+
+test('a reference that lacks something is marked, and an empty one is none', async () => {
+  await edit()
+  await press('Add a reference')
+  await press(/^ink/)
+  await write('When to read it', ' ')
+  await press('Save')
+  await screen.findAllByText('Say when it is needed: the assistant decides by that.')
+  expect(store.changes).toEqual([])
+  await write('When to read it', 'For the hand.')
+  await write('Text', 'Black.')
+  await press('Save')
+  await waitFor(() => expect(store.changes).toHaveLength(1))
+  expect(store.changes[0]!.references).toEqual([
+    { name: 'ink', description: 'For the hand.', bodyMarkdown: 'Black.' },
+  ])
+})
+
+test('what was written in a skill that is gone becomes a new one', async () => {
+  await edit()
+  await write('Skill content', 'First the stamp.')
+  store.skill = null
+  await press('Save')
+  await press('Save as new skill')
+  await waitFor(() => expect(bridge.createAgentSkill).toHaveBeenCalledOnce())
+  const [made] = bridge.createAgentSkill.mock.calls[0]!
+  expect(made).toMatchObject({
+    name: 'letters',
+    bodyMarkdown: 'First the stamp.',
+    references: [{ name: 'ink' }],
+  })
+  expect(made.id).not.toBe('letters')
+})
+
+test('a new skill is made once, however often its request was sent, and anew after a refusal', async () => {
+  render(<SkillsWorkspace />)
+  await press('New skill')
+  fireEvent.click(await screen.findByRole('tab', { name: 'Write it yourself' }))
+  await press('Create')
+  expect(await screen.findAllByRole('alert')).not.toHaveLength(0)
+  expect(bridge.createAgentSkill).not.toHaveBeenCalled()
+
+  await write('Name', 'stamps')
+  await write('When to use it', 'For stamps.')
+  await write('Skill content', 'Lick them.')
+  fireEvent.click(screen.getByRole('checkbox', { name: 'The assistant decides when to use it' }))
+  const refusal = Object.assign(new Error(), {
+    code: 'CONFLICT',
+    details: { reason: 'catalogue_full', count: 120, cap: 120 },
+  })
+  bridge.createAgentSkill.mockRejectedValueOnce(new Error('lost')).mockRejectedValueOnce(refusal)
+  await press('Create')
+  await screen.findByText('Unable to create the skill. Please try again.')
+  await press('Create')
+  await screen.findByText('There is no room for another skill (120 of 120). Delete one first.')
+  await press('Create')
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  const ids = bridge.createAgentSkill.mock.calls.map(([{ id }]) => id)
+  expect([ids[0] === ids[1], ids[1] === ids[2]]).toEqual([true, false])
+  // What the assistant is not to use by itself needs another way to begin.
+  expect(bridge.createAgentSkill.mock.calls[2]![0]).toMatchObject({ canAutoTrigger: false, canCommand: true })
+})

@@ -1,0 +1,62 @@
+import {
+  countCharacters,
+  isSkillSlug,
+  SKILL_BODY_MAX_CHARS,
+  SKILL_DESCRIPTION_MAX_CHARS,
+  type SkillReferenceText,
+} from '../../../../shared/skills/index.ts'
+import type { MessageKey } from '../../../shell/index.ts'
+import {
+  isEmptyDocument,
+  MAIN,
+  projectSkillDocuments,
+  type SkillFields,
+  type SkillTextPart,
+} from './skill-fields.ts'
+
+/** What is wrong with the parts of a text. */
+export type TextFaults = Partial<Record<SkillTextPart, MessageKey>>
+
+export const checkSkillText = ({
+  description,
+  bodyMarkdown,
+}: Omit<SkillReferenceText, 'name'>): TextFaults => ({
+  ...(description.trim() === '' && { description: 'settings.skills.editor.errorDescription' }),
+  ...(countCharacters(description.trim()) > SKILL_DESCRIPTION_MAX_CHARS && {
+    description: 'settings.skills.editor.errorDescriptionLong',
+  }),
+  ...(bodyMarkdown.trim() === '' && { bodyMarkdown: 'settings.skills.editor.errorMarkdown' }),
+  ...(countCharacters(bodyMarkdown.trim()) > SKILL_BODY_MAX_CHARS && {
+    bodyMarkdown: 'settings.skills.editor.errorMarkdownLong',
+  }),
+})
+
+/** `all` are the references among which its name must be the only one. */
+export function checkReference(
+  reference: SkillReferenceText,
+  all: readonly SkillReferenceText[],
+): TextFaults {
+  const name = reference.name.trim()
+  const isTwice = all.filter((other) => other.name.trim() === name).length > 1
+  return {
+    ...checkSkillText(reference),
+    ...(isTwice && { name: 'settings.skills.references.errorTwice' }),
+    ...(!isSkillSlug(name) && { name: 'settings.skills.editor.errorName' }),
+  }
+}
+
+/** By the id of the text; one that is as it should be is missing. */
+export function checkSkillFields(fields: SkillFields): Record<string, TextFaults> {
+  const written = projectSkillDocuments(fields).filter(
+    ({ id, ...text }) => id === MAIN || !isEmptyDocument({ id, ...text }),
+  )
+  const references = written.slice(1)
+  return Object.fromEntries(
+    written
+      .map(
+        (text) =>
+          [text.id, text.id === MAIN ? checkSkillText(text) : checkReference(text, references)] as const,
+      )
+      .filter(([, faults]) => Object.keys(faults).length > 0),
+  )
+}
