@@ -187,6 +187,15 @@ test.each<[string, ManuscriptSource, (string | undefined)[][]]>([
     ],
   ],
   [
+    'a text with a table of contents',
+    txt('Contents\nPart One\nChapter 1\nChapter 2\nPart One\nChapter 1\nRain.\nChapter 2\nWind.'),
+    [
+      [undefined, 'Opening'],
+      ['Part One', 'Chapter 1'],
+      [undefined, 'Chapter 2'],
+    ],
+  ],
+  [
     'Markdown with volumes',
     { format: 'md', text: '# Rain\n\n## One\n\nA\n\n## Two\n\nB\n\n# Sea\n\n## Three\n\nC' },
     [

@@ -8,6 +8,20 @@ export interface FoundChapter extends ParsedChapter {
   volume?: string
 }
 
+/** A table of contents reads like a run of empty chapters, each of which comes again where it is told. */
+export function withoutContents(chapters: readonly ParsedChapter[]): readonly ParsedChapter[] {
+  const from = chapters.findIndex(({ body }) => body === '')
+  const listed = new Set<string>()
+  for (const { title, body } of chapters.slice(from)) {
+    if (body !== '' || listed.has(title)) break
+    listed.add(title)
+  }
+  const told = chapters.slice(from + listed.size)
+  const isContents =
+    listed.size > 1 && [...listed].every((entry) => told.some(({ title }) => title === entry))
+  return isContents ? [...chapters.slice(0, from), ...told] : chapters
+}
+
 /** Headings that have nothing but chapters below them are no chapters: they name the book or a volume. */
 export function gatherVolumes(chapters: readonly ParsedChapter[], language: ProjectLanguage): FoundChapter[] {
   const [first, ...others] = chapters

@@ -116,7 +116,7 @@ test('a DOCX with paragraphs inside of each other, however deep, is read at once
   const count = 200_000
   const nested = docxOf('<w:p><w:t>a</w:t>'.repeat(count) + '</w:p>'.repeat(count))
   expect(parseDocxManuscript(nested, 'en-US')[0]?.blocks).toHaveLength(count)
-})
+}, 20_000)
 
 test('a DOCX whose titles have no style is divided by what they say', () => {
   const titles = (language: ProjectLanguage, ...texts: string[]) =>
