@@ -131,13 +131,14 @@ test('a banned word is red in every window, and platform words by the novel', as
   await other.getByRole('textbox', { name: 'Add to: Banned words' }).fill('一船')
   await other.keyboard.press('Enter')
   await expect.poll(() => marked('compliance')).toEqual(['走私', '一船'])
-  await other.close()
-  await program.ask(async (api) => {
-    const [novel] = await api.listProjects()
-    const bannedLexiconConfig = { mode: 'custom' as const, overrides: { 'crime:high': false } }
-    await api.updateProjectMetadata({ id: novel!.id, bannedLexiconConfig })
-  })
+  await openWritingRoom(other, '潮汐')
+  await other.getByRole('button', { name: 'Settings', exact: true }).click()
+  await button('Checks', other).click()
+  await other.getByRole('switch', { name: 'Crime · High risk' }).click()
   await expect.poll(() => marked('compliance')).toEqual(['一船'])
+  await button(/Crime · High risk/, other).click()
+  await other.getByText('走私', { exact: true }).waitFor()
+  await other.close()
 })
 
 test('a name is underlined as it is typed, and its card leads to the library', async () => {

@@ -13,7 +13,7 @@ const BUILTIN_NEGATIVE_WORDS = [
   'all of a sudden',
   'somehow',
   'basically',
-  'couldn’t help but',
+  "couldn't help but",
   'let out a breath',
   'sent shivers',
   'a testament to',

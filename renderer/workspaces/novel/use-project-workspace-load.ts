@@ -43,9 +43,36 @@ export function useProjectWorkspaceLoad(
       isCurrent = false
     }
   }, [projectId, attempt])
+  const isReady = load.status === 'ready'
+  useEffect(() => {
+    if (!isReady) return undefined
+    return quillVane.onDataChanged(({ projectId: changed, kinds }) => {
+      if ((changed !== null && changed !== projectId) || !kinds.includes('novels')) return
+      // One that is gone, or can't be read now, is told of elsewhere.
+      quillVane.getProject({ id: projectId }).then(
+        (project) => project && setLoad((known) => withSettings(known, project)),
+        () => {},
+      )
+    })
+  }, [projectId, isReady])
   const retry = useCallback(() => {
     setLoad({ status: 'loading' })
     setAttempt((count) => count + 1)
   }, [])
   return { load, retry }
+}
+
+/** How much is written changes all the time, and nothing here is drawn anew for that. */
+function withSettings(known: ProjectWorkspaceLoad, project: ProjectRecord): ProjectWorkspaceLoad {
+  const settingsOf = ({
+    stats: _stats,
+    updatedAt: _updatedAt,
+    lastOpenedAt: _openedAt,
+    ...settings
+  }: ProjectRecord) => JSON.stringify(settings)
+  const isNew =
+    known.status === 'ready' &&
+    known.project.id === project.id &&
+    settingsOf(known.project) !== settingsOf(project)
+  return isNew ? { status: 'ready', project } : known
 }

@@ -1,4 +1,4 @@
-import { type LucideIcon, WandSparkles } from 'lucide-react'
+import { type LucideIcon, SpellCheck, WandSparkles } from 'lucide-react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import { type LateView, lateView, loadAssistantTexts, type MessageKey } from '../../../shell/index.ts'
 
@@ -20,5 +20,11 @@ export const NOVEL_SETTINGS_SECTIONS: readonly [NovelSettingsSection, ...NovelSe
       const [{ NovelSkills }] = await Promise.all([import('../../skills/index.ts'), loadAssistantTexts()])
       return NovelSkills
     }),
+  },
+  {
+    id: 'checks',
+    labelKey: 'novel.settings.nav.checks',
+    icon: SpellCheck,
+    view: lateView(async () => (await import('./checks/novel-checks.tsx')).NovelChecks),
   },
 ]

@@ -108,6 +108,10 @@ export const novel = {
   'novel.destination.settingsDescription': 'What holds for this novel alone',
   'novel.settings.label': 'Settings of the novel',
   'novel.settings.nav.skills': 'Skills',
+  'novel.settings.nav.checks': 'Checks',
+  'novel.settings.checksDescription':
+    'For “{title}” alone. Words to avoid and banned words stand in the settings of the application and hold for all novels.',
+  'novel.settings.platformDescription': 'The export begins with the format of this platform.',
   'editor.pov.label': 'Point of view',
   'editor.pov.unset': 'Not set',
   'editor.pov.saveFailed': 'The point of view was not saved. Try again.',

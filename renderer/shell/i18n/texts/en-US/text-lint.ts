@@ -75,4 +75,12 @@ export const textLint = {
   'textLint.muted.revoke': 'Mark again',
   'textLint.muted.loadFailed': 'Unable to read the hints that are off. Please try again.',
   'textLint.muted.revokeFailed': 'Unable to bring this hint back. Please try again.',
+  'textLint.platformWords': 'Platform words',
+  'textLint.level.high': 'High risk',
+  'textLint.level.general': 'General',
+  'textLint.project.noTerms': 'No words',
+  'textLint.project.termCount': 'Words: {count}',
+  'textLint.project.filter': 'Search these words',
+  'textLint.project.filterMatchCount': 'Found: {count}',
+  'textLint.project.filterNoMatch': 'Nothing found.',
 }

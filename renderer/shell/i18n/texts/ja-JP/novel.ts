@@ -110,6 +110,10 @@ export const novel = {
   'novel.destination.settingsDescription': 'この作品だけの設定',
   'novel.settings.label': '作品の設定',
   'novel.settings.nav.skills': 'スキル',
+  'novel.settings.nav.checks': 'チェック',
+  'novel.settings.checksDescription':
+    '『{title}』だけのものです。控えたい言葉と使用禁止語はアプリの設定にあり、すべての作品に効きます。',
+  'novel.settings.platformDescription': '書き出しは、この投稿先の形式から始まります。',
   'editor.pov.label': '視点',
   'editor.pov.unset': '未設定',
   'editor.pov.saveFailed': '視点を保存できませんでした。もう一度お試しください。',

@@ -70,4 +70,12 @@ export const textLint = {
   'textLint.muted.revoke': 'また示す',
   'textLint.muted.loadFailed': '示さない指摘を読み込めませんでした。しばらくしてからもう一度お試しください。',
   'textLint.muted.revokeFailed': 'この指摘を戻せませんでした。しばらくしてからもう一度お試しください。',
+  'textLint.platformWords': '投稿先の注意語',
+  'textLint.level.high': '高リスク',
+  'textLint.level.general': '一般',
+  'textLint.project.noTerms': '言葉なし',
+  'textLint.project.termCount': '{count}語',
+  'textLint.project.filter': 'この中から探す',
+  'textLint.project.filterMatchCount': '{count}語見つかりました',
+  'textLint.project.filterNoMatch': '見つかりませんでした。',
 }

@@ -108,6 +108,10 @@ export const novel = {
   'novel.destination.settingsDescription': '이 작품에만 적용되는 설정',
   'novel.settings.label': '작품 설정',
   'novel.settings.nav.skills': '스킬',
+  'novel.settings.nav.checks': '검사',
+  'novel.settings.checksDescription':
+    '《{title}》에만 적용됩니다. 피할 말과 금지어는 앱 설정에 있으며 모든 작품에 적용됩니다.',
+  'novel.settings.platformDescription': '내보낼 때 이 플랫폼의 형식이 먼저 선택됩니다.',
   'editor.pov.label': '시점',
   'editor.pov.unset': '정하지 않음',
   'editor.pov.saveFailed': '시점을 저장하지 못했습니다. 다시 시도하세요.',

@@ -69,4 +69,12 @@ export const textLint = {
   'textLint.muted.revoke': '다시 표시',
   'textLint.muted.loadFailed': '끈 항목을 읽을 수 없습니다. 잠시 후 다시 시도하세요.',
   'textLint.muted.revokeFailed': '이 항목을 다시 켤 수 없습니다. 잠시 후 다시 시도하세요.',
+  'textLint.platformWords': '플랫폼 주의어',
+  'textLint.level.high': '고위험',
+  'textLint.level.general': '일반',
+  'textLint.project.noTerms': '말 없음',
+  'textLint.project.termCount': '말 {count}개',
+  'textLint.project.filter': '이 안에서 찾기',
+  'textLint.project.filterMatchCount': '찾음: {count}개',
+  'textLint.project.filterNoMatch': '찾지 못했습니다.',
 }

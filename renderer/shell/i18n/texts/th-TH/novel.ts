@@ -108,6 +108,10 @@ export const novel = {
   'novel.destination.settingsDescription': 'การตั้งค่าเฉพาะนิยายเรื่องนี้',
   'novel.settings.label': 'การตั้งค่านิยาย',
   'novel.settings.nav.skills': 'ทักษะ',
+  'novel.settings.nav.checks': 'การตรวจ',
+  'novel.settings.checksDescription':
+    'ใช้กับ “{title}” เท่านั้น คำที่ควรเลี่ยงและคำต้องห้ามอยู่ในการตั้งค่าของแอปและใช้กับนิยายทุกเรื่อง',
+  'novel.settings.platformDescription': 'เมื่อส่งออก จะเลือกรูปแบบของแพลตฟอร์มนี้ไว้ก่อน',
   'editor.pov.label': 'มุมมองการเล่า',
   'editor.pov.unset': 'ยังไม่กำหนด',
   'editor.pov.saveFailed': 'บันทึกมุมมองการเล่าไม่สำเร็จ โปรดลองอีกครั้ง',

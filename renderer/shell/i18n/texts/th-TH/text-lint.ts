@@ -64,4 +64,12 @@ export const textLint = {
   'textLint.muted.revoke': 'เตือนอีกครั้ง',
   'textLint.muted.loadFailed': 'ไม่สามารถอ่านคำเตือนที่ปิดไว้ได้ โปรดลองอีกครั้งในภายหลัง',
   'textLint.muted.revokeFailed': 'ไม่สามารถเปิดคำเตือนนี้อีกครั้งได้ โปรดลองอีกครั้งในภายหลัง',
+  'textLint.platformWords': 'คำต้องระวังของแพลตฟอร์ม',
+  'textLint.level.high': 'ความเสี่ยงสูง',
+  'textLint.level.general': 'ทั่วไป',
+  'textLint.project.noTerms': 'ไม่มีคำ',
+  'textLint.project.termCount': '{count} คำ',
+  'textLint.project.filter': 'ค้นหาในคำเหล่านี้',
+  'textLint.project.filterMatchCount': 'พบ {count} คำ',
+  'textLint.project.filterNoMatch': 'ไม่พบ',
 }

@@ -108,6 +108,10 @@ export const novel = {
   'novel.destination.settingsDescription': 'Những gì chỉ áp dụng cho tác phẩm này',
   'novel.settings.label': 'Cài đặt tác phẩm',
   'novel.settings.nav.skills': 'Kỹ năng',
+  'novel.settings.nav.checks': 'Kiểm tra',
+  'novel.settings.checksDescription':
+    'Chỉ áp dụng cho “{title}”. Từ nên hạn chế và từ cấm nằm trong cài đặt của ứng dụng và áp dụng cho mọi tác phẩm.',
+  'novel.settings.platformDescription': 'Khi xuất, định dạng của nền tảng này được chọn sẵn.',
   'editor.pov.label': 'Điểm nhìn',
   'editor.pov.unset': 'Chưa đặt',
   'editor.pov.saveFailed': 'Chưa lưu được điểm nhìn. Vui lòng thử lại.',

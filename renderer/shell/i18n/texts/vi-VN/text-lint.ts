@@ -73,4 +73,12 @@ export const textLint = {
   'textLint.muted.revoke': 'Nhắc lại',
   'textLint.muted.loadFailed': 'Không thể đọc các lời nhắc đã tắt. Vui lòng thử lại sau.',
   'textLint.muted.revokeFailed': 'Không thể bật lại lời nhắc này. Vui lòng thử lại sau.',
+  'textLint.platformWords': 'Từ nhạy cảm của nền tảng',
+  'textLint.level.high': 'Rủi ro cao',
+  'textLint.level.general': 'Thông thường',
+  'textLint.project.noTerms': 'Không có từ',
+  'textLint.project.termCount': '{count} từ',
+  'textLint.project.filter': 'Tìm trong các từ này',
+  'textLint.project.filterMatchCount': 'Tìm thấy {count} từ',
+  'textLint.project.filterNoMatch': 'Không tìm thấy.',
 }

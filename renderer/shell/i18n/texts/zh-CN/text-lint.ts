@@ -65,4 +65,12 @@ export const textLint = {
   'textLint.muted.revoke': '恢复提示',
   'textLint.muted.loadFailed': '无法读取关掉的提示，请稍后重试。',
   'textLint.muted.revokeFailed': '无法恢复这条提示，请稍后重试。',
+  'textLint.platformWords': '平台敏感词',
+  'textLint.level.high': '高风险',
+  'textLint.level.general': '一般',
+  'textLint.project.noTerms': '没有词',
+  'textLint.project.termCount': '{count} 个词',
+  'textLint.project.filter': '在这些词里找',
+  'textLint.project.filterMatchCount': '找到 {count} 个',
+  'textLint.project.filterNoMatch': '没有找到。',
 }
