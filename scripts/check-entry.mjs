@@ -15,6 +15,7 @@ const PAGE_FILES = [
   ...JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).sideEffects,
   'renderer/assistant/*',
   'renderer/editor/**',
+  'renderer/shell/models/serving-model.ts',
   'renderer/shell/unsaved/unsaved-texts.ts',
   'renderer/workspaces/home/**',
   'renderer/workspaces/settings/tabs.ts',

@@ -27,6 +27,10 @@ export interface ChangedThing {
   fields: ChangedField[]
 }
 
+/** What a change goes by: a skill speaks for its references. */
+export const namedThings = ({ things }: WorldChange): ChangedThing[] =>
+  things.filter(({ kind }) => kind !== 'skill-reference')
+
 export type ChangedFieldName =
   | 'name'
   | 'aliases'
@@ -69,5 +73,13 @@ export type ChangeNote =
   | { note: 'stillPlanned'; conversations: string[] }
   | { note: 'proposalsRest'; names: string[] }
   | { note: 'within'; volume: string }
-  | { note: 'noWayBack' | 'comesBack' | 'holdsFromTheBeginning' | 'pitchIsKept' | 'everyNovel' }
+  | {
+      note:
+        | 'noWayBack'
+        | 'comesBack'
+        | 'holdsFromTheBeginning'
+        | 'pitchIsKept'
+        | 'everyNovel'
+        | 'styleOfNovel'
+    }
   | { note: 'secondNovel'; first: string }

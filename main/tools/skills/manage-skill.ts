@@ -232,6 +232,10 @@ function newSkill(
     basis: [],
     draft,
     ...(given.projectStyle && { styleOf: scope.projectId! }),
-    change: { action: 'create', things },
+    change: {
+      action: 'create',
+      things,
+      ...(given.projectStyle && { notes: [{ note: 'styleOfNovel' }] }),
+    },
   }
 }

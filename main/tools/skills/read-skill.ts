@@ -34,7 +34,7 @@ export const readSkill = (scope: ToolScope) =>
       const texts = await Promise.all(names.map((name) => loadText(scope, name)))
       let room = (toolRow('read_skill')?.resultBytes ?? 0) - FRAME_BYTES
       const items = await enqueueToolObservation(scope, (connection) =>
-        texts.map(({ path, revision, length, ...item }) => {
+        texts.map(({ path, revision, length, item }) => {
           const shown = readShownText(connection, scope.sessionId, path)
           if (shown?.revision === revision && shown.until >= length)
             return { name: item.name, alreadyLoaded: true }
@@ -46,7 +46,7 @@ export const readSkill = (scope: ToolScope) =>
           return item
         }),
       )
-      return { items, modelView: { items } }
+      return { items: texts.map(({ called }) => called), modelView: { items } }
     },
   })
 
@@ -57,24 +57,36 @@ async function loadText(scope: ToolScope, asked: string) {
   const reference = skill.references.find(({ name }) => name === wanted)
   const path = reference ? referencePath(skill.id, reference.name) : skillPath(skill.id)
   const { text, revision } = await (reference ? skillReferences : skillTexts).read(scope, path)
-  const { name, description, bodyMarkdown: body } = reference ?? skill
+  const { description, bodyMarkdown: body } = reference ?? skill
+  const missingReference = reference ? undefined : wanted
+  const title = skill.displayName ?? skill.name
   return {
     path,
     revision,
     length: text.length,
-    name: reference ? `${skill.name}/${name}` : name,
-    description,
-    body,
-    editable: isOwnSkill(skill),
-    ...(!reference &&
-      skill.references.length > 0 && {
-        references: skill.references.map((one) => ({
-          name: `${skill.name}/${one.name}`,
-          description: one.description,
-        })),
+    /** For the author, who reads the rest where the skill stands. */
+    called: {
+      id: skill.id,
+      name: reference ? `${title}/${reference.name}` : title,
+      description,
+      missingReference,
+    },
+    item: {
+      name: reference ? `${skill.name}/${reference.name}` : skill.name,
+      description,
+      body,
+      editable: isOwnSkill(skill),
+      ...(!reference &&
+        skill.references.length > 0 && {
+          references: skill.references.map((one) => ({
+            name: `${skill.name}/${one.name}`,
+            description: one.description,
+          })),
+        }),
+      ...(missingReference !== undefined && {
+        note: `There is no reference "${missingReference}". This is the skill itself.`,
       }),
-    ...(wanted !== undefined &&
-      !reference && { note: `There is no reference "${wanted}". This is the skill itself.` }),
+    },
   }
 }
 

@@ -1,5 +1,5 @@
 import type { z } from 'zod'
-import type { ToolArtifactRef, WorldChange } from '../../../shared/assistant/index.ts'
+import { namedThings, type ToolArtifactRef, type WorldChange } from '../../../shared/assistant/index.ts'
 import {
   DocumentError,
   type DomainOperation,
@@ -255,7 +255,10 @@ function receiptOf(
   }
 }
 
-const titleOf = ({ things }: WorldChange): string => things.map(({ name }) => name).join(' · ')
+const titleOf = (change: WorldChange): string =>
+  namedThings(change)
+    .map(({ name }) => name)
+    .join(' · ')
 
 /** What can be opened beside the conversation. */
 const ARTIFACTS: Partial<Record<WorldObject['kind'], ToolArtifactRef['kind']>> = {
@@ -266,6 +269,7 @@ const ARTIFACTS: Partial<Record<WorldObject['kind'], ToolArtifactRef['kind']>> =
   plotline: 'plotline',
   volume: 'outline',
   chapter: 'outline',
+  skill: 'skill',
 }
 
 /** A page gets results shortened; with more links than this it would count wrongly. */

@@ -13,6 +13,7 @@ import {
   MessageCircle,
   Search,
   Trophy,
+  WandSparkles,
   Waypoints,
   Workflow,
   Wrench,
@@ -45,6 +46,7 @@ export type CardName =
   | 'plotlines'
   | 'outline'
   | 'novel'
+  | 'skills'
 
 /** How every tool is called where the author sees it, its sign, and its card if it has one of its own. */
 const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon, card?: CardName]> = {
@@ -88,7 +90,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   read_document: ['read', FileText, 'documentRead'],
   replace_document: ['edit', FilePen, 'documentWrite'],
   edit_document: ['edit', FilePen, 'documentWrite'],
-  manage_skill: ['writeSkills', FilePen],
+  manage_skill: ['writeSkills', FilePen, 'world'],
   write_deconstruction_report: ['report', BookOpenCheck],
   authorize_research_template: ['writeTemplates', Compass],
   manage_template: ['writeTemplates', Compass],
@@ -102,8 +104,8 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   list_dir: ['search', ListTree],
   search_file_content: ['search', Search],
   read_tool_result: ['read', FileText],
-  read_skill: ['skills', BookOpen],
-  list_skills: ['skills', BookOpen],
+  read_skill: ['skills', WandSparkles, 'skills'],
+  list_skills: ['skills', WandSparkles, 'skills'],
   manage_memory: ['memory', Brain, 'world'],
   ask: ['ask', MessageCircle],
   load_tools: ['other', Wrench],

@@ -8,6 +8,7 @@ import { GenericToolRenderer } from './generic-tool.tsx'
 import { ProjectListToolRenderer, WritingOverviewToolRenderer } from './novels/index.ts'
 import { PlanToolRenderer } from './plans/index.ts'
 import { type CardName, toolCard } from './registry.ts'
+import { SkillsReadRenderer } from './skills/index.ts'
 import {
   CharacterKnowledgeRenderer,
   SceneStateRenderer,
@@ -41,6 +42,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   plotlines: PlotlinesReadRenderer,
   outline: OutlineReadRenderer,
   novel: NovelReadRenderer,
+  skills: SkillsReadRenderer,
 }
 
 /** One call as the author sees it. */

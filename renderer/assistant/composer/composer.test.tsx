@@ -24,6 +24,8 @@ vi.mock('../../shell/quill-vane.ts', () => ({
       },
     },
     keepUnsavedTexts: async () => {},
+    listInvocableCommands: async () => [],
+    onDataChanged: () => () => {},
     onAiAssistantRunSummariesChanged: () => () => {},
     listAiAssistantRunSummaries: async () => [],
     onModelProvidersChanged: () => () => {},

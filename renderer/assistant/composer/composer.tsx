@@ -6,16 +6,24 @@ import { useAiAssistantStore } from '../assistant-store.ts'
 import { giveWordsForNo } from '../cards/decisions/index.ts'
 import { isCompactCommand } from '../compact-command.ts'
 import { SessionContextUsage } from '../context-usage/index.ts'
-import { type ComposerPart, hasWords, serializeComposerParts } from '../message/index.ts'
+import {
+  type ComposerPart,
+  hasWords,
+  type InvocableCommand,
+  leadWithCommand,
+  serializeComposerParts,
+} from '../message/index.ts'
 import { useAgentRunRegistry, useAgentRunSelector } from '../runs/index.ts'
+import { AddMenu } from './add-menu.tsx'
 import { ComposerModelMenu } from './composer-model-menu.tsx'
 import { ComposerView } from './composer-view.tsx'
 import { ComposerField, type ComposerFieldHandle } from './field/composer-field.tsx'
-import { HandoverButtons } from './handover/handover-buttons.tsx'
 import { HandoverStrip } from './handover/handover-strip.tsx'
+import { OlderFilesButton } from './handover/older-files-button.tsx'
 import { useHandover } from './handover/use-handover.ts'
 import { referencesOf } from './references/options.ts'
 import { beginSending, isOnItsWay, keepUnsent, onReturned, openUnsent, readUnsent, settle } from './unsent.ts'
+import { useCommandSkills } from './use-command-skills.ts'
 import { useCompactCommand } from './use-compact-command.ts'
 import { useComposerPrefill } from './use-composer-prefill.ts'
 import { useMessageLeftOnItsWay } from './use-message-left-on-its-way.ts'
@@ -48,12 +56,20 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
   const isLookedFor = useMessageLeftOnItsWay(sessionId, () => handover.onSent())
   const prefill = useComposerPrefill(sessionId, hasContent, field)
   const compaction = useCompactCommand(sessionId)
+  const skills = useCommandSkills(scope)
+  const commands = [...skills, compaction.command]
 
   const onPartsChange = (parts: ComposerPart[]) => {
     keepUnsent(sessionId, parts)
     setHasContent(hasWords(parts))
     setRefused(false)
     compaction.clear()
+  }
+
+  const lead = ({ name, refuseBeside }: InvocableCommand) => {
+    if (refuseBeside && hasContent) return refuseBeside()
+    field.current?.change((parts) => leadWithCommand(parts, name, commands))
+    field.current?.focus()
   }
 
   const send = useAction(async () => {
@@ -168,7 +184,8 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
                 ? 'ai.assistant.composer.placeholder'
                 : 'ai.assistant.composer.placeholderGlobal',
             )}
-            commands={[compaction.command]}
+            skills={skills}
+            commands={commands}
             onPartsChange={onPartsChange}
             onSubmit={submit}
             onPasteFiles={handover.add}
@@ -176,7 +193,8 @@ export function Composer({ sessionId, scope, centered, persistDraft, controls }:
         }
         controls={
           <>
-            <HandoverButtons handover={handover} />
+            <AddMenu commands={commands} onCommand={lead} onFiles={handover.add} />
+            <OlderFilesButton handover={handover} />
             {controls}
             <ComposerModelMenu {...models} />
           </>

@@ -1,4 +1,13 @@
-import { BookOpen, FileText, LibraryBig, Lightbulb, ListTree, Shapes, Waypoints } from 'lucide-react'
+import {
+  BookOpen,
+  FileText,
+  LibraryBig,
+  Lightbulb,
+  ListTree,
+  Shapes,
+  WandSparkles,
+  Waypoints,
+} from 'lucide-react'
 import type { ToolArtifactRef } from '../../../shared/assistant/index.ts'
 import { parsedRecord } from '../../../shared/json.ts'
 import { ASSET_TYPES } from '../../../shared/story/index.ts'
@@ -11,6 +20,7 @@ import { OutlineArtifact, type OutlineRef } from './viewers/outline-artifact.tsx
 import { PitchBriefPanel } from './viewers/pitch-brief-panel.tsx'
 import { PlanArtifact, type PlanRef } from './viewers/plan-artifact.tsx'
 import { PlotlineArtifact, type PlotlineRef } from './viewers/plotline-artifact.tsx'
+import { SkillArtifact } from './viewers/skill-artifact.tsx'
 
 const chapter: ArtifactKind<ChapterRef> = {
   label: () => 'ai.assistant.artifact.chapterTitle',
@@ -71,6 +81,13 @@ const brief: ArtifactKind = {
   written: ({ kind, id }, _item, { sessionId }) => (id === sessionId ? { kind, id } : undefined),
 }
 
+const skill: ArtifactKind = {
+  label: () => 'ai.assistant.composer.refGroupSkills',
+  icon: () => WandSparkles,
+  Viewer: SkillArtifact,
+  written: ({ kind, id, title }) => ({ kind, id, title }),
+}
+
 const collection: ArtifactKind<CollectionRef> = {
   label: ({ label }) => label,
   icon: ({ entries: [first] }) => (first && artifactKind(first)?.icon(first)) ?? LibraryBig,
@@ -81,4 +98,4 @@ function inNovel({ kind, id, title, projectId }: ToolArtifactRef) {
   return projectId === undefined ? undefined : { kind, id, title, projectId }
 }
 
-export const artifactKinds = { chapter, asset, plotline, outline, plan, brief, collection }
+export const artifactKinds = { chapter, asset, plotline, outline, plan, brief, skill, collection }

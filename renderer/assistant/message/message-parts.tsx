@@ -25,7 +25,14 @@ function MessageText({ text, command }: { text: string; command: string | undefi
   return (
     <>
       {text.slice(0, range.start)}
-      <span className="text-(--color-text-accent)">{text.slice(range.start, range.end)}</span>
+      <span
+        role="button"
+        tabIndex={0}
+        data-command-token={command}
+        className="rounded-(--radius-inner) text-(--color-text-accent) focus-visible:outline-2 focus-visible:outline-(--color-accent)"
+      >
+        {text.slice(range.start, range.end)}
+      </span>
       {text.slice(range.end)}
     </>
   )

@@ -7,6 +7,7 @@ import {
   detectQuery,
   extractComposerReferences,
   leadingCommandRange,
+  leadWithCommand,
   readSegments,
   replaceComposerTextWithSuggestion,
   serializeComposerParts,
@@ -83,6 +84,18 @@ test('a prepared text puts its command first, then what it points at', () => {
     '/check [The storm] [Anna] Names only',
   )
   expect(told(buildPrefillParts('/check it', []))).toBe('/check it')
+})
+
+test.each([
+  ['Who is she?', '/letters Who is she?'],
+  ['  /plan to his mother', '/letters to his mother'],
+  ['/etc is a folder', '/letters /etc is a folder'],
+])('a command that is chosen leads %j', (written, expected) => {
+  const commands = [{ name: 'plan', displayName: 'Plan', description: '' }]
+  expect(told(leadWithCommand([text(written), tag(storm)], 'letters', commands))).toBe(
+    `${expected}[The storm]`,
+  )
+  expect(told(leadWithCommand([tag(storm)], 'letters', commands))).toBe('/letters [The storm]')
 })
 
 test('a text is added a blank line apart, without what the message points at already', () => {

@@ -1,5 +1,5 @@
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
-import { type ComposerPart, referenceIdentityKey } from './parts.ts'
+import { type ComposerPart, joinParts, referenceIdentityKey } from './parts.ts'
 
 export interface InvocableCommand {
   name: string
@@ -40,6 +40,19 @@ export function leadingCommandRange(
   const command = match && commands.find(({ name }) => name === match[2])
   if (!command || (command.refuseBeside && text.trim() !== match[0].trim())) return undefined
   return { start: match[1]!.length, end: match[0].length }
+}
+
+/** The command goes in front, in the place of one that leads already. */
+export function leadWithCommand(
+  parts: readonly ComposerPart[],
+  name: string,
+  commands: readonly InvocableCommand[],
+): ComposerPart[] {
+  const [first, ...others] = parts
+  const text = first?.kind === 'text' ? first.text : ''
+  const rest = text.slice(leadingCommandRange(text, commands)?.end ?? 0).trimStart()
+  const command: ComposerPart = { kind: 'text', text: `/${name} ${rest}` }
+  return joinParts([command], first?.kind === 'tag' ? parts : others)
 }
 
 /** Turns each "@label" of a pasted text into its chip, unless two things bear that name. */

@@ -1,4 +1,4 @@
-import type { AssistantMessage, AssistantRunSummary } from '../../../shared/assistant/index.ts'
+import type { AssistantMessage, AssistantRunSummary, CreatedRun } from '../../../shared/assistant/index.ts'
 import { type AssistantTurn, emptyTurn } from '../../../shared/assistant/turn/index.ts'
 import { drawAside, type quillVane } from '../../shell/index.ts'
 import { type FollowApi, followRun, type NewsListener, type RunFollower } from './follow-run.ts'
@@ -23,8 +23,8 @@ export interface SessionRuntime {
   applySummary: (summary: AssistantRunSummary) => void
   /** Shows a message before it is stored. */
   addMessage: (message: AssistantMessage) => void
-  /** It is stored, as the beginning of this run. */
-  confirmMessage: (messageId: string, runId: string) => void
+  /** It is stored, as the beginning of this run, and perhaps understood as a command. */
+  confirmMessage: (messageId: string, run: CreatedRun) => void
   removeMessage: (messageId: string) => void
   /** In the place of a message, and of all that followed, stands another one. */
   replaceFrom: (messageId: string, message: AssistantMessage) => void
@@ -160,11 +160,13 @@ export function createSessionRuntime(
       sending.add(message.id)
       publish({ messages: [...snapshot.messages, message] })
     },
-    confirmMessage(messageId, runId) {
+    confirmMessage(messageId, { runId, commandInvocation }) {
       sending.delete(messageId)
       publish({
         messages: snapshot.messages.map((message) =>
-          message.id === messageId ? { ...message, runId } : message,
+          message.id === messageId
+            ? { ...message, runId, ...(commandInvocation && { commandInvocation }) }
+            : message,
         ),
       })
       follow(runId)

@@ -61,10 +61,10 @@ export function createAuthoredRunStarter(api: StartApi, runtimeOf: (sessionId: s
         imageIds: images.map(({ id }) => id),
       })
       if (!replaceMessageId) await showBehind(created, () => runtime.addMessage(message))
-      const { runId } = await created
+      const run = await created
       if (replaceMessageId) runtime.replaceFrom(replaceMessageId, message)
-      runtime.confirmMessage(userMessageId, runId)
-      if (submission.isCancelled) await api.stopAiAssistantRun({ sessionId, runId })
+      runtime.confirmMessage(userMessageId, run)
+      if (submission.isCancelled) await api.stopAiAssistantRun({ sessionId, runId: run.runId })
     } catch (error) {
       runtime.removeMessage(userMessageId)
       throw error

@@ -3,8 +3,8 @@ import { Button } from '../../kit/index.ts'
 import { ErrorState, lateView, type Read, useClock, useTranslation } from '../../shell/index.ts'
 import { ContinueCard } from './continue/continue-card.tsx'
 import { WritingProgress } from './goal/writing-progress.tsx'
+import type { HomeDraft } from './home-drafts.ts'
 import { HomeSkeleton } from './home-skeleton.tsx'
-import type { IdeaDraft } from './invitation/bookshelf-composer.tsx'
 import { Invitation } from './invitation/invitation.tsx'
 import { Bookshelf } from './shelf/bookshelf.tsx'
 
@@ -15,7 +15,7 @@ const AssistantLauncher = lateView(
 
 interface HomeDashboardProps {
   home: Read<HomeDashboardSnapshot>
-  idea: IdeaDraft
+  idea: HomeDraft
   onCreateProjectClick: () => void
   onImportProjectClick: () => void
   onSampleProjectClick: () => void

@@ -3,24 +3,34 @@ import { captureAccountStorage, dropUnsaved, keepUnsaved, readUnsaved } from '..
 
 /** What an author may be writing on the home page: the idea of a novel, and a question to the assistant. */
 const DRAFTS = ['quillVane_firstIdea', 'quillVane_firstQuestion'] as const
-type HomeDraft = (typeof DRAFTS)[number]
 
-/** A text that stays until it is emptied. */
-export function useHomeDraft(draft: HomeDraft): [text: string, change: (text: string) => void] {
-  const [text, setText] = useState(() => readHomeDraft(draft))
-  return [
-    text,
-    (changed) => {
-      // Signing in loads the page anew, so what was written before that waits in the window's own storage.
-      if (isNobodysPage()) sessionStorage.setItem(draft, changed)
-      else if (changed === '') dropUnsaved(draft)
-      else keepUnsaved(draft, changed)
-      setText(changed)
-    },
-  ]
+export interface HomeDraft {
+  text: string
+  onChange: (text: string) => void
+  /** Empties it, unless its author has written on since this text. */
+  end: (text: string) => void
 }
 
-export const readHomeDraft = (draft: HomeDraft): string =>
+/** A text that stays until it is emptied. */
+export function useHomeDraft(draft: (typeof DRAFTS)[number]): HomeDraft {
+  const [text, setText] = useState(() => readHomeDraft(draft))
+  const onChange = (changed: string) => {
+    // Signing in loads the page anew, so what was written before that waits in the window's own storage.
+    if (isNobodysPage()) sessionStorage.setItem(draft, changed)
+    else if (changed === '') dropUnsaved(draft)
+    else keepUnsaved(draft, changed)
+    setText(changed)
+  }
+  return {
+    text,
+    onChange,
+    end(done) {
+      if (readHomeDraft(draft) === done) onChange('')
+    },
+  }
+}
+
+const readHomeDraft = (draft: string): string =>
   sessionStorage.getItem(draft) || ((readUnsaved(draft)?.value ?? '') as string)
 
 /** Whoever signs in takes them over: nobody who signs in at this window after them may find them. */

@@ -19,7 +19,7 @@ const SampleProjectDialog = lateView(
 export function HomeDashboardRoute() {
   const { createNovelModalOpen, openCreateNovelModal, closeCreateNovelModal } = useAppModalsStore()
   const home = useHomeSnapshot(['novels', 'outline', 'prose'])
-  const [idea, setIdea] = useHomeDraft('quillVane_firstIdea')
+  const idea = useHomeDraft('quillVane_firstIdea')
   useEffect(takeOverHomeDrafts, [])
   // The way back in the window's history leads out of the dialog too.
   useEffect(() => closeCreateNovelModal, [closeCreateNovelModal])
@@ -36,7 +36,7 @@ export function HomeDashboardRoute() {
     <>
       <HomeDashboard
         home={home}
-        idea={{ text: idea, onChange: setIdea }}
+        idea={idea}
         onCreateProjectClick={startNovel}
         onImportProjectClick={() => open('import')}
         onSampleProjectClick={() => open('sample')}
@@ -44,10 +44,10 @@ export function HomeDashboardRoute() {
       {createNovelModalOpen && (
         <CreateNovelModal
           isOpen
-          idea={idea}
-          onIdeaChange={setIdea}
+          idea={idea.text}
+          onIdeaChange={idea.onChange}
           onClose={closeCreateNovelModal}
-          onProjectCreated={() => setIdea('')}
+          onProjectCreated={() => idea.onChange('')}
         />
       )}
       {dialog === 'import' && (

@@ -1,6 +1,17 @@
+import { useNavigate } from '@tanstack/react-router'
 import { type FormEvent, useId, useState } from 'react'
+import { useAiAssistantStore } from '../../assistant/index.ts'
 import { Button } from '../../kit/index.ts'
-import { StatusMessage, TaskDialog, useTranslation } from '../../shell/index.ts'
+import {
+  type CreationMode,
+  CreationModeSwitch,
+  CreationPrompt,
+  StatusMessage,
+  Tabs,
+  TabsPanel,
+  TaskDialog,
+  useTranslation,
+} from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
 import { CreateNovelForm } from './create-novel-form.tsx'
 import { newNovelForm, type NovelForm } from './novel-form.ts'
@@ -23,7 +34,9 @@ export function CreateNovelModal({
   onIdeaChange,
 }: CreateNovelModalProps) {
   const { t, lang } = useTranslation()
-  const [hasIdea] = useState(idea.trim() !== '')
+  const navigate = useNavigate()
+  const [mode, setMode] = useState<CreationMode>('ai')
+  const [hasIdea, setHasIdea] = useState(false)
   const [form, setForm] = useState(() => newNovelForm(lang, idea.trim()))
   const change = (changed: NovelForm) => {
     setForm(changed)
@@ -44,6 +57,20 @@ export function CreateNovelModal({
     if (!(await creation.run(form, cover.staged?.token))) return
     onProjectCreated?.()
     onClose()
+  }
+  /** Only its author sends it, so the idea is kept until the message field has it. */
+  const askAssistant = () => {
+    const text = `/create-novel ${form.description.trim() || form.title.trim()}`
+    const assistant = useAiAssistantStore.getState()
+    assistant.requestNewDraft({ scopeType: 'global' })
+    assistant.openAssistantWithComposerPrefill(text)
+    const stop = useAiAssistantStore.subscribe(({ prefill }) => {
+      if (prefill?.text === text) return
+      stop()
+      onIdeaChange?.('')
+    })
+    leave()
+    void navigate({ to: '/ai-assistant' })
   }
   return (
     <TaskDialog
@@ -69,26 +96,51 @@ export function CreateNovelModal({
             isDisabled={creation.isPending}
             onClick={leave}
           />
-          <Button
-            variant="primary"
-            type="submit"
-            form={formId}
-            label={t('dashboard.createNovel.submit')}
-            isDisabled={!form.title.trim()}
-            isLoading={creation.isPending}
-          />
+          {mode === 'ai' ? (
+            <Button variant="primary" label={t('common.creation.continueWithAi')} onClick={askAssistant} />
+          ) : (
+            <Button
+              variant="primary"
+              type="submit"
+              form={formId}
+              label={t('dashboard.createNovel.submit')}
+              isDisabled={!form.title.trim()}
+              isLoading={creation.isPending}
+            />
+          )}
         </div>
       }
     >
-      <form id={formId} name="create-novel-form" onSubmit={(event) => void handleCreate(event)}>
-        <CreateNovelForm
-          form={form}
-          setForm={change}
-          cover={cover}
-          hasIdea={hasIdea}
-          isDisabled={creation.isPending}
-        />
-      </form>
+      <Tabs
+        value={mode}
+        onChange={(chosen) => {
+          if (creation.isPending) return
+          setMode(chosen === 'ai' ? 'ai' : 'manual')
+          // Decided once: it must not go from under the author's hands when they empty it.
+          setHasIdea(form.description.trim() !== '')
+        }}
+      >
+        <CreationModeSwitch />
+        <TabsPanel value="ai" className="pt-4">
+          <CreationPrompt
+            label={t('dashboard.createNovel.ideaLabel')}
+            placeholder={t('dashboard.compose.ideaPlaceholder')}
+            value={form.description}
+            onChange={(description) => change({ ...form, description })}
+          />
+        </TabsPanel>
+        <TabsPanel value="manual" className="pt-4">
+          <form id={formId} name="create-novel-form" onSubmit={(event) => void handleCreate(event)}>
+            <CreateNovelForm
+              form={form}
+              setForm={change}
+              cover={cover}
+              hasIdea={hasIdea}
+              isDisabled={creation.isPending}
+            />
+          </form>
+        </TabsPanel>
+      </Tabs>
     </TaskDialog>
   )
 }

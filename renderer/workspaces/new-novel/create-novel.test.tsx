@@ -5,8 +5,8 @@ import {
   createRouter,
   RouterProvider,
 } from '@tanstack/react-router'
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
 
 const api = vi.hoisted(() => {
   const novel = { id: 'tide' }
@@ -20,16 +20,20 @@ const api = vi.hoisted(() => {
   return bridge
 })
 const { CreateNovelModal } = await import('./index.ts')
+const { useAiAssistantStore } = await import('../../assistant/index.ts')
+
+afterEach(cleanup)
 
 /** The dialog in an application that has a page for novels. */
-function openDialog(onClose: () => void) {
+function openDialog(onClose: () => void, onIdeaChange?: (idea: string) => void) {
   const root = createRootRoute()
   const routes = [
     createRoute({
       getParentRoute: () => root,
       path: '/',
-      component: () => <CreateNovelModal isOpen onClose={onClose} />,
+      component: () => <CreateNovelModal isOpen onClose={onClose} onIdeaChange={onIdeaChange} />,
     }),
+    createRoute({ getParentRoute: () => root, path: '/ai-assistant' }),
     createRoute({ getParentRoute: () => root, path: '/projects/$projectId' }),
   ]
   const router = createRouter({ routeTree: root.addChildren(routes), history: createMemoryHistory() })
@@ -43,6 +47,7 @@ test('a novel is made once, however often a later step has to be tried', async (
   const router = openDialog(onClose)
   api.updateProjectStatus.mockRejectedValueOnce(new Error('UNKNOWN'))
 
+  fireEvent.click(await screen.findByRole('tab', { name: '自己来' }))
   const title = await screen.findByRole('textbox', { name: '书名' })
   fireEvent.change(title, { target: { value: '潮间带来信' } })
   fireEvent.submit(title)
@@ -57,4 +62,17 @@ test('a novel is made once, however often a later step has to be tried', async (
     expect.objectContaining({ id: 'tide', title: '潮间带' }),
   )
   expect(router.state.location.pathname).toBe('/projects/tide')
+})
+
+test('an idea becomes a message that only its author sends, and is kept until the field has it', async () => {
+  const onIdeaChange = vi.fn()
+  const router = openDialog(() => {}, onIdeaChange)
+  const prompt = await screen.findByRole('textbox', { name: '你的灵感' })
+  fireEvent.change(prompt, { target: { value: ' 一座灯塔 ' } })
+  fireEvent.click(screen.getByRole('button', { name: '交给助手' }))
+  await waitFor(() => expect(router.state.location.pathname).toBe('/ai-assistant'))
+  expect(onIdeaChange).toHaveBeenLastCalledWith(' 一座灯塔 ')
+
+  expect(useAiAssistantStore.getState().consumeComposerPrefill('any')?.text).toBe('/create-novel 一座灯塔')
+  expect(onIdeaChange).toHaveBeenLastCalledWith('')
 })

@@ -47,6 +47,7 @@ function textOf(t: Translate, note: ChangeNote): string {
     case 'comesBack':
     case 'pitchIsKept':
     case 'everyNovel':
+    case 'styleOfNovel':
       return t(`ai.assistant.change.${note.note}`)
   }
 }

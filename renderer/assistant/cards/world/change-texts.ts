@@ -44,6 +44,7 @@ const TITLES = {
 const MADE: Partial<Record<ChangedThing['kind'], MessageKey>> = {
   novel: 'ai.assistant.change.newNovel',
   memory: 'ai.assistant.change.remember',
+  skill: 'ai.assistant.change.newSkill',
 }
 
 export function changeTitleKey({ action, things }: WorldChange, outcome: ChangeOutcome): MessageKey {

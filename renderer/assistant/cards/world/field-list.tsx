@@ -1,5 +1,5 @@
 import type { ChangedField, ChangedThing } from '../../../../shared/assistant/index.ts'
-import { cn, ProseDiff, useTranslation } from '../../../shell/index.ts'
+import { cn, Markdown, ProseDiff, useTranslation } from '../../../shell/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { fieldLabelKey, fieldValue } from './change-texts.ts'
 
@@ -46,6 +46,7 @@ function Value({ field, before = '', after = '', lang }: ChangedField & { lang: 
   const { t } = useTranslation()
   if (before && after && Math.max(before.length, after.length) > SHORT_TEXT)
     return <ProseDiff before={before} after={after} lang={lang} />
+  if (field === 'body' && !before) return <Markdown content={after} />
   return (
     <>
       {before && before !== after && (

@@ -12,15 +12,21 @@ import {
   $setSelection,
   CLEAR_HISTORY_COMMAND,
 } from 'lexical'
+import { Terminal } from 'lucide-react'
 import { type MouseEvent, type Ref, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
 import type { AssistantScope } from '../../../../shared/assistant/index.ts'
 import { Badge } from '../../../kit/index.ts'
 import { cn, useTranslation } from '../../../shell/index.ts'
-import { type ComposerPart, type InvocableCommand, useReferenceCard } from '../../message/index.ts'
+import {
+  type ComposerPart,
+  type InvocableCommand,
+  leadWithCommand,
+  useReferenceCard,
+} from '../../message/index.ts'
 import type { ReferenceOption, ReferenceOptionGroup } from '../references/options.ts'
 import { useReferenceOptions } from '../references/use-reference-options.ts'
 import { $putInFront, $readParts, $writeParts } from './content.ts'
-import { type ComposerBehaviour, registerComposer } from './editing.ts'
+import { type ComposerBehaviour, markAgain, registerComposer } from './editing.ts'
 import { $createReferenceChipNode, CommandNode, ReferenceChipNode } from './nodes.tsx'
 import { type PickerGroup, useOpenQuery, usePicker } from './picker.tsx'
 
@@ -36,6 +42,8 @@ export interface ComposerFieldHandle {
 
 interface ComposerFieldProps extends Omit<ComposerBehaviour, 'listReferences'> {
   scope: AssistantScope
+  /** Those of the commands that are skills. */
+  skills: readonly InvocableCommand[]
   initialParts: readonly ComposerPart[]
   label: string
   placeholder: string
@@ -64,16 +72,23 @@ export function ComposerField(props: ComposerFieldProps) {
   )
 }
 
-function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldProps) {
+function Field({ scope, skills, label, placeholder, ref, ...behaviour }: ComposerFieldProps) {
   const { t } = useTranslation()
   const [editor] = useLexicalComposerContext()
   const [isUsed, setUsed] = useState(false)
   const setUsedNow = () => setUsed(true)
   const { open, dismiss } = useOpenQuery()
   const isReference = open?.trigger === '@'
-  const { find, listReferences } = useReferenceOptions(scope, isUsed, isReference ? open.query : undefined)
+  const { find, listReferences } = useReferenceOptions(
+    scope,
+    skills,
+    isUsed,
+    isReference ? open.query : undefined,
+  )
   const findGroups = (query: string) =>
-    isReference ? find(query).map(referenceRows) : commandRows(behaviour.commands, query)
+    isReference
+      ? find(query).map((group) => referenceRows(group, behaviour.commands))
+      : commandRows(behaviour.commands, query)
   // Letters on their way to a Chinese name match nothing: the rows are those from before, until the name stands.
   const fitting = open ? findGroups(open.query) : []
   const groups = open && fitting.length === 0 ? findGroups(open.settled) : fitting
@@ -84,7 +99,7 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
     label: t(isReference ? 'ai.assistant.composer.references' : 'ai.assistant.composer.commands'),
   })
 
-  const card = useReferenceCard()
+  const card = useReferenceCard({ commands: behaviour.commands })
   const getBehaviour = useEffectEvent(() => ({
     ...behaviour,
     listReferences,
@@ -95,6 +110,7 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
     },
   }))
   useEffect(() => registerComposer(editor, () => getBehaviour()), [editor])
+  useEffect(() => markAgain(editor), [editor, skills])
   useImperativeHandle(
     ref,
     () => ({
@@ -161,7 +177,10 @@ function Field({ scope, label, placeholder, ref, ...behaviour }: ComposerFieldPr
   )
 }
 
-const referenceRows = ({ key, label, options }: ReferenceOptionGroup): PickerGroup => ({
+const referenceRows = (
+  { key, label, options }: ReferenceOptionGroup,
+  commands: readonly InvocableCommand[],
+): PickerGroup => ({
   key,
   label,
   rows: options.map((option) => ({
@@ -175,12 +194,16 @@ const referenceRows = ({ key, label, options }: ReferenceOptionGroup): PickerGro
         <span className={cn('truncate', isNamedByAuthor(option) && 'manuscript')}>{option.label}</span>
       </span>
     ),
-    $insert: () => $insertNodes([$createReferenceChipNode(option.reference)]),
+    $insert() {
+      if ('reference' in option) return $insertNodes([$createReferenceChipNode(option.reference)])
+      $getSelection()?.insertText('')
+      $writeParts(leadWithCommand($readParts(), option.command, commands))
+    },
   })),
 })
 
-const isNamedByAuthor = ({ reference: { type } }: ReferenceOption) =>
-  type !== 'project' && type !== 'latest_written_chapter'
+const isNamedByAuthor = (option: ReferenceOption) =>
+  'reference' in option && !['project', 'latest_written_chapter'].includes(option.reference.type)
 
 function commandRows(commands: readonly InvocableCommand[], query: string): PickerGroup[] {
   const wanted = query.toLowerCase()
@@ -191,19 +214,14 @@ function commandRows(commands: readonly InvocableCommand[], query: string): Pick
     .map(({ name, displayName, description, refuseBeside }) => ({
       key: name,
       name: `${displayName} /${name} ${description}`,
+      icon: Terminal,
       content: (
-        <>
-          <span className="truncate">
-            {displayName}{' '}
-            <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
-              /{name}
-            </span>
-          </span>
-          <p className="truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
-            {description}
-          </p>
-        </>
+        <span className="truncate">
+          {displayName}{' '}
+          <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">/{name}</span>
+        </span>
       ),
+      description,
       $insert() {
         const selection = $getSelection()
         const isAlone = $getRoot().getTextContent().trim() === selection?.getTextContent().trim()

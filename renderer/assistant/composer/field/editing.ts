@@ -4,14 +4,17 @@ import {
   $createTextNode,
   $getEditor,
   $getNearestNodeFromDOMNode,
+  $getRoot,
   $isTextNode,
   COMMAND_PRIORITY_CRITICAL,
   COMMAND_PRIORITY_LOW,
+  HISTORY_MERGE_TAG,
   KEY_DOWN_COMMAND,
   KEY_ENTER_COMMAND,
   type LexicalEditor,
   mergeRegister,
   RootNode,
+  SKIP_DOM_SELECTION_TAG,
   type TextNode,
 } from 'lexical'
 import type { AiAgentTaskReference } from '../../../../shared/assistant/index.ts'
@@ -74,6 +77,11 @@ function $isForFocusedToken(event: KeyboardEvent): boolean {
     target.click()
   }
   return true
+}
+
+/** Other commands than before may lead the message. */
+export function markAgain(editor: LexicalEditor): void {
+  editor.update(() => $getRoot().markDirty(), { tag: [HISTORY_MERGE_TAG, SKIP_DOM_SELECTION_TAG] })
 }
 
 /** Marks the command that leads the message. Whatever else looks like one stays text. */

@@ -7,6 +7,7 @@ import {
   type TextNode,
   type UpdateListener,
 } from 'lexical'
+import type { LucideIcon } from 'lucide-react'
 import {
   type CSSProperties,
   type ReactNode,
@@ -14,9 +15,10 @@ import {
   useEffectEvent,
   useId,
   useLayoutEffect,
+  useRef,
   useState,
 } from 'react'
-import { useLayer } from '../../../kit/index.ts'
+import { Icon, useLayer } from '../../../kit/index.ts'
 import { cn } from '../../../shell/index.ts'
 import type { QueryToken } from '../../message/index.ts'
 import { $readQuery } from './content.ts'
@@ -25,7 +27,10 @@ interface PickerRow {
   key: string
   /** Read aloud when the row is marked. */
   name: string
+  icon?: LucideIcon
   content: ReactNode
+  /** One line of it, and all beside the row while that is marked. */
+  description?: string
   /** Writes what the row stands for in place of the query. */
   $insert: () => void
 }
@@ -163,11 +168,17 @@ export function usePicker({ open, dismiss, groups, label }: PickerOptions) {
                   onMouseMove={() => setMark({ key: row.key })}
                   onClick={() => choose(row)}
                   className={cn(
-                    'cursor-default rounded-(--radius-element) px-2 py-1.5',
+                    'flex cursor-default gap-2 rounded-(--radius-element) px-2 py-1.5',
                     row === marked && 'bg-(--color-overlay-hover)',
                   )}
                 >
-                  {row.content}
+                  {row.icon && (
+                    <Icon icon={row.icon} size="sm" color="secondary" className="mt-0.5 shrink-0" />
+                  )}
+                  <div className="min-w-0 grow">
+                    {row.content}
+                    {row.description && <Description text={row.description} isMarked={row === marked} />}
+                  </div>
                 </div>
               ))}
             </div>
@@ -176,6 +187,37 @@ export function usePicker({ open, dismiss, groups, label }: PickerOptions) {
       </Floating>
     ),
   }
+}
+
+function Description({ text, isMarked }: { text: string; isMarked: boolean }) {
+  const { ref, show, hide, render } = useLayer()
+  const line = useRef<HTMLParagraphElement>(null)
+  useLayoutEffect(() => {
+    const shown = line.current!
+    ref(shown.closest('[role=option]'))
+    // The list itself may still be closed, and measure nothing.
+    const observer = new ResizeObserver(() => {
+      if (isMarked && shown.scrollWidth > shown.clientWidth + 1) show()
+      else hide()
+    })
+    observer.observe(shown)
+    return () => observer.disconnect()
+  }, [isMarked, text, ref, show, hide])
+  return (
+    <>
+      <p ref={line} className="truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
+        {text}
+      </p>
+      {isMarked &&
+        render(
+          <div className="w-60 rounded-(--radius-container) bg-(--color-background-popover) p-3 text-(length:--text-supporting-size) leading-5 shadow-(--shadow-med)">
+            {text}
+          </div>,
+          // The row itself is read aloud with all of it.
+          { placement: 'end', alignment: 'start', offset: 12, role: 'presentation' },
+        )}
+    </>
+  )
 }
 
 interface FloatingProps {

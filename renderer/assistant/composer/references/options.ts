@@ -1,4 +1,4 @@
-import type { LucideIcon } from 'lucide-react'
+import { type LucideIcon, WandSparkles } from 'lucide-react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
 import {
   type ChapterSummary,
@@ -16,21 +16,21 @@ import {
 } from '../../../shell/index.ts'
 import {
   type ComposerPart,
+  type InvocableCommand,
   extractComposerReferences,
   latestWritten,
   referenceIcon,
 } from '../../message/index.ts'
 
-/** Something that a message can point at. */
-export interface ReferenceOption {
+/** Something that a message can point at, or a command for it to begin with. */
+export type ReferenceOption = {
   key: string
   label: string
   typeLabel: string
   description: string
-  reference: AiAgentTaskReference
   icon: LucideIcon
   hue: BadgeVariant
-}
+} & ({ reference: AiAgentTaskReference } | { command: string })
 
 export interface ReferenceOptionGroup {
   key: string
@@ -47,35 +47,55 @@ interface ReferenceLists {
 }
 
 const LIMIT = 5
+/** The slash lists all of them. */
+const SKILL_LIMIT = 3
 
-/** Everything that a conversation of this scope can point at. */
+/** Everything that a conversation of this scope can point at, and what it can begin with. */
 export function buildReferenceOptionGroups(
   scope: AssistantScope,
   lists: ReferenceLists,
+  skills: readonly InvocableCommand[],
   t: Translate,
 ): ReferenceOptionGroup[] {
-  return scope.scopeType === 'project'
-    ? novelGroups(scope.projectId, lists, t)
-    : [
-        {
-          key: 'projects',
-          label: t('ai.assistant.composer.refGroupProjects'),
-          limit: LIMIT,
-          options: lists.projects.map((project) => novelOption(project, t)),
-        },
-        {
-          key: 'assets',
-          label: t('ai.assistant.composer.refGroupAssets'),
-          limit: LIMIT,
-          options: lists.assets.map((asset) => {
-            const owner = asset.projectId
-              ? lists.projects.find(({ id }) => id === asset.projectId)?.title
-              : t('ai.assistant.composer.refGlobalAsset')
-            return assetOption(asset, asset.projectId, owner, t)
-          }),
-        },
-      ]
+  const [first, ...others] =
+    scope.scopeType === 'project' ? novelGroups(scope.projectId, lists, t) : groupsOutsideNovels(lists, t)
+  return [first!, skillGroup(skills, t), ...others]
 }
+
+const skillGroup = (skills: readonly InvocableCommand[], t: Translate): ReferenceOptionGroup => ({
+  key: 'skills',
+  label: t('ai.assistant.composer.refGroupSkills'),
+  limit: SKILL_LIMIT,
+  options: skills.map(({ name, displayName, description }) => ({
+    key: `skill:${name}`,
+    label: displayName,
+    typeLabel: t('ai.assistant.composer.refTypeSkill'),
+    description,
+    command: name,
+    icon: WandSparkles,
+    hue: 'neutral',
+  })),
+})
+
+const groupsOutsideNovels = ({ projects, assets }: ReferenceLists, t: Translate): ReferenceOptionGroup[] => [
+  {
+    key: 'projects',
+    label: t('ai.assistant.composer.refGroupProjects'),
+    limit: LIMIT,
+    options: projects.map((project) => novelOption(project, t)),
+  },
+  {
+    key: 'assets',
+    label: t('ai.assistant.composer.refGroupAssets'),
+    limit: LIMIT,
+    options: assets.map((asset) => {
+      const owner = asset.projectId
+        ? projects.find(({ id }) => id === asset.projectId)?.title
+        : t('ai.assistant.composer.refGlobalAsset')
+      return assetOption(asset, asset.projectId, owner, t)
+    }),
+  },
+]
 
 function novelGroups(
   projectId: string,
@@ -206,7 +226,8 @@ export function filterReferenceGroups(
 
 const hasAny = (options: readonly unknown[]) => options.length > 0
 
-const nameOf = ({ reference }: ReferenceOption) => reference.label.toLowerCase()
+const nameOf = (option: ReferenceOption) =>
+  ('command' in option ? option.command : option.reference.label).toLowerCase()
 /** From the best fit to the worst. */
 const FITS: readonly ((option: ReferenceOption, wanted: string) => boolean)[] = [
   (option, wanted) => nameOf(option) === wanted,

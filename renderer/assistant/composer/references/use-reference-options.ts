@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
 import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import type { InvocableCommand } from '../../message/index.ts'
 import { buildReferenceOptionGroups, filterReferenceGroups, type ReferenceOptionGroup } from './options.ts'
 
 const NONE: readonly never[] = []
@@ -18,6 +19,7 @@ interface ReferenceOptions {
  */
 export function useReferenceOptions(
   scope: AssistantScope,
+  skills: readonly InvocableCommand[],
   isUsed: boolean,
   query?: string,
 ): ReferenceOptions {
@@ -58,14 +60,17 @@ export function useReferenceOptions(
     let groups: ReferenceOptionGroup[] | undefined
     const where: AssistantScope = projectId ? { scopeType: 'project', projectId } : { scopeType: 'global' }
     const lists = { projects: novels, chapters: ownChapters, assets: ownAssets }
-    return () => (groups ??= buildReferenceOptionGroups(where, lists, t))
-  }, [projectId, novels, ownChapters, ownAssets, t])
+    return () => (groups ??= buildReferenceOptionGroups(where, lists, skills, t))
+  }, [projectId, novels, ownChapters, ownAssets, skills, t])
   return useMemo(() => {
     const fitting = new Set(found?.map(({ id }) => `asset:${id}`))
     return {
       find: (wanted) =>
         filterReferenceGroups(getGroups(), wanted, wanted.trim() === words ? fitting : undefined),
-      listReferences: () => getGroups().flatMap(({ options }) => options.map(({ reference }) => reference)),
+      listReferences: () =>
+        getGroups().flatMap(({ options }) =>
+          options.flatMap((option) => ('reference' in option ? option.reference : [])),
+        ),
     }
   }, [getGroups, found, words])
 }

@@ -1,4 +1,4 @@
-import { BookOpen } from 'lucide-react'
+import { BookOpen, BookPlus } from 'lucide-react'
 import { Button } from '../../../kit/index.ts'
 import {
   type ChangeSignal,
@@ -10,9 +10,16 @@ import {
   Markdown,
 } from '../../../shell/index.ts'
 import type { ArtifactViewerProps } from '../../artifact-kinds.ts'
-import { ArtifactContent, ArtifactPage } from './artifact-page.tsx'
+import { useAiAssistantStore } from '../../assistant-store.ts'
+import { useAgentRunSelector } from '../../runs/index.ts'
+import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
 
 const CHANGES: readonly ChangeSignal[] = [(listener) => quillVane.onPitchBriefUpdated(listener)]
+
+const WRITERS = {
+  agent: 'ai.pitchBrief.updatedByAgent',
+  author: 'ai.pitchBrief.updatedByAuthor',
+} as const
 
 /** What a conversation has settled of a novel that doesn't exist yet. */
 export function PitchBriefPanel({ sessionId, onClose }: ArtifactViewerProps) {
@@ -21,23 +28,36 @@ export function PitchBriefPanel({ sessionId, onClose }: ArtifactViewerProps) {
   const read = useRead(`dock-brief:${sessionId}`, () => quillVane.getPitchBrief({ sessionId }), {
     refetchOn: CHANGES,
   })
-  const novelId = read.value?.consumedProjectId
+  const isWriting = useAgentRunSelector(sessionId, (snapshot) => snapshot.isLoading)
+  const prefillComposer = useAiAssistantStore((store) => store.prefillComposer)
+  const { consumed: isArchive, consumedProjectId: novelId } = read.value ?? {}
+  const button = { variant: 'ghost', size: 'sm' } as const
   return (
     <ArtifactPage
       label={t('ai.pitchBrief.title')}
       onClose={onClose}
       actions={
-        novelId && (
-          <Button
-            variant="ghost"
-            size="sm"
-            icon={BookOpen}
-            label={t('ai.pitchBrief.openProject')}
-            onClick={() => openProject({ projectId: novelId })}
-          />
-        )
+        <>
+          {novelId && (
+            <Button
+              {...button}
+              icon={BookOpen}
+              label={t('ai.pitchBrief.openProject')}
+              onClick={() => openProject({ projectId: novelId })}
+            />
+          )}
+          {isArchive === false && (
+            <Button
+              {...button}
+              icon={BookPlus}
+              label={t('ai.pitchBrief.handoff')}
+              onClick={() => prefillComposer('/create-novel ', { sessionId })}
+            />
+          )}
+        </>
       }
     >
+      <div role="status">{isWriting && <ArtifactFacts facts={[t('ai.pitchBrief.agentWriting')]} />}</div>
       <ArtifactContent read={read} goneKey="ai.pitchBrief.empty">
         {({ sections, consumed, consumedProjectTitle }) => (
           <>
@@ -48,10 +68,12 @@ export function PitchBriefPanel({ sessionId, onClose }: ArtifactViewerProps) {
                   : t('ai.pitchBrief.consumedArchiveBanner')}
               </StatusMessage>
             )}
-            {sections.map(({ key, content }) => (
+            {sections.map(({ key, content, updatedBy }) => (
               <section key={key} className="mt-5 select-text">
                 <h3 className="mb-1 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
-                  {t(`ai.pitchBrief.${key}`)}
+                  {[t(`ai.pitchBrief.${key}`), updatedBy && t(WRITERS[updatedBy])]
+                    .filter(Boolean)
+                    .join(' · ')}
                 </h3>
                 {content.trim() ? <Markdown content={content} /> : '—'}
               </section>

@@ -32,10 +32,14 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
       : [],
   )
   const openArtifact = useOpenArtifact()
-  const { handlers, card } = useReferenceCard((reference) => {
-    const artifact = artifactRefForTaskReference(reference)
-    if (artifact) openArtifact(artifact)
-    return artifact !== undefined
+  const command = message.commandInvocation
+  const { handlers, card } = useReferenceCard({
+    onPress(reference) {
+      const artifact = artifactRefForTaskReference(reference)
+      if (artifact) openArtifact(artifact)
+      return artifact !== undefined
+    },
+    commands: command ? [{ ...command, name: command.slug }] : [],
   })
   return (
     <div
@@ -70,7 +74,7 @@ export const UserMessage = memo(function UserMessage({ sessionId, projectId, mes
             'wrap-anywhere whitespace-pre-wrap select-text',
           )}
         >
-          <MessageParts parts={parts} command={message.commandInvocation?.slug} />
+          <MessageParts parts={parts} command={command?.slug} />
         </p>
       )}
       {card}

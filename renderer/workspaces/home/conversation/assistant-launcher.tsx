@@ -1,23 +1,24 @@
-import { useNavigate } from '@tanstack/react-router'
 import { ArrowUp, Sparkles } from 'lucide-react'
 import { type FocusEvent, useId, useRef, useState } from 'react'
 import { useAiAssistantStore } from '../../../assistant/index.ts'
 import { Button, isImeKeyEvent } from '../../../kit/index.ts'
-import { cn, requireSignedInAccount, StatusMessage, useTranslation } from '../../../shell/index.ts'
+import { cn, useTranslation } from '../../../shell/index.ts'
+import { useHomeDraft } from '../home-drafts.ts'
+import { ConversationTrouble } from './conversation-trouble.tsx'
 import { useHomeConversation } from './use-home-conversation.ts'
 
 /** In a corner of the home page: a button that becomes a line to write in. */
 export function AssistantLauncher() {
   const { t } = useTranslation()
-  const navigate = useNavigate()
   const fieldId = useId()
   const input = useRef<HTMLInputElement>(null)
   const [isHovered, setHovered] = useState(false)
   const [hasFocus, setFocus] = useState(false)
   const isPaneOpen = useAiAssistantStore((store) => store.isOpen)
-  const { text, onChange, send, isPending, error, lacksModel } = useHomeConversation()
-  const hasTrouble = error !== undefined || lacksModel
-  const isExpanded = isHovered || hasFocus || text !== '' || isPending || hasTrouble
+  const { text, onChange, send, isPending, trouble } = useHomeConversation(
+    useHomeDraft('quillVane_firstQuestion'),
+  )
+  const isExpanded = isHovered || hasFocus || text !== '' || isPending || trouble !== undefined
   // The pane has a composer of its own.
   if (isPaneOpen) return null
   const leave = (event: FocusEvent) => {
@@ -25,30 +26,18 @@ export function AssistantLauncher() {
   }
   return (
     <div className="fixed end-8 bottom-6 flex flex-col items-end gap-2">
-      {hasTrouble && (
-        <StatusMessage
-          tone="error"
+      {trouble !== undefined && (
+        <ConversationTrouble
+          trouble={trouble}
           className="max-w-90 rounded-(--radius-container) bg-(--color-background-popover) p-3 shadow-(--shadow-med)"
-          action={
-            lacksModel && (
-              <Button
-                size="sm"
-                variant="ghost"
-                label={t('nav.settings')}
-                onClick={() => void navigate({ to: '/settings', search: { tab: 'ai' } })}
-              />
-            )
-          }
-        >
-          {lacksModel ? t('dashboard.compose.noModel') : error}
-        </StatusMessage>
+        />
       )}
       <form
         aria-busy={isPending}
         data-expanded={isExpanded || undefined}
         onSubmit={(event) => {
           event.preventDefault()
-          if (requireSignedInAccount()) send()
+          send()
         }}
         onPointerEnter={() => setHovered(true)}
         onPointerLeave={() => setHovered(false)}

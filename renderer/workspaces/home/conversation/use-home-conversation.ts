@@ -1,14 +1,13 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useEffect, useRef, useState } from 'react'
 import { isCompactCommand, NoModelError, startConversation } from '../../../assistant/index.ts'
-import { useAction, useTranslation } from '../../../shell/index.ts'
-import { readHomeDraft, useHomeDraft } from '../home-drafts.ts'
+import { requireSignedInAccount, useAction, useTranslation } from '../../../shell/index.ts'
+import type { HomeDraft } from '../home-drafts.ts'
 
-/** Sends what the author asks from the home page, and goes where the answer comes. */
-export function useHomeConversation() {
+/** Sends to the assistant what was written on the home page, and goes where the answer comes. */
+export function useHomeConversation(draft: HomeDraft, command = '') {
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
-  const [conversation, setConversation] = useHomeDraft('quillVane_firstQuestion')
   const [lacksModel, setLacksModel] = useState(false)
   const sessionId = useRef<string>(undefined)
   const isShown = useRef(false)
@@ -19,12 +18,14 @@ export function useHomeConversation() {
     }
   }, [])
 
+  const { text } = draft
+  const content = `${command} ${text.trim()}`.trim()
   const sending = useAction(async () => {
-    if (isCompactCommand(conversation))
+    if (isCompactCommand(content))
       throw Object.assign(new Error(t('dashboard.compose.compact')), { forAuthor: true })
     const session = (sessionId.current ??= crypto.randomUUID())
     try {
-      await startConversation({ sessionId: session, content: conversation.trim(), language: lang })
+      await startConversation({ sessionId: session, content, language: lang })
     } catch (error) {
       if (!(error instanceof NoModelError)) throw error
       setLacksModel(true)
@@ -32,22 +33,21 @@ export function useHomeConversation() {
     }
     sessionId.current = undefined
     // What was typed since stays for the next one.
-    if (readHomeDraft('quillVane_firstQuestion') === conversation) setConversation('')
+    draft.end(text)
     if (isShown.current) await navigate({ to: '/ai-assistant', search: { session } })
   }, 'dashboard.compose.failed')
 
   return {
-    text: conversation,
-    onChange: (text: string) => {
+    text,
+    onChange: (changed: string) => {
       sending.clearError()
       setLacksModel(false)
-      setConversation(text)
+      draft.onChange(changed)
     },
     send: () => {
-      if (conversation.trim() !== '' && !sending.isPending) void sending.run()
+      if (text.trim() !== '' && !sending.isPending && requireSignedInAccount()) void sending.run()
     },
     isPending: sending.isPending,
-    error: sending.error,
-    lacksModel,
+    trouble: lacksModel ? ('noModel' as const) : sending.error,
   }
 }

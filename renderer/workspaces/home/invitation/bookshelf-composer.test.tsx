@@ -4,7 +4,7 @@ import { BookshelfComposer } from './bookshelf-composer.tsx'
 
 test('Enter hands the idea on, but not while an input method composes or for a new line', () => {
   const onSend = vi.fn()
-  render(<BookshelfComposer draft={{ text: '  一座灯塔 ', onChange: () => {} }} onSend={onSend} />)
+  render(<BookshelfComposer text="一座灯塔" onChange={() => {}} onSend={onSend} isPending={false} />)
   const sheet = screen.getByRole('textbox')
   const press = (keys: KeyboardEventInit) => fireEvent.keyDown(sheet, { key: 'Enter', ...keys })
 
@@ -16,5 +16,5 @@ test('Enter hands the idea on, but not while an input method composes or for a n
   expect(onSend).not.toHaveBeenCalled()
 
   press({})
-  expect(onSend).toHaveBeenCalledExactlyOnceWith('一座灯塔')
+  expect(onSend).toHaveBeenCalledTimes(1)
 })

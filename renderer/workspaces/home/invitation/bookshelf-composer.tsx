@@ -3,28 +3,23 @@ import { type KeyboardEvent, useRef } from 'react'
 import { Button, isImeKeyEvent, Text } from '../../../kit/index.ts'
 import { useTranslation } from '../../../shell/index.ts'
 
-export interface IdeaDraft {
+interface BookshelfComposerProps {
   text: string
   onChange: (text: string) => void
-}
-
-interface BookshelfComposerProps {
-  draft: IdeaDraft
-  /** Takes the idea, without the blanks around it. */
-  onSend: (idea: string) => void
+  onSend: () => void
+  isPending: boolean
 }
 
 /** A rule under every line, at the height of one. */
 const RULES = 'repeating-linear-gradient(transparent 0 39px, var(--color-border) 39px 40px) 0 2px local'
 
 /** A ruled sheet for the first idea. */
-export function BookshelfComposer({ draft, onSend }: BookshelfComposerProps) {
+export function BookshelfComposer({ text, onChange, onSend, isPending }: BookshelfComposerProps) {
   const { t } = useTranslation()
   const isComposing = useRef(false)
-  const idea = draft.text.trim()
 
   const submit = () => {
-    if (idea && !isComposing.current) onSend(idea)
+    if (!isComposing.current) onSend()
   }
   const handleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const composes = isComposing.current || isImeKeyEvent(event)
@@ -38,6 +33,7 @@ export function BookshelfComposer({ draft, onSend }: BookshelfComposerProps) {
   }
   return (
     <form
+      aria-busy={isPending}
       className="home-idea-form mt-6 overflow-hidden rounded-(--radius-container) border border-(--color-border-emphasized) focus-within:border-(--color-accent)"
       onSubmit={(event) => {
         event.preventDefault()
@@ -47,8 +43,8 @@ export function BookshelfComposer({ draft, onSend }: BookshelfComposerProps) {
       <textarea
         aria-label={t('dashboard.compose.idea')}
         placeholder={t('dashboard.compose.ideaPlaceholder')}
-        value={draft.text}
-        onChange={(event) => draft.onChange(event.target.value)}
+        value={text}
+        onChange={(event) => onChange(event.target.value)}
         onKeyDown={handleKey}
         onCompositionStart={() => (isComposing.current = true)}
         onCompositionEnd={() => (isComposing.current = false)}
@@ -63,7 +59,8 @@ export function BookshelfComposer({ draft, onSend }: BookshelfComposerProps) {
           isIconOnly
           icon={ArrowUp}
           label={t('dashboard.compose.send')}
-          isDisabled={!idea}
+          isDisabled={text.trim() === ''}
+          isLoading={isPending}
         />
       </div>
     </form>

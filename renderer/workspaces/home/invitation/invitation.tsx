@@ -1,10 +1,13 @@
 import { BookOpen, FileInput, Plus } from 'lucide-react'
 import { Button, Heading, Text } from '../../../kit/index.ts'
 import { LostSessionNotice, useTranslation } from '../../../shell/index.ts'
-import { BookshelfComposer, type IdeaDraft } from './bookshelf-composer.tsx'
+import { ConversationTrouble } from '../conversation/conversation-trouble.tsx'
+import { useHomeConversation } from '../conversation/use-home-conversation.ts'
+import type { HomeDraft } from '../home-drafts.ts'
+import { BookshelfComposer } from './bookshelf-composer.tsx'
 
 interface InvitationProps {
-  idea: IdeaDraft
+  idea: HomeDraft
   onCreateProjectClick: () => void
   onImportProjectClick: () => void
   onSampleProjectClick: () => void
@@ -18,6 +21,7 @@ export function Invitation({
   onSampleProjectClick,
 }: InvitationProps) {
   const { t } = useTranslation()
+  const { trouble, send, ...composer } = useHomeConversation(idea, '/create-novel')
   return (
     <section className="flex min-h-full flex-col justify-center px-8 pb-10">
       <div className="mx-auto w-full max-w-160">
@@ -26,7 +30,8 @@ export function Invitation({
         <Text as="p" color="secondary" className="mt-1">
           {t('dashboard.invitation.subtitle')}
         </Text>
-        <BookshelfComposer draft={idea} onSend={onCreateProjectClick} />
+        <BookshelfComposer {...composer} onSend={send} />
+        {trouble !== undefined && <ConversationTrouble trouble={trouble} className="mt-3" />}
         <div className="-ms-3 mt-5 flex flex-wrap gap-2">
           <Button
             variant="ghost"

@@ -77,6 +77,7 @@ export const cards = {
   'ai.assistant.document.edits': 'passages changed: {count}',
   'ai.assistant.document.results': 'found: {count}',
   'ai.assistant.read.moreAvailable': 'There are more results.',
+  'ai.assistant.skill.referenceMissing': 'no reference “{reference}”',
   'ai.assistant.project.count': 'novels: {count}',
   'ai.assistant.project.query': 'Searched for “{query}”',
   'ai.assistant.project.finished': 'finished',

@@ -3,6 +3,7 @@ import type { world as source } from '../zh-CN/world.ts'
 export const world = {
   'ai.assistant.change.newNovel': 'New novel: {title}',
   'ai.assistant.change.remember': 'Remember: {title}',
+  'ai.assistant.change.newSkill': 'New skill: {title}',
   'ai.assistant.change.create': 'Add {title}',
   'ai.assistant.change.created': '{title} added',
   'ai.assistant.change.notCreated': '{title} not added',
@@ -28,6 +29,7 @@ export const world = {
   'ai.assistant.change.holdsFromTheBeginning': 'Holds from the first chapter on.',
   'ai.assistant.change.pitchIsKept': 'The story pitch then stays as an archive and can’t be changed.',
   'ai.assistant.change.everyNovel': 'Holds for all your novels.',
+  'ai.assistant.change.styleOfNovel': 'This novel is written this way from then on.',
   'ai.assistant.change.secondNovel':
     'This conversation has already made “{title}”. From now on it works on the new novel.',
   'ai.assistant.change.field.intent': 'What it is about',

@@ -76,6 +76,7 @@ export const cards = {
   'ai.assistant.document.edits': '変更した箇所：{count}',
   'ai.assistant.document.results': '件数：{count}',
   'ai.assistant.read.moreAvailable': 'ほかにも結果があります。',
+  'ai.assistant.skill.referenceMissing': '参考資料「{reference}」はありません',
   'ai.assistant.project.count': '作品：{count}',
   'ai.assistant.project.query': '「{query}」で検索',
   'ai.assistant.project.finished': '完結',

@@ -3,6 +3,7 @@ import type { world as source } from '../zh-CN/world.ts'
 export const world = {
   'ai.assistant.change.newNovel': '新しい作品：{title}',
   'ai.assistant.change.remember': '覚える：{title}',
+  'ai.assistant.change.newSkill': '新しいスキル：{title}',
   'ai.assistant.change.create': '{title}を追加',
   'ai.assistant.change.created': '{title}を追加済み',
   'ai.assistant.change.notCreated': '{title}は追加されていません',
@@ -28,6 +29,7 @@ export const world = {
   'ai.assistant.change.holdsFromTheBeginning': '最初の章から成り立ちます。',
   'ai.assistant.change.pitchIsKept': '企画書は保存用になり、以後は変更できません。',
   'ai.assistant.change.everyNovel': 'すべての作品に適用されます。',
+  'ai.assistant.change.styleOfNovel': 'この作品は今後この書き方になります。',
   'ai.assistant.change.secondNovel':
     'この会話はすでに『{title}』を作っています。以後は新しい作品に取り組みます。',
   'ai.assistant.change.field.intent': '内容',

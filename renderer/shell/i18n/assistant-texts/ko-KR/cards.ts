@@ -75,6 +75,7 @@ export const cards = {
   'ai.assistant.document.edits': '바꾼 곳: {count}',
   'ai.assistant.document.results': '찾음: {count}',
   'ai.assistant.read.moreAvailable': '결과가 더 있습니다.',
+  'ai.assistant.skill.referenceMissing': '참고 자료 없음: ‘{reference}’',
   'ai.assistant.project.count': '작품: {count}',
   'ai.assistant.project.query': '‘{query}’ 검색',
   'ai.assistant.project.finished': '완결',

@@ -3,6 +3,7 @@ import type { world as source } from '../zh-CN/world.ts'
 export const world = {
   'ai.assistant.change.newNovel': '새 작품: {title}',
   'ai.assistant.change.remember': '기억하기: {title}',
+  'ai.assistant.change.newSkill': '새 스킬: {title}',
   'ai.assistant.change.create': '{title} 추가',
   'ai.assistant.change.created': '{title} 추가됨',
   'ai.assistant.change.notCreated': '{title}: 추가되지 않음',
@@ -28,6 +29,7 @@ export const world = {
   'ai.assistant.change.holdsFromTheBeginning': '첫 회차부터 성립합니다.',
   'ai.assistant.change.pitchIsKept': '기획안은 보관되며 더는 바꿀 수 없습니다.',
   'ai.assistant.change.everyNovel': '모든 작품에 적용됩니다.',
+  'ai.assistant.change.styleOfNovel': '이 작품은 앞으로 이 방식으로 씁니다.',
   'ai.assistant.change.secondNovel':
     '이 대화는 이미 《{title}》 작품을 만들었습니다. 앞으로는 새 작품을 다룹니다.',
   'ai.assistant.change.field.intent': '내용',

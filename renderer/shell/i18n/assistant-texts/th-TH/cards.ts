@@ -75,6 +75,7 @@ export const cards = {
   'ai.assistant.document.edits': 'แก้ไขแล้ว: {count} จุด',
   'ai.assistant.document.results': 'พบ: {count}',
   'ai.assistant.read.moreAvailable': 'ยังมีผลลัพธ์อื่นอีก',
+  'ai.assistant.skill.referenceMissing': 'ไม่มีเอกสารอ้างอิง “{reference}”',
   'ai.assistant.project.count': 'นิยาย: {count}',
   'ai.assistant.project.query': 'ค้นหา “{query}”',
   'ai.assistant.project.finished': 'จบแล้ว',

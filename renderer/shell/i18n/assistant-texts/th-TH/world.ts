@@ -3,6 +3,7 @@ import type { world as source } from '../zh-CN/world.ts'
 export const world = {
   'ai.assistant.change.newNovel': 'นิยายใหม่: {title}',
   'ai.assistant.change.remember': 'จำไว้: {title}',
+  'ai.assistant.change.newSkill': 'ทักษะใหม่: {title}',
   'ai.assistant.change.create': 'เพิ่ม {title}',
   'ai.assistant.change.created': 'เพิ่ม {title} แล้ว',
   'ai.assistant.change.notCreated': 'ไม่ได้เพิ่ม {title}',
@@ -28,6 +29,7 @@ export const world = {
   'ai.assistant.change.holdsFromTheBeginning': 'มีผลตั้งแต่ตอนแรก',
   'ai.assistant.change.pitchIsKept': 'หลังจากนั้นแนวคิดเรื่องจะถูกเก็บถาวรและแก้ไขไม่ได้',
   'ai.assistant.change.everyNovel': 'มีผลกับนิยายทุกเรื่องของคุณ',
+  'ai.assistant.change.styleOfNovel': 'จากนั้นนิยายเรื่องนี้จะเขียนตามแบบนี้',
   'ai.assistant.change.secondNovel': 'การสนทนานี้สร้าง “{title}” ไว้แล้ว จากนี้จะทำงานกับนิยายเรื่องใหม่',
   'ai.assistant.change.field.intent': 'เกี่ยวกับอะไร',
   'ai.assistant.change.field.priority': 'ลำดับความสำคัญ',

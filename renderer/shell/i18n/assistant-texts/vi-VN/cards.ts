@@ -75,6 +75,7 @@ export const cards = {
   'ai.assistant.document.edits': 'số chỗ đã sửa: {count}',
   'ai.assistant.document.results': 'tìm thấy: {count}',
   'ai.assistant.read.moreAvailable': 'Còn nhiều kết quả khác.',
+  'ai.assistant.skill.referenceMissing': 'không có tài liệu “{reference}”',
   'ai.assistant.project.count': 'tác phẩm: {count}',
   'ai.assistant.project.query': 'Đã tìm “{query}”',
   'ai.assistant.project.finished': 'đã hoàn thành',

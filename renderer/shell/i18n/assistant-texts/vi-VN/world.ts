@@ -3,6 +3,7 @@ import type { world as source } from '../zh-CN/world.ts'
 export const world = {
   'ai.assistant.change.newNovel': 'Tác phẩm mới: {title}',
   'ai.assistant.change.remember': 'Ghi nhớ: {title}',
+  'ai.assistant.change.newSkill': 'Kỹ năng mới: {title}',
   'ai.assistant.change.create': 'Thêm {title}',
   'ai.assistant.change.created': 'Đã thêm {title}',
   'ai.assistant.change.notCreated': '{title} chưa được thêm',
@@ -28,6 +29,7 @@ export const world = {
   'ai.assistant.change.holdsFromTheBeginning': 'Có hiệu lực từ chương đầu.',
   'ai.assistant.change.pitchIsKept': 'Ý tưởng truyện sau đó được lưu trữ và không thể thay đổi.',
   'ai.assistant.change.everyNovel': 'Có hiệu lực với mọi tác phẩm của bạn.',
+  'ai.assistant.change.styleOfNovel': 'Từ đó tác phẩm này được viết theo cách này.',
   'ai.assistant.change.secondNovel':
     'Cuộc trò chuyện này đã tạo “{title}”. Từ giờ nó làm việc với tác phẩm mới.',
   'ai.assistant.change.field.intent': 'Nội dung',

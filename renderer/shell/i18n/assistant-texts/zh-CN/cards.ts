@@ -73,6 +73,7 @@ export const cards = {
   'ai.assistant.document.edits': '改了 {count} 处',
   'ai.assistant.document.results': '找到：{count}',
   'ai.assistant.read.moreAvailable': '还有更多结果。',
+  'ai.assistant.skill.referenceMissing': '没有参考「{reference}」',
   'ai.assistant.project.count': '作品：{count}',
   'ai.assistant.project.query': '搜索「{query}」',
   'ai.assistant.project.finished': '已完结',

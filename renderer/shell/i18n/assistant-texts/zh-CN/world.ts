@@ -1,6 +1,7 @@
 export const world = {
   'ai.assistant.change.newNovel': '新小说：{title}',
   'ai.assistant.change.remember': '记住：{title}',
+  'ai.assistant.change.newSkill': '新技能：{title}',
   'ai.assistant.change.create': '新增{title}',
   'ai.assistant.change.created': '已新增{title}',
   'ai.assistant.change.notCreated': '没有新增{title}',
@@ -26,6 +27,7 @@ export const world = {
   'ai.assistant.change.holdsFromTheBeginning': '从第一章起成立。',
   'ai.assistant.change.pitchIsKept': '立项企划随后存档，不能再修改。',
   'ai.assistant.change.everyNovel': '对你的所有作品都有效。',
+  'ai.assistant.change.styleOfNovel': '这部作品从此按它来写。',
   'ai.assistant.change.secondNovel': '这个会话已经创建过《{title}》。之后它只在新作品上工作。',
   'ai.assistant.change.field.intent': '讲什么',
   'ai.assistant.change.field.priority': '优先级',

@@ -45,6 +45,11 @@ export const common = {
   'common.edit': 'Edit',
   'common.delete': 'Delete',
   'common.create': 'Create',
+  'common.creation.mode': 'How to create it',
+  'common.creation.ai': 'With the assistant',
+  'common.creation.manual': 'By yourself',
+  'common.creation.handoffHint': 'It goes into a message to the assistant, which you then send.',
+  'common.creation.continueWithAi': 'Ask the assistant',
   'common.footnotes': 'Footnotes',
   'common.backToText': 'Back to the text',
 } satisfies Record<keyof typeof source, string>

@@ -46,6 +46,11 @@ export const common = {
   'common.edit': '編集',
   'common.delete': '削除',
   'common.create': '作成',
+  'common.creation.mode': '作成のしかた',
+  'common.creation.ai': 'アシスタントと',
+  'common.creation.manual': '自分で',
+  'common.creation.handoffHint': '次に、アシスタントへのメッセージに入ります。送信するのは自分です。',
+  'common.creation.continueWithAi': 'アシスタントに頼む',
   'common.footnotes': '脚注',
   'common.backToText': '本文に戻る',
 } satisfies Record<keyof typeof source, string>

@@ -44,6 +44,11 @@ export const common = {
   'common.edit': 'แก้ไข',
   'common.delete': 'ลบ',
   'common.create': 'สร้าง',
+  'common.creation.mode': 'วิธีสร้าง',
+  'common.creation.ai': 'กับผู้ช่วย',
+  'common.creation.manual': 'ทำเอง',
+  'common.creation.handoffHint': 'ข้อความนี้จะอยู่ในข้อความถึงผู้ช่วย แล้วคุณเป็นผู้ส่งเอง',
+  'common.creation.continueWithAi': 'ให้ผู้ช่วยช่วย',
   'common.footnotes': 'เชิงอรรถ',
   'common.backToText': 'กลับไปที่เนื้อหา',
 } satisfies Record<keyof typeof source, string>

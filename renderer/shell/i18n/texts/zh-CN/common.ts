@@ -41,6 +41,11 @@ export const common = {
   'common.edit': '编辑',
   'common.delete': '删除',
   'common.create': '创建',
+  'common.creation.mode': '怎么创建',
+  'common.creation.ai': '让助手来',
+  'common.creation.manual': '自己来',
+  'common.creation.handoffHint': '接下来它会放进给助手的消息里，由你来发送。',
+  'common.creation.continueWithAi': '交给助手',
   'common.footnotes': '脚注',
   'common.backToText': '回到正文',
 }

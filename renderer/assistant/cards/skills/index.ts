@@ -1,0 +1,1 @@
+export { SkillsReadRenderer } from './skills-read.tsx'

@@ -1,0 +1,53 @@
+import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
+import { parsedRecord } from '../../../../shared/json.ts'
+import { useTranslation } from '../../../shell/index.ts'
+import { ArtifactLink } from '../artifact-link.tsx'
+import { GenericToolRenderer } from '../generic-tool.tsx'
+import { toolLabelKey } from '../registry.ts'
+import { hasFailed, recordsOf, textOf } from '../result.ts'
+import { ToolDisclosure } from '../tool-disclosure.tsx'
+
+const MAX_ROWS = 20
+
+/** The skills that the assistant has loaded, or looked through. */
+export function SkillsReadRenderer({ item }: { item: ToolItem }) {
+  const { t } = useTranslation()
+  if (hasFailed(item)) return <GenericToolRenderer item={item} />
+  const { names, query } = parsedRecord(item.argsText)
+  const skills = recordsOf(parsedRecord(item.resultPreview).items)
+  const isLoading = item.toolName === 'read_skill'
+  const about = isLoading
+    ? (skills.length > 0 ? skills.map(titleOf) : [names].flat().map(textOf)).filter(Boolean)
+    : [textOf(query)].filter(Boolean)
+  const missing = skills.flatMap(({ missingReference }) => textOf(missingReference) ?? [])
+  return (
+    <ToolDisclosure
+      item={item}
+      label={[t(toolLabelKey(item.toolName)), about.join(t('ai.assistant.ask.separator'))]
+        .filter(Boolean)
+        .join(' · ')}
+      trailing={
+        missing.length > 0 &&
+        t('ai.assistant.skill.referenceMissing', { reference: missing.join(t('ai.assistant.ask.separator')) })
+      }
+    >
+      {skills.length > 0 && (
+        <ul className="mt-2 flex flex-col gap-2 ps-5">
+          {skills.slice(0, MAX_ROWS).map((skill) => (
+            <li key={String(skill.name)}>
+              <ArtifactLink artifact={{ kind: 'skill', id: String(skill.id), title: titleOf(skill) }}>
+                {titleOf(skill)}
+              </ArtifactLink>
+              <p className="line-clamp-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                {textOf(skill.description)}
+              </p>
+            </li>
+          ))}
+        </ul>
+      )}
+    </ToolDisclosure>
+  )
+}
+
+const titleOf = ({ displayName, name }: Record<string, unknown>): string | undefined =>
+  textOf(displayName) ?? textOf(name)
