@@ -2,8 +2,8 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import type { ChatMessage } from '../../backend/models/script.ts'
-import { projectAssistantJournal } from '../../shared/assistant/turn/index.ts'
 import { Computer, type Program } from '../program.ts'
+import { seeThrough } from '../see-through.ts'
 
 const IDEA = { premise: 'A ferry that never lands.', world: 'A delta without maps.' }
 
@@ -57,52 +57,26 @@ const send = (sessionId: string, url: string) =>
     { id: sessionId, baseUrl: url },
   )
 
-/** Approves what waits, and continues what a crash has interrupted, until an answer ends. `kill` comes in between. */
-async function seeThrough(sessionId: string, kill?: () => Promise<void>): Promise<void> {
-  for (;;) {
-    const [run] = await program.ask((api) => api.listAiAssistantRunSummaries())
-    if (run?.status === 'completed') return
-    if (run?.status === 'interrupted')
-      await program.ask((api, input) => api.continueAiAssistantRun(input), {
-        sessionId,
-        sourceRunId: run.runId,
-      })
-    if (run?.status === 'waiting_user') {
-      const { runId } = run
-      const journal = await program.ask((api, input) => api.joinAiAssistantRun(input), { sessionId, runId })
-      for (const item of projectAssistantJournal(runId, journal).items) {
-        if (item.kind !== 'tool' || item.interaction?.status !== 'pending') continue
-        const { interactionId } = item.interaction
-        await program.ask((api, input) => api.respondToAiAssistantApproval(input), {
-          sessionId,
-          runId,
-          interactionId,
-          approved: true,
-        })
-      }
-      await kill?.()
-      kill = undefined
-    }
-    await pause(20)
-  }
-}
-
 test('an idea is written down once, however often the program dies over it', async () => {
   for (const waitMs of [0, 15, 60]) {
     const { id: sessionId } = await program.ask((api) =>
       api.createAiAssistantSession({ scopeType: 'global' }),
     )
     await send(sessionId, server.url)
-    await seeThrough(sessionId, async () => {
-      await pause(waitMs)
-      await program.kill()
-      program = await computer.start()
-    })
+    await seeThrough(
+      () => program,
+      sessionId,
+      async () => {
+        await pause(waitMs)
+        await program.kill()
+        program = await computer.start()
+      },
+    )
     const brief = await program.ask((api, id) => api.getPitchBrief({ sessionId: id }), sessionId)
     const written = brief?.sections.filter(({ content }) => content).map(({ key, content }) => [key, content])
     expect(written).toEqual(Object.entries(IDEA))
     await send(sessionId, server.url)
-    await seeThrough(sessionId)
+    await seeThrough(() => program, sessionId)
     const index = JSON.stringify(server.requests.at(-1)!.messages).match(
       /premise\W+version\W+(\d)|world\W+version\W+(\d)/g,
     )

@@ -35,7 +35,7 @@ function Thing({ thing: { kind, name, fields }, isAlone }: { thing: ChangedThing
   return (
     <section className="flex flex-col gap-1">
       {(!isAlone || type) && (
-        <h3 className="flex items-center gap-1.5 font-normal">
+        <p className="flex items-center gap-1.5 font-normal">
           {type && <Icon icon={assetTypeIcons[type]} size="sm" color="secondary" className="shrink-0" />}
           {!isAlone && (
             <span
@@ -50,7 +50,7 @@ function Thing({ thing: { kind, name, fields }, isAlone }: { thing: ChangedThing
               {t(assetTypeLabelKeys[type])}
             </span>
           )}
-        </h3>
+        </p>
       )}
       <FieldList kind={kind} fields={fields} isTitled={!isAlone} />
     </section>

@@ -42,7 +42,6 @@ export const dock = {
   'ai.assistant.artifact.counted': '{kind}: {count}',
   'ai.assistant.artifact.projectTitle': 'Novel',
   'ai.assistant.artifact.relationsTitle': 'Relationships',
-  'ai.assistant.artifact.skillDocuments': 'Parts of the skill',
   'ai.assistant.artifact.internalAddress': 'something in your novel',
   'ai.pitchBrief.title': 'Story pitch',
   'ai.pitchBrief.empty': 'Nothing is written in the pitch yet.',

@@ -42,7 +42,6 @@ export const dock = {
   'ai.assistant.artifact.counted': '{kind}：{count}',
   'ai.assistant.artifact.projectTitle': '作品',
   'ai.assistant.artifact.relationsTitle': '関係',
-  'ai.assistant.artifact.skillDocuments': 'スキルの各部分',
   'ai.assistant.artifact.internalAddress': '作品の中の項目',
   'ai.pitchBrief.title': '企画書',
   'ai.pitchBrief.empty': '企画書にはまだ何も書かれていません。',

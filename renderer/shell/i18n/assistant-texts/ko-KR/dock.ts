@@ -42,7 +42,6 @@ export const dock = {
   'ai.assistant.artifact.counted': '{kind}: {count}',
   'ai.assistant.artifact.projectTitle': '작품',
   'ai.assistant.artifact.relationsTitle': '관계',
-  'ai.assistant.artifact.skillDocuments': '스킬의 각 부분',
   'ai.assistant.artifact.internalAddress': '작품 안의 항목',
   'ai.pitchBrief.title': '기획안',
   'ai.pitchBrief.empty': '기획안에 아직 내용이 없습니다.',

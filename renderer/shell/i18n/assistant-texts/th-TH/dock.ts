@@ -42,7 +42,6 @@ export const dock = {
   'ai.assistant.artifact.counted': '{kind}: {count}',
   'ai.assistant.artifact.projectTitle': 'นิยาย',
   'ai.assistant.artifact.relationsTitle': 'ความสัมพันธ์',
-  'ai.assistant.artifact.skillDocuments': 'ส่วนต่าง ๆ ของทักษะ',
   'ai.assistant.artifact.internalAddress': 'รายการในนิยาย',
   'ai.pitchBrief.title': 'แนวคิดเรื่อง',
   'ai.pitchBrief.empty': 'แนวคิดเรื่องยังไม่มีเนื้อหา',

@@ -42,7 +42,6 @@ export const dock = {
   'ai.assistant.artifact.counted': '{kind}: {count}',
   'ai.assistant.artifact.projectTitle': 'Tác phẩm',
   'ai.assistant.artifact.relationsTitle': 'Quan hệ',
-  'ai.assistant.artifact.skillDocuments': 'Các phần của kỹ năng',
   'ai.assistant.artifact.internalAddress': 'một mục trong tác phẩm',
   'ai.pitchBrief.title': 'Ý tưởng truyện',
   'ai.pitchBrief.empty': 'Ý tưởng truyện chưa có nội dung.',

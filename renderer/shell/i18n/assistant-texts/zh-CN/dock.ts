@@ -40,7 +40,6 @@ export const dock = {
   'ai.assistant.artifact.counted': '{kind}：{count}',
   'ai.assistant.artifact.projectTitle': '作品',
   'ai.assistant.artifact.relationsTitle': '资产之间的关系',
-  'ai.assistant.artifact.skillDocuments': '技能的各篇内容',
   'ai.assistant.artifact.internalAddress': '作品中的内容',
   'ai.pitchBrief.title': '立项企划',
   'ai.pitchBrief.empty': '企划里还没有内容。',
