@@ -8,11 +8,11 @@ export const en: Articles = [
       {
         id: 'new-novel',
         title: 'Start a novel',
-        intro: 'A novel begins with a title. Everything else can be changed later.',
+        intro: 'A novel begins with an idea or a title. Everything else can be changed later.',
         steps: [
           'Open {nav.home} in the sidebar and press {dashboard.createNovel.title}.',
-          'Fill in {dashboard.createNovel.titleLabel} and {dashboard.createNovel.genreLabel}, and choose {dashboard.createNovel.languageLabel}.',
-          'Press {dashboard.createNovel.submit}. The novel opens where chapters are written.',
+          '{common.creation.ai}: write down your idea, press {common.creation.continueWithAi} and send the message. The assistant works out people, plotlines and chapters with you.',
+          '{common.creation.manual}: fill in {dashboard.createNovel.titleLabel} and {dashboard.createNovel.genreLabel}, choose {dashboard.createNovel.languageLabel}, and press {dashboard.createNovel.submit}. The novel opens where chapters are written.',
         ],
         tips: 'The language of the prose is chosen for each novel and has nothing to do with the language of the interface.',
       },
@@ -45,7 +45,7 @@ export const en: Articles = [
         intro:
           'Every novel has a cover, drawn from its title and genre. Your own picture can take its place.',
         steps: [
-          'Open {nav.home} in the sidebar and press {dashboard.createNovel.title}.',
+          'Open {nav.home} in the sidebar, press {dashboard.createNovel.title} and choose {common.creation.manual}.',
           'Choose your picture beside the title: a PNG, JPG or WebP.',
         ],
         tips: 'Only a new novel takes a picture. Its cover can’t be changed later yet.',
@@ -188,9 +188,20 @@ export const en: Articles = [
         steps: [
           'Type @ in your message and the first letters of a chapter or an asset, then press Enter to choose it.',
           'To ask about a sentence, select it in the chapter and press Ctrl+Shift+A (⌘⇧A on a Mac). It is added to your message.',
-          'Press {ai.assistant.attachments.add}, or drop or paste them into the message: text, Word files, EPUBs, and pictures as PNG, JPG or WebP.',
+          'Press {ai.assistant.commandMenu.title}, then {ai.assistant.attachments.add}, or drop or paste them into the message: text, Word files, EPUBs, and pictures as PNG, JPG or WebP.',
         ],
         tips: 'Files stay with their conversation and are deleted with it. Only some models can look at pictures.',
+      },
+      {
+        id: 'commands',
+        title: 'Begin a message with a command',
+        intro: 'A command makes the assistant work by one of its skills, such as planning a chapter.',
+        steps: [
+          'Type / at the beginning of your message and choose a command. {ai.assistant.commandMenu.title} has the same list.',
+          'Say behind it what you want, such as “/create-skill a voice like chapter 1”, and send the message.',
+          'To read what a command does, point at it.',
+        ],
+        tips: 'The conversation keeps to the command until you type another one.',
       },
       {
         id: 'reading-beside',

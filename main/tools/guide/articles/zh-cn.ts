@@ -7,11 +7,11 @@ export const zhCN: Articles = [
       {
         id: 'new-novel',
         title: '创建新小说',
-        intro: '有书名就能开始，其他内容以后都能改。',
+        intro: '有一个灵感或书名就能开始，其他内容以后都能改。',
         steps: [
           '在侧栏打开{nav.home}，点{dashboard.createNovel.title}。',
-          '填写{dashboard.createNovel.titleLabel}和{dashboard.createNovel.genreLabel}，选择{dashboard.createNovel.languageLabel}。',
-          '点{dashboard.createNovel.submit}，随后进入写作页面。',
+          '{common.creation.ai}：写下灵感，点{common.creation.continueWithAi}，再把消息发出去。助手会和你一起定下人物、情节线和章节。',
+          '{common.creation.manual}：填写{dashboard.createNovel.titleLabel}和{dashboard.createNovel.genreLabel}，选择{dashboard.createNovel.languageLabel}，点{dashboard.createNovel.submit}，随后进入写作页面。',
         ],
         tips: '正文的语言按小说选择，和界面语言无关。',
       },
@@ -42,7 +42,7 @@ export const zhCN: Articles = [
         title: '给小说换上自己的封面',
         intro: '每部小说都有封面，按书名和题材画成。也可以换成你自己的图片。',
         steps: [
-          '在侧栏打开{nav.home}，点{dashboard.createNovel.title}。',
+          '在侧栏打开{nav.home}，点{dashboard.createNovel.title}，选择{common.creation.manual}。',
           '在书名旁边选择图片，支持 PNG、JPG 和 WebP。',
         ],
         tips: '只有创建小说时能选图片，以后还不能换封面。',
@@ -180,9 +180,20 @@ export const zhCN: Articles = [
         steps: [
           '在消息里输入 @ 和章节或资产名称的头几个字，按 Enter 选中。',
           '想问某一句话，就在章节里选中它，按 Ctrl+Shift+A（Mac 上是 ⌘⇧A），它会加进消息。',
-          '点{ai.assistant.attachments.add}，或把它们拖进、粘贴进消息：文本、Word 文档、EPUB，以及 PNG、JPG、WebP 图片。',
+          '点{ai.assistant.commandMenu.title}，选{ai.assistant.attachments.add}，或把它们拖进、粘贴进消息：文本、Word 文档、EPUB，以及 PNG、JPG、WebP 图片。',
         ],
         tips: '文件留在它的会话里，删除会话时一起删除。只有部分模型能看图片。',
+      },
+      {
+        id: 'commands',
+        title: '用命令开头',
+        intro: '命令让助手按某一项技能来做，比如计划一章。',
+        steps: [
+          '在消息开头输入 /，选一个命令。{ai.assistant.commandMenu.title}里也有同样的列表。',
+          '在命令后面写上要求，比如「/create-skill 像第 1 章那样的声音」，然后发送。',
+          '想知道一个命令做什么，就把鼠标停在上面。',
+        ],
+        tips: '会话会一直按这个命令来，直到你输入另一个。',
       },
       {
         id: 'reading-beside',
