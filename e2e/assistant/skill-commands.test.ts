@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Answer } from '../../backend/models/index.ts'
 import { accessibilityFaultsOf } from '../accessibility.ts'
-import { Conversation, log, messageField } from '../conversation.ts'
+import { Conversation, log, messageField, openAssistant } from '../conversation.ts'
 import { seeThrough } from '../see-through.ts'
 
 const talk = new Conversation()
@@ -51,10 +51,13 @@ test('a command says what it does, and its card shows all that the assistant is 
   await page.keyboard.type('/create')
   await page.getByRole('option', { name: /Create a skill \/create-skill/ }).click()
   await page.keyboard.type('a voice like chapter 1')
+  // What was not sent is still a command in the next page.
+  await page.reload()
+  await openAssistant(page)
   await page.locator('[data-command-token]').hover()
   await page.getByRole('tooltip').getByText('/create-skill').waitFor()
   talk.answers = [...write('salt'), { text: ['Then another one.'] }]
-  await page.keyboard.press('Enter')
+  await messageField(page).press('Enter')
 
   const card = log(page).getByRole('group', { name: 'Waiting for your approval: Salt' })
   for (const text of [

@@ -6,6 +6,7 @@ import {
   $getNearestNodeFromDOMNode,
   $getRoot,
   $isTextNode,
+  $setSelection,
   COMMAND_PRIORITY_CRITICAL,
   COMMAND_PRIORITY_LOW,
   HISTORY_MERGE_TAG,
@@ -14,7 +15,6 @@ import {
   type LexicalEditor,
   mergeRegister,
   RootNode,
-  SKIP_DOM_SELECTION_TAG,
   type TextNode,
 } from 'lexical'
 import type { AiAgentTaskReference } from '../../../../shared/assistant/index.ts'
@@ -81,7 +81,14 @@ function $isForFocusedToken(event: KeyboardEvent): boolean {
 
 /** Other commands than before may lead the message. */
 export function markAgain(editor: LexicalEditor): void {
-  editor.update(() => $getRoot().markDirty(), { tag: [HISTORY_MERGE_TAG, SKIP_DOM_SELECTION_TAG] })
+  if (!editor.read(() => $getRoot().getTextContent().trimStart().startsWith('/'))) return
+  const isWrittenIn = editor.getRootElement() === document.activeElement
+  const $mark = () => {
+    $getRoot().markDirty()
+    // A caret in the field takes the keyboard, wherever the author writes.
+    if (!isWrittenIn) $setSelection(null)
+  }
+  editor.update($mark, { tag: HISTORY_MERGE_TAG })
 }
 
 /** Marks the command that leads the message. Whatever else looks like one stays text. */
