@@ -86,8 +86,6 @@ export {
   useProseRows,
 } from './prose-diff/index.ts'
 export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
-export { type CreationMode, CreationModeSwitch } from './shared-ui/creation/creation-mode-switch.tsx'
-export { CreationPrompt } from './shared-ui/creation/creation-prompt.tsx'
 export { ConfirmDialog } from './shared-ui/dialogs/confirm-dialog.tsx'
 export { Modal } from './shared-ui/dialogs/modal.tsx'
 export { TaskDialog } from './shared-ui/dialogs/task-dialog.tsx'

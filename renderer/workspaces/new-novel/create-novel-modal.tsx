@@ -1,15 +1,15 @@
 import { useNavigate } from '@tanstack/react-router'
+import { PenLine, Sparkles } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import { useAiAssistantStore } from '../../assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
-  type CreationMode,
-  CreationModeSwitch,
-  CreationPrompt,
   StatusMessage,
   Tabs,
+  TabsList,
   TabsPanel,
   TaskDialog,
+  Textarea,
   useTranslation,
 } from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
@@ -35,7 +35,7 @@ export function CreateNovelModal({
 }: CreateNovelModalProps) {
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
-  const [mode, setMode] = useState<CreationMode>('ai')
+  const [mode, setMode] = useState<'ai' | 'manual'>('ai')
   const [hasIdea, setHasIdea] = useState(false)
   const [form, setForm] = useState(() => newNovelForm(lang, idea.trim()))
   const change = (changed: NovelForm) => {
@@ -120,11 +120,26 @@ export function CreateNovelModal({
           setHasIdea(form.description.trim() !== '')
         }}
       >
-        <CreationModeSwitch />
+        <div className="border-b border-(--color-border)">
+          <TabsList
+            // Its words begin where those of the page do.
+            className="-ms-3"
+            aria-label={t('common.creation.mode')}
+            items={[
+              { id: 'ai', label: t('common.creation.ai'), icon: Sparkles },
+              { id: 'manual', label: t('common.creation.manual'), icon: PenLine },
+            ]}
+          />
+        </div>
         <TabsPanel value="ai" className="pt-4">
-          <CreationPrompt
+          <Textarea
             label={t('dashboard.createNovel.ideaLabel')}
+            description={t('common.creation.handoffHint')}
             placeholder={t('dashboard.compose.ideaPlaceholder')}
+            width="100%"
+            rows={6}
+            autoSize
+            hasAutoFocus
             value={form.description}
             onChange={(description) => change({ ...form, description })}
           />

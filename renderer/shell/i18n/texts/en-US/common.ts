@@ -49,7 +49,7 @@ export const common = {
   'common.creation.ai': 'With the assistant',
   'common.creation.manual': 'By yourself',
   'common.creation.handoffHint': 'It goes into a message to the assistant, which you then send.',
-  'common.creation.continueWithAi': 'Ask the assistant',
+  'common.creation.continueWithAi': 'Hand it over',
   'common.footnotes': 'Footnotes',
   'common.backToText': 'Back to the text',
 } satisfies Record<keyof typeof source, string>

@@ -50,7 +50,7 @@ export const common = {
   'common.creation.ai': 'アシスタントと',
   'common.creation.manual': '自分で',
   'common.creation.handoffHint': '次に、アシスタントへのメッセージに入ります。送信するのは自分です。',
-  'common.creation.continueWithAi': 'アシスタントに頼む',
+  'common.creation.continueWithAi': 'アシスタントに渡す',
   'common.footnotes': '脚注',
   'common.backToText': '本文に戻る',
 } satisfies Record<keyof typeof source, string>

@@ -49,7 +49,7 @@ export const common = {
   'common.creation.ai': '도우미와 함께',
   'common.creation.manual': '직접',
   'common.creation.handoffHint': '다음으로 도우미에게 보낼 메시지에 들어갑니다. 보내기는 직접 합니다.',
-  'common.creation.continueWithAi': '도우미에게 맡기기',
+  'common.creation.continueWithAi': '맡기기',
   'common.footnotes': '각주',
   'common.backToText': '본문으로 돌아가기',
 } satisfies Record<keyof typeof source, string>

@@ -48,7 +48,7 @@ export const common = {
   'common.creation.ai': 'กับผู้ช่วย',
   'common.creation.manual': 'ทำเอง',
   'common.creation.handoffHint': 'ข้อความนี้จะอยู่ในข้อความถึงผู้ช่วย แล้วคุณเป็นผู้ส่งเอง',
-  'common.creation.continueWithAi': 'ให้ผู้ช่วยช่วย',
+  'common.creation.continueWithAi': 'ส่งให้ผู้ช่วย',
   'common.footnotes': 'เชิงอรรถ',
   'common.backToText': 'กลับไปที่เนื้อหา',
 } satisfies Record<keyof typeof source, string>

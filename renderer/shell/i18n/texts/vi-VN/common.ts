@@ -49,7 +49,7 @@ export const common = {
   'common.creation.ai': 'Cùng trợ lý',
   'common.creation.manual': 'Tự làm',
   'common.creation.handoffHint': 'Nội dung này sẽ nằm trong tin nhắn cho trợ lý, và bạn là người gửi.',
-  'common.creation.continueWithAi': 'Nhờ trợ lý',
+  'common.creation.continueWithAi': 'Giao cho trợ lý',
   'common.footnotes': 'Chú thích',
   'common.backToText': 'Trở lại văn bản',
 } satisfies Record<keyof typeof source, string>
