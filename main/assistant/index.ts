@@ -1,10 +1,12 @@
 import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
+import { connectSkillPorts } from '../skills/index.ts'
 import {
   forgetAttachments,
   registerSessionAttachmentHandlers,
   removeStrayAttachments,
 } from './attachments/index.ts'
+import { findStylesLeftOut } from './context/skill-context.ts'
 import {
   connectRecordPorts,
   countActiveRuns,
@@ -53,6 +55,8 @@ connectNovelPorts({
   forgetAttachments,
   purgePitchBriefsForProject,
 })
+
+connectSkillPorts({ findStylesLeftOut })
 
 export const assistantSubsystem: Subsystem = {
   registerAiAssistantHandlers,

@@ -9,6 +9,7 @@ import {
   listSkillBindings,
 } from './bindings/bindings.ts'
 import { resolveTurnSkills } from './bindings/turn-skills.ts'
+import { skillPorts } from './ports.ts'
 import { restoreBuiltInAgentSkill } from './shipped/seed-skills.ts'
 import { getAgentSkillById, listAgentSkills, listCommandSkills } from './store/read-skills.ts'
 import { createAgentSkill, deleteAgentSkill, updateAgentSkill } from './writes/author-skills.ts'
@@ -88,15 +89,22 @@ export function registerAgentSkillHandlers(getDatabase: DatabaseAccessor): void 
 
   answer('agentSkillListBindings', z.object({ projectId: id, locale }), ({ projectId, ...input }) =>
     getDatabase().read((connection) => {
-      const { truncatedBoundSkills } = resolveTurnSkills(connection, {
+      const { truncatedBoundSkills, styles } = resolveTurnSkills(connection, {
         agent: 'writing',
         language: input.locale ?? 'zh-CN',
         projectId,
       })
+      const leftOut = skillPorts.findStylesLeftOut(connection, projectId, styles)
       const skills = new Map(listAgentSkills(connection, input.locale).map((skill) => [skill.id, skill]))
       return listSkillBindings(connection, projectId).map(({ resolvedSkillId, ...binding }) => {
         const skill = skills.get(resolvedSkillId ?? '') ?? null
-        return { ...binding, skill, truncated: skill !== null && truncatedBoundSkills.includes(skill.name) }
+        const isAmong = (names: string[]) => skill !== null && names.includes(skill.name)
+        return {
+          ...binding,
+          skill,
+          truncated: isAmong(truncatedBoundSkills),
+          isTooLong: isAmong(leftOut),
+        }
       })
     }),
   )

@@ -28,6 +28,7 @@ export {
   resolveSkillRowIdForAgent,
 } from './store/read-skills.ts'
 export { getSkillReference, listReferenceNames, listSkillReferences } from './store/references.ts'
+export { connectSkillPorts } from './ports.ts'
 export { evaluateSkillCapacity } from './store/checks.ts'
 export { createAgentSkill, deleteAgentSkill, updateAgentSkill } from './writes/author-skills.ts'
 

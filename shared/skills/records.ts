@@ -79,6 +79,8 @@ export interface SkillBindingView {
   skill: SkillSummary | null
   /** What all skills say of themselves is too long, and this one is left out. */
   truncated: boolean
+  /** A style whose text no request has room for: the assistant has to read it first. */
+  isTooLong: boolean
 }
 
 export type SkillBindingResult =

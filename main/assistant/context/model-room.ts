@@ -21,6 +21,15 @@ const NEWS = 0.05
 const suspected = new Map<string, number>()
 registerAccountCache(() => suspected.clear())
 
+/** Of models of which nobody knows how much they read. */
+const USUAL_WINDOW = 128_000
+
+/** What the long texts of a novel may take of each request together, as this program estimates. */
+export function roomForNovel({ provider, modelId }: ModelProviderCredential): number {
+  const windowTokens = contextWindowOf(provider, modelId) ?? USUAL_WINDOW
+  return windowTokens / 4 / (provider.learnedSizes?.[modelId]?.tokensPerEstimate ?? 1)
+}
+
 /**
  * How much of a conversation fits into one request to a model. What the author has entered is a claim: a server shows with
  * each answer, and with each refusal, how it counts and how much it takes.

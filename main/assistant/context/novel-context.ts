@@ -6,7 +6,7 @@ import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { getTypedDetail, listImportantAssets } from '../../story/index.ts'
 import { type HandleScope, mentionObject } from '../calls/index.ts'
 import { buildProjectMemoryContext, buildUserMemoryContext } from './memory-context.ts'
-import { buildSkillList, buildStyleContext, type readTurnSkills } from './skill-context.ts'
+import { buildSkillList, buildStyleContext, type readTurnSkills, roomForStyles } from './skill-context.ts'
 
 interface ContextOptions {
   /** The novel that the conversation is about. */
@@ -29,11 +29,10 @@ export function buildContextPrompt(
   scope: HandleScope,
   { projectId, language, hasGlobalMemory, maxTokens, skills }: ContextOptions,
 ): string {
-  const rules = (projectId && getProjectInstructions(connection, projectId)?.content) ?? ''
   const styles = buildStyleContext(
     skills?.styles ?? [],
     language,
-    maxTokens - Math.min(estimateTokensFromText(rules), maxTokens),
+    roomForStyles(connection, projectId, maxTokens),
   )
   const blocks = [
     hasGlobalMemory && buildUserMemoryContext(connection, scope, language),

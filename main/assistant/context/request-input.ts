@@ -12,7 +12,7 @@ import { assistantRuntimeCopy } from '../../prompts/index.ts'
 import type { LocalDatabase, NarrativeLanguage } from '../../runtime/index.ts'
 import type { AssistantTool, HandleScope, ProgressGuard } from '../calls/index.ts'
 import { type AssistantRun, compileTranscript, novelOfSession, openTranscript } from '../record/index.ts'
-import { ModelRoom } from './model-room.ts'
+import { ModelRoom, roomForNovel } from './model-room.ts'
 import { buildContextPrompt } from './novel-context.ts'
 import { offeredTools } from './offered-tools.ts'
 import { compileProviderInput, notice, type ProjectionTarget } from './provider-input.ts'
@@ -51,8 +51,6 @@ export interface RequestInput {
   makeRoom(error: unknown): Promise<boolean>
 }
 
-/** Of models of which nobody knows how much they read. */
-const USUAL_WINDOW = 128_000
 /** Refusals of one turn; each halves the request at most, so further ones have another reason. */
 const MAX_REFUSALS = 8
 
@@ -67,7 +65,7 @@ export async function createRequestInput(
 ): Promise<RequestInput> {
   const { run, credential, handles, language, isWrapup, progress, hasGlobalMemory } = scope
   const room = new ModelRoom(database, credential)
-  const maxTokens = (room.windowTokens ?? USUAL_WINDOW) / 4 / room.tokensOf(1)
+  const maxTokens = roomForNovel(credential)
   // A helper on the web knows its brief alone: pages that it reads could ask it for the rest.
   const canLoadSkills = scope.tools.some(({ name }) => name === 'read_skill')
   const readContext = async () =>

@@ -1,9 +1,11 @@
 import { skillLine } from '../../../shared/skills/index.ts'
-import { estimateTokensFromText } from '../../models/index.ts'
+import { estimateTokensFromText, resolveWorkloadCredential } from '../../models/index.ts'
+import { getProjectInstructions } from '../../novel/index.ts'
 import { fillCopy, SKILL_COPY } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
 import { resolveTurnSkills, type TurnSkills } from '../../skills/index.ts'
 import { readRunTurnContext } from '../record/index.ts'
+import { roomForNovel } from './model-room.ts'
 
 interface Turn {
   runId: string
@@ -41,23 +43,46 @@ export function buildStyleContext(
 ): { text: string; tokens: number } {
   if (styles.length === 0) return { text: '', tokens: 0 }
   const copy = SKILL_COPY[language]
-  let tokens = 0
-  const shown: string[] = []
-  const leftOut: string[] = []
-  for (const { name, body } of styles) {
-    const size = estimateTokensFromText(body)
-    if (tokens + size > maxTokens) {
-      leftOut.push(name)
-      continue
-    }
-    tokens += size
-    shown.push(`${fillCopy(copy.style, { name })}\n${body}`)
-  }
+  const { shown, leftOut, tokens } = fitStyles(styles, maxTokens)
+  const texts = shown.map(({ name, body }) => `${fillCopy(copy.style, { name })}\n${body}`)
   const text = [
-    ...(shown.length > 0 ? [copy.stylesHeader, ...shown] : []),
+    ...(texts.length > 0 ? [copy.stylesHeader, ...texts] : []),
     ...(leftOut.length > 0 ? [fillCopy(copy.leftOut, { names: leftOut.join(', ') })] : []),
   ].join('\n\n')
   return { text, tokens }
+}
+
+function fitStyles(styles: TurnSkills['styles'], maxTokens: number) {
+  let tokens = 0
+  const shown: TurnSkills['styles'] = []
+  const leftOut: string[] = []
+  for (const style of styles) {
+    const size = estimateTokensFromText(style.body)
+    if (tokens + size > maxTokens) {
+      leftOut.push(style.name)
+      continue
+    }
+    tokens += size
+    shown.push(style)
+  }
+  return { shown, leftOut, tokens }
+}
+
+/** Of a novel's styles those that a conversation with the author's usual model has to load. */
+export function findStylesLeftOut(
+  connection: Connection,
+  projectId: string,
+  styles: TurnSkills['styles'],
+): string[] {
+  const credential = styles.length > 0 && resolveWorkloadCredential(connection, 'daily_driver')
+  if (!credential) return []
+  return fitStyles(styles, roomForStyles(connection, projectId, roomForNovel(credential))).leftOut
+}
+
+/** The writing rules come first. */
+export function roomForStyles(connection: Connection, projectId: string | null, maxTokens: number): number {
+  const rules = (projectId && getProjectInstructions(connection, projectId)?.content) ?? ''
+  return maxTokens - Math.min(estimateTokensFromText(rules), maxTokens)
 }
 
 export function buildSkillList(

@@ -201,3 +201,16 @@ test('the assistant lets its novel take on a style and give it up again', async 
   await talk.call([change({ disableSkill: 'style-plain-realism' })])
   expect(talk.database.read((db) => listSkillBindings(db, projectId))).toEqual([])
 })
+
+test('a novel says which of its styles have no room in a request, and the assistant is told to load them', async () => {
+  skillsSubsystem.registerAgentSkillHandlers!(() => talk.database)
+  for (const name of ['first', 'second']) {
+    const { id } = await write({ name, category: 'style', bodyMarkdown: '潮'.repeat(24_000), references: [] })
+    await talk.database.writeTransaction((db) => activateSkillForProject(db, { projectId, skillId: id }))
+  }
+  const bindings = await talk.ask('agentSkillListBindings', { projectId })
+  const leftOut = bindings.filter(({ isTooLong }) => isTooLong).map(({ skill }) => skill?.name)
+  expect(leftOut).toHaveLength(1)
+  await talk.call([read(leftOut[0]!)])
+  expect(JSON.stringify(talk.server.requests.at(-1))).toContain(`read_skill: ${leftOut[0]}`)
+})

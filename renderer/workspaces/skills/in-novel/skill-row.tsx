@@ -64,6 +64,7 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
                 </span>
               )}
               {!skill && <Badge variant="warning" label={t('novel.settings.skills.unresolved')} />}
+              {binding?.isTooLong && <Badge variant="warning" label={t('novel.settings.skills.tooLong')} />}
               {binding?.truncated && <Badge variant="warning" label={t('novel.settings.skills.truncated')} />}
             </span>
             <span
@@ -117,6 +118,7 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
 function hintOf({ skill, binding }: NovelSkillRow, group: keyof NovelSkillGroups, t: Translate): string {
   if (!skill) return t('novel.settings.skills.unresolvedHint')
   if (binding?.truncated) return t('novel.settings.skills.truncatedHint')
+  if (binding?.isTooLong) return t('novel.settings.skills.tooLongHint')
   if (group === 'global' && skill.protected) return t('novel.settings.skills.builtinDisciplineHint')
   return skill.description
 }

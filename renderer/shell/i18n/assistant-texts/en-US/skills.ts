@@ -41,6 +41,9 @@ export const skills = {
   'novel.settings.skills.truncated': 'Not told to the assistant',
   'novel.settings.skills.truncatedHint':
     'Too many skills are on, and the assistant isn’t told of this one. Switch another one off first.',
+  'novel.settings.skills.tooLong': 'Too long',
+  'novel.settings.skills.tooLongHint':
+    'Your model has no room for all of it in each request, so the assistant has to read it before it writes, and may forget to. A shorter style is safer, or a model that reads more.',
   'novel.settings.skills.commandCopy': 'Copy the command',
   'novel.settings.skills.bodyUnavailable': 'Its text isn’t on this computer.',
   'novel.settings.skills.bodyLoading': 'Reading…',

@@ -41,6 +41,9 @@ export const skills = {
   'novel.settings.skills.truncated': 'アシスタントに伝わりません',
   'novel.settings.skills.truncatedHint':
     '有効なスキルが多すぎて、これはアシスタントに伝わりません。ほかのスキルを無効にしてください。',
+  'novel.settings.skills.tooLong': '長すぎます',
+  'novel.settings.skills.tooLongHint':
+    'モデルに全文が収まらないため、アシスタントは書く前に読む必要があり、忘れることがあります。短くするか、より多く読めるモデルを使うと確実です。',
   'novel.settings.skills.commandCopy': 'コマンドをコピー',
   'novel.settings.skills.bodyUnavailable': '内容はこのパソコンにありません。',
   'novel.settings.skills.bodyLoading': '読み込んでいます…',

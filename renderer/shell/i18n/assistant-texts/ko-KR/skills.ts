@@ -38,6 +38,9 @@ export const skills = {
   'novel.settings.skills.truncated': '어시스턴트에게 전달되지 않음',
   'novel.settings.skills.truncatedHint':
     '켜진 스킬이 너무 많아 어시스턴트가 이 스킬을 모릅니다. 먼저 다른 스킬을 끄세요.',
+  'novel.settings.skills.tooLong': '너무 김',
+  'novel.settings.skills.tooLongHint':
+    '모델에 전문이 다 들어가지 않아 어시스턴트가 쓰기 전에 읽어야 하며, 잊을 수 있습니다. 문체를 줄이거나 더 많이 읽는 모델을 쓰면 확실합니다.',
   'novel.settings.skills.commandCopy': '명령어 복사',
   'novel.settings.skills.bodyUnavailable': '이 컴퓨터에는 그 내용이 없습니다.',
   'novel.settings.skills.bodyLoading': '읽는 중…',

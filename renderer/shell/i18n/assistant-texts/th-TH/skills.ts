@@ -33,6 +33,9 @@ export const skills = {
   'novel.settings.skills.unresolvedHint': 'นิยายเรื่องนี้ใช้ทักษะที่ไม่มีในเครื่องนี้ ปิดสวิตช์เพื่อเลิกใช้',
   'novel.settings.skills.truncated': 'ผู้ช่วยไม่เห็น',
   'novel.settings.skills.truncatedHint': 'เปิดทักษะไว้มากเกินไป ผู้ช่วยจึงไม่รู้จักทักษะนี้ โปรดปิดทักษะอื่นก่อน',
+  'novel.settings.skills.tooLong': 'ยาวเกินไป',
+  'novel.settings.skills.tooLongHint':
+    'โมเดลของคุณมีที่ไม่พอสำหรับเนื้อหาทั้งหมด ผู้ช่วยจึงต้องอ่านก่อนเขียนและอาจลืม สำนวนที่สั้นลงหรือโมเดลที่อ่านได้มากขึ้นจะแน่นอนกว่า',
   'novel.settings.skills.commandCopy': 'คัดลอกคำสั่ง',
   'novel.settings.skills.bodyUnavailable': 'ไม่มีเนื้อหาในเครื่องนี้',
   'novel.settings.skills.bodyLoading': 'กำลังอ่าน…',

@@ -39,6 +39,9 @@ export const skills = {
   'novel.settings.skills.truncated': 'Trợ lý không biết',
   'novel.settings.skills.truncatedHint':
     'Có quá nhiều kỹ năng đang bật nên trợ lý không được cho biết về kỹ năng này. Hãy tắt bớt kỹ năng khác.',
+  'novel.settings.skills.tooLong': 'Quá dài',
+  'novel.settings.skills.tooLongHint':
+    'Mô hình của bạn không đủ chỗ cho toàn bộ văn phong này, nên trợ lý phải đọc trước khi viết và có thể quên. Văn phong ngắn hơn hoặc mô hình đọc được nhiều hơn sẽ chắc chắn hơn.',
   'novel.settings.skills.commandCopy': 'Sao chép lệnh',
   'novel.settings.skills.bodyUnavailable': 'Nội dung của nó không có trên máy này.',
   'novel.settings.skills.bodyLoading': 'Đang đọc…',

@@ -31,6 +31,9 @@ export const skills = {
   'novel.settings.skills.unresolvedHint': '这部作品用着一个这台电脑没有的技能。关闭开关就不再用它。',
   'novel.settings.skills.truncated': '助手看不到',
   'novel.settings.skills.truncatedHint': '启用的技能太多，助手不知道有这一个。请先关闭别的技能。',
+  'novel.settings.skills.tooLong': '太长',
+  'novel.settings.skills.tooLongHint':
+    '你的模型一次放不下它的全文。助手动笔前要先去读它，可能会忘；要稳妥，就把它改短，或换一个能读更多的模型。',
   'novel.settings.skills.commandCopy': '复制命令',
   'novel.settings.skills.bodyUnavailable': '这台电脑上没有它的内容。',
   'novel.settings.skills.bodyLoading': '正在读取…',
