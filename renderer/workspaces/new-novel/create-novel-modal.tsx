@@ -78,7 +78,6 @@ export function CreateNovelModal({
       size="md"
       purpose={creation.isPending ? 'required' : 'form'}
       title={t('dashboard.createNovel.title')}
-      description={t('dashboard.createNovel.subtitle')}
       closeLabel={t('dashboard.createNovel.close')}
       onOpenChange={() => {
         if (!creation.isPending) leave()

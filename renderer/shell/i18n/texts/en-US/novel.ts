@@ -2,7 +2,6 @@ import type { novel as source } from '../zh-CN/novel.ts'
 
 export const novel = {
   'dashboard.createNovel.title': 'New novel',
-  'dashboard.createNovel.subtitle': 'You can change all of this later.',
   'dashboard.createNovel.close': 'Close',
   'dashboard.createNovel.titleLabel': 'Title',
   'dashboard.createNovel.titlePlaceholder': 'A working title will do',

@@ -2,7 +2,6 @@ import type { novel as source } from '../zh-CN/novel.ts'
 
 export const novel = {
   'dashboard.createNovel.title': '新しい作品',
-  'dashboard.createNovel.subtitle': 'どれもあとから変えられます。',
   'dashboard.createNovel.close': '閉じる',
   'dashboard.createNovel.titleLabel': 'タイトル',
   'dashboard.createNovel.titlePlaceholder': '仮のタイトルでもかまいません',

@@ -2,7 +2,6 @@ import type { novel as source } from '../zh-CN/novel.ts'
 
 export const novel = {
   'dashboard.createNovel.title': '새 작품',
-  'dashboard.createNovel.subtitle': '모두 나중에 바꿀 수 있습니다.',
   'dashboard.createNovel.close': '닫기',
   'dashboard.createNovel.titleLabel': '제목',
   'dashboard.createNovel.titlePlaceholder': '임시 제목도 괜찮습니다',

@@ -2,7 +2,6 @@ import type { novel as source } from '../zh-CN/novel.ts'
 
 export const novel = {
   'dashboard.createNovel.title': 'นิยายใหม่',
-  'dashboard.createNovel.subtitle': 'เปลี่ยนทั้งหมดได้ในภายหลัง',
   'dashboard.createNovel.close': 'ปิด',
   'dashboard.createNovel.titleLabel': 'ชื่อนิยาย',
   'dashboard.createNovel.titlePlaceholder': 'ใช้ชื่อชั่วคราวก่อนก็ได้',

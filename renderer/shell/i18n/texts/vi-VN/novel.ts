@@ -2,7 +2,6 @@ import type { novel as source } from '../zh-CN/novel.ts'
 
 export const novel = {
   'dashboard.createNovel.title': 'Tác phẩm mới',
-  'dashboard.createNovel.subtitle': 'Bạn có thể đổi lại tất cả sau này.',
   'dashboard.createNovel.close': 'Đóng',
   'dashboard.createNovel.titleLabel': 'Tên tác phẩm',
   'dashboard.createNovel.titlePlaceholder': 'Tên tạm cũng được',

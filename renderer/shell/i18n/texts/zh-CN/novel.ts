@@ -1,6 +1,5 @@
 export const novel = {
   'dashboard.createNovel.title': '新小说',
-  'dashboard.createNovel.subtitle': '书名和题材以后都可以改。',
   'dashboard.createNovel.close': '关闭',
   'dashboard.createNovel.titleLabel': '书名',
   'dashboard.createNovel.titlePlaceholder': '先随便取一个也行',
