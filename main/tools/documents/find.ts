@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { z } from 'zod'
+import { isWholeWord } from '../../../shared/text/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { defineTool } from '../catalogue/tool.ts'
 import { locatorFields } from './input.ts'
@@ -81,10 +82,19 @@ async function searchTexts(scope: ToolScope, documents: readonly NamedDocument[]
 function hitsIn(text: string, pattern: RegExp): Hit[] {
   const hits: Hit[] = []
   for (const { index, 0: match } of text.matchAll(pattern)) {
-    const excerpt = text.slice(Math.max(0, index - BEFORE_HIT), index + match.length + BEHIND_HIT)
+    const excerpt = surroundingsOf(text, index, index + match.length)
     if (hits.push({ offset: index, excerpt }) === MAX_HITS) break
   }
   return hits
+}
+
+/** In whole words. */
+function surroundingsOf(text: string, from: number, to: number): string {
+  let start = Math.max(0, from - BEFORE_HIT)
+  let end = Math.min(text.length, to + BEHIND_HIT)
+  while (start < from && !isWholeWord(text, start, start)) start += 1
+  while (end > to && !isWholeWord(text, end, end)) end -= 1
+  return text.slice(start, end)
 }
 
 async function narrowed(

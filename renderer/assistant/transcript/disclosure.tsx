@@ -44,6 +44,13 @@ export function Disclosure({
   }
   const id = useId()
   const line = 'flex min-w-0 items-center gap-1.5 text-start'
+  const words = (
+    // What has no room behind the label stands below it.
+    <span className="flex min-w-0 flex-wrap items-center gap-x-1.5">
+      {label}
+      {trailing}
+    </span>
+  )
   const chevron = (
     <Icon
       icon={ChevronRight}
@@ -67,15 +74,13 @@ export function Disclosure({
             }}
           >
             {icon ?? chevron}
-            {label}
-            {trailing}
+            {words}
             {icon && chevron}
           </button>
         ) : (
           <div className={line}>
             {icon}
-            {label}
-            {trailing}
+            {words}
           </div>
         )}
         {action}

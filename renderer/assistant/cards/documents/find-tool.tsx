@@ -13,16 +13,17 @@ const MAX_ROWS = 12
 /** The texts that the assistant has found. */
 export function DocumentSearchRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  if (hasFailed(item)) return <GenericToolRenderer item={item} />
+  const query = textOf(parsedRecord(item.argsText).query)
+  const label = query && t('ai.assistant.document.search', { query })
+  if (hasFailed(item)) return <GenericToolRenderer item={item} label={label} />
   const result = parsedRecord(item.resultPreview)
   const found = recordsOf(result.items)
-  const query = textOf(parsedRecord(item.argsText).query)
   const hasMore = found.length > MAX_ROWS || result.hasMore === true
   const count = typeof result.totalMatches === 'number' ? result.totalMatches : found.length
   return (
     <ToolDisclosure
       item={item}
-      label={query && t('ai.assistant.document.search', { query })}
+      label={label}
       trailing={
         item.state === 'completed' && (
           <span className="shrink-0">{t('ai.assistant.document.results', { count })}</span>

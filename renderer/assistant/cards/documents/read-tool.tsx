@@ -13,9 +13,9 @@ import { Titled } from './titled.tsx'
 /** What the assistant has read of a text. */
 export function DocumentReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
-  const document = documentOf(item)
   const lang = useNovelLanguage()
-  if (hasFailed(item)) return <GenericToolRenderer item={item} />
+  const label = <Titled textKey="ai.assistant.document.read" document={documentOf(item)} />
+  if (hasFailed(item)) return <GenericToolRenderer item={item} label={label} />
   const { content, fields, offset, totalChars, nextOffset } = parsedRecord(item.resultPreview)
   const text = textOf(content)
   // Of what is more than a text the author sees the same, whichever page of it was read.
@@ -26,7 +26,7 @@ export function DocumentReadRenderer({ item }: { item: ToolItem }) {
   return (
     <ToolDisclosure
       item={item}
-      label={<Titled textKey="ai.assistant.document.read" document={document} />}
+      label={label}
       trailing={isPart && <span className="shrink-0">{t('ai.assistant.document.excerpt')}</span>}
     >
       {(shown ? shown.length > 0 : text) && (

@@ -43,7 +43,7 @@ export function StoryFactList({ groups }: { groups: readonly StoryFacts[] }) {
                     {others.map((text) => ` · ${text}`)}
                   </span>
                   {noted && (
-                    <span className="ms-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                    <span className="ms-2 inline-block text-(length:--text-supporting-size) text-(--color-text-secondary)">
                       {noted}
                     </span>
                   )}

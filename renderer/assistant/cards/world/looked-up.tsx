@@ -15,6 +15,7 @@ import {
 } from '../../../shell/index.ts'
 import type { ArtifactTabRef } from '../../artifact-kinds.ts'
 import { GenericToolRenderer } from '../generic-tool.tsx'
+import { useNovelLanguage } from '../novel-language.tsx'
 import { toolLabelKey } from '../registry.ts'
 import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { type StoryFacts, StoryFactList } from '../story/story-facts.tsx'
@@ -26,7 +27,8 @@ type Fields = Record<string, unknown>
 
 const MAX_ROWS = 20
 const EXCERPT = 200
-const MAX_NAMES = 60
+/** As many characters as have room beside the name of the tool. */
+const MAX_NAMES = 24
 const excerpt = (text: unknown): string | undefined => {
   const whole = textOf(text)
   return whole && whole.length > EXCERPT ? `${cutText(whole, EXCERPT)}…` : whole
@@ -43,15 +45,23 @@ interface LookedUpProps {
 /** What the assistant has read of the novel's world, behind the row of its call. */
 function LookedUp({ item, groups, count, about = [] }: LookedUpProps) {
   const { t } = useTranslation()
-  if (hasFailed(item)) return <GenericToolRenderer item={item} />
+  const lang = useNovelLanguage()
+  const names = about.map(textOf).filter(Boolean).join(t('ai.assistant.ask.separator'))
+  const label = names && (
+    <>
+      {t(toolLabelKey(item.toolName))} ·{' '}
+      <span lang={lang} className="manuscript">
+        {names.length > MAX_NAMES ? `${cutText(names, MAX_NAMES)}…` : names}
+      </span>
+    </>
+  )
+  if (hasFailed(item)) return <GenericToolRenderer item={item} label={label || undefined} />
   const { nextCursor } = parsedRecord(item.resultPreview)
   const isDone = item.state === 'completed'
-  const names = about.map(textOf).filter(Boolean).join(t('ai.assistant.ask.separator'))
-  const shortened = names.length > MAX_NAMES ? `${cutText(names, MAX_NAMES)}…` : names
   return (
     <ToolDisclosure
       item={item}
-      label={shortened ? `${t(toolLabelKey(item.toolName))} · ${shortened}` : undefined}
+      label={label || undefined}
       trailing={
         isDone &&
         count !== undefined && (

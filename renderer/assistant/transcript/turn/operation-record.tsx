@@ -69,7 +69,7 @@ const areDone = (items: readonly AssistantTurnItem[]): boolean =>
 
 function TurnSteps({ items }: { items: readonly AssistantTurnItem[] }) {
   return (
-    <div className="mt-2 flex max-h-[min(48vh,560px)] flex-col gap-2 overflow-y-auto ps-5">
+    <div className="mt-1 flex max-h-[min(48vh,560px)] flex-col gap-2 overflow-y-auto py-1 ps-5">
       <OpenRequestContext value={0}>
         {items.map((item) => (
           <TurnStep key={item.id} item={item} />
