@@ -101,6 +101,26 @@ function report(what, faults) {
   process.exitCode = 1
 }
 
+/** The lists of words grow, and only workers and settings want them: these pages load none. */
+const WITHOUT_WORD_LISTS = ['renderer/main.tsx', 'renderer/workspaces/novel/writing/chapter-prose.tsx']
+
+const withoutWordLists = {
+  name: 'larkspindle:no-word-lists',
+  generateBundle(_options, bundle) {
+    const chunks = Object.values(bundle).filter(({ type }) => type === 'chunk')
+    for (const page of WITHOUT_WORD_LISTS) {
+      const chunk = chunks.find(({ modules }) => join(root, page) in modules)
+      const lists = loadedWith(chunk, bundle).filter((id) =>
+        nameOf(id).startsWith('shared/lint/words/platform/'),
+      )
+      report(
+        `${page} would load lists of words. Leave them to the worker of the prose check:`,
+        lists.map(nameOf),
+      )
+    }
+  },
+}
+
 /** Scripts only: this is about what they import, and the styles take most of the time. */
 const withoutStyles = {
   name: 'larkspindle:no-styles',
@@ -112,7 +132,11 @@ const quickly = { configFile: false, logLevel: 'error' }
 await build({
   ...quickly,
   root: join(root, 'renderer'),
-  plugins: [withoutStyles, judge({ what: 'the shelf', packages: PAGE_PACKAGES, files: PAGE_FILES })],
+  plugins: [
+    withoutStyles,
+    withoutWordLists,
+    judge({ what: 'the shelf', packages: PAGE_PACKAGES, files: PAGE_FILES }),
+  ],
   build: { write: false, minify: false, rolldownOptions: { input: join(root, 'renderer/main.tsx') } },
 })
 await build({

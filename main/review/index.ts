@@ -1,5 +1,6 @@
 // What is said about finished prose: hints of the prose check, and what the author has decided about them.
 import type { Subsystem } from '../runtime/index.ts'
+import { registerTools, withNovel } from '../tools/index.ts'
 import { registerTextLintHandlers, registerWritingLexiconHandlers } from './lint/index.ts'
 import { registerStyleProfileHandlers } from './style/index.ts'
 
@@ -11,6 +12,8 @@ export {
   revokeStyleProfileEntry,
   upsertSuppression,
 } from './style/index.ts'
+
+registerTools(async () => withNovel({ lint_prose: (await import('./lint/lint-prose.ts')).lintProse }))
 
 export const reviewSubsystem: Subsystem = {
   registerWritingLexiconHandlers,

@@ -12,6 +12,7 @@ import { answerDrafts } from './story/settlement/requests.ts'
 
 export { registerTools } from './catalogue/registry.ts'
 export { defineTool, type ToolExecutionContext } from './catalogue/tool.ts'
+export { withNovel } from './catalogue/with-novel.ts'
 export { registerDocuments } from './documents/families.ts'
 export type { DocumentFamily } from './documents/family.ts'
 

@@ -135,7 +135,7 @@ export const TOOLS = {
     opensArtifact: true,
   },
   read_scene_state: { agents: READERS, ...read, resultBytes: LONG_RESULT },
-  lint_prose: { agents: READERS, ...read },
+  lint_prose: { agents: READERS, ...read, lazyGroup: 'chapter' },
   find_story_events: { agents: READERS, ...read, lazyGroup: 'novel' },
   list_character_knowledge: { agents: READERS, ...read, lazyGroup: 'chapter' },
   prepare_chapter_sync: {

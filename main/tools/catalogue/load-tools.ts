@@ -9,7 +9,7 @@ import { defineTool, type ToolDefinition } from './tool.ts'
 const PURPOSES: Record<ToolGroup, string> = {
   novel: 'figures, chapters, people, places and things of the novel',
   planning: 'title, length and style of the novel; relationships, plotlines, outlines',
-  chapter: 'beats of the next chapter; what a written chapter tells',
+  chapter: 'beats of the next chapter; what a written chapter tells; worn and risky words in it',
   skills: 'skills that the author has or wants',
   files: 'files that the author has attached',
   guide: 'how this program is used',

@@ -6,6 +6,8 @@ test.each([
   ['en', 'daily goal', 'daily-goal'],
   ['en', 'restore deleted chapter', 'trash'],
   ['en', 'How do I export my novel?', 'export'],
+  ['en', 'Why are some words underlined?', 'prose-marks'],
+  ['zh-CN', '禁用词', 'prose-marks'],
   ['en', 'Import my manuscript from Word', 'import'],
   ['en', 'cover picture', 'cover'],
   ['en', 'keyboard shortcuts', 'shortcuts'],

@@ -88,6 +88,19 @@ export const en: Articles = [
         ],
       },
       {
+        id: 'prose-marks',
+        title: 'Why words are underlined',
+        intro:
+          'Worn phrases and words to avoid have a dotted line, banned and risky words a red one, names of the story world a thin one in the colour of their kind. Nothing of it gets into the text.',
+        steps: [
+          'Rest the pointer on marked words to read why. There you can also hear no more of it, in this novel or in all.',
+          'Click a name to see who or what it is. To be without these lines, open {editor.header.chapterMenu} above the prose and switch off {editor.viewOptions.assetHighlight}.',
+          'Open {settings.title} and choose {novel.destination.writing}: there are the {textLint.category.avoid}, the {textLint.category.banned}, how much is marked, and the way back for hints that are off.',
+          'Which {textLint.platformWords} count in a novel stands in that novel, under {novel.destination.settings}, {novel.settings.nav.checks}.',
+        ],
+        tips: 'Stock phrases and platform words are known for Chinese prose alone. Your own lists count in every language. The assistant can check a chapter in the same way.',
+      },
+      {
         id: 'find-and-replace',
         title: 'Find and replace words in a chapter',
         intro: 'Ctrl+F (⌘F on a Mac) finds words in the open chapter and writes others in their place.',

@@ -84,6 +84,19 @@ export const zhCN: Articles = [
         ],
       },
       {
+        id: 'prose-marks',
+        title: '文字下面为什么有线',
+        intro:
+          '套话和慎用词下面是点线，禁用词和敏感词下面是红线，资产的名字下面是细线，颜色按种类区分。这些线不会进入正文。',
+        steps: [
+          '把指针停在有线的文字上，就能看到原因，也可以让它不再提示：只在这部作品，或在所有作品。',
+          '点一个名字，可以看到是谁、是什么。不想要这些线，就打开正文上方的{editor.header.chapterMenu}，关掉{editor.viewOptions.assetHighlight}。',
+          '打开{settings.title}，选{novel.destination.writing}：这里有{textLint.category.avoid}、{textLint.category.banned}、提示多少，也可以恢复关掉的提示。',
+          '一部作品检查哪些{textLint.platformWords}，在那部作品的{novel.destination.settings}里，{novel.settings.nav.checks}这一栏。',
+        ],
+        tips: '套话和平台敏感词只针对中文正文，自己的词表对所有语言都有效。也可以请 AI 助手按同样的标准检查一章。',
+      },
+      {
         id: 'find-and-replace',
         title: '在章节里查找和替换',
         intro: '按 Ctrl+F（Mac 上是 ⌘F），可以在打开的章节里查找文字，换成别的。',
