@@ -13,6 +13,7 @@ import { PulledNews } from './rows/news.ts'
 import type { IdentityAuth } from './session/lease.ts'
 import { CloudSyncSessionManager } from './session/manager.ts'
 import { CloudSyncSession } from './session/session.ts'
+import { startChapterYjsSync } from './texts/install.ts'
 
 let active: CloudSyncSessionManager | undefined
 
@@ -54,6 +55,7 @@ export function installCloudSync(database: LocalDatabase): void {
       shouldContinue: (session) => hasMetadataSyncWork(database, session),
     }),
   )
+  runtimeShutdownRegistry.registerCycle('chapter-yjs-sync', startChapterYjsSync(manager, { database, news }))
   void manager.reevaluate()
 }
 

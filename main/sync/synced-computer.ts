@@ -1,16 +1,21 @@
+import { randomUUID } from 'node:crypto'
 import { createGrpcTransport } from '@connectrpc/connect-node'
 import type { TestCloud } from '../../backend/test-cloud.ts'
+import { documentsOf, Replica } from '../novel/documents/novel-on-disk.ts'
 import { type Connection, LocalDatabase } from '../runtime/index.ts'
 import { isUnauthenticated } from '../shell/index.ts'
 import { runMetadataCycle } from './rows/cycle.ts'
 import { PulledNews } from './rows/news.ts'
 import { CloudSyncSession } from './session/session.ts'
+import { ChapterTextCycle } from './texts/cycle.ts'
 
 /** An account's data on one computer, and cloud sync at a test's word. */
 export class SyncedComputer {
   readonly db = new LocalDatabase(':memory:')
   readonly session: CloudSyncSession
   readonly news = new PulledNews(this.db)
+  documents = documentsOf(this.db)
+  texts = this.#textCycle()
 
   constructor({ userId, accessToken, backend }: TestCloud) {
     this.session = new CloudSyncSession({
@@ -32,6 +37,40 @@ export class SyncedComputer {
 
   syncRows(): Promise<void> {
     return runMetadataCycle(this.session, { db: this.db, news: this.news })
+  }
+
+  #textCycle(): ChapterTextCycle {
+    const { db, documents, news } = this
+    const openChapterIds = () => this.all('SELECT id FROM chapters').map((row) => (row as { id: string }).id)
+    return new ChapterTextCycle({ db, documents, openChapterIds, news })
+  }
+
+  syncTexts(): Promise<void> {
+    return this.texts.run(this.session)
+  }
+
+  /** An editor that opens the chapter as it is now and changes it. */
+  async edit(chapterId: string, change: (editor: Replica) => Uint8Array): Promise<void> {
+    const token = randomUUID()
+    const { live } = await this.documents.acquire(chapterId, { kind: 'operation', token })
+    const updateBytes = change(new Replica(live.encodeState()))
+    await this.documents.mutateChapter(chapterId, {
+      source: 'local',
+      clientUpdateId: randomUUID(),
+      updateBytes,
+    })
+    this.documents.release(chapterId, token)
+  }
+
+  async read(chapterId: string): Promise<string> {
+    return (await this.documents.getLiveBody(chapterId)).plainText
+  }
+
+  /** What only memory held is gone, as after a crash. */
+  restart(): void {
+    this.documents.dispose()
+    this.documents = documentsOf(this.db)
+    this.texts = this.#textCycle()
   }
 
   all(sql: string, ...values: unknown[]): unknown[] {

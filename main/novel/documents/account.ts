@@ -11,7 +11,7 @@ import { applyDailyWordDelta } from '../goals/daily-goals.ts'
 import { signalChapterYjsPush } from './connections/cloud-slots.ts'
 import { ChapterCollabRegistry } from './connections/registry.ts'
 import { getBodyRevision } from './journal/revision.ts'
-import type { ChapterDocuments } from './live/contract.ts'
+import type { ChapterDocuments, CloudTexts } from './live/contract.ts'
 import { ChapterDocumentService, type ChapterDocumentServiceOptions } from './live/service.ts'
 import { ChapterDurability } from './spool/durability.ts'
 
@@ -44,6 +44,12 @@ function stillOpen(db: LocalDatabase): LocalDatabase {
 /** The texts of the open account's chapters, for every other subject. */
 export function requireChapterDocumentService(): ChapterDocuments {
   if (!service) throw new Error('No account is open whose chapters could be read.')
+  return service
+}
+
+/** The same texts, for cloud sync. */
+export function requireCloudTexts(): CloudTexts {
+  if (!service) throw new Error('No account is open whose chapters could be synced.')
   return service
 }
 

@@ -39,6 +39,7 @@ export {
   getChapterCollabRegistry,
   getChapterDurability,
   requireChapterDocumentService,
+  requireCloudTexts,
   tryGetChapterDurability,
 } from './account.ts'
 export {
@@ -49,6 +50,14 @@ export {
 } from './connections/cloud-slots.ts'
 export { buildChapterSyncStatus } from './connections/sync-status.ts'
 export type { ChapterCollabRegistry } from './connections/registry.ts'
+export type { CloudPage } from './cloud/page.ts'
+export { forgetCloudTexts, type UnsettledUpdate } from './cloud/unsettled.ts'
 export { type ChapterUpdateSource, findProseBaselineConflict, ProseBaselineConflict } from './live/commit.ts'
-export type { ChapterDocuments, ChapterProse, LiveChapterBody, ProseEditInput } from './live/contract.ts'
+export type {
+  ChapterDocuments,
+  ChapterProse,
+  CloudTexts,
+  LiveChapterBody,
+  ProseEditInput,
+} from './live/contract.ts'
 export { chapterDocumentSteps } from './steps.ts'

@@ -26,3 +26,7 @@ export const JOURNAL_TRIM_IDLE_MS = 10_000
 
 /** From here on the row of a chapter is too long to be rewritten for every key. */
 export const LARGE_CHAPTER_WORDS = 20_000
+
+/** So many updates at most become one on their way to the cloud. */
+export const MERGED_ROWS = 50
+export const MERGED_BYTES = 1024 * 1024

@@ -6,6 +6,7 @@ import * as Y from 'yjs'
 import { bodyOf, insertNodes, nodesOf, paragraphOf, readBody } from '../../../shared/document/index.ts'
 import { createEmptyAccountDatabase, LocalDatabase } from '../../runtime/index.ts'
 import { createChapter } from '../chapters/index.ts'
+import { applyDailyWordDelta, upsertEditActivity } from '../goals/index.ts'
 import { createProject } from '../projects/index.ts'
 import {
   disposeChapterDocumentServices,
@@ -13,6 +14,7 @@ import {
   getChapterDocumentService,
   getChapterDurability,
 } from './account.ts'
+import { ChapterDocumentService } from './live/service.ts'
 
 /** A novel with some chapters in a folder of its own, for proofs with real files. */
 export class NovelOnDisk {
@@ -74,6 +76,14 @@ export class NovelOnDisk {
   }
 }
 
+/** The chapters of one computer among several. */
+export const documentsOf = (db: LocalDatabase): ChapterDocumentService =>
+  new ChapterDocumentService({
+    db,
+    accounts: { applyDailyWordDelta, upsertEditActivity },
+    editors: { noteTyping: () => {}, broadcast: () => {} },
+  })
+
 /** A copy of one prepared database: migrating a new one takes a third of a second. */
 function newAccountFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'novel-'))
@@ -111,6 +121,24 @@ export class Replica {
       if (block.length === 0) insertNodes(block, 0, [{ type: 'text', text }])
       else block.insert(block.length, text)
     })
+  }
+
+  /** Adds characters inside a paragraph, behind one that ends with ">" or at its start. */
+  insert(at: number, near: number, text: string): Uint8Array {
+    const node = nodesOf(bodyOf(this.doc))[at]
+    if (node?.kind !== 'block') return this.write(text, at)
+    const { block } = node
+    if (block.length === 0) return this.#updateOf(() => insertNodes(block, 0, [{ type: 'text', text }]))
+    const ends: number[] = []
+    let position = 0
+    for (let item = block._start; item !== null; item = item.right) {
+      if (item.deleted) continue
+      if (item.content instanceof Y.ContentString)
+        for (const { index } of item.content.str.matchAll(/>/g)) ends.push(position + index + 1)
+      position += item.length
+    }
+    // In front of the first characters stands what says how they look.
+    return this.#updateOf(() => block.insert(ends[near % Math.max(1, ends.length)] ?? 1, text))
   }
 
   remove(at: number): Uint8Array {

@@ -191,8 +191,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   chapters.RECOVERY_NEIGHBOURS_MIGRATION,
   chapters.LASTING_WRITING_DAYS_MIGRATION,
   sync.SYNC_IS_CHOSEN_MIGRATION,
+  sync.UNSETTLED_TEXTS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 198
+export const SCHEMA_VERSION = 199

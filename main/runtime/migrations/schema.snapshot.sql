@@ -823,6 +823,11 @@ CREATE TABLE chapter_beat_annotations (
 CREATE INDEX idx_chapter_beat_annotations_chapter
   ON chapter_beat_annotations(chapter_id, created_at DESC);
 
+CREATE TABLE chapter_cloud_texts (
+  chapter_id TEXT PRIMARY KEY REFERENCES chapters(id) ON DELETE CASCADE,
+  yjs_state BLOB NOT NULL
+);
+
 CREATE TABLE chapter_corrections (
   chapter_id TEXT NOT NULL REFERENCES chapters(id) ON DELETE CASCADE,
   section TEXT NOT NULL,
@@ -868,6 +873,16 @@ CREATE TABLE chapter_revisions (
 
 CREATE INDEX idx_chapter_revisions_chapter ON chapter_revisions(chapter_id, created_at DESC);
 
+CREATE TABLE chapter_unsettled_updates (
+  position INTEGER PRIMARY KEY AUTOINCREMENT,
+  id TEXT NOT NULL UNIQUE,
+  chapter_id TEXT NOT NULL REFERENCES chapters(id) ON DELETE CASCADE,
+  update_blob BLOB NOT NULL,
+  created_at INTEGER NOT NULL
+);
+
+CREATE INDEX idx_chapter_unsettled_updates ON chapter_unsettled_updates(chapter_id, position);
+
 CREATE TABLE chapter_yjs_journal (
   id TEXT PRIMARY KEY,
   chapter_id TEXT NOT NULL REFERENCES chapters(id) ON DELETE CASCADE,
@@ -898,7 +913,8 @@ CREATE TABLE chapter_yjs_sync_state (
   discarded_unpushed_through_seq INTEGER NOT NULL DEFAULT 0,
   last_captured_snapshot_hash TEXT,
   pull_pending INTEGER NOT NULL DEFAULT 0,
-  snapshot_pending INTEGER NOT NULL DEFAULT 0
+  snapshot_pending INTEGER NOT NULL DEFAULT 0,
+  last_remote_edit_at INTEGER
 );
 
 CREATE TABLE chapters (

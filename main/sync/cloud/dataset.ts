@@ -1,4 +1,11 @@
-import { type Connection, type Env, type LocalDatabase, statement, systemEnv } from '../../runtime/index.ts'
+import {
+  type Connection,
+  type Env,
+  type LocalDatabase,
+  LocalDataWriteError,
+  statement,
+  systemEnv,
+} from '../../runtime/index.ts'
 import { type DatasetFence, violatedFence } from './fence.ts'
 
 export type SyncChannel = 'metadata' | 'yjs'
@@ -26,6 +33,11 @@ export function readAccountSyncState(
   ).get(owner, channel) as DatasetFence | undefined
   return state ?? NEVER_SEEN
 }
+
+/** Also when it was raised in a write. */
+export const isDatasetChange = (error: unknown): boolean =>
+  error instanceof DatasetChangedError ||
+  (error instanceof LocalDataWriteError && error.cause instanceof DatasetChangedError)
 
 interface FenceParts {
   db: LocalDatabase
@@ -66,6 +78,11 @@ export class AccountFenceCoordinator {
   carry(): DatasetFence {
     const { db, identity, channel } = this.#parts
     return db.read((connection) => readAccountSyncState(connection, identity.userId, channel))
+  }
+
+  /** For the write that takes in an answer: another call may have found another dataset meanwhile. */
+  assertAt(carried: DatasetFence): void {
+    if (!isSameFence(this.carry(), carried)) throw new DatasetChangedError()
   }
 
   async #follow(carried: DatasetFence, current: DatasetFence): Promise<void> {

@@ -1,10 +1,8 @@
 import { type Connection, statement } from '../../runtime/index.ts'
 import {
-  computeSyncContentHash,
   type EntityTable,
   entityIdOf,
   METADATA_ENTITY_REGISTRY,
-  queueSyncOperation,
   readKnownCopy,
   snapshotEntityPayload,
   SYNC_ENTITY_TABLES,
@@ -12,6 +10,7 @@ import {
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { BACKFILL_MS, BACKFILL_ROWS } from './limits.ts'
 import type { RowSync } from './parts.ts'
+import { queueWholeRow } from './queue-row.ts'
 
 interface BackfillProgress {
   tableIndex: number
@@ -112,12 +111,5 @@ function queueUnlessKnown(
     readKnownCopy(connection, session.userId, entityTable, entityId).confirmedVersion >= version
   )
     return
-  // What lives here is wanted, even if another computer has deleted it in the meantime.
-  const operationType = payload.deleted_at === null ? 'restore' : 'delete'
-  const contentHash = operationType === 'delete' ? null : computeSyncContentHash(entityTable, payload)
-  queueSyncOperation(
-    connection,
-    { entityTable, entityId, operationType, nextVersion: version, payload, deviceId, contentHash },
-    env,
-  )
+  queueWholeRow(connection, { entityTable, entityId, payload, deviceId }, env)
 }

@@ -1,11 +1,5 @@
-import {
-  type Connection,
-  type Env,
-  type LocalDatabase,
-  systemEnv,
-  warnErrorMetadata,
-} from '../../runtime/index.ts'
-import { AccountFenceCoordinator, DatasetChangedError } from '../cloud/dataset.ts'
+import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import { AccountFenceCoordinator, isDatasetChange } from '../cloud/dataset.ts'
 import { getOrCreateDeviceId, hasDueMetadataOperations } from '../outbox/index.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
@@ -35,20 +29,9 @@ export const accountRows = (ownerUserId: string): SyncScope => ({
  * Brings the rows here and in the cloud in line, as far as one stretch of work goes. How it went is kept. An open conflict
  * counts as a failure there, although everything else goes on.
  */
-export async function runMetadataCycle(
-  session: CloudSyncSession,
-  { db, news, env = systemEnv }: CycleParts,
-): Promise<void> {
-  const identity = session
-  const fence = new AccountFenceCoordinator({
-    db,
-    identity,
-    channel: 'metadata',
-    forget: forgetCloudRows,
-    env,
-  })
-  const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
-  const sync: RowSync = { db, session, fence, deviceId, news, env }
+export async function runMetadataCycle(session: CloudSyncSession, parts: CycleParts): Promise<void> {
+  const sync = await openRowSync(session, parts)
+  const { db, news, env } = sync
   const isCurrent = () => session.isCurrent()
   try {
     await runTrackedSync(
@@ -62,10 +45,24 @@ export async function runMetadataCycle(
   } catch (error) {
     if (!(error instanceof SyncRunError && error.failure === 'conflict')) throw error
   } finally {
-    news
-      .tell()
-      .catch((error: unknown) => warnErrorMetadata('[sync] Windows did not hear of pulled rows', error))
+    news.tellSoon()
   }
+}
+
+export async function openRowSync(
+  session: CloudSyncSession,
+  { db, news, env = systemEnv }: CycleParts,
+): Promise<RowSync> {
+  const identity = session
+  const fence = new AccountFenceCoordinator({
+    db,
+    identity,
+    channel: 'metadata',
+    forget: forgetCloudRows,
+    env,
+  })
+  const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
+  return { db, session, fence, deviceId, news, env }
 }
 
 async function exchange(sync: RowSync): Promise<void> {
@@ -77,7 +74,7 @@ async function exchange(sync: RowSync): Promise<void> {
       break
     } catch (error) {
       // All that was known is forgotten, and it begins from the start.
-      if (!(error instanceof DatasetChangedError) || !budget.canStart()) throw error
+      if (!isDatasetChange(error) || !budget.canStart()) throw error
     }
   }
   if (sync.db.read(countUnresolvedConflicts) > 0) throw new SyncRunError('conflict')

@@ -3,42 +3,10 @@ import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import type { CloudRow } from '../cloud/row-calls.ts'
 import type { EntityTable } from '../outbox/index.ts'
 import type { SyncWorkBudget } from '../runs/budget.ts'
+import { LAYERS } from './layers.ts'
 import { APPLY_BYTES, APPLY_MS, APPLY_ROWS } from './limits.ts'
 import type { PulledNews } from './news.ts'
 import { type Receiver, takeInRow, UnusableRowError } from './take-in.ts'
-
-/** Parents come before what hangs on them. */
-const LAYERS: Partial<Record<EntityTable, number>> = {
-  projects: 0,
-  chapters: 1,
-  assets: 1,
-  outline_nodes: 1,
-  writing_tasks: 1,
-  project_instructions: 1,
-  user_memories: 1,
-  agent_memories: 1,
-  story_claims: 1,
-  style_profile_entries: 1,
-  project_skill_bindings: 1,
-  asset_character_details: 2,
-  asset_faction_details: 2,
-  asset_event_details: 2,
-  asset_location_details: 2,
-  asset_item_details: 2,
-  asset_rule_details: 2,
-  project_assets: 2,
-  plotlines: 2,
-  asset_relation_changes: 3,
-  asset_mentions: 3,
-  asset_state_deltas: 3,
-  claim_stance_changes: 3,
-  event_awareness_changes: 3,
-  plotline_effects: 3,
-  event_order_constraints: 3,
-  consistency_findings: 3,
-  plotline_asset_links: 4,
-  plotline_promises: 4,
-}
 
 /** Rows of any other table wait for a program that knows what to do with them. */
 const APPLICABLE = JSON.stringify(Object.keys(LAYERS))

@@ -1,5 +1,12 @@
 import { CHAPTER_LEDGER_TABLES, novelPorts, retractChapterOwnedGraph } from '../../novel/index.ts'
-import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import {
+  type Connection,
+  type Env,
+  type LocalDatabase,
+  noteChange,
+  systemEnv,
+  warnErrorMetadata,
+} from '../../runtime/index.ts'
 import { type EntityTable, noteEntityChange } from '../outbox/index.ts'
 import { NEWS_MS } from './limits.ts'
 import type { RemoteRow } from './take-in.ts'
@@ -9,6 +16,7 @@ interface NovelNews {
   rows: Map<EntityTable, RemoteRow['payload']>
   relationRefs: string[]
   states: { assetId: string; facet: string }[]
+  hasProse?: boolean
 }
 
 /**
@@ -28,13 +36,22 @@ export class PulledNews {
   }
 
   note({ entityType, payload }: Pick<RemoteRow, 'entityType' | 'payload'>): void {
-    const novelId = entityType === 'projects' ? payload.id : (payload.project_id ?? null)
-    let news = this.#novels.get(novelId)
-    if (!news) this.#novels.set(novelId, (news = { rows: new Map(), relationRefs: [], states: [] }))
+    const news = this.#newsOf(entityType === 'projects' ? payload.id : (payload.project_id ?? null))
     news.rows.set(entityType, payload)
     if (entityType === 'asset_relation_changes') news.relationRefs.push(payload.relation_ref as string)
     if (entityType === 'asset_state_deltas')
       news.states.push({ assetId: payload.asset_id as string, facet: payload.facet as string })
+  }
+
+  /** The text of one of a novel's chapters. */
+  noteProse(projectId: string): void {
+    this.#newsOf(projectId).hasProse = true
+  }
+
+  #newsOf(novelId: unknown): NovelNews {
+    let news = this.#novels.get(novelId)
+    if (!news) this.#novels.set(novelId, (news = { rows: new Map(), relationRefs: [], states: [] }))
+    return news
   }
 
   /** Resolves when all that was noted before is told. */
@@ -43,19 +60,30 @@ export class PulledNews {
     return this.#telling
   }
 
+  /** For whoever has nothing to wait for. */
+  tellSoon(): void {
+    this.tell().catch((error: unknown) =>
+      warnErrorMetadata('[sync] Windows did not hear of what was pulled', error),
+    )
+  }
+
   async #tellInTime(): Promise<void> {
-    if (this.#novels.size === 0) return
-    const wait = this.#toldAt + NEWS_MS - this.#env.monotonic()
-    if (wait > 0) await this.#env.sleep(wait)
-    this.#toldAt = this.#env.monotonic()
-    const novels = this.#novels
-    this.#novels = new Map()
-    await this.#db.writeTransaction((connection) => {
-      for (const [novelId, news] of novels) {
-        if (typeof novelId === 'string') this.#refold(connection, novelId, news)
-        for (const [table, row] of news.rows) noteEntityChange(connection, table, row)
-      }
-    }, 'streamed')
+    while (this.#novels.size > 0) {
+      const wait = this.#toldAt + NEWS_MS - this.#env.monotonic()
+      if (wait > 0) await this.#env.sleep(wait)
+      this.#toldAt = this.#env.monotonic()
+      const novels = this.#novels
+      this.#novels = new Map()
+      await this.#db.writeTransaction((connection) => this.#write(connection, novels), 'streamed')
+    }
+  }
+
+  #write(connection: Connection, novels: ReadonlyMap<unknown, NovelNews>): void {
+    for (const [novelId, news] of novels) {
+      if (typeof novelId === 'string' && news.rows.size > 0) this.#refold(connection, novelId, news)
+      if (news.hasProse) noteChange(connection, novelId as string, 'prose')
+      for (const [table, row] of news.rows) noteEntityChange(connection, table, row)
+    }
   }
 
   #refold(connection: Connection, projectId: string, { relationRefs, states }: NovelNews): void {

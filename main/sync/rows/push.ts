@@ -1,5 +1,5 @@
 import { type Connection, warnMetadata } from '../../runtime/index.ts'
-import { DatasetChangedError } from '../cloud/dataset.ts'
+import { isDatasetChange } from '../cloud/dataset.ts'
 import { pushedBytes } from '../cloud/row-calls.ts'
 import type { PushedRow, PushOutcome, PushReceipt } from '../cloud/row-calls.ts'
 import {
@@ -17,6 +17,7 @@ import {
 import type { SyncWorkBudget } from '../runs/budget.ts'
 import { classifySyncFailure, SyncRunError } from '../runs/failures.ts'
 import { closeConflicts } from './conflicts.ts'
+import { LAYERS } from './layers.ts'
 import { METADATA_WIRE_BUDGET, PUSH_REQUESTS, PUSH_ROWS, ROW_MAX_BYTES } from './limits.ts'
 import { meetConflict } from './meet-conflict.ts'
 import type { RowSync } from './parts.ts'
@@ -44,7 +45,7 @@ export async function flushMetadataOperations(sync: RowSync, budget: SyncWorkBud
   await retire(sync, tooLong, 'entity-wire-limit')
   let failure: unknown = tooLong.length > 0 ? new SyncRunError('payload-limit') : undefined
 
-  const batches = intoBatches(items.filter((item) => !tooLong.includes(item)))
+  const batches = intoBatches(items.filter((item) => !tooLong.includes(item)).toSorted(parentsFirst))
   for (let requests = 0; batches.length > 0 && requests < PUSH_REQUESTS && budget.canStart(); requests++) {
     const batch = batches.shift()!
     budget.account(batch.length, bytesOf(batch))
@@ -53,7 +54,7 @@ export async function flushMetadataOperations(sync: RowSync, budget: SyncWorkBud
       result.accepted += pushed.accepted
       result.owesPull ||= pushed.owesPull
     } catch (error) {
-      if (error instanceof DatasetChangedError) throw error
+      if (isDatasetChange(error)) throw error
       const kind = classifySyncFailure(error)
       if (!sync.session.isCurrent() || !isAboutRows(kind)) {
         await defer(sync, batch, kind)
@@ -70,6 +71,11 @@ export async function flushMetadataOperations(sync: RowSync, budget: SyncWorkBud
   if (failure) throw failure
   return result
 }
+
+/** Behind all deletions. What was made in one moment has no order otherwise, and the cloud takes no row before its parent. */
+const parentsFirst = ({ row: one }: WorkItem, { row: other }: WorkItem) =>
+  Number(other.deleted) - Number(one.deleted) || layerOf(one) - layerOf(other)
+const layerOf = ({ entityType }: PushedRow) => LAYERS[entityType as EntityTable] ?? 0
 
 const isAboutRows = (kind: string) => kind === 'invalid' || kind.endsWith('-limit')
 const bytesOf = (batch: readonly WorkItem[]) => batch.reduce((sum, { bytes }) => sum + bytes, 0)

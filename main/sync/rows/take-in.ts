@@ -7,6 +7,7 @@ import {
 } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
 import {
+  computeSyncContentHash,
   type EntityPayload,
   type EntityTable,
   entityIdOf,
@@ -18,6 +19,7 @@ import {
   snapshotEntityPayload,
 } from '../outbox/index.ts'
 import { closeConflicts } from './conflicts.ts'
+import { firstOperationOf, queueWholeRow } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
 
 /** A row as it came from the cloud. */
@@ -33,6 +35,7 @@ export interface RemoteRow {
 
 export interface Receiver {
   owner: string
+  deviceId: string
   generation: number
   env: Env
 }
@@ -68,13 +71,21 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   // What this device has sent stands here already, or something newer. In a copied folder it may not.
   if (isOwn && theirs.version <= version) return false
 
-  const unsent = findNewestOperation(connection, table, localId)
+  const queued = findNewestOperation(connection, table, localId)
+  // Whatever a new dataset has not heard of is unsent, even while nothing is queued of it.
+  const unsent = queued ?? (known.confirmedVersion === 0 ? firstOperationOf(mine) : undefined)
   const wins = theirs.version > version || (theirs.deleted && unsent !== 'restore')
   const loser = wins ? mine : theirs.payload
   const isLoserDeleted = wins ? mine.deleted_at !== null : theirs.deleted
   if (unsent && !isLoserDeleted && !hasSameWords(table, mine, theirs.payload))
     keepForRecovery(connection, { owner, table, localId, payload: loser }, env)
   if (!wins) {
+    if (!queued && unsent && !isSameRow(mine, theirs))
+      queueWholeRow(
+        connection,
+        { entityTable: table, entityId: localId, payload: mine, deviceId: receiver.deviceId },
+        env,
+      )
     // What was skipped for want of this row can go now.
     statement(
       connection,
@@ -131,6 +142,11 @@ export function hasSameWords(table: EntityTable, one: EntityPayload, other: Enti
   const columns: readonly string[] = AUTHOR_WORDS[table]
   return columns.every((column) => (one[column] ?? '') === (other[column] ?? ''))
 }
+
+const isSameRow = (mine: EntityPayload, theirs: RemoteRow) =>
+  mine.version === theirs.version &&
+  (mine.deleted_at !== null) === theirs.deleted &&
+  (theirs.deleted || computeSyncContentHash(theirs.entityType, mine) === theirs.contentHash)
 
 /** Whether the author has deleted the row's novel here for good. */
 function isPurged(connection: Connection, { entityType, localId, payload }: RemoteRow): boolean {

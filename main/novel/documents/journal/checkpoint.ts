@@ -74,6 +74,8 @@ export function purgeChapterYjsLocal(connection: Connection, chapterId: string):
   const revision = storedRevision(connection, chapterId, { wordCount: 0, checkpointSeq: 0 })
   statement(connection, 'DELETE FROM chapter_yjs_journal WHERE chapter_id = ?').run(chapterId)
   statement(connection, 'DELETE FROM chapter_yjs_sync_state WHERE chapter_id = ?').run(chapterId)
+  statement(connection, 'DELETE FROM chapter_unsettled_updates WHERE chapter_id = ?').run(chapterId)
+  statement(connection, 'DELETE FROM chapter_cloud_texts WHERE chapter_id = ?').run(chapterId)
   // The stored text goes too: a chapter that the cloud brings back gets its body from there, and would have
   // it twice if the old text seeded another.
   statement(

@@ -84,10 +84,13 @@ export function getChapterSyncTimes(connection: Connection, chapterId: string): 
     | undefined
   const unpushed = statement(
     connection,
-    `SELECT count(*) FROM chapter_yjs_journal WHERE chapter_id = ? AND synced_at IS NULL AND origin = 'local'`,
+    `SELECT (
+       SELECT count(*) FROM chapter_yjs_journal
+       WHERE chapter_id = @chapterId AND synced_at IS NULL AND origin = 'local'
+     ) + (SELECT count(*) FROM chapter_unsettled_updates WHERE chapter_id = @chapterId)`,
   )
     .pluck()
-    .get(chapterId) as number
+    .get({ chapterId }) as number
   return {
     lastLocalEditAt: row?.lastLocalEditAt ?? null,
     lastPushedAt: row?.lastPushedAt ?? null,

@@ -54,16 +54,20 @@ export abstract class CheckpointedDocuments extends ChapterDocumentResidency {
   }
 
   checkpointOnQueue(chapterId: string, options: CheckpointOptions): Promise<void> {
-    return this.runOnQueue(chapterId, async (live) => {
-      try {
-        await this.#checkpoint(live, options)
-      } catch (error) {
-        this.markDirty(chapterId)
-        throw error
-      }
-      this.clearDirty(chapterId)
-      this.#scheduler.didSucceed(chapterId)
-    })
+    return this.runOnQueue(chapterId, (live) => this.storeNow(live, options))
+  }
+
+  /** `checkpointOnQueue` for a task that runs on the chapter's queue already. */
+  protected async storeNow(live: LiveChapterDocument, options: CheckpointOptions): Promise<void> {
+    const { chapterId } = live
+    try {
+      await this.#checkpoint(live, options)
+    } catch (error) {
+      this.markDirty(chapterId)
+      throw error
+    }
+    this.clearDirty(chapterId)
+    this.#scheduler.didSucceed(chapterId)
   }
 
   /** Stores every text that lags behind. A failure costs nothing but that lag. */

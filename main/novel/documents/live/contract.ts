@@ -1,5 +1,7 @@
 import type { ChapterCommitAck, ChapterProjection } from '../../../../shared/document/index.ts'
 import type { Connection, Env } from '../../../runtime/index.ts'
+import type { CloudPage } from '../cloud/page.ts'
+import type { UnsettledUpdate } from '../cloud/unsettled.ts'
 import type { CheckpointTags } from './checkpoint-scheduler.ts'
 import type { ChapterCommitRow, ChapterUpdateSource } from './commit.ts'
 
@@ -33,6 +35,17 @@ export interface ChapterDocuments {
    * the answered revision in that write: while it passes, nothing has been written that the copy lacks.
    */
   storeLiveBody(chapterId: string): Promise<number>
+}
+
+/** What cloud sync asks of a chapter's text. */
+export interface CloudTexts {
+  /**
+   * Takes in a page of the chapter's stream in the cloud, together with how far that was read. `mayWrite` throws in that
+   * write when the page belongs to nobody any more. Answers whether the text is another one now.
+   */
+  takeInCloudPage(chapterId: string, page: CloudPage, mayWrite: () => void): Promise<boolean>
+  /** What the cloud is owed of a chapter's text, in the order in which it is to be sent. */
+  readOwedToCloud(chapterId: string): Promise<UnsettledUpdate[]>
 }
 
 export interface LiveChapterBody {

@@ -16,6 +16,8 @@ type Deletions = ReturnType<typeof Y.decodeUpdate>['ds']
 export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]): Uint8Array | undefined {
   if (!mayLoseText(doc.store, updates)) return undefined
   const after = documentOf(Y.encodeStateAsUpdate(doc))
+  const complete: Uint8Array[] = []
+  after.on('update', (update: Uint8Array) => complete.push(update))
   const lines: string[] = []
   const typed = ['']
   for (const update of updates) {
@@ -36,7 +38,9 @@ export function bringBackHomelessText(doc: Y.Doc, updates: readonly Uint8Array[]
   const text = [...lines, ...typed].filter(Boolean).join('\n')
   const state = Y.encodeStateAsUpdate(after)
   after.destroy()
-  return text === '' ? undefined : applyProseDelta(state, (body) => appendProse(body, text))
+  if (text === '') return undefined
+  // It names the words where they stood as deleted. Another device would bring them back once more.
+  return Y.mergeUpdates([...complete, applyProseDelta(state, (body) => appendProse(body, text))])
 }
 
 /** A look at the places that the updates name: done at every key, where a copy of the chapter is too much. */
@@ -81,18 +85,30 @@ function blocksIn(store: Store, deletions: Deletions): Y.XmlText[] {
   return blocks
 }
 
+/**
+ * What vanishes with the blocks that an update deletes, although whoever made it had not seen it: a text for each block.
+ * Only characters that `counts` accepts are told.
+ */
+export function unseenTexts(doc: Y.Doc, update: Uint8Array, counts: (id: Y.ID) => boolean): string[] {
+  const { ds } = Y.decodeUpdate(update)
+  return blocksIn(doc.store, ds)
+    .map((block) => unseenText(block, ds, counts))
+    .filter(Boolean)
+}
+
 /** What stands in a block that is deleted, unknown to whoever deletes it. */
-function unseenText(block: Y.XmlText, deletions: Deletions): string {
+function unseenText(block: Y.XmlText, deletions: Deletions, counts = (_id: Y.ID) => true): string {
   let text = ''
   for (let item = block._start; item !== null; item = item.right) {
     if (item.deleted) continue
     const { content, id } = item
     if (content instanceof Y.ContentString) {
       for (let at = 0; at < content.str.length; at++) {
-        if (!Y.isDeleted(deletions, Y.createID(id.client, id.clock + at))) text += content.str[at]
+        const character = Y.createID(id.client, id.clock + at)
+        if (!Y.isDeleted(deletions, character) && counts(character)) text += content.str[at]
       }
     } else if (content instanceof Y.ContentType && content.type instanceof Y.XmlText) {
-      if (!Y.isDeleted(deletions, id)) text += unseenText(content.type, deletions)
+      if (!Y.isDeleted(deletions, id)) text += unseenText(content.type, deletions, counts)
     }
   }
   return text

@@ -10,6 +10,15 @@ import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
+import { type CloudPage, takeInCloudPage } from '../cloud/page.ts'
+import {
+  beginInCloud,
+  EMPTY_UPDATE,
+  keepSettledText,
+  listUnsettled,
+  mergeOwedUpdates,
+  type UnsettledUpdate,
+} from '../cloud/unsettled.ts'
 import { isJournaled, isLiveChapter, listJournalAfter, noteProse } from '../journal/journal.ts'
 import { getBodyRevision } from '../journal/revision.ts'
 import { readStoredText } from '../journal/stored-text.ts'
@@ -26,6 +35,7 @@ import {
   type ChapterDocuments,
   type ChapterMutation,
   type ChapterProse,
+  type CloudTexts,
   EarlierUpdateMissingError,
   type LiveChapterBody,
   type OpenEditors,
@@ -53,14 +63,11 @@ interface JournaledMutation {
   row: ChapterCommitRow
 }
 
-/** What an edit that changes nothing is journaled as: the library can apply it, unlike no bytes at all. */
-const EMPTY_UPDATE = new Uint8Array([0, 0])
-
 /**
  * The only way to write the body of a chapter. An update is journaled in one transaction, then applied to
  * the chapter's document, and only then acknowledged.
  */
-export class ChapterDocumentService extends CheckpointedDocuments implements ChapterDocuments {
+export class ChapterDocumentService extends CheckpointedDocuments implements ChapterDocuments, CloudTexts {
   readonly #editors: OpenEditors
   readonly #signalPushDrainer: () => void
 
@@ -123,6 +130,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     const { chapterId } = live
     const now = this.env.now()
     const doc = journaledDocument(connection, live)
+    keepSettledText(connection, chapterId, doc)
     const own = (updateBytes: Uint8Array): OwnMutation => ({
       source: 'local',
       clientUpdateId: this.env.uuid(),
@@ -133,7 +141,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
       doc,
       written.filter(({ source }) => source !== 'remote').map(({ updateBytes }) => updateBytes),
     )
-    const all: OwnMutation[] = homeless ? [...written, { ...own(homeless), isForEveryone: true }] : written
+    const all: OwnMutation[] = homeless ? [{ ...own(homeless), isForEveryone: true }, ...written] : written
     // What an author types is told in their next pause.
     if (all.some(({ source, isForEveryone }) => source !== 'local' || isForEveryone))
       noteProse(connection, chapterId)
@@ -141,6 +149,60 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
       const commit = { ...mutation, chapterId, updateHash: sha256(mutation.updateBytes), now }
       return { mutation, row: commitChapterUpdateRows(connection, commit, this.env) }
     })
+  }
+
+  /**
+   * What the document holds already changes nothing, so that the assistant's edits are not refused for it, and what others
+   * wrote counts toward nobody's day here.
+   */
+  takeInCloudPage(chapterId: string, page: CloudPage, mayWrite: () => void): Promise<boolean> {
+    return this.withLease(chapterId, () =>
+      this.runOnQueue(chapterId, async (live) => {
+        // The author's own words, before those of others come between them.
+        if (this.isDirty(chapterId))
+          await this.storeNow(live, { ...this.pendingCheckpointTags(chapterId), accounting: true })
+        const journaled = await this.db.writeTransaction((connection) => {
+          mayWrite()
+          return this.#journalCloudPage(connection, live, page)
+        })
+        await this.#takeIn(live, journaled)
+        if (journaled.length > 0)
+          await this.storeNow(this.liveDocument(chapterId) ?? live, { accounting: false })
+        return journaled.length > 0
+      }),
+    )
+  }
+
+  #journalCloudPage(connection: Connection, live: LiveChapterDocument, page: CloudPage): JournaledMutation[] {
+    const { chapterId } = live
+    if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
+    const doc = journaledDocument(connection, live)
+    beginInCloud(connection, chapterId, doc, this.env)
+    const changes = takeInCloudPage(connection, chapterId, doc, page)
+    const now = this.env.now()
+    return changes.map(({ bytes, isRescue }) => {
+      const mutation: OwnMutation = {
+        source: isRescue ? 'local' : 'remote',
+        isForEveryone: true,
+        clientUpdateId: this.env.uuid(),
+        updateBytes: bytes,
+      }
+      const commit = { ...mutation, chapterId, updateHash: sha256(bytes), now }
+      return { mutation, row: commitChapterUpdateRows(connection, commit, this.env) }
+    })
+  }
+
+  readOwedToCloud(chapterId: string): Promise<UnsettledUpdate[]> {
+    return this.withLease(chapterId, () =>
+      this.runOnQueue(chapterId, (live) =>
+        this.db.writeTransaction((connection) => {
+          if (!isLiveChapter(connection, chapterId)) throw new ChapterDeletedError()
+          beginInCloud(connection, chapterId, journaledDocument(connection, live), this.env)
+          mergeOwedUpdates(connection, chapterId, this.env)
+          return listUnsettled(connection, chapterId)
+        }),
+      ),
+    )
   }
 
   /**

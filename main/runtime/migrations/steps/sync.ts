@@ -389,3 +389,24 @@ export const SYNC_IS_CHOSEN_MIGRATION: Migration = {
     ALTER TABLE sync_remote_inbox ADD COLUMN content_hash TEXT;
   `,
 }
+
+export const UNSETTLED_TEXTS_MIGRATION: Migration = {
+  version: 199,
+  name: 'unsettled_texts',
+  sql: `
+    -- A chapter as the cloud had it, beside the chapter's own text for as long as anything written here has not come back.
+    CREATE TABLE chapter_cloud_texts (
+      chapter_id TEXT PRIMARY KEY REFERENCES chapters(id) ON DELETE CASCADE,
+      yjs_state BLOB NOT NULL
+    );
+    CREATE TABLE chapter_unsettled_updates (
+      position INTEGER PRIMARY KEY AUTOINCREMENT,
+      id TEXT NOT NULL UNIQUE,
+      chapter_id TEXT NOT NULL REFERENCES chapters(id) ON DELETE CASCADE,
+      update_blob BLOB NOT NULL,
+      created_at INTEGER NOT NULL
+    );
+    CREATE INDEX idx_chapter_unsettled_updates ON chapter_unsettled_updates(chapter_id, position);
+    ALTER TABLE chapter_yjs_sync_state ADD COLUMN last_remote_edit_at INTEGER;
+  `,
+}

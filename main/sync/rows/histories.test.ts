@@ -1,0 +1,216 @@
+import fc from 'fast-check'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { TestCloud } from '../../../backend/test-cloud.ts'
+import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
+import { createChapter, createProject, deleteChaptersInTransaction } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import {
+  type EntityTable,
+  METADATA_ENTITY_REGISTRY,
+  recordEntityCreate,
+  recordEntityRestore,
+  recordEntityUpdate,
+  tombstoneEntity,
+} from '../outbox/index.ts'
+import { createSyncWorkBudget } from '../runs/budget.ts'
+import { SyncedComputer } from '../synced-computer.ts'
+import { openRowSync } from './cycle.ts'
+import { pullRows } from './pull.ts'
+import { flushMetadataOperations } from './push.ts'
+
+let cloud: TestCloud
+beforeAll(async () => {
+  cloud = await TestCloud.start()
+})
+afterAll(() => cloud.stop())
+
+const DEEDS = {
+  write: 40,
+  create: 6,
+  delete: 8,
+  restore: 8,
+  pull: 15,
+  push: 15,
+  'push unheard': 5,
+  sync: 15,
+  'begin anew': 1,
+}
+interface Step {
+  does: keyof typeof DEEDS
+  computer: number
+  row: number
+}
+
+/** Computers pull and push whenever they like, so also between the pull and the push of another one. */
+function histories(computers: number): fc.Arbitrary<Step[]> {
+  const deeds = Object.entries(DEEDS).map(([does, weight]) => ({ weight, arbitrary: fc.constant(does) }))
+  const step = fc.record({ does: fc.oneof(...deeds), computer: fc.nat(computers - 1), row: fc.nat(30) })
+  return fc.array(step as fc.Arbitrary<Step>, { minLength: 20, maxLength: 60, size: 'max' })
+}
+
+const TABLES = {
+  projects: 'title',
+  chapters: 'title',
+  writing_tasks: 'goal',
+  user_memories: 'content',
+} as const
+type Table = keyof typeof TABLES
+interface Entity {
+  table: Table
+  id: string
+  text: string
+  isDeleted: boolean
+}
+
+const listEntities = (computer: SyncedComputer) =>
+  Object.entries(TABLES).flatMap(
+    ([table, column]) =>
+      computer.all(
+        `SELECT '${table}' AS "table", id, ${column} AS text, deleted_at IS NOT NULL AS isDeleted FROM ${table} ORDER BY id`,
+      ) as Entity[],
+  )
+
+class History {
+  readonly computers: SyncedComputer[]
+  /** Texts that somebody replaced or deleted who had them before their eyes. */
+  readonly unwanted = new Set<string>()
+  written = 0
+
+  constructor(computers: number) {
+    cloud.backend.cloud.beginDataset(cloud.userId)
+    this.computers = Array.from({ length: computers }, () => new SyncedComputer(cloud))
+  }
+
+  newText = () => `text ${this.written++}.`
+
+  async live({ does, computer: index, row }: Step): Promise<void> {
+    const computer = this.computers[index]!
+    const entities = listEntities(computer)
+    const living = entities.filter(({ isDeleted }) => !isDeleted)
+    const entity = living[row % living.length]
+    if (does === 'create') await computer.do((db) => this.create(db, row, living))
+    else if (does === 'write' && entity) await this.change(computer, entity, 'write')
+    else if (does === 'delete' && entity) await this.change(computer, entity, 'delete')
+    else if (does === 'restore') {
+      const inBin = entities.filter(({ isDeleted, table }) => isDeleted && table !== 'chapters')
+      const found = inBin[row % inBin.length]
+      if (found) await this.change(computer, found, 'restore')
+    } else if (does === 'begin anew') cloud.backend.cloud.beginDataset(cloud.userId)
+    else if (does === 'sync') await computer.syncRows()
+    else if (does === 'pull' || does.startsWith('push')) {
+      const sync = await openRowSync(computer.session, computer)
+      cloud.backend.cloud.losesAnswer = (method) =>
+        does === 'push unheard' && method === 'PushMetadataOperations'
+      const budget = createSyncWorkBudget()
+      await (does === 'pull' ? pullRows(sync, budget) : flushMetadataOperations(sync, budget)).catch(() => {})
+      cloud.backend.cloud.losesAnswer = () => false
+    }
+  }
+
+  create(db: Connection, row: number, living: Entity[]): void {
+    const projects = living.filter(({ table }) => table === 'projects')
+    const projectId = projects[row % projects.length]?.id
+    if (!projectId) createProject(db, { title: this.newText(), language: 'en-US' })
+    else if (row % 3 === 0) createChapter(db, { projectId, title: this.newText() })
+    else if (row % 3 === 1) {
+      const id = `task ${this.written}`
+      db.prepare(
+        `INSERT INTO writing_tasks (id, project_id, title, goal, order_index, created_at, updated_at) VALUES (?, ?, '', ?, 1, 1, 1)`,
+      ).run(id, projectId, this.newText())
+      recordEntityCreate(db, 'writing_tasks', id)
+    } else {
+      const id = `memory ${this.written}`
+      db.prepare('INSERT INTO user_memories (id, content, created_at, updated_at) VALUES (?, ?, 1, 1)').run(
+        id,
+        this.newText(),
+      )
+      recordEntityCreate(db, 'user_memories', id)
+    }
+  }
+
+  change(computer: SyncedComputer, { table, id, text }: Entity, does: 'write' | 'delete' | 'restore') {
+    return computer.do((db) => {
+      if (does !== 'restore') this.unwanted.add(text)
+      if (does === 'delete') {
+        if (table === 'chapters') deleteChaptersInTransaction(db, [id])
+        else tombstoneEntity(db, table, id)
+        return
+      }
+      const column = TABLES[table]
+      const next = does === 'write' ? this.newText() : text
+      db.prepare(`UPDATE ${table} SET ${column} = ?, deleted_at = NULL WHERE id = ?`).run(next, id)
+      if (does === 'write') recordEntityUpdate(db, table, id)
+      else recordEntityRestore(db, table, id)
+    })
+  }
+
+  /** Everybody syncs until all is quiet, and decides for what stands at theirs. */
+  async settle(): Promise<void> {
+    for (let round = 0; round < 12; round++) {
+      let isQuiet = true
+      for (const computer of this.computers) {
+        computer.all('UPDATE sync_operations SET next_attempt_at = 0 RETURNING 1')
+        await computer.syncRows()
+        const open = computer.all(
+          'SELECT entity_table, entity_id FROM sync_conflicts WHERE resolved_at IS NULL',
+        ) as { entity_table: EntityTable; entity_id: string }[]
+        for (const { entity_table, entity_id } of open)
+          await computer.do((db) => recordEntityUpdate(db, entity_table, entity_id))
+        const owed = computer.all('SELECT 1 FROM sync_operations')
+        if (open.length + owed.length > 0) isQuiet = false
+      }
+      const shown = this.computers.map((computer) => JSON.stringify(contentOf(computer)))
+      if (isQuiet && shown.every((content) => content === shown[0])) return
+    }
+    throw new Error('They never come to rest.')
+  }
+
+  lost(): string[] {
+    const found = this.computers
+      .flatMap((computer) => [
+        ...listEntities(computer).map(({ text }) => text),
+        ...(computer.all('SELECT payload_json FROM sync_recovery_entries') as { payload_json: string }[]).map(
+          ({ payload_json }) => payload_json,
+        ),
+      ])
+      .join('\n')
+    return Array.from({ length: this.written }, (_, at) => `text ${at}.`).filter(
+      (text) => !found.includes(text) && !this.unwanted.has(text),
+    )
+  }
+}
+
+/** What an author could see of a row; of a deleted one nothing. */
+function contentOf(computer: SyncedComputer): unknown[] {
+  return Object.values(METADATA_ENTITY_REGISTRY).map(({ table, pkColumns }) => {
+    const words = AUTHOR_WORDS[table as EntityTable]
+    const columns = words.map((column) => `iif(deleted_at IS NULL, ${column}, '')`)
+    const keys = pkColumns.join(', ')
+    return computer.all(
+      `SELECT ${[keys, 'deleted_at IS NULL', ...columns].join(', ')} FROM ${table} ORDER BY ${keys}`,
+    )
+  })
+}
+
+test.each([2, 3])(
+  'whatever %i computers do to rows, all end equal and no words are lost',
+  async (computers) => {
+    await fc.assert(
+      fc.asyncProperty(histories(computers), async (steps) => {
+        const history = new History(computers)
+        await history.computers[0]!.do((db) =>
+          createProject(db, { title: history.newText(), language: 'en-US' }),
+        )
+        for (const step of steps) await history.live(step)
+        await history.settle()
+        expect(history.lost()).toEqual([])
+      }),
+      {
+        numRuns: Number(process.env.HISTORIES ?? 12),
+        seed: Number(process.env.SEED ?? 1),
+        endOnFailure: true,
+      },
+    )
+  },
+  1_800_000,
+)

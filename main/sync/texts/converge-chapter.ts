@@ -1,0 +1,58 @@
+import type { UnsettledUpdate } from '../../novel/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import { LONG_UPDATE_BYTES, PULL_PAGE_UPDATES } from './limits.ts'
+import type { TextSync } from './parts.ts'
+
+/**
+ * Brings a chapter here and in the cloud in line: pulls before it pushes, and again until all that was written here has
+ * come back.
+ */
+export async function convergeChapter(sync: TextSync, chapterId: string, projectId: string): Promise<void> {
+  await pullChapter(sync, chapterId, projectId)
+  const owed = await sync.documents.readOwedToCloud(chapterId)
+  if (owed.length === 0) return
+  for (const update of owed) await pushUpdate(sync, { chapterId, projectId, update })
+  await pullChapter(sync, chapterId, projectId)
+}
+
+async function pullChapter(sync: TextSync, chapterId: string, projectId: string): Promise<void> {
+  const { db, documents, session, fence, deviceId, news } = sync
+  let hasMore = true
+  while (hasMore) {
+    const cursor = db.read((connection) => readCursor(connection, chapterId))
+    const page = await fence.call((carried) =>
+      session.texts.pull(deviceId, chapterId, cursor, PULL_PAGE_UPDATES, carried),
+    )
+    hasMore = page.hasMore
+    const times = page.updates.map(({ serverCreatedAt }) => serverCreatedAt)
+    const newestAt = times.length > 0 ? Math.max(...times) : null
+    const isAnother = await documents.takeInCloudPage(
+      chapterId,
+      { deviceId, updates: page.updates, cursor: page.cursor, hasMore, newestAt },
+      () => {
+        session.assertCurrent()
+        // A chapter beside this one may have found another dataset, and this page is of the last.
+        fence.assertAt(page.fence)
+      },
+    )
+    if (isAnother) news.noteProse(projectId)
+  }
+}
+
+function readCursor(connection: Connection, chapterId: string): string {
+  const find = 'SELECT server_cursor FROM chapter_yjs_sync_state WHERE chapter_id = ?'
+  return (statement(connection, find).pluck().get(chapterId) as string | undefined) ?? '0'
+}
+
+async function pushUpdate(
+  { session, fence, deviceId }: TextSync,
+  { chapterId, projectId, update }: { chapterId: string; projectId: string; update: UnsettledUpdate },
+): Promise<void> {
+  const { id: key, bytes, createdAt } = update
+  const sent = { deviceId, chapterId, projectId, key, createdAt, bytes }
+  await fence.call((carried) =>
+    bytes.length > LONG_UPDATE_BYTES
+      ? session.texts.pushSnapshot(sent, '0', carried)
+      : session.texts.push(sent, carried),
+  )
+}

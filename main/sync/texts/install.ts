@@ -1,0 +1,69 @@
+import { broadcastToAllWindows } from '../../ipc/index.ts'
+import {
+  buildChapterSyncStatus,
+  getChapterCollabRegistry,
+  requireCloudTexts,
+  setChapterYjsPushSignal,
+} from '../../novel/index.ts'
+import type { LocalDatabase } from '../../runtime/index.ts'
+import type { PulledNews } from '../rows/news.ts'
+import type { CloudSyncSessionManager } from '../session/manager.ts'
+import type { CloudSyncSession } from '../session/session.ts'
+import { ChapterTextCycle } from './cycle.ts'
+import { CHAPTER_SYNC_INTERVAL_MS, PUSH_DEBOUNCE_MS } from './limits.ts'
+import { owesWholeTexts } from './targets.ts'
+
+const CHAPTER_YJS_CYCLE_MUTEX_KEY = 'chapter-texts'
+
+/** Syncs the texts of chapters now and then, and soon after something was typed. Answers what stops that. */
+export function startChapterYjsSync(
+  manager: CloudSyncSessionManager,
+  { database, news }: { database: LocalDatabase; news: PulledNews },
+): () => void {
+  const openChapterIds = () => getChapterCollabRegistry().connectedChapterIds()
+  const cycle = new ChapterTextCycle({ db: database, documents: requireCloudTexts(), openChapterIds, news })
+  const run = async (session: CloudSyncSession) => {
+    try {
+      await cycle.run(session)
+    } finally {
+      for (const chapterId of openChapterIds()) {
+        const status = database.read((connection) => buildChapterSyncStatus(connection, chapterId, true))
+        broadcastToAllWindows('chapterYjsSyncStatus', status)
+      }
+    }
+  }
+  const stopCycle = manager.driveSessionCycle({
+    intervalMs: CHAPTER_SYNC_INTERVAL_MS,
+    mutexKey: CHAPTER_YJS_CYCLE_MUTEX_KEY,
+    run,
+    shouldContinue: ({ userId }) =>
+      database.read((connection) => owesWholeTexts(connection, { owner: userId, now: Date.now() })),
+  })
+
+  let timer: NodeJS.Timeout | undefined
+  const signal = () => {
+    if (!manager.getCurrentSession()) return
+    timer ??= setTimeout(() => {
+      timer = undefined
+      const session = manager.getCurrentSession()
+      if (!session) return
+      let hasRun = false
+      const body = () => {
+        hasRun = true
+        return run(session)
+      }
+      manager
+        .runExclusiveCycle(CHAPTER_YJS_CYCLE_MUTEX_KEY, body)
+        // One that was on its way already may have missed these words.
+        .then(() => hasRun || signal())
+        // The cycle keeps how it went.
+        .catch(() => {})
+    }, PUSH_DEBOUNCE_MS)
+  }
+  const stopListening = setChapterYjsPushSignal(signal)
+  return () => {
+    stopListening()
+    clearTimeout(timer)
+    stopCycle()
+  }
+}

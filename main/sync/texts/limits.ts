@@ -1,0 +1,11 @@
+export const CHAPTER_SYNC_INTERVAL_MS = 15_000
+/** From the first word that is typed to the cycle that brings it away. */
+export const PUSH_DEBOUNCE_MS = 2_000
+export const PULL_PAGE_UPDATES = 100
+/** Longer ones go in parts. */
+export const LONG_UPDATE_BYTES = 1024 ** 2
+/** So many chapters are on their way at once. */
+export const CHAPTERS_AT_ONCE = 6
+export const TARGETS = 60
+export const BODY_CHECK_INTERVAL_MS = 60_000
+export const BODY_CHECK_CHAPTERS = 500

@@ -1,0 +1,16 @@
+import type { CloudTexts } from '../../novel/index.ts'
+import type { Env, LocalDatabase } from '../../runtime/index.ts'
+import type { AccountFenceCoordinator } from '../cloud/dataset.ts'
+import type { PulledNews } from '../rows/news.ts'
+import type { CloudSyncSession } from '../session/session.ts'
+
+/** What every step of a cycle works with. */
+export interface TextSync {
+  db: LocalDatabase
+  documents: CloudTexts
+  session: CloudSyncSession
+  fence: AccountFenceCoordinator
+  deviceId: string
+  news: PulledNews
+  env: Env
+}

@@ -1,0 +1,97 @@
+import { type Connection, statement } from '../../runtime/index.ts'
+
+export interface TargetChapter {
+  id: string
+  projectId: string
+}
+
+/**
+ * What a chapter owes the cloud or is owed: words that were written here, words that wait there, or a whole text that the
+ * cloud has never seen.
+ */
+const OWES = `(
+  coalesce(state.pull_pending, 0)
+  OR EXISTS (SELECT 1 FROM chapter_unsettled_updates AS unsettled WHERE unsettled.chapter_id = chapters.id)
+  OR EXISTS (
+    SELECT 1 FROM chapter_yjs_journal AS journal WHERE journal.chapter_id = chapters.id AND journal.synced_at IS NULL
+  )
+  OR (coalesce(state.server_cursor, '0') = '0' AND length(chapters.yjs_state) > 0)
+)`
+
+/** One that has failed waits for its time, or for the author. */
+const MAY_RUN = `NOT EXISTS (
+  SELECT 1 FROM sync_run_state AS run
+  WHERE run.owner_user_id = @owner AND run.channel = 'yjs' AND run.scope_id = chapters.id
+    AND run.failure_code IS NOT NULL AND (run.retry_at IS NULL OR run.retry_at > @now)
+)`
+
+/** Those of a novel in the bin, too: it may be restored on another computer. */
+const LIVE_CHAPTERS = `chapters
+  LEFT JOIN chapter_yjs_sync_state AS state ON state.chapter_id = chapters.id
+  WHERE chapters.deleted_at IS NULL`
+
+interface Moment {
+  owner: string
+  now: number
+}
+
+/** Chapters that can be worked on now, the latest first. */
+export function listConvergenceTargets(
+  connection: Connection,
+  moment: Moment & { limit: number },
+): TargetChapter[] {
+  return statement(
+    connection,
+    `SELECT chapters.id, chapters.project_id AS projectId FROM ${LIVE_CHAPTERS} AND ${OWES} AND ${MAY_RUN}
+     ORDER BY state.last_local_edit_at DESC, chapters.id LIMIT @limit`,
+  ).all(moment) as TargetChapter[]
+}
+
+/** Whether more is to be done than to bring away what is being typed. */
+export function owesWholeTexts(connection: Connection, moment: Moment): boolean {
+  const find = `SELECT 1 FROM ${LIVE_CHAPTERS} AND ${MAY_RUN} AND (
+    coalesce(state.pull_pending, 0) OR (coalesce(state.server_cursor, '0') = '0' AND length(chapters.yjs_state) > 0)
+  ) LIMIT 1`
+  return statement(connection, find).get(moment) !== undefined
+}
+
+export function countCloudChapterDebt(connection: Connection): number {
+  return statement(connection, `SELECT count(*) FROM ${LIVE_CHAPTERS} AND ${OWES}`).pluck().get() as number
+}
+
+export interface CheckedChapter {
+  id: string
+  /** How far its stream was read. */
+  cursor: string
+}
+
+/** Some chapters behind a given one, with how far each has been read. */
+export function listChaptersToCheck(
+  connection: Connection,
+  afterId: string,
+  limit: number,
+): CheckedChapter[] {
+  return statement(
+    connection,
+    `SELECT chapters.id, coalesce(state.server_cursor, '0') AS cursor
+     FROM ${LIVE_CHAPTERS} AND chapters.id > ? ORDER BY chapters.id LIMIT ?`,
+  ).all(afterId, limit) as CheckedChapter[]
+}
+
+/** Those of the given chapters that are not deleted. */
+export function listGivenChapters(connection: Connection, ids: readonly string[]): CheckedChapter[] {
+  return statement(
+    connection,
+    `SELECT chapters.id, coalesce(state.server_cursor, '0') AS cursor
+     FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?))`,
+  ).all(JSON.stringify(ids)) as CheckedChapter[]
+}
+
+/** The cloud has more of this chapter than was read. */
+export function notePullPending(connection: Connection, chapterId: string): void {
+  statement(
+    connection,
+    `INSERT INTO chapter_yjs_sync_state (chapter_id, pull_pending, updated_at) VALUES (?, 1, 0)
+     ON CONFLICT (chapter_id) DO UPDATE SET pull_pending = 1`,
+  ).run(chapterId)
+}

@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { TestCloud } from '../../../backend/test-cloud.ts'
+import { bodyOf, nodesOf } from '../../../shared/document/index.ts'
+import { createChapter, createProject } from '../../novel/index.ts'
+import { SyncedComputer } from '../synced-computer.ts'
+
+let cloud: TestCloud
+let desk: SyncedComputer
+let train: SyncedComputer
+let chapterId: string
+
+beforeAll(async () => {
+  cloud = await TestCloud.start()
+})
+afterAll(() => cloud.stop())
+
+/** One chapter, with a line that is on both computers. */
+beforeEach(async () => {
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  desk = new SyncedComputer(cloud)
+  train = new SyncedComputer(cloud)
+  const projectId = await desk.do((db) => createProject(db, { title: 'Tides', language: 'en-US' }).id)
+  chapterId = await desk.do((db) => createChapter(db, { projectId }).id)
+  await desk.edit(chapterId, (editor) => editor.write('The tide went out.'))
+  await sync(desk, train)
+})
+
+async function sync(...computers: SyncedComputer[]): Promise<void> {
+  for (const computer of computers) {
+    await computer.syncRows()
+    await computer.syncTexts()
+  }
+}
+
+test('what is written on one computer can be read on the other', async () => {
+  expect(await train.read(chapterId)).toBe(await desk.read(chapterId))
+  expect(await train.read(chapterId)).toContain('The tide went out.')
+})
+
+test('words written offline in a paragraph that the other computer deletes are on both, once', async () => {
+  await desk.edit(chapterId, (editor) => editor.type(' She stayed.'))
+  await train.edit(chapterId, (editor) =>
+    editor.remove(
+      nodesOf(bodyOf(editor.doc)).findIndex((node) => node.kind === 'block' && node.block.length > 0),
+    ),
+  )
+  await sync(desk, train, desk, train, desk)
+  const text = await train.read(chapterId)
+  expect(text.split('She stayed.')).toHaveLength(2)
+  expect(text).not.toContain('The tide')
+  expect(await desk.read(chapterId)).toBe(text)
+})
