@@ -86,6 +86,7 @@ export {
   useProseRows,
 } from './prose-diff/index.ts'
 export { BookCover } from './shared-ui/book-cover/book-cover.tsx'
+export { CopyButton } from './shared-ui/copy-button.tsx'
 export { ConfirmDialog } from './shared-ui/dialogs/confirm-dialog.tsx'
 export { Modal } from './shared-ui/dialogs/modal.tsx'
 export { TaskDialog } from './shared-ui/dialogs/task-dialog.tsx'

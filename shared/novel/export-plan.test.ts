@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildPlatformExportPlan, renderTitle, resolveExportPreset } from './index.ts'
+import { buildPlatformExportPlan, planPlatformCopy, renderTitle, resolveExportPreset } from './index.ts'
 
 test.each([
   ['fanqie', 3, '回家', '第3章 回家'],
@@ -42,4 +42,22 @@ test('a platform gets its own layout, and the author hears what it does not acce
     'qidian',
   ).chapters
   expect(billed?.wordCount).toBe(6)
+})
+
+test('a copied chapter is told that another one has its title, wherever that stands', () => {
+  const chapter = {
+    id: 'b',
+    orderIndex: 2,
+    title: '夜',
+    paragraphs: ['灯。', '', '潮。'],
+    authorNote: ' 谢谢 ',
+  }
+  const chapters = ['潮', '夜', '夜'].map((title, at) => ({ id: 'abc'[at]!, orderIndex: at + 1, title }))
+  expect(planPlatformCopy({ chapter, chapters, preset: 'jjwxc' })).toMatchObject({
+    titleText: '夜',
+    bodyText: '\u3000\u3000灯。\n\n\n\n\u3000\u3000潮。',
+    authorNoteText: '谢谢',
+    notices: ['jjwxc_author_note_separate', 'jjwxc_title_duplicate'],
+  })
+  expect(planPlatformCopy({ chapter, chapters: [], preset: 'fanqie' }).titleText).toBe('第2章 夜')
 })

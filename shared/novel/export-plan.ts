@@ -118,6 +118,19 @@ export function buildPlatformExportPlan(
   }
 }
 
+interface CopiedChapter {
+  chapter: PlannedChapterInput
+  /** All of the novel: a platform may want no title twice. */
+  chapters: readonly Pick<PlannedChapterInput, 'id' | 'orderIndex' | 'title'>[]
+  preset: ExportPresetId
+}
+
+/** One chapter as its platform wants it. */
+export function planPlatformCopy({ chapter, chapters, preset }: CopiedChapter): PlannedChapter {
+  const others = chapters.filter(({ id }) => id !== chapter.id).map((other) => ({ ...other, paragraphs: [] }))
+  return buildPlatformExportPlan([chapter, ...others], preset).chapters[0]!
+}
+
 /** 第一回合 is a round and 第二节课 a lesson; a title may follow the number at once, as in 第三章回家. */
 const CHAPTER_NUMBER = /^\s*第\s*[0-9〇一二两三四五六七八九十百千万零]+\s*(?:章|回(?!合)|节(?!课))/
 

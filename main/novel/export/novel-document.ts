@@ -1,5 +1,9 @@
-import type { ExportOptions, ProjectLanguage } from '../../../shared/novel/index.ts'
-import { chapterBlocks, type ExportBlock } from './blocks.ts'
+import {
+  chapterBlocks,
+  type ExportBlock,
+  type ExportOptions,
+  type ProjectLanguage,
+} from '../../../shared/novel/index.ts'
 import { BOOK_WORDS } from './book-words.ts'
 import type { ExportedChapter, ExportedProject } from './read-novel.ts'
 

@@ -1,6 +1,5 @@
 import { AlignmentType, Document, HeadingLevel, type IParagraphOptions, Packer, Paragraph } from 'docx'
-import type { ExportOptions } from '../../../../shared/novel/index.ts'
-import type { ExportBlock } from '../blocks.ts'
+import type { ExportBlock, ExportOptions } from '../../../../shared/novel/index.ts'
 import type { NovelDocument } from '../novel-document.ts'
 import { speakable } from './xml-text.ts'
 

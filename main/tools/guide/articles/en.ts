@@ -37,7 +37,7 @@ export const en: Articles = [
           'Choose a {novel.export.purpose}, or a {novel.export.format} of your own, and which chapters go in.',
           'Press {novel.export.submit} and choose where the file belongs. The dialog then says where it lies.',
         ],
-        tips: 'As plain text, a novel can also be laid out for a publishing platform.',
+        tips: 'As plain text, a novel can also be laid out for a publishing platform. To publish a single chapter, open {editor.header.chapterMenu} over its text and choose {editor.platformCopy.openButton}.',
       },
       {
         id: 'cover',

@@ -35,7 +35,7 @@ export const zhCN: Articles = [
           '选择{novel.export.purpose}，或者自己选{novel.export.format}，再选要导出哪些章节。',
           '点{novel.export.submit}，选择保存的位置。导出后会告诉你文件在哪里。',
         ],
-        tips: '导出纯文本时，还可以按投稿平台的要求排版。',
+        tips: '导出纯文本时，还可以按投稿平台的要求排版。只发一章时，在正文上方打开{editor.header.chapterMenu}，选{editor.platformCopy.openButton}。',
       },
       {
         id: 'cover',

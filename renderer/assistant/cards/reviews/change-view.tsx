@@ -1,6 +1,5 @@
 import type { ProposedText, ToolReview } from '../../../../shared/assistant/index.ts'
-import { ProseDiff, useTranslation } from '../../../shell/index.ts'
-import { CopyButton } from '../../copy-button.tsx'
+import { CopyButton, ProseDiff, useTranslation } from '../../../shell/index.ts'
 import { keepReadingPlace, readingPlaceOf } from '../reading-places.ts'
 import { StoryChanges } from './story-changes.tsx'
 

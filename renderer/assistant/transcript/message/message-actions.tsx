@@ -1,7 +1,6 @@
 import { Pencil } from 'lucide-react'
 import { Button } from '../../../kit/index.ts'
-import { cn, useTranslation } from '../../../shell/index.ts'
-import { CopyButton } from '../../copy-button.tsx'
+import { CopyButton, cn, useTranslation } from '../../../shell/index.ts'
 
 interface MessageActionsProps {
   text: string

@@ -1,9 +1,7 @@
-import { useId } from 'react'
 import {
   buildPlatformExportPlan,
   type ChapterSummary,
   EXPORT_FORMATS,
-  EXPORT_PRESET_IDS,
   type ProjectLanguage,
 } from '../../../../shared/novel/index.ts'
 import {
@@ -12,10 +10,10 @@ import {
   RadioListItem,
   SegmentedControl,
   SegmentedControlItem,
-  Text,
   TextInput,
 } from '../../../kit/index.ts'
 import { Selector, useTranslation } from '../../../shell/index.ts'
+import { PlatformChoice } from '../platform-choice.tsx'
 import {
   AUTHOR_MAX_CHARS,
   EXPORT_PURPOSES,
@@ -56,7 +54,6 @@ export function ExportForm({
   isDisabled,
 }: ExportFormProps) {
   const { t } = useTranslation()
-  const noticesId = useId()
   const { format, exportPreset, author, includeTitlePage, includeChapterTitles, includeAuthorNotes } =
     settings
   const change = (part: Partial<ExportSettings>) => onChange({ ...settings, ...part }, purpose)
@@ -82,23 +79,12 @@ export function ExportForm({
         ))}
       </SegmentedControl>
       {isPlainText && (
-        <div>
-          <Selector
-            label={t('novel.export.platform')}
-            aria-describedby={noticesId}
-            width="100%"
-            value={exportPreset}
-            options={EXPORT_PRESET_IDS.map((value) => ({
-              value,
-              label: t(`novel.export.platform.${value}`),
-            }))}
-            isDisabled={isDisabled}
-            onChange={(value) =>
-              change({ exportPreset: EXPORT_PRESET_IDS.find((known) => known === value) ?? exportPreset })
-            }
-          />
-          <PlatformNotices id={noticesId} chapters={exported} preset={exportPreset} />
-        </div>
+        <PlatformChoice
+          value={exportPreset}
+          notices={noticesFor(exported, exportPreset)}
+          isDisabled={isDisabled}
+          onChange={(value) => change({ exportPreset: value })}
+        />
       )}
       <Selector
         label={t('novel.export.format')}
@@ -169,29 +155,12 @@ export function ExportForm({
   )
 }
 
-interface PlatformNoticesProps {
-  id: string
-  chapters: readonly ChapterSummary[]
-  preset: ExportSettings['exportPreset']
-}
-
-/** What the author must know before the text goes to the platform. */
-function PlatformNotices({ id, chapters, preset }: PlatformNoticesProps) {
-  const { t } = useTranslation()
+function noticesFor(chapters: readonly ChapterSummary[], preset: ExportSettings['exportPreset']) {
   const plan = buildPlatformExportPlan(
     chapters.map((chapter) => ({ ...chapter, paragraphs: [] })),
     preset,
   )
-  const notices = new Set([...plan.notices, ...plan.chapters.flatMap((chapter) => chapter.notices)])
-  return (
-    <div id={id}>
-      {[...notices].map((notice) => (
-        <Text key={notice} type="supporting" as="p" className="mt-1.5">
-          {t(`novel.export.notice.${notice}`)}
-        </Text>
-      ))}
-    </div>
-  )
+  return new Set([...plan.notices, ...plan.chapters.flatMap((chapter) => chapter.notices)])
 }
 
 interface RangeChoiceProps {

@@ -1,4 +1,11 @@
-import { type CSSProperties, type ReactNode, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  useCallback,
+  useLayoutEffect,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import {
   type OpenChapter,
   manuscriptCountsWords,
@@ -15,6 +22,7 @@ import { ChapterProse } from './chapter-prose.tsx'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
 import { useChapterHistory } from './history/use-chapter-history.tsx'
+import { PlatformCopyDialog } from './platform-copy-dialog.tsx'
 import { SelectionActions } from './selection-actions.tsx'
 import type { EditorViewOptions } from './use-editor-view-options.ts'
 
@@ -59,6 +67,8 @@ export function ChapterPaper({
     // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [setWordCount, chapterId])
   const history = useChapterHistory(chapter, language)
+  const [isCopying, setCopying] = useState(false)
+  const copyForPlatform = useCallback(() => setCopying(true), [])
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)
   const [isAsked, setAsked] = useState(false)
   const { saving } = durability
@@ -97,6 +107,7 @@ export function ChapterPaper({
           onShowChapters={onShowChapters}
           history={history.actions}
           onEditChapter={onEditChapter}
+          onCopyForPlatform={copyForPlatform}
         />
       )}
       <div className="px-(--prose-margin) not-empty:pt-4">{notice}</div>
@@ -114,6 +125,9 @@ export function ChapterPaper({
       />
       <SelectionActions selection={live.selection} />
       {history.dialog}
+      {isCopying && (
+        <PlatformCopyDialog project={project} chapterId={chapterId} onClose={() => setCopying(false)} />
+      )}
       {footerReveal > 0 && (
         // Over the free end of the prose, so that no line moves.
         <div className="absolute inset-x-0 bottom-0 overflow-hidden" style={{ height: footerReveal }}>

@@ -21,6 +21,8 @@ export const editor = {
   'editor.tree.resizeSidebar': 'Width of the chapter list',
   'editor.continueWithAi': 'Continue with AI',
   'editor.continueWithAi.request': 'Go on writing this chapter.',
+  'editor.platformCopy.openButton': 'Copy for a platform',
+  'editor.platformCopy.authorNote': 'Author’s note',
   'editor.find.title': 'Find in the chapter',
   'editor.find.replacement': 'Replace with',
   'editor.find.previous': 'Previous match',

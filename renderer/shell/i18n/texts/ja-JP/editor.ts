@@ -21,6 +21,8 @@ export const editor = {
   'editor.tree.resizeSidebar': '章一覧の幅',
   'editor.continueWithAi': 'AIで続きを書く',
   'editor.continueWithAi.request': 'この章の続きを書いてください。',
+  'editor.platformCopy.openButton': '投稿先用にコピー',
+  'editor.platformCopy.authorNote': '作者コメント',
   'editor.find.title': '章の中を検索',
   'editor.find.replacement': '置換後の語句',
   'editor.find.previous': '前の該当箇所',

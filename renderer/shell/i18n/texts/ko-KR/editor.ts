@@ -21,6 +21,8 @@ export const editor = {
   'editor.tree.resizeSidebar': '회차 목록 너비',
   'editor.continueWithAi': 'AI로 이어 쓰기',
   'editor.continueWithAi.request': '이 회차를 이어서 써 주세요.',
+  'editor.platformCopy.openButton': '플랫폼용으로 복사',
+  'editor.platformCopy.authorNote': '작가의 말',
   'editor.find.title': '회차에서 찾기',
   'editor.find.replacement': '바꿀 내용',
   'editor.find.previous': '이전 위치',

@@ -17,6 +17,8 @@ export const editor = {
   'editor.tree.resizeSidebar': 'ความกว้างของรายการตอน',
   'editor.continueWithAi': 'เขียนต่อด้วย AI',
   'editor.continueWithAi.request': 'โปรดเขียนตอนที่เลือกต่อ',
+  'editor.platformCopy.openButton': 'คัดลอกสำหรับแพลตฟอร์ม',
+  'editor.platformCopy.authorNote': 'ข้อความจากผู้เขียน',
   'editor.find.title': 'ค้นหาในตอน',
   'editor.find.replacement': 'แทนที่ด้วย',
   'editor.find.previous': 'ตำแหน่งก่อนหน้า',

@@ -21,6 +21,8 @@ export const editor = {
   'editor.tree.resizeSidebar': 'Độ rộng danh sách chương',
   'editor.continueWithAi': 'Viết tiếp với AI',
   'editor.continueWithAi.request': 'Hãy viết tiếp chương này.',
+  'editor.platformCopy.openButton': 'Sao chép cho nền tảng',
+  'editor.platformCopy.authorNote': 'Lời tác giả',
   'editor.find.title': 'Tìm trong chương',
   'editor.find.replacement': 'Thay bằng',
   'editor.find.previous': 'Chỗ trước',

@@ -17,6 +17,8 @@ export const editor = {
   'editor.tree.resizeSidebar': '调整章节栏宽度',
   'editor.continueWithAi': 'AI 续写',
   'editor.continueWithAi.request': '接着写这一章。',
+  'editor.platformCopy.openButton': '复制到平台',
+  'editor.platformCopy.authorNote': '作者的话',
   'editor.find.title': '查找本章',
   'editor.find.replacement': '替换为',
   'editor.find.previous': '上一处',

@@ -30,6 +30,7 @@ interface EditorHeaderProps {
   history: ChapterHistoryActions
   /** Absent for a chapter that is gone. */
   onEditChapter: ((chapterId: string) => void) | undefined
+  onCopyForPlatform: () => void
 }
 
 /** What is being written, and the few things an author may want to change about the room. */
@@ -43,6 +44,7 @@ export const EditorHeader = memo(function EditorHeader({
   onShowChapters,
   history,
   onEditChapter,
+  onCopyForPlatform,
 }: EditorHeaderProps) {
   const { t } = useTranslation()
   return (
@@ -98,7 +100,11 @@ export const EditorHeader = memo(function EditorHeader({
       )}
       <WritingThemeSelector />
       <div className="-me-2 flex">
-        <EditorOverflowMenu view={view} onViewChange={onViewChange} />
+        <EditorOverflowMenu
+          view={view}
+          onViewChange={onViewChange}
+          onCopyForPlatform={onEditChapter && onCopyForPlatform}
+        />
       </div>
     </header>
   )

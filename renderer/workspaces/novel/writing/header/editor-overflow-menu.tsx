@@ -1,4 +1,5 @@
-import { Ellipsis } from 'lucide-react'
+import { ClipboardCopy, Ellipsis } from 'lucide-react'
+import { useState } from 'react'
 import { PROSE_FONT_SIZES, PROSE_FONTS } from '../../../../editor/index.ts'
 import { Button, Divider, Heading, Popover, Switch } from '../../../../kit/index.ts'
 import { Selector, useTranslation } from '../../../../shell/index.ts'
@@ -7,11 +8,13 @@ import type { EditorViewOptions } from '../use-editor-view-options.ts'
 interface EditorOverflowMenuProps {
   view: EditorViewOptions
   onViewChange: (change: Partial<EditorViewOptions>) => void
+  onCopyForPlatform: (() => void) | undefined
 }
 
-/** How the room and the prose look while the author writes. */
-export function EditorOverflowMenu({ view, onViewChange }: EditorOverflowMenuProps) {
+/** Where the chapter can go, and how the room and the prose look while the author writes. */
+export function EditorOverflowMenu({ view, onViewChange, onCopyForPlatform }: EditorOverflowMenuProps) {
   const { t } = useTranslation()
+  const [isOpen, setOpen] = useState(false)
   const label = t('editor.header.chapterMenu')
   const fonts = PROSE_FONTS.map(({ id, name }) => ({
     value: id,
@@ -23,8 +26,25 @@ export function EditorOverflowMenu({ view, onViewChange }: EditorOverflowMenuPro
       placement="below"
       alignment="end"
       width={300}
+      isOpen={isOpen}
+      onOpenChange={setOpen}
       content={
         <div className="flex flex-col gap-3 p-4">
+          {onCopyForPlatform && (
+            <>
+              <Button
+                variant="ghost"
+                icon={ClipboardCopy}
+                label={t('editor.platformCopy.openButton')}
+                className="-mx-3 -mt-1 justify-start"
+                onClick={() => {
+                  setOpen(false)
+                  onCopyForPlatform()
+                }}
+              />
+              <Divider />
+            </>
+          )}
           <Switch
             label={t('editor.viewOptions.immersive')}
             labelPosition="start"

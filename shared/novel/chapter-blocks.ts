@@ -1,5 +1,5 @@
-import type { SerializedNode } from '../../../shared/document/index.ts'
-import { parsedRecord } from '../../../shared/json.ts'
+import type { SerializedNode } from '../document/index.ts'
+import { parsedRecord } from '../json.ts'
 
 /** A piece of a chapter as every format can show it. Only the space between two scenes is a paragraph without text. */
 export type ExportBlock =

@@ -1,7 +1,7 @@
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { Button, VisuallyHidden } from '../kit/index.ts'
-import { useTranslation } from '../shell/index.ts'
+import { Button, VisuallyHidden } from '../../kit/index.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
 
 const SETTLE_MS = 2000
 
@@ -29,17 +29,17 @@ export function CopyButton({ text, isIconOnly }: { text: string; isIconOnly?: bo
         size="sm"
         isIconOnly={isIconOnly}
         icon={outcome === 'copied' ? Check : Copy}
-        label={t(outcome === 'copied' ? 'ai.assistant.message.copied' : 'ai.assistant.message.copy')}
+        label={t(outcome === 'copied' ? 'common.copied' : 'common.copy')}
         isDisabled={text === ''}
         onClick={() => void copy()}
       />
       <span role="status">
         {outcome === 'failed' && (
           <span className="text-(length:--text-supporting-size) text-(--color-text-error)">
-            {t('ai.assistant.message.copyFailed')}
+            {t('common.copyFailed')}
           </span>
         )}
-        {outcome === 'copied' && <VisuallyHidden>{t('ai.assistant.message.copied')}</VisuallyHidden>}
+        {outcome === 'copied' && <VisuallyHidden>{t('common.copied')}</VisuallyHidden>}
       </span>
     </>
   )
