@@ -7,6 +7,7 @@ import {
   cn,
   DetailSection,
   ErrorState,
+  relationEnds,
   relationLabel,
   renderTypedDetail,
   StatusMessage,
@@ -120,6 +121,9 @@ function ShownAsset({
 }: ShownAssetProps) {
   const { t } = useTranslation()
   const graph = record.graph === 'failed' ? undefined : record.graph?.value
+  const [subject, object] = selectedEdge
+    ? relationEnds(selectedEdge.relationType, selectedEdge.sourceAssetName, selectedEdge.targetAssetName)
+    : []
   return (
     <>
       <AssetDetailView
@@ -177,9 +181,9 @@ function ShownAsset({
           {selectedEdge && (
             <p className="mt-2 flex items-center gap-2">
               <span className="min-w-0 grow truncate">
-                <span className="manuscript">{selectedEdge.sourceAssetName}</span>
+                <span className="manuscript">{subject}</span>
                 {` — ${relationLabel(selectedEdge, t)} → `}
-                <span className="manuscript">{selectedEdge.targetAssetName}</span>
+                <span className="manuscript">{object}</span>
               </span>
               {onEditRelation && (
                 <Button

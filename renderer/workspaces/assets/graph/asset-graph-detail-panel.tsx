@@ -1,4 +1,4 @@
-import { Crosshair, Network } from 'lucide-react'
+import { ArrowLeft, Crosshair, Network } from 'lucide-react'
 import type { AssetRelationshipGraph, RelationSummary } from '../../../../shared/story/index.ts'
 import { Badge, Button, Heading, Icon } from '../../../kit/index.ts'
 import {
@@ -8,6 +8,7 @@ import {
   DetailSection,
   LoadingState,
   quillVane,
+  relationEnds,
   relationLabel,
   StatusMessage,
   useRead,
@@ -100,6 +101,11 @@ export function AssetGraphDetailPanel({
         <ul className="-mx-2">
           {relations.map((relation) => {
             const isSource = relation.sourceAssetId === node.id
+            const [subjectId] = relationEnds(
+              relation.relationType,
+              relation.sourceAssetId,
+              relation.targetAssetId,
+            )
             return (
               <li key={relation.id}>
                 <button
@@ -113,6 +119,8 @@ export function AssetGraphDetailPanel({
                   <span className="manuscript max-w-3/5 shrink-0 truncate">
                     {isSource ? relation.targetAssetName : relation.sourceAssetName}
                   </span>
+                  {/* The other one stands first, as if the words were said of them. */}
+                  {subjectId === node.id && <Icon icon={ArrowLeft} size="sm" color="secondary" />}
                   <span className="min-w-0 grow truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
                     {relationLabel(relation, t)}
                   </span>

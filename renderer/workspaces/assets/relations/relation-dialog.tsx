@@ -15,6 +15,7 @@ import {
   useTranslation,
 } from '../../../shell/index.ts'
 import { useChapterOptions } from '../form/chapter-options.ts'
+import { peopleFirst } from './people-first.ts'
 import { AssetRelationCombobox } from './relation-combobox.tsx'
 import type { RelationForm } from './relation-form.ts'
 
@@ -144,7 +145,7 @@ export function RelationDialog({
               width="100%"
               value={form[field]}
               isDisabled={isPending || edge !== undefined}
-              options={assets.map(({ id, name, type }) => ({
+              options={peopleFirst(assets).map(({ id, name, type }) => ({
                 value: id,
                 label: name,
                 icon: assetTypeIcons[type],

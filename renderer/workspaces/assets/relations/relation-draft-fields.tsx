@@ -4,6 +4,7 @@ import { Button, Icon } from '../../../kit/index.ts'
 import { type Language, Selector, useTranslation } from '../../../shell/index.ts'
 import type { AssetForm, RelationDraft } from '../form/asset-form.ts'
 import { AddRowButton } from '../form/fields/add-row-button.tsx'
+import { peopleFirst } from './people-first.ts'
 import { AssetRelationCombobox } from './relation-combobox.tsx'
 import { getAssetRelationPresets } from './relation-presets.ts'
 
@@ -25,8 +26,8 @@ export function AssetRelationDraftFields({
   onChange,
 }: AssetRelationDraftFieldsProps) {
   const { t } = useTranslation()
-  // Most relations are with people.
-  const first = availableAssets.find((asset) => asset.type === 'character') ?? availableAssets[0]
+  const others = peopleFirst(availableAssets)
+  const [first] = others
   const replace = (row: RelationDraft, part: Partial<RelationDraft>) =>
     onChange(initialRelations.map((other) => (other === row ? { ...row, ...part } : other)))
   const add = (target: AssetSummary) => {
@@ -50,7 +51,7 @@ export function AssetRelationDraftFields({
               isLabelHidden
               width="100%"
               sourceType={type}
-              targetType={availableAssets.find(({ id }) => id === row.targetAssetId)?.type ?? 'character'}
+              targetType={others.find(({ id }) => id === row.targetAssetId)?.type ?? 'character'}
               language={language}
               value={row}
               isDisabled={isDisabled}
@@ -65,7 +66,7 @@ export function AssetRelationDraftFields({
               width="100%"
               value={row.targetAssetId}
               isDisabled={isDisabled}
-              options={availableAssets.map(({ id, name: label }) => ({ value: id, label }))}
+              options={others.map(({ id, name: label }) => ({ value: id, label }))}
               onChange={(targetAssetId) => replace(row, { targetAssetId })}
               className="min-w-0 flex-1"
             />
