@@ -8,7 +8,7 @@ import { NotificationRow } from './notification-row.tsx'
 import { useNotificationPage } from './use-notification-page.ts'
 
 const NEWEST = 5
-const WIDTH = 340
+const WIDTH = 400
 const WINDOW_MARGIN = 24
 
 /** The bell beside the window's arrows, and what it opens. */

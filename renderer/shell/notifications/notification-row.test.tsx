@@ -23,10 +23,10 @@ const item: DisplayedNotification = {
 }
 
 test.each<[string, Partial<DisplayedNotification>, RegExp, boolean]>([
-  ['an answer that nobody has read', {}, /^雨夜潮间带来信 · 已完成 · .*未读/, true],
+  ['an answer that nobody has read', {}, /^雨夜潮间带来信 · 已完成.*未读$/, true],
   ['one that was read', { readAt: 1 }, /^雨夜潮间带来信 · 已完成/, false],
   ['a silent one', { attention: 'silent', outcome: 'running' }, /正在进行/, false],
-  ['a decision, however it is called', { attention: 'action', outcome: 'paused' }, /已暂停.*等你决定$/, true],
+  ['a decision, however it is called', { attention: 'action', outcome: 'paused' }, /已暂停等你决定/, true],
   ['an outcome of a newer program', { outcome: 'teleported' }, /有新的变化/, true],
   [
     'a subject without a title',

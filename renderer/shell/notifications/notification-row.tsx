@@ -1,9 +1,10 @@
 import { ArrowDownToLine, BookOpen } from 'lucide-react'
-import { Children, type ReactNode } from 'react'
 import type { DisplayedNotification } from '../../../shared/notifications/requests.ts'
 import { Icon, ListItem, Spinner, Text, VisuallyHidden } from '../../kit/index.ts'
 import { cn } from '../cn.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
+import { formatFriendlyDate } from '../novel/dates.ts'
+import { useClock } from '../novel/use-clock.ts'
 import { type NotificationTone, notificationTone, outcomeKeys } from './outcomes.ts'
 import {
   formatNotificationTime,
@@ -20,6 +21,7 @@ interface NotificationRowProps {
 
 export function NotificationRow({ item, selected, onSelect }: NotificationRowProps) {
   const { t, lang } = useTranslation()
+  const now = useClock()
   const titleOf = useNotificationTitle()
   const { kind, display, attention, occurredAt, count } = item
   const isUnread = item.readAt === null && attention !== 'silent'
@@ -39,27 +41,31 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
       onClick={() => onSelect(item)}
       startContent={<NotificationIcon item={item} />}
       label={
-        <Text
-          maxLines={1}
-          weight={isUnread ? 'semibold' : 'normal'}
-          className={isAuthorsTitle(item) ? 'manuscript leading-6' : undefined}
-        >
-          {titleOf(item)}
-        </Text>
-      }
-      description={
-        <>
-          <DottedLine>
-            {facts}
-            <time dateTime={new Date(occurredAt).toISOString()}>
-              {formatNotificationTime(occurredAt, lang)}
-            </time>
-          </DottedLine>
-          {isUnread && <VisuallyHidden>{` · ${t('notifications.unread')}`}</VisuallyHidden>}
+        <span className="flex items-baseline gap-3">
+          <Text
+            maxLines={1}
+            weight={isUnread ? 'semibold' : 'normal'}
+            className={cn('min-w-0', isAuthorsTitle(item) && 'manuscript leading-6')}
+          >
+            {titleOf(item)}
+          </Text>
+          {/* Gives way before the title does. */}
+          <span className="min-w-0 shrink-9999 grow truncate text-(length:--text-supporting-size) font-normal text-(--color-text-secondary)">
+            {facts.filter(Boolean).join(' · ')}
+          </span>
           {attention === 'action' && (
-            <span className="block text-(--color-text-warning)">{t('notifications.waiting')}</span>
+            <span className="shrink-0 text-(length:--text-supporting-size) text-(--color-text-warning)">
+              {t('notifications.waiting')}
+            </span>
           )}
-        </>
+          <time
+            dateTime={new Date(occurredAt).toISOString()}
+            className="shrink-0 text-(length:--text-supporting-size) font-normal text-(--color-text-secondary) tabular-nums"
+          >
+            {formatFriendlyDate(occurredAt, t, now)}
+          </time>
+          {isUnread && <VisuallyHidden>{` · ${t('notifications.unread')}`}</VisuallyHidden>}
+        </span>
       }
       endContent={
         isUnread && (
@@ -70,22 +76,6 @@ export function NotificationRow({ item, selected, onSelect }: NotificationRowPro
         )
       }
     />
-  )
-}
-
-/** With a dot between two that stand in one line. Before the first of a line it lies outside, where it is cut off. */
-function DottedLine({ children }: { children: ReactNode }) {
-  return (
-    <span className="block overflow-x-clip">
-      <span className="-ms-3 flex flex-wrap">
-        {Children.toArray(children).map((child, index) => (
-          <span key={index} className="relative ps-3">
-            {index > 0 && <span className="absolute start-0 w-3 text-center whitespace-pre"> · </span>}
-            {child}
-          </span>
-        ))}
-      </span>
-    </span>
   )
 }
 

@@ -172,7 +172,7 @@ export function AssetManagementWorkspace({
             kind={filter.kind === 'all' ? undefined : filter.kind}
             isCreateSecondary={isTimeline && isEditorOpen}
             onCreate={editing.create}
-            onAddFromLibrary={project && adding.open}
+            onAddFromLibrary={project && filter.kind !== 'event' ? adding.open : undefined}
             isNarrow={isNarrow}
           />
           <div className="flex items-center justify-between gap-2">

@@ -190,3 +190,109 @@ export const bridge: Drawing = (random) => {
     </>
   )
 }
+
+export const chart: Drawing = (random) => {
+  const [x, y] = [between(random, 58, 112), between(random, 88, 102)]
+  const turn = between(random, -20, 20)
+  const landfall = between(random, 20, 60)
+  return (
+    <>
+      {times(4, (coast) => (
+        <path
+          key={coast}
+          d={curve((place) => 150 + coast * 7 + 9 * Math.sin((place + landfall) / 17) + place * 0.06)}
+          opacity={0.5 - coast * 0.1}
+        />
+      ))}
+      <g transform={`translate(${x.toFixed(0)} ${y.toFixed(0)}) rotate(${turn.toFixed(0)})`}>
+        <circle r={40} opacity={0.4} />
+        <circle r={36} strokeDasharray="1 5.3" strokeWidth={4} opacity={0.4} />
+        {times(8, (point) => {
+          const length = point % 2 === 0 ? 33 : 19
+          return (
+            <g key={point} transform={`rotate(${point * 45})`}>
+              <path d={`M0 ${-length}L4.5 -7L0 0Z`} fill="currentColor" stroke="none" opacity={0.85} />
+              <path d={`M0 ${-length}L-4.5 -7L0 0`} opacity={0.6} />
+            </g>
+          )
+        })}
+      </g>
+    </>
+  )
+}
+
+export const columns: Drawing = (random) => {
+  const broken = 1 + Math.floor(between(random, 0, 5))
+  const stump = between(random, 108, 142)
+  return (
+    <>
+      {times(7, (column) => {
+        const left = 17 + column * 21
+        const top = column === broken ? stump : 78
+        return (
+          <g key={column}>
+            <path d={`M${left} 158V${top.toFixed(0)}H${left + 10}V158`} opacity={0.65} />
+            <path
+              d={`M${left + 3.5} 156V${(top + 3).toFixed(0)}M${left + 6.5} 156V${(top + 3).toFixed(0)}`}
+              opacity={0.3}
+            />
+          </g>
+        )
+      })}
+      <path d="M12 78H158M12 70H158M12 70V78M158 70V78M20 70L85 50L150 70" opacity={0.7} />
+      {times(3, (step) => (
+        <path
+          key={step}
+          d={`M${12 - step * 5} ${159 + step * 5}H${158 + step * 5}`}
+          opacity={0.6 - step * 0.14}
+        />
+      ))}
+    </>
+  )
+}
+
+/** A line that rises and curls up more and more. */
+function tentacle(from: number, turn: number, length: number): string {
+  let [x, y, heading] = [from, 182, -Math.PI / 2]
+  const points = times(length, (step) => {
+    heading += turn * (step / length) ** 3
+    x += 3.2 * Math.cos(heading)
+    y += 3.2 * Math.sin(heading)
+    return `${x.toFixed(1)} ${y.toFixed(1)}`
+  })
+  return `M${from.toFixed(1)} 182L${points.join('L')}`
+}
+
+export const tentacles: Drawing = (random) => (
+  <>
+    {times(9, (arm) => {
+      const side = random() < 0.5 ? -1 : 1
+      const length = Math.round(between(random, 34, 58))
+      return (
+        <path
+          key={arm}
+          d={tentacle(12 + arm * 18 + between(random, -5, 5), side * between(random, 0.42, 0.62), length)}
+          strokeWidth={between(random, 1.2, 3)}
+          strokeLinecap="round"
+          opacity={between(random, 0.35, 0.8)}
+        />
+      )
+    })}
+  </>
+)
+
+export const planes: Drawing = (random) => (
+  <>
+    {times(3, (plane) => {
+      const [x, y] = [between(random, 52, 138), 66 + plane * 36 + between(random, -6, 6)]
+      const size = between(random, 0.8, 1.35)
+      return (
+        <g key={plane} transform={`translate(${x.toFixed(0)} ${y.toFixed(0)}) scale(${size.toFixed(2)})`}>
+          <path d="M0 0L-30 4L-17 9Z" fill="currentColor" stroke="none" opacity={0.85} />
+          <path d="M0 0L-17 9L-14 18Z" opacity={0.75} />
+          <path d="M-26 12C-46 22 -62 4 -84 16S-120 22 -134 10" strokeDasharray="1.5 5" opacity={0.55} />
+        </g>
+      )
+    })}
+  </>
+)

@@ -1,5 +1,18 @@
 import { CUSTOM_GENRE, type ProjectGenre } from '../../../../shared/novel/options.ts'
-import { blossoms, bridge, city, type Drawing, mountains, orbits, sea, signals } from './drawings.tsx'
+import {
+  blossoms,
+  bridge,
+  chart,
+  city,
+  columns,
+  type Drawing,
+  mountains,
+  orbits,
+  planes,
+  sea,
+  signals,
+  tentacles,
+} from './drawings.tsx'
 
 interface GenreLook {
   /** The pigments of the theme, from the top of a cover to its bottom. */
@@ -7,7 +20,8 @@ interface GenreLook {
   drawing: Drawing
 }
 
-const other = { pigments: '--cover-other', drawing: bridge }
+/** Genres without pigments of their own differ by what is drawn. */
+const other = (drawing: Drawing): GenreLook => ({ pigments: '--cover-other', drawing })
 
 const LOOKS: Record<ProjectGenre, GenreLook> = {
   玄幻修真: { pigments: '--cover-fantasy', drawing: mountains },
@@ -16,11 +30,11 @@ const LOOKS: Record<ProjectGenre, GenreLook> = {
   悬疑惊悚: { pigments: '--cover-mystery', drawing: sea },
   科幻星际: { pigments: '--cover-space', drawing: orbits },
   古代言情: { pigments: '--cover-romance', drawing: blossoms },
-  冒险: other,
-  历史: other,
-  克苏鲁: other,
-  轻小说: other,
-  自定义: other,
+  冒险: other(chart),
+  历史: other(columns),
+  克苏鲁: other(tentacles),
+  轻小说: other(planes),
+  自定义: other(bridge),
 }
 
 const isGenre = (genre: string): genre is ProjectGenre => Object.hasOwn(LOOKS, genre)

@@ -75,7 +75,13 @@ export function ExportForm({
         }}
       >
         {EXPORT_PURPOSES.map((each) => (
-          <SegmentedControlItem key={each} value={each} label={t(`novel.export.purpose.${each}`)} />
+          <SegmentedControlItem
+            key={each}
+            value={each}
+            label={t(`novel.export.purpose.${each}`)}
+            // Each takes what its word needs: in equal parts the longest would be cut.
+            className="basis-auto px-1.5"
+          />
         ))}
       </SegmentedControl>
       {isPlainText && (

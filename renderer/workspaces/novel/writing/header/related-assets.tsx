@@ -21,7 +21,6 @@ interface RelatedAssetsProps {
 /** Whom and what of the story world the chapter is linked to, and what its text seems to speak of. */
 export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsProps) {
   const { t } = useTranslation()
-  const openArtifact = useOpenProjectArtifact()
   const { value, error, refresh } = useRead(
     `related assets:${chapterId}`,
     async () => {
@@ -54,20 +53,14 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
       <AssetNames caption={t('editor.sidePanel.linked')} count={linked.length} language={language}>
         {linked.map(({ id, name }) => (
           <li key={id}>
-            <button
-              type="button"
-              onClick={() => openArtifact({ projectId, kind: 'asset', artifactId: id })}
-              className="manuscript text-start leading-7 wrap-anywhere hover:underline"
-            >
-              {name}
-            </button>
+            <AssetLink projectId={projectId} asset={{ id, name }} />
           </li>
         ))}
       </AssetNames>
       <AssetNames caption={t('editor.sidePanel.mayAppear')} count={candidates.length} language={language}>
         {candidates.map((candidate) => (
           <li key={candidate.asset.id} className="flex min-h-7 items-center justify-between gap-2">
-            <span className="manuscript wrap-anywhere">{candidate.asset.name}</span>
+            <AssetLink projectId={projectId} asset={candidate.asset} />
             <Button
               variant="ghost"
               size="sm"
@@ -89,6 +82,19 @@ export function RelatedAssets({ projectId, chapterId, language }: RelatedAssetsP
   )
 }
 
+function AssetLink({ projectId, asset }: { projectId: string; asset: { id: string; name: string } }) {
+  const openArtifact = useOpenProjectArtifact()
+  return (
+    <button
+      type="button"
+      onClick={() => openArtifact({ projectId, kind: 'asset', artifactId: asset.id })}
+      className="manuscript text-start leading-7 wrap-anywhere hover:underline"
+    >
+      {asset.name}
+    </button>
+  )
+}
+
 interface AssetNamesProps {
   caption: string
   count: number
@@ -101,9 +107,7 @@ function AssetNames({ caption, count, language, children }: AssetNamesProps) {
   return (
     <div className="mt-2">
       <Text type="supporting" as="p">{`${caption} · ${count}`}</Text>
-      <ul lang={language} className="max-h-44 overflow-y-auto">
-        {children}
-      </ul>
+      <ul lang={language}>{children}</ul>
     </div>
   )
 }

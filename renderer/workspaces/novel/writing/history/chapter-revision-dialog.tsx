@@ -29,6 +29,10 @@ interface ChapterRevisionDialogProps {
   onClose: () => void
 }
 
+/** Down to here reaches the chapter's heading, which goes on saying whose versions these are. */
+const HEADING_END_PX = 160
+const HEIGHT = `calc(100dvh - ${HEADING_END_PX + 24}px)`
+
 /** A small desk with the earlier versions of a chapter; the chosen one lies beside them, over the present text. */
 export function ChapterRevisionDialog({
   chapterId,
@@ -57,14 +61,18 @@ export function ChapterRevisionDialog({
       isOpen
       purpose={isRestoring ? 'required' : 'info'}
       width="var(--dialog-width-lg)"
-      maxHeight="85dvh"
+      maxHeight={HEIGHT}
+      position={{ top: HEADING_END_PX }}
       padding={0}
       aria-labelledby="revisions-title"
       onOpenChange={() => {
         if (!isRestoring) onClose()
       }}
     >
-      <div className="grid h-[85dvh] grid-cols-[212px_minmax(0,1fr)] bg-(--color-background-body)">
+      <div
+        className="grid grid-cols-[212px_minmax(0,1fr)] bg-(--color-background-body)"
+        style={{ height: HEIGHT }}
+      >
         <nav
           aria-labelledby="revisions-title"
           className="flex min-h-0 flex-col gap-4 border-e border-(--color-border) ps-3 pt-6.5"

@@ -1,6 +1,5 @@
-import { Ellipsis } from 'lucide-react'
 import { memo, useState } from 'react'
-import { DropdownMenu, showWholeWhenCutOff } from '../../../../kit/index.ts'
+import { showWholeWhenCutOff } from '../../../../kit/index.ts'
 import { cn, indexRow, Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { RowEnd } from './row-end.tsx'
 import { chapterMenu } from './row-menus.ts'
@@ -57,21 +56,11 @@ export const ChapterRow = memo(function ChapterRow({
         </span>
       </button>
       {(isNear || isSelected) && (
-        <RowEnd isShown={isSelected}>
-          <DropdownMenu
-            hasChevron={false}
-            alignment="end"
-            button={{
-              variant: 'ghost',
-              size: 'sm',
-              isIconOnly: true,
-              tabIndex: -1,
-              icon: Ellipsis,
-              label: t('editor.tree.chapterActions', { title }),
-            }}
-            items={chapterMenu(id, { onEditChapter, onDeleteChapter }, t)}
-          />
-        </RowEnd>
+        <RowEnd
+          title={title}
+          items={chapterMenu(id, { onEditChapter, onDeleteChapter }, t)}
+          isShown={isSelected}
+        />
       )}
     </div>
   )

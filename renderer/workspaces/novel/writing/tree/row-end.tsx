@@ -1,8 +1,17 @@
-import type { ReactNode } from 'react'
-import { cn } from '../../../../shell/index.ts'
+import { Ellipsis } from 'lucide-react'
+import { DropdownMenu, type MenuItemData } from '../../../../kit/index.ts'
+import { cn, useTranslation } from '../../../../shell/index.ts'
+
+interface RowEndProps {
+  /** Of the row. */
+  title: string
+  items: readonly MenuItemData[]
+  isShown?: boolean
+}
 
 /** What can be done with a row, shown at its end while the author is there. */
-export function RowEnd({ isShown = false, children }: { isShown?: boolean; children: ReactNode }) {
+export function RowEnd({ title, items, isShown = false }: RowEndProps) {
+  const { t } = useTranslation()
   return (
     <div
       className={cn(
@@ -10,7 +19,19 @@ export function RowEnd({ isShown = false, children }: { isShown?: boolean; child
         isShown && 'opacity-100',
       )}
     >
-      {children}
+      <DropdownMenu
+        hasChevron={false}
+        alignment="end"
+        button={{
+          variant: 'ghost',
+          size: 'sm',
+          isIconOnly: true,
+          tabIndex: -1,
+          icon: Ellipsis,
+          label: t('editor.tree.rowActions', { title }),
+        }}
+        items={items}
+      />
     </div>
   )
 }

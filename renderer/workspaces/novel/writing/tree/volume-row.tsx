@@ -1,8 +1,9 @@
-import { ChevronDown, ChevronRight, Pencil } from 'lucide-react'
+import { ChevronDown, ChevronRight } from 'lucide-react'
 import { memo, useState } from 'react'
-import { Badge, Button, Icon, showWholeWhenCutOff } from '../../../../kit/index.ts'
+import { Badge, Icon, showWholeWhenCutOff } from '../../../../kit/index.ts'
 import { cn, indexRow, useTranslation } from '../../../../shell/index.ts'
 import { RowEnd } from './row-end.tsx'
+import { volumeMenu } from './row-menus.ts'
 
 export interface VolumeRowActions {
   onToggleVolume: (volumeId: string) => void
@@ -47,24 +48,12 @@ export const VolumeRow = memo(function VolumeRow({
           {title}
         </span>
         {chapterCount > 0 && (
-          <span className="flex group-focus-within:invisible group-hover:invisible">
+          <span className="flex group-focus-within:invisible group-hover:invisible group-has-[[aria-haspopup][aria-expanded=true]]:invisible">
             <Badge variant="neutral" label={chapterCount} />
           </span>
         )}
       </button>
-      {isNear && (
-        <RowEnd>
-          <Button
-            variant="ghost"
-            size="sm"
-            isIconOnly
-            tabIndex={-1}
-            icon={Pencil}
-            label={t('editor.tree.editVolume', { title })}
-            onClick={() => onEditVolume(id)}
-          />
-        </RowEnd>
-      )}
+      {isNear && <RowEnd title={title} items={volumeMenu(id, { onEditVolume }, t)} />}
     </div>
   )
 })
