@@ -1,4 +1,4 @@
-import { presentChapterId } from '../../novel/index.ts'
+import { presentAssetId, presentChapterId } from '../../novel/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { novelOfSession } from '../record/index.ts'
 import { DocumentError } from './refusals.ts'
@@ -198,7 +198,8 @@ function findObserved(connection: Connection, scope: HandleScope, kind: string, 
     | { id: number; key: string; version: string | null }
     | undefined
   if (!row) return undefined
-  const id = kind === 'chapter' ? presentChapterId(connection, row.key) : row.key
+  const present = { chapter: presentChapterId, asset: presentAssetId }[kind]
+  const id = present?.(connection, row.key) ?? row.key
   return { id, version: row.version, ref: handleOf(row.id) }
 }
 

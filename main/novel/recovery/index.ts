@@ -5,6 +5,7 @@ export { captureRecoveryGraph, CHAPTER_LEDGER_TABLES, retractChapterOwnedGraph }
 export {
   listChapterRecovery,
   listVolumeRecovery,
+  presentAssetId,
   presentChapterId,
   purgeChapterRecovery,
   sweepExpiredChapterRecovery,

@@ -97,13 +97,22 @@ export function sweepExpiredChapterRecovery(connection: Connection, now: number)
   connection.prepare('DELETE FROM volume_recovery_packages WHERE expires_at <= ?').run(now)
 }
 
-/** The id of a chapter today: one that came back from the trash has another than before. */
-export function presentChapterId(connection: Connection, chapterId: string): string {
-  const find = statement(
-    connection,
-    'SELECT restored_chapter_id FROM chapter_recovery_packages WHERE source_chapter_id = ?',
-  ).pluck()
-  let id = chapterId
+const RESTORED_AS = {
+  chapter: 'SELECT restored_chapter_id FROM chapter_recovery_packages WHERE source_chapter_id = ?',
+  asset: 'SELECT asset_id FROM restored_events WHERE deleted_asset_id = ?',
+}
+
+/** The id of a chapter today, or of an asset: what came back from the trash has another than before. */
+function presentId(connection: Connection, kind: keyof typeof RESTORED_AS, knownId: string): string {
+  const find = statement(connection, RESTORED_AS[kind]).pluck()
+  let id = knownId
   for (let next = find.get(id); typeof next === 'string'; next = find.get(id)) id = next
   return id
 }
+
+export const presentChapterId = (connection: Connection, id: string): string =>
+  presentId(connection, 'chapter', id)
+
+/** Only events come back, with the chapter that told of them. */
+export const presentAssetId = (connection: Connection, id: string): string =>
+  presentId(connection, 'asset', id)

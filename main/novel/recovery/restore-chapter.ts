@@ -124,6 +124,8 @@ export function restoreChapterRecovery(
     }
     if (target === projectId) {
       const events = owned.assets.map(({ id: event }) => event as string)
+      const note = connection.prepare('INSERT INTO restored_events VALUES (?, ?)')
+      for (const event of events) note.run(event, identities.get(event))
       const renamed = new Map([sourceChapterId, ...events].map((from) => [from, identities.get(from)!]))
       relinkSurvivors(connection, projectId, renamed, env)
       if (!cohort) relinkCopies(connection, projectId, identities)

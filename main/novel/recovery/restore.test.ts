@@ -21,6 +21,7 @@ import {
   captureVolumeRecovery,
   listChapterRecovery,
   listVolumeRecovery,
+  presentAssetId,
   purgeChapterRecovery,
   restoreChapterRecovery,
   restoreVolumePackage,
@@ -110,6 +111,7 @@ test('a deleted chapter comes back where it was, with its text and the facts tha
   )
   const event = assets[0]!.id as string
   expect(event).not.toBe('wreck of Two')
+  expect(presentAssetId(connection, 'wreck of Two')).toBe(event)
   // Settling the chapter anew finds these rows.
   expect(asset_state_deltas[0]!.id).toBe(deriveStateDeltaId(projectId, chapterId, 'anna', 'health'))
   const [relation] = asset_relation_changes

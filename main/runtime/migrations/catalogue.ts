@@ -192,8 +192,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   chapters.LASTING_WRITING_DAYS_MIGRATION,
   sync.SYNC_IS_CHOSEN_MIGRATION,
   sync.UNSETTLED_TEXTS_MIGRATION,
+  chapters.RESTORED_EVENTS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 199
+export const SCHEMA_VERSION = 200

@@ -1986,6 +1986,13 @@ CREATE TABLE research_task_deletions (
   state TEXT NOT NULL DEFAULT 'pending' CHECK (state IN ('pending', 'completed'))
 );
 
+CREATE TABLE restored_events (
+  deleted_asset_id TEXT PRIMARY KEY,
+  asset_id TEXT NOT NULL REFERENCES assets(id) ON DELETE CASCADE
+);
+
+CREATE INDEX idx_restored_events_asset_id ON restored_events(asset_id);
+
 CREATE TABLE schema_migrations (
   version INTEGER PRIMARY KEY,
   name TEXT NOT NULL,

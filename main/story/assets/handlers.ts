@@ -10,7 +10,7 @@ import {
   type UpdateAssetInput,
 } from '../../../shared/story/index.ts'
 import { answer, refusal, surfacingLedgerRefusals } from '../../ipc/index.ts'
-import { removePreviousOwnedCover, runCoverCommit } from '../../novel/index.ts'
+import { presentAssetId, removePreviousOwnedCover, runCoverCommit } from '../../novel/index.ts'
 import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import { commitStagedAssetCover } from '../../shell/index.ts'
 import { deleteAsset } from './delete-asset.ts'
@@ -118,7 +118,7 @@ export function registerAssetRecordHandlers(getDatabase: DatabaseAccessor): void
     read((connection) => findAssets(connection, input).map((asset) => asset.id)),
   )
   answer('assetGet', z.object({ id, projectId: id.optional() }), ({ id: assetId, projectId }) =>
-    read((connection) => getAsset(connection, assetId, projectId || null)),
+    read((connection) => getAsset(connection, presentAssetId(connection, assetId), projectId || null)),
   )
   answer('assetGraphGet', graphInput, (input) =>
     read((connection) => getAssetRelationshipGraph(connection, input)),

@@ -404,6 +404,19 @@ export const RECOVERY_NEIGHBOURS_MIGRATION: Migration = {
   `,
 }
 
+/** By which ids the events of a restored chapter were known before: conversations still name them so. */
+export const RESTORED_EVENTS_MIGRATION: Migration = {
+  version: 200,
+  name: 'restored_events',
+  sql: `
+    CREATE TABLE restored_events (
+      deleted_asset_id TEXT PRIMARY KEY,
+      asset_id TEXT NOT NULL REFERENCES assets(id) ON DELETE CASCADE
+    );
+    CREATE INDEX idx_restored_events_asset_id ON restored_events(asset_id);
+  `,
+}
+
 /** An author has written on a day also when the novel is gone. */
 export const LASTING_WRITING_DAYS_MIGRATION: Migration = {
   version: 197,
