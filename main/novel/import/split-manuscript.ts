@@ -137,7 +137,8 @@ const FRONT_MATTER =
   /^---[^\S\n]*\n(?=[^\s:][^:\n]*:)(?:(?:[^\s:][^:\n]*:(?:\s.*)?|[-#\s].*|)\n)+?(?:---|\.\.\.)[^\S\n]*(?:\n|$)/
 
 /** A backslash in Markdown only says that the next character is no markup, or that a line ends there, as two blanks do. */
-const withoutEscapes = (markdown: string) => markdown.replace(/\\([!-/:-@[-`{-~]|(?=\n))| +(?=\n)/g, '$1')
+const withoutEscapes = (markdown: string) =>
+  markdown.replace(/\\([!-/:-@[-`{-~]|(?=\n))/g, '$1').replace(/ +\n/g, '\n')
 
 function applyEdits(chapters: readonly FoundChapter[], edits: readonly ImportChapterEdit[]): FoundChapter[] {
   if (edits.length !== chapters.length || edits[0]?.mergeWithPrevious) refuseManuscript('outdated_preview')

@@ -11,7 +11,9 @@ export function joinWrappedLines(chapters: readonly string[], isMarkdown = false
   const sample = beginningOf(chapters)
   const mayFollow = continuationIn(sample, isMarkdown)
   if (isMarkdown && hasParagraphs(sample)) {
-    return chapters.map((text) => joinLines(text.split('\n'), mayFollow, 0).join('\n'))
+    return chapters.map((text) =>
+      HAS_LINES_TOGETHER.test(text) ? joinLines(text.split('\n'), mayFollow, 0).join('\n') : text,
+    )
   }
   const breaks = sample.flatMap((lines) => breaksIn(lines, mayFollow))
   const width = findPageWidth(breaks)
@@ -32,6 +34,8 @@ function beginningOf(chapters: readonly string[]): Lines[] {
     return [lines]
   })
 }
+
+const HAS_LINES_TOGETHER = /[^\n]\n[^\n]/
 
 /** Whether blank lines part the paragraphs, and not only a scene here and there. */
 function hasParagraphs(chapters: readonly Lines[]): boolean {

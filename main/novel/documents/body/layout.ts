@@ -1,4 +1,4 @@
-import { columnsOf } from '../../../../shared/text/index.ts'
+import { FIRST_WIDE } from '../../../../shared/text/index.ts'
 
 // Plain text shows by blank lines or by indents where a paragraph begins. The editor shows it by itself, so that is taken
 // away. Hardly any author does it throughout: the lines of a song or a letter stand close together in every text. What goes
@@ -75,10 +75,11 @@ function measureSpacing(text: string): Spacing {
 }
 
 const SHORT_COLUMNS = 50
-/** Most lines are so long, or so short, that nobody has to look at their letters. */
-const isShort = (text: string, from: number, to: number) =>
-  to - from < SHORT_COLUMNS &&
-  (to - from < SHORT_COLUMNS / 2 || columnsOf(text.slice(from, to)) < SHORT_COLUMNS)
+/** A letter in the middle tells how wide the others are. */
+function isShort(text: string, from: number, to: number): boolean {
+  const isWide = text.charCodeAt((from + to) >> 1) >= FIRST_WIDE
+  return to - from < (isWide ? SHORT_COLUMNS / 2 : SHORT_COLUMNS)
+}
 
 /** Long manuscripts have half a million lines: whoever only looks at them makes no texts of them. */
 function forEachLine(text: string, look: (from: number, to: number) => void): void {
