@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Conversation, log, openAssistant } from '../conversation.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -34,6 +35,10 @@ test('a novel takes on a style, and the assistant writes that novel by it, and n
   await expect.poll(() => styleSwitch('Lyrical').isChecked()).toBe(true)
   expect(await styleSwitch('Hardboiled').isChecked()).toBe(false)
 
+  await button('Lyrical').click()
+  await button('Make one of your own from it').waitFor()
+  expect(await accessibilityFaultsOf(talk.page, 'main')).toEqual([])
+
   const lyrical = (await textOf('style-lyrical-flowing'))!.bodyMarkdown
   const line = lyrical.split('\n').find((text) => text.length > 40 && !text.includes('"'))!
   await openAssistant(talk.page)
@@ -60,6 +65,7 @@ test('a skill that its author has written with a reference is read whole by the 
   await field('Text').fill('Blue ink.')
   await button('Create').dblclick()
   await talk.page.getByRole('heading', { name: 'letters' }).waitFor()
+  expect(await accessibilityFaultsOf(talk.page, 'main')).toEqual([])
   const names = (await talk.program.ask((api) => api.listAgentSkills())).map(({ name }) => name)
   expect(names.filter((name) => name === 'letters')).toHaveLength(1)
 

@@ -6,8 +6,9 @@ export {
   registerArtifactKinds,
 } from './artifact-kinds.ts'
 export { useAiAssistantStore } from './assistant-store.ts'
+export { beginMessage } from './begin-message.ts'
 export { AiAssistantEntryButton } from './entry-button.tsx'
 export { AssistantPage, useAssistantRail, useAssistantSidebar } from './assistant-views.tsx'
-export { toolLabelKey } from './cards/registry.ts'
+export { toolAboutKey, toolLabelKey } from './cards/registry.ts'
 export { isCompactCommand } from './compact-command.ts'
 export { NoModelError, startConversation } from './start-conversation.ts'

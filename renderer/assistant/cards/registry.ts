@@ -117,6 +117,9 @@ const cardOf = (toolName: string): (typeof TOOL_CARDS)[ToolName] =>
 
 export const toolLabelKey = (toolName: string): MessageKey => `ai.assistant.tool.label.${cardOf(toolName)[0]}`
 
+/** What a tool reaches, for whoever writes down how the assistant is to work. */
+export const toolAboutKey = (toolName: string): MessageKey => `ai.assistant.tool.about.${cardOf(toolName)[0]}`
+
 export const toolIcon = (toolName: string): LucideIcon => cardOf(toolName)[1]
 
 export const toolCard = (toolName: string): CardName | undefined => cardOf(toolName)[2]

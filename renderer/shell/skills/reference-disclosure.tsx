@@ -31,10 +31,9 @@ export function ReferenceDisclosure({
       <div className="flex min-h-9 items-center gap-1">
         <button
           type="button"
-          aria-label={name}
           aria-expanded={isOpen}
           aria-controls={isOpen ? id : undefined}
-          className="flex h-9 min-w-0 grow items-center gap-1.5 rounded-(--radius-inner) text-start -outline-offset-2"
+          className="flex h-9 min-w-0 items-center gap-1.5 rounded-(--radius-inner) text-start -outline-offset-2"
           onClick={onToggle}
         >
           <Icon
@@ -44,11 +43,11 @@ export function ReferenceDisclosure({
             className={cn('shrink-0 transition-transform duration-(--duration-fast)', isOpen && 'rotate-90')}
           />
           <Icon icon={FileText} color="secondary" className="shrink-0" />
-          <span className="shrink-0 font-(family-name:--font-family-code)">{name}</span>
-          {!isOpen && description && (
-            <span className="truncate text-sm text-(--color-text-secondary)">— {description}</span>
-          )}
+          <span className="truncate font-(family-name:--font-family-code)">{name}</span>
         </button>
+        <span className="min-w-0 flex-1 truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
+          {!isOpen && description && `— ${description}`}
+        </span>
         {action}
       </div>
       {isOpen && (

@@ -65,7 +65,7 @@ export function ReferencesHeader({ note }: { note: string }) {
     <div className="flex min-w-0 items-center gap-2">
       <Icon icon={Layers} color="secondary" className="shrink-0" />
       <span className="shrink-0 font-medium">{t('settings.skills.references.title')}</span>
-      <span className="text-sm text-(--color-text-secondary)">{note}</span>
+      <span className="text-(length:--text-supporting-size) text-(--color-text-secondary)">{note}</span>
     </div>
   )
 }

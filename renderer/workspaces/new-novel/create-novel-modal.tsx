@@ -1,7 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { PenLine, Sparkles } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import { useAiAssistantStore } from '../../assistant/index.ts'
+import { beginMessage } from '../../assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
   StatusMessage,
@@ -60,15 +60,8 @@ export function CreateNovelModal({
   }
   /** Only its author sends it, so the idea is kept until the message field has it. */
   const askAssistant = () => {
-    const text = `/create-novel ${form.description.trim() || form.title.trim()}`
-    const assistant = useAiAssistantStore.getState()
-    assistant.requestNewDraft({ scopeType: 'global' })
-    assistant.openAssistantWithComposerPrefill(text)
-    const stop = useAiAssistantStore.subscribe(({ prefill }) => {
-      if (prefill?.text === text) return
-      stop()
-      onIdeaChange?.('')
-    })
+    const idea = form.description.trim() || form.title.trim()
+    beginMessage(`/create-novel ${idea}`, { scopeType: 'global' }, () => onIdeaChange?.(''))
     leave()
     void navigate({ to: '/ai-assistant' })
   }

@@ -61,7 +61,7 @@ test('skills stand by how they come to the assistant of the novel', async () => 
   const groups = screen.getAllByRole('list').map((list) =>
     within(list)
       .getAllByRole('button', { expanded: false })
-      .map((row) => row.getAttribute('aria-label')),
+      .map(({ textContent }) => textContent),
   )
   expect(groups).toEqual([['crisp', 'from-afar'], ['lyrical', 'letters'], ['craft'], ['audit']])
   expect((await findSwitch('craft')).getAttribute('aria-disabled')).toBe('true')

@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { useId, useState } from 'react'
 import type { SkillSummary } from '../../../../shared/skills/index.ts'
-import { useAiAssistantStore } from '../../../assistant/index.ts'
+import { beginMessage } from '../../../assistant/index.ts'
 import { Badge, Button, Icon, Switch } from '../../../kit/index.ts'
 import {
   cn,
@@ -27,6 +27,8 @@ interface SkillRowProps {
   onToggle: () => void
 }
 
+const NOTE = 'text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)'
+
 export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: SkillRowProps) {
   const { t } = useTranslation()
   const { skill, binding, label } = row
@@ -36,47 +38,38 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
   return (
     <li className="border-t border-(--color-border) py-2">
       <div className="flex min-h-10 items-center gap-3">
-        <button
-          type="button"
-          aria-label={label}
-          aria-expanded={isOpen}
-          aria-controls={isOpen ? id : undefined}
-          className="flex min-w-0 grow items-start gap-2 rounded-(--radius-inner) text-start"
-          onClick={() => setOpen(!isOpen)}
-        >
-          <Icon
-            icon={ChevronRight}
-            color="secondary"
-            className={cn(
-              'mt-0.5 shrink-0 transition-transform duration-(--duration-fast)',
-              isOpen && 'rotate-90',
-            )}
-          />
-          <span className="min-w-0">
-            <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
+        <div className="min-w-0 grow">
+          <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+            <button
+              type="button"
+              aria-expanded={isOpen}
+              aria-controls={isOpen ? id : undefined}
+              className="flex items-center gap-2 rounded-(--radius-inner) text-start"
+              onClick={() => setOpen(!isOpen)}
+            >
+              <Icon
+                icon={ChevronRight}
+                color="secondary"
+                className={cn(
+                  'shrink-0 transition-transform duration-(--duration-fast)',
+                  isOpen && 'rotate-90',
+                )}
+              />
               <span className={cn('wrap-anywhere', skill?.source === 'user' && 'manuscript font-semibold')}>
                 {label}
               </span>
-              {isStyle(row) && <Badge label={t('novel.settings.skills.styleTag')} />}
-              {skill && (
-                <span className="text-sm text-(--color-text-secondary)">
-                  {t(skillSourceKeys[skill.source])}
-                </span>
-              )}
-              {!skill && <Badge variant="warning" label={t('novel.settings.skills.unresolved')} />}
-              {binding?.isTooLong && <Badge variant="warning" label={t('novel.settings.skills.tooLong')} />}
-              {binding?.truncated && <Badge variant="warning" label={t('novel.settings.skills.truncated')} />}
-            </span>
-            <span
-              className={cn(
-                'block text-sm leading-5 text-(--color-text-secondary)',
-                !isOpen && 'line-clamp-2',
-              )}
-            >
-              {hintOf(row, group, t)}
-            </span>
-          </span>
-        </button>
+            </button>
+            {isStyle(row) && <Badge label={t('novel.settings.skills.styleTag')} />}
+            {skill ? (
+              <span className={NOTE}>{t(skillSourceKeys[skill.source])}</span>
+            ) : (
+              <Badge variant="warning" label={t('novel.settings.skills.unresolved')} />
+            )}
+            {binding?.isTooLong && <Badge variant="warning" label={t('novel.settings.skills.tooLong')} />}
+            {binding?.truncated && <Badge variant="warning" label={t('novel.settings.skills.truncated')} />}
+          </div>
+          <p className={cn('ps-6', NOTE, !isOpen && 'line-clamp-2')}>{hintOf(row, group, t)}</p>
+        </div>
         {skill && group === 'command' ? (
           <CommandChip command={skill.name} />
         ) : (
@@ -104,9 +97,11 @@ export function SkillRow({ row, group, projectId, isBusy, error, onToggle }: Ski
             <Button
               size="sm"
               label={t('novel.settings.skills.derive')}
-              onClick={() =>
-                derive(projectId, t('novel.settings.skills.derivePrompt', { name: label, slug: skill.name }))
-              }
+              onClick={() => {
+                const wish = t('novel.settings.skills.derivePrompt', { name: label, slug: skill.name })
+                // There the assistant can read the chapters.
+                beginMessage(`/create-skill ${wish}`, { scopeType: 'project', projectId })
+              }}
             />
           )}
         </div>
@@ -134,11 +129,4 @@ function Texts({ skill: { id } }: { skill: SkillSummary }) {
       <LoadingState>{t('novel.settings.skills.bodyLoading')}</LoadingState>
     </Delayed>
   )
-}
-
-/** A style of the author's own begins in a conversation of the novel, whose chapters the assistant can read. */
-function derive(projectId: string, request: string): void {
-  const { requestNewDraft, openAssistantWithComposerPrefill } = useAiAssistantStore.getState()
-  requestNewDraft({ scopeType: 'project', projectId })
-  openAssistantWithComposerPrefill(`/create-skill ${request}`)
 }

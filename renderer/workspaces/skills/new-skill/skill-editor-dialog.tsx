@@ -2,7 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { PenLine, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import type { SkillDetail } from '../../../../shared/skills/index.ts'
-import { useAiAssistantStore } from '../../../assistant/index.ts'
+import { beginMessage } from '../../../assistant/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
   RestoredNotice,
@@ -40,11 +40,8 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
   })
 
   const handOver = () => {
-    const { requestNewDraft, openAssistantWithComposerPrefill } = useAiAssistantStore.getState()
     const targets = t('settings.skills.editor.aiTargetsPrompt', { targets: fields.targets.join(', ') })
-    requestNewDraft({ scopeType: 'global' })
-    openAssistantWithComposerPrefill(`/create-skill ${fields.wish.trim()}\n${targets}`)
-    form.end()
+    beginMessage(`/create-skill ${fields.wish.trim()}\n${targets}`, { scopeType: 'global' }, form.end)
     onCancel()
     void navigate({ to: '/ai-assistant' })
   }
@@ -71,7 +68,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
             {mode === 'ai' ? (
               <Button
                 variant="primary"
-                label={t('settings.skills.editor.handOver')}
+                label={t('common.creation.continueWithAi')}
                 isDisabled={!hasTargets || fields.wish.trim() === ''}
                 onClick={handOver}
               />
@@ -89,7 +86,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
         <div className="mb-4 border-b border-(--color-border)">
           <TabsList
             className="-ms-3"
-            aria-label={t('settings.skills.create')}
+            aria-label={t('common.creation.mode')}
             items={[
               { id: 'ai', label: t('settings.skills.editor.modeAi'), icon: Sparkles },
               { id: 'manual', label: t('settings.skills.editor.modeManual'), icon: PenLine },
@@ -100,7 +97,7 @@ export function SkillEditorDialog({ onCreated, onCancel }: SkillEditorDialogProp
         <TabsPanel value="ai" className="flex flex-col gap-4">
           <Textarea
             label={t('settings.skills.editor.wish')}
-            description={t('settings.skills.editor.wishHint')}
+            description={t('common.creation.handoffHint')}
             placeholder={t('settings.skills.editor.wishPlaceholder')}
             width="100%"
             rows={5}

@@ -1,9 +1,9 @@
 import { BookOpen, Pencil } from 'lucide-react'
 import { toolRow, type ToolName } from '../../../../shared/assistant/index.ts'
 import type { SkillAgent } from '../../../../shared/skills/index.ts'
-import { toolLabelKey } from '../../../assistant/index.ts'
+import { toolAboutKey, toolLabelKey } from '../../../assistant/index.ts'
 import { Icon, Token } from '../../../kit/index.ts'
-import { type MessageKey, quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { type MessageKey, quillVane, Tooltip, useRead, useTranslation } from '../../../shell/index.ts'
 import { TARGET_KEYS } from '../targets.ts'
 
 const TITLE_KEYS: Record<SkillAgent, MessageKey> = {
@@ -56,11 +56,15 @@ function AgentTools({ agent }: { agent: SkillAgent }) {
             </h4>
             <ul className="flex flex-wrap gap-1.5">
               {/* Several tools may do what is one thing for an author. */}
-              {[...new Set(group.tools.map(toolLabelKey))].map((labelKey) => (
-                <li key={labelKey}>
-                  <Token size="sm" label={t(labelKey)} />
-                </li>
-              ))}
+              {[...new Map(group.tools.map((name) => [toolLabelKey(name), toolAboutKey(name)]))].map(
+                ([labelKey, aboutKey]) => (
+                  <li key={labelKey}>
+                    <Tooltip content={t(aboutKey)}>
+                      <Token size="sm" tabIndex={0} label={t(labelKey)} />
+                    </Tooltip>
+                  </li>
+                ),
+              )}
             </ul>
           </div>
         ))}

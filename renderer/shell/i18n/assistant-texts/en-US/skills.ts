@@ -110,11 +110,8 @@ export const skills = {
   'settings.skills.editor.modeAi': 'Let the assistant write it',
   'settings.skills.editor.modeManual': 'Write it yourself',
   'settings.skills.editor.wish': 'How should the assistant work from now on?',
-  'settings.skills.editor.wishHint':
-    'The assistant writes the skill in a conversation, and saves it once you have seen it.',
   'settings.skills.editor.wishPlaceholder':
     'Such as: after a fight, show them picking up their things before anybody speaks.',
-  'settings.skills.editor.handOver': 'Hand it over',
   'settings.skills.editor.aiTargetsPrompt': 'It is for: {targets}',
   'settings.skills.editor.displayName': 'Shown as',
   'settings.skills.editor.name': 'Name',

@@ -114,10 +114,8 @@ export const skills = {
   'settings.skills.editor.modeAi': 'アシスタントに任せる',
   'settings.skills.editor.modeManual': '自分で書く',
   'settings.skills.editor.wish': 'これからどうしてほしいですか？',
-  'settings.skills.editor.wishHint': 'アシスタントが会話の中でスキルを書き、確認のあとに保存します。',
   'settings.skills.editor.wishPlaceholder':
     '例：戦いのあとの最初の場面では、話す前にまず片づける様子を書く。',
-  'settings.skills.editor.handOver': 'アシスタントに渡す',
   'settings.skills.editor.aiTargetsPrompt': '対象：{targets}',
   'settings.skills.editor.displayName': '表示名',
   'settings.skills.editor.name': '名前',

@@ -105,10 +105,8 @@ export const skills = {
   'settings.skills.editor.modeAi': '어시스턴트에게 맡기기',
   'settings.skills.editor.modeManual': '직접 쓰기',
   'settings.skills.editor.wish': '어시스턴트가 앞으로 어떻게 하길 바라나요?',
-  'settings.skills.editor.wishHint': '어시스턴트가 대화에서 스킬을 쓰고, 확인을 받은 뒤 저장합니다.',
   'settings.skills.editor.wishPlaceholder':
     '예: 싸움 뒤 첫 장면에서는 말하기 전에 먼저 물건을 줍는 모습을 쓴다.',
-  'settings.skills.editor.handOver': '맡기기',
   'settings.skills.editor.aiTargetsPrompt': '적용 대상: {targets}',
   'settings.skills.editor.displayName': '표시 이름',
   'settings.skills.editor.name': '이름',

@@ -107,10 +107,8 @@ export const skills = {
   'settings.skills.editor.modeAi': 'Để trợ lý viết',
   'settings.skills.editor.modeManual': 'Tự viết',
   'settings.skills.editor.wish': 'Bạn muốn trợ lý làm thế nào từ nay?',
-  'settings.skills.editor.wishHint': 'Trợ lý viết kỹ năng trong cuộc trò chuyện và lưu sau khi bạn xem.',
   'settings.skills.editor.wishPlaceholder':
     'Ví dụ: sau một trận đánh, tả họ thu dọn đồ đạc trước khi ai đó lên tiếng.',
-  'settings.skills.editor.handOver': 'Giao cho trợ lý',
   'settings.skills.editor.aiTargetsPrompt': 'Áp dụng cho: {targets}',
   'settings.skills.editor.displayName': 'Tên hiển thị',
   'settings.skills.editor.name': 'Tên',
