@@ -12,7 +12,10 @@ const managesAll = ({ scopeType, role }: ToolScope): boolean => scopeType === 'g
 export const isOwnSkill = (skill: Pick<SkillSummary, 'source' | 'protected'>): boolean =>
   skill.source === 'user' && !skill.protected
 
-/** What an assistant may know of: the skills that serve it, and those that it manages. */
+/**
+ * What an assistant may know of: the skills that serve it, and those that it manages. Outside of novels it also chooses the
+ * way of writing of the novel that it makes.
+ */
 export const listVisibleSkills = (
   connection: Connection,
   scope: ToolScope,
@@ -21,5 +24,6 @@ export const listVisibleSkills = (
   listAgentSkills(connection, locale).filter(
     (skill) =>
       !skill.quarantined &&
-      (skill.targetAgents.includes(skillAgentOf(scope)) || (isOwnSkill(skill) && managesAll(scope))),
+      (skill.targetAgents.includes(skillAgentOf(scope)) ||
+        ((isOwnSkill(skill) || skill.category === 'style') && managesAll(scope))),
   )
