@@ -1,5 +1,5 @@
 import type { ChangedField, ChangedThing } from '../../../../shared/assistant/index.ts'
-import { cn, Markdown, ProseDiff, useTranslation } from '../../../shell/index.ts'
+import { cn, ProseDiff, SkillMarkdown, useTranslation } from '../../../shell/index.ts'
 import { useNovelLanguage } from '../novel-language.tsx'
 import { fieldLabelKey, fieldValue } from './change-texts.ts'
 
@@ -8,6 +8,9 @@ const SHORT_TEXT = 160
 
 /** Below the title of a chapter everybody knows them for what they are. */
 const SPEAKS_FOR_ITSELF = new Set<string>(['outline', 'story'])
+
+/** A card shows all references of a skill under its text. */
+const standsBelow = () => {}
 
 interface FieldListProps {
   /** Of the thing to which they belong. */
@@ -46,7 +49,12 @@ function Value({ field, before = '', after = '', lang }: ChangedField & { lang: 
   const { t } = useTranslation()
   if (before && after && Math.max(before.length, after.length) > SHORT_TEXT)
     return <ProseDiff before={before} after={after} lang={lang} />
-  if (field === 'body' && !before) return <Markdown content={after} />
+  if (field === 'body' && !before)
+    return (
+      <div className="whitespace-normal">
+        <SkillMarkdown content={after} onOpenReference={standsBelow} />
+      </div>
+    )
   return (
     <>
       {before && before !== after && (

@@ -71,9 +71,8 @@ export function PitchBriefPanel({ sessionId, onClose }: ArtifactViewerProps) {
             {sections.map(({ key, content, updatedBy }) => (
               <section key={key} className="mt-5 select-text">
                 <h3 className="mb-1 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)">
-                  {[t(`ai.pitchBrief.${key}`), updatedBy && t(WRITERS[updatedBy])]
-                    .filter(Boolean)
-                    .join(' · ')}
+                  {t(`ai.pitchBrief.${key}`)}
+                  {updatedBy && <span className="font-normal"> · {t(WRITERS[updatedBy])}</span>}
                 </h3>
                 {content.trim() ? <Markdown content={content} /> : '—'}
               </section>
