@@ -152,16 +152,27 @@ test('a skill that only its author may start is loaded once they have, two messa
   expect(heard()).toContain('First the hand, then the words.')
 })
 
-test('an idea on an empty shelf becomes a conversation that makes its novel', async () => {
+test('an idea on an empty shelf becomes a conversation that makes its novel, at once or once it is talked over', async () => {
   await talk.program.ask((api, id) => api.deleteProject({ id }), projectId)
   await talk.page.evaluate("location.hash = '#/'")
   const sheet = talk.page.getByRole('textbox', { name: 'Story idea' })
   await sheet.fill('A lighthouse that answers letters')
+  const premise = { kind: 'pitch-section', name: 'premise', content: 'The lamp answers in another hand.' }
+  talk.answers = [{ calls: [{ name: 'replace_document', args: premise }] }]
   await sheet.press('Enter')
   await log(talk.page).getByText('A lighthouse that answers letters').waitFor()
   await log(talk.page).getByRole('button', { name: '/create-novel' }).waitFor()
+  await button('Approve').click()
   await log(talk.page).getByText('Fine.').waitFor()
   expect(JSON.stringify(talk.server.requests.at(-1)!.messages)).toContain(
     '/create-novel: load this skill first',
   )
+  await log(talk.page)
+    .getByRole('button', { name: /^Open beside/ })
+    .first()
+    .click()
+  const pitch = talk.page.getByRole('region', { name: 'Story pitch' })
+  await pitch.getByText('Written by the assistant').waitFor()
+  await pitch.getByRole('button', { name: 'Create the novel' }).click()
+  await expect.poll(() => messageField(talk.page).textContent()).toBe('/create-novel ')
 })
