@@ -159,9 +159,9 @@ test('of a new character an open writing room reads what shows characters, and n
     const [{ id: projectId }] = await quillVane.listProjects()
     await quillVane.createAsset({ projectId, type: 'character', name: 'Mei' })
   })()`)
-  // Whom the chapter is linked to, and through whose eyes it may be told.
+  // Whom the chapter is linked to, through whose eyes it may be told, and which names to underline.
   const asked = async () => [...new Set(await page.evaluate<string[]>('asked'))].sort()
-  await expect.poll(asked).toEqual(['assetList', 'chapterGetRelatedAssets'])
+  await expect.poll(asked).toEqual(['assetList', 'assetNameList', 'chapterGetRelatedAssets'])
   await page.keyboard.press('Escape')
 })
 
