@@ -5,7 +5,7 @@ import { openWritingRoom } from './writing-room.ts'
 
 /** A signed-in author, and a model that says what the test has written for it. */
 export class Conversation {
-  readonly computer = new Computer()
+  readonly computer = new Computer({ isSignedIn: true })
   program!: Program
   server!: ModelServer
   /** What the model says next; with nothing left, it is "Fine.". */
@@ -14,7 +14,6 @@ export class Conversation {
   async begin(): Promise<void> {
     this.server = await startModelServer({ answers: () => this.answers.shift() ?? { text: ['Fine.'] } })
     await this.start()
-    await this.program.signIn('mei')
     await this.program.ask((api, baseUrl) => {
       const provider = { type: 'custom', name: 'Scripted', apiKey: 'any', defaultModel: 'm' } as const
       return api.createModelProvider({ ...provider, baseUrl })

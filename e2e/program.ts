@@ -1,6 +1,15 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -20,17 +29,27 @@ export class Computer {
   readonly #programs: ChildProcess[] = []
   #backend: Awaited<ReturnType<typeof startLocalBackend>> | undefined
 
-  constructor() {
-    const { PROGRAM_FAULT } = process.env
+  /** With `isSignedIn`, lin has signed in on it: it is a copy of one that was prepared before all tests. */
+  constructor({ isSignedIn = false } = {}) {
+    const { PROGRAM_FAULT, SIGN_IN_FAULT, SIGNED_IN_COMPUTER = '' } = process.env
     if (PROGRAM_FAULT) throw new Error(`The program does not start. ${PROGRAM_FAULT}`)
+    if (isSignedIn) {
+      if (SIGN_IN_FAULT) throw new Error(`Nobody is signed in. ${SIGN_IN_FAULT}`)
+      const filter = (path: string) => !path.endsWith('.sock')
+      cpSync(SIGNED_IN_COMPUTER, this.folder, { recursive: true, filter })
+    }
     const bin = join(this.folder, 'bin')
-    mkdirSync(bin)
+    mkdirSync(bin, { recursive: true })
     writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\nprintf '%s\\n' "$1" >> '${this.#opened}'\n`)
     chmodSync(join(bin, 'xdg-open'), 0o755)
   }
 
   get dataFolder(): string {
     return join(this.folder, 'profile')
+  }
+
+  get #backendFolder(): string {
+    return join(this.folder, 'backend')
   }
 
   /** Where the program sent the system's browser last; undefined when it has not. */
@@ -51,6 +70,7 @@ export class Computer {
         XDG_CONFIG_HOME: join(home, 'config'),
         XDG_DATA_HOME: join(home, 'share'),
         LANG: 'en_US.UTF-8',
+        LARKSPINDLE_BACKEND_FOLDER: this.#backendFolder,
         ...env,
       },
     })
@@ -65,8 +85,8 @@ export class Computer {
 
   /** Starts the program so that `Program.openWindow` works. */
   async startWithWindows(backend: Record<string, string> = {}): Promise<Program> {
-    const folder = join(this.folder, 'backend')
-    this.#backend ??= await startLocalBackend({ folder, env: { ...process.env, ...backend } })
+    const env = { ...process.env, ...backend }
+    this.#backend ??= await startLocalBackend({ folder: this.#backendFolder, env })
     return this.#connect(this.#spawn(START, this.#backend.addresses, await compile('e2e/several-windows.ts')))
   }
 

@@ -29,10 +29,9 @@ let other: Page
 let answers: Answer[] = []
 
 beforeAll(async () => {
-  computer = new Computer()
+  computer = new Computer({ isSignedIn: true })
   server = await startModelServer({ answers: () => answers.shift() ?? { text: ['好。'] } })
   program = await computer.startWithWindows()
-  await program.signIn('mei')
   other = await program.openWindow()
 })
 

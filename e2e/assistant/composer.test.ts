@@ -15,7 +15,7 @@ let devtools: Awaited<ReturnType<ReturnType<typeof contextOf>['newCDPSession']>>
 const contextOf = () => program.page.context()
 
 beforeAll(async () => {
-  computer = new Computer()
+  computer = new Computer({ isSignedIn: true })
   server = await startModelServer({
     answers(messages) {
       heard = messages.map((message) => JSON.stringify(message))
@@ -23,7 +23,6 @@ beforeAll(async () => {
     },
   })
   program = await computer.start()
-  await program.signIn('mei')
   await program.ask(async (api, baseUrl) => {
     const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
     await api.createModelProvider({ type: 'custom', ...provider })

@@ -26,7 +26,7 @@ let program: Program
 let server: ModelServer
 
 beforeAll(async () => {
-  computer = new Computer()
+  computer = new Computer({ isSignedIn: true })
   server = await startModelServer({
     answers: (messages) =>
       messages.some(({ role }) => role === 'tool')
@@ -39,7 +39,6 @@ beforeAll(async () => {
           },
   })
   program = await computer.start()
-  await program.signIn('mei')
 })
 
 afterAll(async () => {

@@ -8,13 +8,12 @@ import { openAssistant } from '../conversation.ts'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let program: Program
 let server: ModelServer
 beforeAll(async () => {
   server = await startModelServer({ answers: () => ({ text: ['I see.'] }) })
   program = await computer.start()
-  await program.signIn('mei')
   await program.ask(async (api, baseUrl) => {
     const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
     await api.createModelProvider({ type: 'custom', ...provider, supportVisual: true })

@@ -22,7 +22,7 @@ const sizeOf = (value: unknown) => Math.round(JSON.stringify(value).length / 4)
 const spent = { summaries: 0, answers: 0 }
 
 beforeAll(async () => {
-  computer = new Computer()
+  computer = new Computer({ isSignedIn: true })
   server = await startModelServer({
     answers(messages, body) {
       const input = sizeOf(body)
@@ -47,7 +47,6 @@ beforeAll(async () => {
     },
   })
   program = await computer.startWithWindows()
-  await program.signIn('mei')
 })
 afterAll(async () => {
   await computer?.dispose()

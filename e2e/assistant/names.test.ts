@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import { Computer } from '../program.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let server: ModelServer | undefined
 afterAll(async () => {
   await computer.dispose()
@@ -16,7 +16,6 @@ test('killed while it looks for the name of a conversation, the program finds it
   })
   const { requests, url } = server
   let program = await computer.startWithWindows()
-  await program.signIn('mei')
   await program.ask(async (api, baseUrl) => {
     const provider = { type: 'custom', name: 'Scripted', apiKey: 'any', defaultModel: 'm' } as const
     const { id: providerId } = await api.createModelProvider({ ...provider, baseUrl })

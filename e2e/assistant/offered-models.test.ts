@@ -28,7 +28,7 @@ let computer: Computer
 let program: Program
 
 beforeAll(async () => {
-  computer = new Computer()
+  computer = new Computer({ isSignedIn: true })
   const script = join(computer.folder, 'models.json')
   writeFileSync(script, JSON.stringify(SCRIPT))
   program = await computer.startWithWindows({
@@ -36,7 +36,6 @@ beforeAll(async () => {
     // Each token has ended by the time the author has written a sentence, but serves a busy machine.
     LARKSPINDLE_BACKEND_TOKEN_SECONDS: '4',
   })
-  await program.signIn('mei')
 })
 afterAll(() => computer?.dispose())
 

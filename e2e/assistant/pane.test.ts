@@ -12,12 +12,11 @@ let computer: Computer
 let program: Program
 let server: ModelServer
 beforeAll(async () => {
-  computer = new Computer()
+  computer = new Computer({ isSignedIn: true })
   server = await startModelServer({
     answers: () => ({ reasoning: ['A tide.'], text: STORY.match(/[\s\S]{1,12}/g)!, pauseMs: 12 }),
   })
   program = await computer.startWithWindows()
-  await program.signIn('mei')
   await program.ask(async (api, baseUrl) => {
     const provider = { name: 'Scripted', apiKey: 'any', defaultModel: 'scripted', baseUrl }
     await api.createModelProvider({ type: 'custom', ...provider })

@@ -25,7 +25,7 @@ function unsaved(messages: readonly ChatMessage[]) {
 }
 
 beforeAll(async () => {
-  computer = new Computer()
+  computer = new Computer({ isSignedIn: true })
   server = await startModelServer({
     answers(messages) {
       const calls = unsaved(messages).map(([name, content]) => ({
@@ -36,7 +36,6 @@ beforeAll(async () => {
     },
   })
   program = await computer.start()
-  await program.signIn('mei')
 })
 
 afterAll(async () => {

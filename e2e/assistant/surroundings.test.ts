@@ -8,10 +8,9 @@ let computer: Computer
 let program: Program
 let server: ModelServer
 beforeAll(async () => {
-  computer = new Computer()
+  computer = new Computer({ isSignedIn: true })
   server = await startModelServer({ answers: (messages) => ({ text: [`Answer ${messages.length}.`] }) })
   program = await computer.startWithWindows()
-  await program.signIn('mei')
   await program.ask((api) => api.createProject({ title: 'Tides', language: 'en-US' }))
   await program.page.reload()
 })

@@ -6,11 +6,10 @@ import type { QuillVaneApi } from '../../bridge/api.ts'
 import { bodyOf, insertNodes, paragraphOf, readBody } from '../../shared/document/index.ts'
 import { Computer, type Program } from '../program.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let program: Program
 beforeAll(async () => {
   program = await computer.startWithWindows()
-  await program.signIn('lin')
 })
 afterAll(() => computer.dispose())
 

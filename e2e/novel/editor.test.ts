@@ -6,11 +6,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let program: Program
 beforeAll(async () => {
   program = await computer.startWithWindows()
-  await program.signIn('lin')
   await program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: '潮汐', language: 'zh-CN' })
     for (const title of ['输入', '命令', '断电', '两窗', '翻阅', '撤销', '改名'])

@@ -4,11 +4,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { writeChapter } from '../assistant/written-chapter.ts'
 import { Computer, type Program } from '../program.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let program: Program
 beforeAll(async () => {
   program = await computer.start()
-  await program.signIn('lin')
 })
 afterAll(() => computer.dispose())
 

@@ -3,11 +3,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let program: Program
 beforeAll(async () => {
   program = await computer.startWithWindows()
-  await program.signIn('lin')
   await program.ask((api) => api.createProject({ title: 'Tides', language: 'en-US' }))
   await program.page.reload()
   await openNovel(program.page)

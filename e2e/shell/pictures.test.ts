@@ -6,13 +6,12 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from '../program.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let program: Program
 let accountFolder: string
 beforeAll(async () => {
   program = await computer.start()
   await program.page.getByRole('button', { name: 'Look around first' }).click()
-  await program.signIn('lin')
   const userId = await program.ask(async (api) => (await api.accountRendererReady()).userId)
   const account = createHash('sha256').update(userId!).digest('hex')
   accountFolder = join(computer.dataFolder, 'data', 'accounts', account)

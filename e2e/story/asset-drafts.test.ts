@@ -2,14 +2,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
 import { Computer, type Program } from '../program.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 const answers: Answer[] = []
 let server: ModelServer
 let program: Program
 beforeAll(async () => {
   server = await startModelServer({ answers: () => answers.shift() ?? { text: ['Nothing.'] } })
   program = await computer.start()
-  await program.signIn('lin')
   await program.ask(async (api, baseUrl) => {
     await api.createModelProvider({
       name: 'Scripted',

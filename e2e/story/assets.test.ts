@@ -7,11 +7,10 @@ import { placeOfNumber } from '../../main/novel/index.ts'
 import { readRelationsForAssetAtOrder } from '../../main/story/index.ts'
 import { Computer, type Program } from '../program.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let program: Program
 beforeAll(async () => {
   program = await computer.start()
-  await program.signIn('lin')
   await program.ask(async (api) => {
     const { id: projectId } = await api.createProject({
       title: 'Letters from the Tideline',

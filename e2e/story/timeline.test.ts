@@ -1,11 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Computer, type Program } from '../program.ts'
 
-const computer = new Computer()
+const computer = new Computer({ isSignedIn: true })
 let program: Program
 beforeAll(async () => {
   program = await computer.start()
-  await program.signIn('lin')
   await program.ask(async (api) => {
     const { id: projectId } = await api.createProject({ title: 'Tideline', language: 'en-US' })
     const eras = await api.setStoryEras({ projectId, eras: [{ name: 'Packet' }, { name: 'Winter' }] })
