@@ -144,7 +144,7 @@ test('with a chapter its facts go, and what held before it holds again', async (
   )
   expect(refusal).toEqual({
     code: 'VALIDATION_FAILED',
-    details: { cause: 'Source and target assets must be different.' },
+    details: { reason: 'related_to_itself' },
   })
 })
 
@@ -267,7 +267,7 @@ test('what the author tells the assistant to keep in mind is kept within its lim
   }, projectId)
   expect(refusal).toEqual({
     code: 'VALIDATION_FAILED',
-    details: { cause: '单条记忆不能超过 1000 字符（当前 1001），请精简后再写入。' },
+    details: { reason: 'memory_too_long', limit: 1000 },
   })
   expect(await program.ask((api, id) => api.listAgentMemories({ projectId: id }), projectId)).toMatchObject([
     { content: 'Short sentences.', provenance: { actor: 'author', state: 'available' } },

@@ -185,5 +185,5 @@ test('two events cannot each come before the other', async () => {
   await add('The notice goes up', 'A bag turns up')
   await program.page.getByText('The notice goes up before A bag turns up').waitFor()
   await add('A bag turns up', 'The notice goes up')
-  await program.page.getByText(/^That contradicts itself: .* → .* → /).waitFor()
+  await program.page.getByText(/happen before themselves: .* → .* → /).waitFor()
 })

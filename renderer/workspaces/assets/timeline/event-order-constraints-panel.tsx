@@ -33,23 +33,13 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
   })
   const names = new Map(eventAssets.map(({ id, name }) => [id, name]))
   const [draft, setDraft] = useState<typeof NOTHING_CHOSEN>()
-  /** Events that would each have to happen before themselves. */
-  const [circle, setCircle] = useState<readonly string[]>()
   const adding = useAction(async ({ before, after, note }: typeof NOTHING_CHOSEN) => {
-    setCircle(undefined)
-    try {
-      await quillVane.createOrderConstraint({
-        projectId,
-        beforeEventAssetId: before,
-        afterEventAssetId: after,
-        note: note.trim() || null,
-      })
-    } catch (refusal) {
-      const found = circleOf(refusal)
-      if (!found) throw refusal
-      setCircle(found)
-      return
-    }
+    await quillVane.createOrderConstraint({
+      projectId,
+      beforeEventAssetId: before,
+      afterEventAssetId: after,
+      note: note.trim() || null,
+    })
     setDraft(undefined)
     await refresh()
   }, 'assets.timeline.order.addFailed')
@@ -139,13 +129,6 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
             isDisabled={adding.isPending}
             onChange={(note) => setDraft({ ...draft, note })}
           />
-          {circle && (
-            <StatusMessage tone="error">
-              {t('assets.timeline.order.contradiction', {
-                events: circle.map((id) => names.get(id) ?? '…').join(' → '),
-              })}
-            </StatusMessage>
-          )}
           {adding.error && <StatusMessage tone="error">{adding.error}</StatusMessage>}
           <div className="flex justify-end gap-2">
             <Button
@@ -155,7 +138,6 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
               isDisabled={adding.isPending}
               onClick={() => {
                 setDraft(undefined)
-                setCircle(undefined)
                 adding.clearError()
               }}
             />
@@ -183,9 +165,4 @@ export function EventOrderConstraintsPanel({ projectId, eventAssets }: EventOrde
       )}
     </section>
   )
-}
-
-function circleOf(refusal: unknown): readonly string[] | undefined {
-  const { details } = refusal as { details?: { cycle?: readonly string[] } }
-  return details?.cycle
 }

@@ -271,7 +271,6 @@ export const assets = {
   'assets.timeline.order.note': 'Note',
   'assets.timeline.order.add': 'Add',
   'assets.timeline.order.addFailed': 'It was not added. Try again.',
-  'assets.timeline.order.contradiction': 'That contradicts itself: {events}',
   'assets.timeline.order.remove': 'Remove: {before} → {after}',
   'assets.timeline.order.removeFailed': 'It was not removed. Try again.',
   'assets.timeline.order.loadFailed': 'The order could not be read.',

@@ -266,7 +266,6 @@ export const assets = {
   'assets.timeline.order.note': 'メモ',
   'assets.timeline.order.add': '追加',
   'assets.timeline.order.addFailed': '追加できませんでした。もう一度お試しください。',
-  'assets.timeline.order.contradiction': '順序が矛盾します：{events}',
   'assets.timeline.order.remove': '外す：{before} → {after}',
   'assets.timeline.order.removeFailed': '外せませんでした。もう一度お試しください。',
   'assets.timeline.order.loadFailed': '順序を読み込めませんでした。',

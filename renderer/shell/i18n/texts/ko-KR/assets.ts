@@ -268,7 +268,6 @@ export const assets = {
   'assets.timeline.order.note': '메모',
   'assets.timeline.order.add': '추가',
   'assets.timeline.order.addFailed': '추가하지 못했습니다. 다시 시도하세요.',
-  'assets.timeline.order.contradiction': '순서가 서로 어긋납니다: {events}',
   'assets.timeline.order.remove': '빼기: {before} → {after}',
   'assets.timeline.order.removeFailed': '빼지 못했습니다. 다시 시도하세요.',
   'assets.timeline.order.loadFailed': '순서를 불러오지 못했습니다.',

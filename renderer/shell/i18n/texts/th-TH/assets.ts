@@ -262,7 +262,6 @@ export const assets = {
   'assets.timeline.order.note': 'หมายเหตุ',
   'assets.timeline.order.add': 'เพิ่ม',
   'assets.timeline.order.addFailed': 'เพิ่มไม่ได้ โปรดลองอีกครั้ง',
-  'assets.timeline.order.contradiction': 'ลำดับนี้ขัดแย้งกันเอง: {events}',
   'assets.timeline.order.remove': 'นำออก: {before} → {after}',
   'assets.timeline.order.removeFailed': 'นำออกไม่ได้ โปรดลองอีกครั้ง',
   'assets.timeline.order.loadFailed': 'อ่านลำดับไม่ได้',

@@ -267,7 +267,6 @@ export const assets = {
   'assets.timeline.order.note': 'Ghi chú',
   'assets.timeline.order.add': 'Thêm',
   'assets.timeline.order.addFailed': 'Chưa thêm được. Vui lòng thử lại.',
-  'assets.timeline.order.contradiction': 'Thứ tự này mâu thuẫn: {events}',
   'assets.timeline.order.remove': 'Gỡ: {before} → {after}',
   'assets.timeline.order.removeFailed': 'Chưa gỡ được. Vui lòng thử lại.',
   'assets.timeline.order.loadFailed': 'Không đọc được thứ tự.',

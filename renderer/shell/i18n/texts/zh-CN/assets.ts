@@ -260,7 +260,6 @@ export const assets = {
   'assets.timeline.order.note': '备注',
   'assets.timeline.order.add': '添加',
   'assets.timeline.order.addFailed': '没能添加，请再试一次。',
-  'assets.timeline.order.contradiction': '这样就互相矛盾了：{events}',
   'assets.timeline.order.remove': '移除：{before} → {after}',
   'assets.timeline.order.removeFailed': '没能移除，请再试一次。',
   'assets.timeline.order.loadFailed': '没能读取先后顺序。',
