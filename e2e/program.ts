@@ -48,8 +48,9 @@ export class Computer {
     return join(this.folder, 'profile')
   }
 
+  /** Where the local backend keeps its accounts, whoever starts it. */
   get #backendFolder(): string {
-    return join(this.folder, 'backend')
+    return join(this.folder, 'home', 'share', 'lark-spindle-backend')
   }
 
   /** Where the program sent the system's browser last; undefined when it has not. */
@@ -70,7 +71,6 @@ export class Computer {
         XDG_CONFIG_HOME: join(home, 'config'),
         XDG_DATA_HOME: join(home, 'share'),
         LANG: 'en_US.UTF-8',
-        LARKSPINDLE_BACKEND_FOLDER: this.#backendFolder,
         ...env,
       },
     })

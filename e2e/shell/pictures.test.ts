@@ -11,7 +11,6 @@ let program: Program
 let accountFolder: string
 beforeAll(async () => {
   program = await computer.start()
-  await program.page.getByRole('button', { name: 'Look around first' }).click()
   const userId = await program.ask(async (api) => (await api.accountRendererReady()).userId)
   const account = createHash('sha256').update(userId!).digest('hex')
   accountFolder = join(computer.dataFolder, 'data', 'accounts', account)
