@@ -18,14 +18,15 @@ export async function run() {
   const browser = await launchBrowser()
 
   /** Opens the chapter several times in both editors, in turns, and types in each. */
-  const measure = async (bare, characters, rounds, keys) => {
+  const measure = async (kinds, characters, rounds, keys) => {
     const page = await openPage(browser, server)
     await page.evaluate((count) => window.page.prepare(count), characters)
-    const times = { ours: { open: [], key: [] }, [bare]: { open: [], key: [] } }
+    const times = Object.fromEntries(kinds.map((kind) => [kind, { open: [], key: [] }]))
     for (let round = 0; round <= rounds; round++) {
       // Each profits from what the one before has left in the browser's caches.
-      for (const kind of round % 2 ? ['ours', bare] : [bare, 'ours']) {
+      for (const kind of round % 2 ? kinds : kinds.toReversed()) {
         const opened = await page.evaluate(([...wanted]) => window.page.open(...wanted), [kind, characters])
+        if (kind === 'marked') await page.evaluate(() => window.page.waitForMarks())
         const typed = await page.evaluate((count) => window.page.type(count), keys)
         // The first round also compiles the code.
         if (round === 0) continue
@@ -38,8 +39,10 @@ export async function run() {
   }
 
   try {
-    const short = await measure('bound', 10_000, 20, 20)
-    const long = await measure('unbound', 200_000, 5, 40)
+    const short = await measure(['ours', 'bound'], 10_000, 20, 20)
+    const long = await measure(['ours', 'unbound'], 200_000, 5, 40)
+    const marked = await measure(['marked', 'ours'], 10_000, 20, 20)
+    const longMarked = await measure(['marked', 'ours'], 200_000, 5, 40)
     const opening = median(short.ours.open)
     return [
       {
@@ -57,6 +60,21 @@ export async function run() {
         name: 'editor: a key at 200,000 characters',
         ratio: median(long.ours.key) / median(long.unbound.key),
         target: 1.2,
+      },
+      {
+        name: 'editor: 10,000 characters to a caret, with all marks',
+        ratio: median(marked.marked.open) / median(marked.ours.open),
+        target: 1.1,
+      },
+      {
+        name: 'editor: frames from a key to its glyph, with all marks (p95)',
+        ratio: quantile(marked.marked.key, 0.95) / FRAME_MS,
+        target: 1,
+      },
+      {
+        name: 'editor: a key at 200,000 characters, with all marks',
+        ratio: median(longMarked.marked.key) / median(longMarked.ours.key),
+        target: 1.3,
       },
     ]
   } finally {

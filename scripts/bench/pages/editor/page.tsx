@@ -10,7 +10,12 @@ import type { ComponentProps, CSSProperties, ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import * as Y from 'yjs'
-import { ChapterEditor } from '../../../../renderer/editor/index.ts'
+import {
+  AssetMentionPlugin,
+  ChapterEditor,
+  OnceOpen,
+  TextLintPlugin,
+} from '../../../../renderer/editor/index.ts'
 import { bodyOf, insertNodes, paragraphOf, readBody } from '../../../../shared/document/index.ts'
 import { NO_CARETS } from '../../../../shared/document/no-carets.ts'
 import { CHAPTER_YJS_NODES } from '../../../../shared/document/nodes.ts'
@@ -19,11 +24,12 @@ import { nextFrame, nextTask } from '../../frames.ts'
 import { state } from './main-process.ts'
 
 const SENTENCE = '夜色渐深，她推开窗，远处灯火如豆。潮水还没有退。'
-const PARAGRAPH = SENTENCE.repeat(4).slice(0, 80)
+/** Each has a name in it, and every other one a worn phrase. */
+const PARAGRAPHS = ['许伯来了。', '许伯不动声色。'].map((start) => (start + SENTENCE.repeat(4)).slice(0, 80))
 
 function chapterOf(characters: number) {
   const doc = new Y.Doc()
-  const nodes = Array.from({ length: characters / PARAGRAPH.length }, () => paragraphOf(PARAGRAPH))
+  const nodes = Array.from({ length: characters / 80 }, (_, index) => paragraphOf(PARAGRAPHS[index % 2]!))
   insertNodes(bodyOf(doc), 0, nodes)
   return { update: Y.encodeStateAsUpdate(doc), content: readBody(bodyOf(doc)).content }
 }
@@ -73,6 +79,14 @@ function Bare({ content, update }: { content?: string; update?: Uint8Array }) {
   )
 }
 
+/** All that the writing room marks in a chapter. */
+const Marks = () => (
+  <OnceOpen>
+    <TextLintPlugin projectId="p" chapterId="c" chapterTitle="" />
+    <AssetMentionPlugin projectId="p" language="zh-CN" />
+  </OnceOpen>
+)
+
 const factories = new WeakMap<Uint8Array, ProviderFactory>()
 type ProviderFactory = ComponentProps<typeof CollaborationPlugin>['providerFactory']
 
@@ -101,7 +115,7 @@ const page = {
     chapters.set(characters, chapterOf(characters))
   },
   /** Milliseconds until the chapter is on the screen with a caret in it. */
-  async open(kind: 'ours' | 'bound' | 'unbound', characters: number): Promise<number> {
+  async open(kind: 'ours' | 'marked' | 'bound' | 'unbound', characters: number): Promise<number> {
     const place = document.getElementById('root')!
     root?.unmount()
     place.replaceChildren()
@@ -109,8 +123,10 @@ const page = {
     state.update = update
     root = createRoot(place)
     const drawn: ReactNode =
-      kind === 'ours' ? (
-        <ChapterEditor chapterId={`${characters}`} manuscriptLanguage="zh-CN" />
+      kind === 'ours' || kind === 'marked' ? (
+        <ChapterEditor chapterId={`${characters}`} manuscriptLanguage="zh-CN">
+          {kind === 'marked' && <Marks />}
+        </ChapterEditor>
       ) : (
         <Bare {...(kind === 'unbound' ? { content } : { update })} />
       )
@@ -123,6 +139,11 @@ const page = {
     if (kind === 'ours') rememberLook(prose)
     await nextTask()
     return performance.now() - start
+  },
+  /** Resolves once the marks are there. */
+  async waitForMarks(): Promise<void> {
+    const isMarked = (name: string) => (CSS.highlights.get(name)?.size ?? 0) > 0
+    while (!isMarked('quillvane-phrasing') || !isMarked('quillvane-asset-character')) await nextFrame()
   },
   /** Milliseconds from each of some keys to the frame that shows its character. */
   async type(keys: number): Promise<number[]> {
