@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { accessibilityFaultsOf } from '../accessibility.ts'
 import { Computer, type Program } from '../program.ts'
 import { openWritingRoom } from '../writing-room.ts'
 
@@ -96,6 +97,8 @@ test('a worn phrase is marked where it is written, until its author mutes it', a
   await expect.poll(countJournalled).toBeGreaterThan(0)
   const before = countJournalled()
   await restOn('嘴角勾起')
+  await button(/嘴角勾起.*This novel/).waitFor()
+  expect(await accessibilityFaultsOf(program.page)).toEqual([])
   await button(/嘴角勾起.*This novel/).click()
   await expect.poll(() => marked('phrasing')).toEqual([])
   await button('Undo').click()
@@ -119,6 +122,7 @@ test('what was muted everywhere stays away until the settings give it back', asy
   await expect.poll(() => marked('phrasing')).toEqual(['若无其事'])
   await program.page.evaluate("location.hash = '#/settings?tab=writing'")
   await button('Mark again').waitFor()
+  expect(await accessibilityFaultsOf(program.page)).toEqual([])
   await button('Mark again').click()
   await button('Mark again').waitFor({ state: 'hidden' })
   await open('输入')
@@ -138,6 +142,7 @@ test('a banned word is red in every window, and platform words by the novel', as
   await expect.poll(() => marked('compliance')).toEqual(['一船'])
   await button(/Crime · High risk/, other).click()
   await other.getByText('走私', { exact: true }).waitFor()
+  expect(await accessibilityFaultsOf(other)).toEqual([])
   await other.close()
 })
 
@@ -150,27 +155,18 @@ test('a name is underlined as it is typed, and its card leads to the library', a
   await expect.poll(() => marked('asset-character')).toEqual(['许伯', '许伯'])
   await expect.poll(() => marked('phrasing')).toEqual(['若无其事'])
 
-  // A paragraph that is parted keeps its marks.
-  const shown = program.page.evaluate(
+  // A paragraph that is parted keeps its marks, also in the first picture of it.
+  for (let step = 0; step < 5; step++) await keyboard.press('ArrowLeft')
+  const drawn = program.page.evaluate(
     () =>
       new Promise((resolve) => {
-        document.addEventListener(
-          'keydown',
-          () => {
-            requestAnimationFrame(() =>
-              resolve(
-                ['phrasing', 'asset-character'].map((kind) => CSS.highlights.get(`quillvane-${kind}`)?.size),
-              ),
-            )
-          },
-          { once: true },
-        )
+        const count = (kind: string) => CSS.highlights.get(`quillvane-${kind}`)?.size
+        const draw = () => resolve([count('phrasing'), count('asset-character')])
+        document.addEventListener('keydown', () => requestAnimationFrame(draw), { once: true })
       }),
   )
-  for (let step = 0; step < 5; step++) await keyboard.press('ArrowLeft')
   await keyboard.press('Enter')
-  await expect.poll(() => marked('phrasing')).toEqual(['若无其事'])
-  await shown
+  expect(await drawn).toEqual([1, 2])
 
   const { x, y } = await placeOf('许伯走')
   await mouse.click(x - 10, y)
@@ -184,4 +180,27 @@ test('a name is underlined as it is typed, and its card leads to the library', a
   await mouse.click(x - 10, y)
   await card.getByRole('button', { name: 'Open in the asset library' }).click()
   await program.page.getByRole('heading', { name: '许伯' }).first().waitFor()
+})
+
+test('when the check fails twice the marks go on, and the settings say what is missing', async () => {
+  const { page } = program
+  await button('Writing').click()
+  await button(/名字$/).waitFor()
+  await open('名字')
+  await page.keyboard.press('Control+End')
+  for (const words of ['不动声色', '面面相觑']) {
+    await expect.poll(() => page.workers().length).toBe(1)
+    const [worker] = page.workers()
+    const isOver = new Promise((resolve) => worker!.once('close', resolve))
+    await worker!.evaluate(() => {
+      setTimeout(() => {
+        throw new Error('broken')
+      })
+    })
+    await isOver
+    await page.keyboard.insertText(`${words}。`)
+    await expect.poll(() => marked('phrasing')).toContain(words)
+  }
+  await page.evaluate("location.hash = '#/settings?tab=writing'")
+  await page.getByText('Hints about a chapter as a whole are missing').waitFor()
 })
