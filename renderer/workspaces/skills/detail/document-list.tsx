@@ -2,6 +2,7 @@ import { BookOpen, FileText, Plus, TriangleAlert } from 'lucide-react'
 import { Button, Icon, useListFocus } from '../../../kit/index.ts'
 import { cn, useTranslation } from '../../../shell/index.ts'
 import { MAIN, type SkillDocument } from '../texts/skill-fields.ts'
+import { takeFocus } from './take-focus.ts'
 
 interface DocumentListProps {
   documents: readonly SkillDocument[]
@@ -10,10 +11,12 @@ interface DocumentListProps {
   /** The ids of those at which something is left to do. */
   marked?: ReadonlySet<string>
   onAdd?: () => void
+  /** Whose row takes the keyboard, because what had it is gone. */
+  focusId?: string
 }
 
 /** The texts of a skill, the main one first. */
-export function DocumentList({ documents, openId, onOpen, marked, onAdd }: DocumentListProps) {
+export function DocumentList({ documents, openId, onOpen, marked, onAdd, focusId }: DocumentListProps) {
   const { t } = useTranslation()
   const { listRef, handleKeyDown, handleFocus } = useListFocus<HTMLUListElement>({
     itemSelector: 'button',
@@ -29,6 +32,7 @@ export function DocumentList({ documents, openId, onOpen, marked, onAdd }: Docum
           return (
             <li key={id}>
               <button
+                ref={id === focusId ? takeFocus : undefined}
                 type="button"
                 aria-current={id === openId ? 'page' : undefined}
                 className="group flex w-full items-start gap-2 rounded-(--radius-element) p-2 text-start -outline-offset-2 hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted)"

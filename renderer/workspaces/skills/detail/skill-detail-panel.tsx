@@ -1,5 +1,5 @@
 import { ArrowLeft, Pencil, RotateCcw, Trash2 } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import type { SkillDetail, SkillSummary } from '../../../../shared/skills/index.ts'
 import { Button } from '../../../kit/index.ts'
 import {
@@ -16,6 +16,7 @@ import { fieldsOf, MAIN, projectSkillDocuments } from '../texts/skill-fields.ts'
 import { DocumentList } from './document-list.tsx'
 import { SkillDetailHeader } from './skill-detail-header.tsx'
 import { SkillEditor } from './skill-editor.tsx'
+import { takeFocus } from './take-focus.ts'
 import { hasSkillDraft } from './use-skill-draft.ts'
 
 interface SkillDetailPanelProps {
@@ -37,6 +38,11 @@ export function SkillDetailPanel({ id, className, onBack, onDestroy, onSavedAsNe
   if (skill && !isResumed) {
     setResumed(true)
     if (hasSkillDraft(id)) setEdited(skill)
+  }
+  const [outcome, setOutcome] = useState<'saved' | 'cancelled'>()
+  const stopEditing = (how: typeof outcome) => {
+    setOutcome(how)
+    setEdited(undefined)
   }
   const shown = edited ?? skill
   return (
@@ -68,14 +74,15 @@ export function SkillDetailPanel({ id, className, onBack, onDestroy, onSavedAsNe
       {edited ? (
         <SkillEditor
           opened={edited}
-          onEnd={() => setEdited(undefined)}
-          onSaved={() => void refresh().then(() => setEdited(undefined))}
+          onEnd={() => stopEditing('cancelled')}
+          onSaved={() => void refresh().then(() => stopEditing('saved'))}
           onSavedAsNew={onSavedAsNew}
         />
       ) : (
         skill && (
           <SkillReader
             skill={skill}
+            edited={outcome}
             onEdit={() => {
               if (requireSignedInAccount()) setEdited(skill)
             }}
@@ -91,11 +98,13 @@ export function SkillDetailPanel({ id, className, onBack, onDestroy, onSavedAsNe
 
 interface SkillReaderProps {
   skill: SkillDetail
+  /** How its author has just stopped writing it. */
+  edited: 'saved' | 'cancelled' | undefined
   onEdit: () => void
   onDestroy: () => void
 }
 
-function SkillReader({ skill, onEdit, onDestroy }: SkillReaderProps) {
+function SkillReader({ skill, edited, onEdit, onDestroy }: SkillReaderProps) {
   const { t } = useTranslation()
   const documents = projectSkillDocuments(fieldsOf(skill))
   const [openId, setOpenId] = useState(MAIN)
@@ -108,6 +117,7 @@ function SkillReader({ skill, onEdit, onDestroy }: SkillReaderProps) {
         skill={skill}
         actions={
           <>
+            {edited === 'saved' && <SavedNote />}
             <Button
               variant="ghost"
               isIconOnly
@@ -115,7 +125,14 @@ function SkillReader({ skill, onEdit, onDestroy }: SkillReaderProps) {
               label={t(isShipped ? 'settings.skills.restore.action' : 'common.delete')}
               onClick={onDestroy}
             />
-            {skill.source === 'user' && <Button icon={Pencil} label={t('common.edit')} onClick={onEdit} />}
+            {skill.source === 'user' && (
+              <Button
+                ref={edited ? takeFocus : undefined}
+                icon={Pencil}
+                label={t('common.edit')}
+                onClick={onEdit}
+              />
+            )}
           </>
         }
       />
@@ -132,5 +149,21 @@ function SkillReader({ skill, onEdit, onDestroy }: SkillReaderProps) {
         </div>
       </div>
     </>
+  )
+}
+
+const SHOWN_MS = 3000
+
+function SavedNote() {
+  const { t } = useTranslation()
+  const [isShown, setShown] = useState(true)
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(false), SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <span role="status" className="text-(length:--text-supporting-size) text-(--color-text-secondary)">
+      {isShown && t('settings.skills.saved')}
+    </span>
   )
 }

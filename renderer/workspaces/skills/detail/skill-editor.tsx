@@ -3,6 +3,7 @@ import { MAX_SKILL_REFERENCES } from '../../../../shared/skills/index.ts'
 import type { SkillDetail } from '../../../../shared/skills/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { RestoredNotice, StatusMessage, useLeaving, useTranslation } from '../../../shell/index.ts'
+import { checkSkillFields } from '../texts/check-texts.ts'
 import {
   emptyDocument,
   isEmptyDocument,
@@ -10,6 +11,7 @@ import {
   nextDocumentId,
   projectSkillDocuments,
   resolveSkillDocumentAfterDelete,
+  type SkillTextPart,
 } from '../texts/skill-fields.ts'
 import { DocumentList } from './document-list.tsx'
 import { SkillDetailHeader } from './skill-detail-header.tsx'
@@ -32,6 +34,21 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
   const marked = new Set([...unseenIds, ...Object.keys(faults)])
 
   const [openId, setOpenId] = useState(MAIN)
+  /** What the author has just asked for takes the keyboard; words that were brought back do not. */
+  const [focus, setFocus] = useState<{ id: string; on: 'row' | SkillTextPart } | undefined>(
+    form.keptAt === undefined ? { id: MAIN, on: 'bodyMarkdown' } : undefined,
+  )
+  const openDocument = (id: string) => {
+    setFocus(undefined)
+    setOpenId(id)
+  }
+  // What others have written must be seen before it is decided on.
+  const [shownUnseen, setShownUnseen] = useState('')
+  const unseenKey = [...unseenIds].join()
+  if (unseenKey !== shownUnseen) {
+    setShownUnseen(unseenKey)
+    if (unseenIds.size > 0 && !unseenIds.has(openId)) setOpenId([...unseenIds][0]!)
+  }
   // One that was emptied is gone, unless its author stands in it or others have written there.
   const documents = projectSkillDocuments(fields).filter(
     (document) =>
@@ -50,10 +67,18 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
     const id = nextDocumentId(fields)
     form.change(emptyDocument(id))
     setOpenId(id)
+    setFocus({ id, on: 'name' })
   }
   const remove = (id: string) => {
-    setOpenId(resolveSkillDocumentAfterDelete(documents, open.id, id))
+    const nextId = resolveSkillDocumentAfterDelete(documents, open.id, id)
     form.change(emptyDocument(id))
+    setOpenId(nextId)
+    setFocus({ id: nextId, on: 'row' })
+  }
+  const save = () => {
+    const [faultyId, ...others] = Object.keys(checkSkillFields(fields))
+    if (faultyId && ![faultyId, ...others].includes(open.id)) openDocument(faultyId)
+    void saving.run()
   }
   return (
     <>
@@ -72,7 +97,7 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
               variant="primary"
               label={t(isGone ? 'settings.skills.saveAsNew' : 'common.save')}
               isLoading={saving.isPending}
-              onClick={() => void saving.run()}
+              onClick={save}
             />
           </>
         }
@@ -99,13 +124,15 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
         <DocumentList
           documents={documents}
           openId={open.id}
-          onOpen={setOpenId}
+          onOpen={openDocument}
+          focusId={focus?.on === 'row' ? focus.id : undefined}
           marked={marked}
           onAdd={documents.length <= MAX_SKILL_REFERENCES ? add : undefined}
         />
         <WrittenDocument
           key={open.id}
           document={open}
+          focusedPart={focus?.id === open.id && focus.on !== 'row' ? focus.on : undefined}
           faults={faults[open.id] ?? {}}
           unseen={{
             description: unseen[`${open.id}.description`],

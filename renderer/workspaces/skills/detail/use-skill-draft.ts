@@ -32,14 +32,15 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
   const form = useUnsavedForm<SkillFields>(draftKey(id), fields, longTexts)
   const known = useRef({ textHash: opened.textHash, fields })
   const [isGone, setGone] = useState(false)
-  const [faults, setFaults] = useState<Record<string, TextFaults>>({})
+  /** Once the author wanted to save, what is wrong is said until it is right. */
+  const [isChecked, setChecked] = useState(false)
+  const faults: Record<string, TextFaults> = isChecked ? checkSkillFields(form.fields) : {}
   /** One for as long as the same request may be sent again. */
   const newId = useRef<string>(undefined)
 
   const saving = useSkillAction(async () => {
-    const found = checkSkillFields(form.fields)
-    setFaults(found)
-    if (Object.keys(found).length > 0) return
+    setChecked(true)
+    if (Object.keys(checkSkillFields(form.fields)).length > 0) return
     if (isGone) {
       const { name, targetAgents, canAutoTrigger, canCommand, enabled } = opened
       const own = {

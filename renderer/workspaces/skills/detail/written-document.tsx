@@ -6,6 +6,8 @@ import { MAIN, type SkillDocument, type SkillTextPart } from '../texts/skill-fie
 
 interface WrittenDocumentProps {
   document: SkillDocument
+  /** Takes the caret at once. */
+  focusedPart?: SkillTextPart
   faults: TextFaults
   /** What others have saved there since the author began. */
   unseen: Partial<Record<SkillTextPart, string>>
@@ -14,7 +16,14 @@ interface WrittenDocumentProps {
 }
 
 /** One text of a skill to be written, with its name and when the assistant is to read it. */
-export function WrittenDocument({ document, faults, unseen, onChange, onRemove }: WrittenDocumentProps) {
+export function WrittenDocument({
+  document,
+  focusedPart,
+  faults,
+  unseen,
+  onChange,
+  onRemove,
+}: WrittenDocumentProps) {
   const { t } = useTranslation()
   const isMain = document.id === MAIN
   const statusOf = (part: SkillTextPart) => {
@@ -27,6 +36,7 @@ export function WrittenDocument({ document, faults, unseen, onChange, onRemove }
       label={t(isMain ? 'settings.skills.documents.mainTitle' : 'settings.skills.references.bodyLabel')}
       width="100%"
       className="flex min-h-0 grow flex-col [&_.velmor-text-area]:min-h-60 [&_.velmor-text-area]:grow [&_textarea]:h-full [&_textarea]:resize-none"
+      hasAutoFocus={focusedPart === 'bodyMarkdown'}
       value={document.bodyMarkdown}
       status={statusOf('bodyMarkdown')}
       onChange={(text) => onChange('bodyMarkdown', text)}
@@ -44,6 +54,7 @@ export function WrittenDocument({ document, faults, unseen, onChange, onRemove }
           label={t(isMain ? 'settings.skills.editor.displayName' : 'settings.skills.references.nameLabel')}
           width="100%"
           className={cn(!isMain && '[&_input]:font-(family-name:--font-family-code)')}
+          hasAutoFocus={focusedPart === 'name'}
           value={document.name}
           status={statusOf('name')}
           onChange={(text) => onChange('name', text)}

@@ -42,12 +42,14 @@ function check({ name, references, ...texts }: NewSkillFields): NewSkillFaults {
 
 export function useNewSkill(onCreated: (skill: SkillDetail) => void | Promise<void>) {
   const form = useUnsavedForm('quillVane_skill:new', EMPTY)
-  const [faults, setFaults] = useState<NewSkillFaults>({ references: [] })
+  /** Once the author wanted to create it, what is wrong is said until it is right. */
+  const [isChecked, setChecked] = useState(false)
+  const faults: NewSkillFaults = isChecked ? check(form.fields) : { references: [] }
   /** Sent again without an answer, it makes the same skill. */
   const id = useRef<string>(undefined)
   const creating = useSkillAction(async () => {
     const found = check(form.fields)
-    setFaults(found)
+    setChecked(true)
     const isWhole =
       Object.keys(found).length === 1 && found.references.every((one) => Object.keys(one).length === 0)
     if (!isWhole || form.fields.targets.length === 0) return

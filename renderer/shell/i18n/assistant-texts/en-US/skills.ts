@@ -88,6 +88,7 @@ export const skills = {
   'settings.skills.targetGeneral': 'Other conversations',
   'settings.skills.listSeparator': ', ',
   'settings.skills.saveFailed': 'Unable to save. Please try again. What you wrote is still here.',
+  'settings.skills.saved': 'Saved',
   'settings.skills.saveAsNew': 'Save as new skill',
   'settings.skills.isGone':
     'This skill was deleted while you were writing. You can save what you wrote as a new one.',

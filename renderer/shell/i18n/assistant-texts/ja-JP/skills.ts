@@ -92,6 +92,7 @@ export const skills = {
   'settings.skills.listSeparator': '、',
   'settings.skills.saveFailed':
     '保存できませんでした。内容は残っています。しばらくしてからもう一度お試しください。',
+  'settings.skills.saved': '保存しました',
   'settings.skills.saveAsNew': '新しいスキルとして保存',
   'settings.skills.isGone':
     '書いている間に、このスキルは削除されました。書いた内容は新しいスキルとして保存できます。',

@@ -84,6 +84,7 @@ export const skills = {
   'settings.skills.targetGeneral': '그 밖의 대화',
   'settings.skills.listSeparator': ', ',
   'settings.skills.saveFailed': '저장할 수 없습니다. 쓴 내용은 남아 있습니다. 잠시 후 다시 시도하세요.',
+  'settings.skills.saved': '저장됨',
   'settings.skills.saveAsNew': '새 스킬로 저장',
   'settings.skills.isGone': '쓰는 동안 이 스킬이 삭제되었습니다. 쓴 내용을 새 스킬로 저장할 수 있습니다.',
   'settings.skills.changedMeanwhile':

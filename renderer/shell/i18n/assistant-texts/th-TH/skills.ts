@@ -79,6 +79,7 @@ export const skills = {
   'settings.skills.targetGeneral': 'การสนทนาอื่น',
   'settings.skills.listSeparator': ', ',
   'settings.skills.saveFailed': 'ไม่สามารถบันทึกได้ สิ่งที่เขียนไว้ยังอยู่ โปรดลองอีกครั้งในภายหลัง',
+  'settings.skills.saved': 'บันทึกแล้ว',
   'settings.skills.saveAsNew': 'บันทึกเป็นทักษะใหม่',
   'settings.skills.isGone': 'ทักษะนี้ถูกลบระหว่างที่คุณเขียน คุณบันทึกสิ่งที่เขียนเป็นทักษะใหม่ได้',
   'settings.skills.changedMeanwhile':

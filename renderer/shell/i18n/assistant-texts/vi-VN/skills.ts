@@ -85,6 +85,7 @@ export const skills = {
   'settings.skills.targetGeneral': 'Trò chuyện khác',
   'settings.skills.listSeparator': ', ',
   'settings.skills.saveFailed': 'Không thể lưu. Nội dung bạn viết vẫn còn. Vui lòng thử lại sau.',
+  'settings.skills.saved': 'Đã lưu',
   'settings.skills.saveAsNew': 'Lưu thành kỹ năng mới',
   'settings.skills.isGone':
     'Kỹ năng này đã bị xóa trong lúc bạn viết. Bạn có thể lưu nội dung đã viết thành kỹ năng mới.',

@@ -77,6 +77,7 @@ export const skills = {
   'settings.skills.targetGeneral': '作品外的会话',
   'settings.skills.listSeparator': '、',
   'settings.skills.saveFailed': '无法保存，请稍后重试。你写的还在。',
+  'settings.skills.saved': '已保存',
   'settings.skills.saveAsNew': '存为新技能',
   'settings.skills.isGone': '你写的时候，这个技能被删除了。可以把你写的存为新技能。',
   'settings.skills.changedMeanwhile':
