@@ -1,6 +1,8 @@
 /** One write of the first sync, which must not hold up what an author types. */
 export const APPLY_ROWS = 200
 export const APPLY_MS = 12
+/** So many of its rows go together, unless one of them fails. */
+export const GROUP_ROWS = 25
 export const APPLY_BYTES = 2 * 1024 ** 2
 
 export const PULL_PAGE_ROWS = 500

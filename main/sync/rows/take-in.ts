@@ -13,6 +13,8 @@ import {
   entityIdOf,
   findNewestOperation,
   forgetEntityOperations,
+  keyConditionOf,
+  keyValuesOf,
   METADATA_ENTITY_REGISTRY,
   readKnownCopy,
   recordEntityConfirmation,
@@ -63,7 +65,7 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   recordEntityConfirmation(connection, owner, theirs, generation)
   if (!mine) {
     // Also a deleted one: others may hang on it.
-    writeRow(connection, theirs, env)
+    writeRow(connection, theirs, true, env)
     return true
   }
   const version = mine.version as number
@@ -102,7 +104,7 @@ export function replaceRow(connection: Connection, theirs: RemoteRow, mine: Enti
   const { entityType: table, localId } = theirs
   const isChapterGoing = table === 'chapters' && theirs.deleted && mine.deleted_at === null
   if (isChapterGoing) captureChapterRecovery(connection, localId, 'remote-delete', env)
-  writeRow(connection, theirs, env)
+  writeRow(connection, theirs, false, env)
   forgetEntityOperations(connection, table, localId)
   closeConflicts(connection, table, localId, env)
   if (isChapterGoing) removeChapterBody(connection, localId, mine.project_id as string, env)
@@ -115,22 +117,33 @@ function removeChapterBody(connection: Connection, chapterId: string, projectId:
   signalChapterTombstone({ chapterId, projectId })
 }
 
-/** Writes the columns that came: an older program does not know all of them, and theirs stay as they are. */
-function writeRow(connection: Connection, { entityType: table, ...theirs }: RemoteRow, env: Env): void {
-  const { columns, pkColumns } = METADATA_ENTITY_REGISTRY[table]
-  if (entityIdOf(table, theirs.payload) !== theirs.localId)
-    throw new UnusableRowError('The row has another key.')
-  const row: Record<string, unknown> = { ...theirs.payload, version: theirs.version }
+/** Writes the columns that came: an older program does not know all of them, and others stay as they are. */
+function writeRow(connection: Connection, theirs: RemoteRow, isNew: boolean, env: Env): void {
+  const { entityType: table, localId, payload } = theirs
+  if (entityIdOf(table, payload) !== localId) throw new UnusableRowError('The row has another key.')
+  const { columns } = METADATA_ENTITY_REGISTRY[table]
+  const row: Record<string, unknown> = { ...payload, version: theirs.version }
   row.deleted_at = theirs.deleted ? (row.deleted_at ?? env.now()) : null
-  const came = columns.filter((column) => Object.hasOwn(row, column))
-  const changed = came.filter((column) => !pkColumns.includes(column))
-  statement(
-    connection,
-    `INSERT INTO ${table} (${came.join(', ')}) VALUES (${came.map(() => '?').join(', ')})
-     ON CONFLICT (${pkColumns.join(', ')}) DO UPDATE SET
-       ${changed.map((column) => `${column} = excluded.${column}`).join(', ')}`,
-  ).run(...came.map((column) => storable(row[column])))
+  const came = columns.filter((column) => row[column] !== undefined)
+  const values = came.map((column) => storable(row[column]))
+  if (!isNew) {
+    const changes = came.map((column) => `${column} = ?`).join(', ')
+    statement(connection, `UPDATE ${table} SET ${changes} WHERE ${keyConditionOf(table)}`).run(
+      ...values,
+      ...keyValuesOf(table, localId),
+    )
+    return
+  }
+  const isWhole = came.length === columns.length
+  const insert = isWhole ? (wholeInserts[table] ??= insertOf(table, came)) : insertOf(table, came)
+  statement(connection, insert).run(values)
 }
+
+/** New rows come by the thousand, with all columns: making up their statement would take longer than running it. */
+const wholeInserts: Partial<Record<EntityTable, string>> = {}
+
+const insertOf = (table: EntityTable, columns: readonly string[]) =>
+  `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`
 
 function storable(value: unknown): unknown {
   if (typeof value === 'boolean') return Number(value)
