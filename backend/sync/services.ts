@@ -106,6 +106,7 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
       const copy = copyFor(context)
       return {
         liveCount: count(copy, 'entities WHERE NOT is_deleted'),
+        liveProjectCount: count(copy, "entities WHERE NOT is_deleted AND entity_type = 'projects'"),
         historyCount: count(copy, 'entities'),
         observedAt: BigInt(now()),
         storageUsedBytes: BigInt(parts.storedBytes(parts.callerOf(context))),

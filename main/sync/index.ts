@@ -2,12 +2,13 @@
 import { connectNovelPorts } from '../novel/index.ts'
 import type { Subsystem } from '../runtime/index.ts'
 import { connectPreferencePorts } from '../shell/index.ts'
+import { registerMetadataSyncHandlers } from './health/handlers.ts'
 import { getActiveCloudSyncSessionManager, installCloudSync } from './install.ts'
 import { getVaultOwner } from './outbox/index.ts'
 import { accountRows } from './rows/cycle.ts'
 import { readSyncFailure } from './runs/run-state.ts'
 
-export const syncSubsystem: Subsystem = { installCloudSync }
+export const syncSubsystem: Subsystem = { installCloudSync, registerMetadataSyncHandlers }
 
 connectPreferencePorts({
   cloudSyncChanged: () => void getActiveCloudSyncSessionManager()?.reevaluate(),

@@ -6,6 +6,7 @@ import {
   warnMetadata,
 } from '../runtime/index.ts'
 import { authService, getAppPreferences, isUnauthenticated } from '../shell/index.ts'
+import { notePreparation } from './health/health.ts'
 import { bindVaultOwner, getVaultOwner } from './outbox/index.ts'
 import { hasMetadataSyncWork, runMetadataCycle } from './rows/cycle.ts'
 import { METADATA_SYNC_INTERVAL_MS } from './rows/limits.ts'
@@ -23,14 +24,7 @@ export const getActiveCloudSyncSessionManager = (): CloudSyncSessionManager | un
 /** Starts all that cloud sync does by itself. Until the author has switched it on, that is nothing. */
 export function installCloudSync(database: LocalDatabase): void {
   const service = authService()
-  // While accounts are switched, the next one is signed in already and this data is still another's.
-  const owner = accountRuntime.userId
-  const auth: IdentityAuth = {
-    getCurrentUserId: () => (service.getCurrentUserId() === owner ? owner : null),
-    getAccessToken: () => service.getAccessToken(),
-    refresh: () => service.refreshAccessToken(),
-    isUnauthenticated,
-  }
+  const auth = mountedIdentity()
   const manager = new CloudSyncSessionManager({
     getCurrentUserId: () => auth.getCurrentUserId(),
     onAuthStateChanged: (listener) => service.onAuthStateChanged(listener),
@@ -51,12 +45,28 @@ export function installCloudSync(database: LocalDatabase): void {
     manager.driveSessionCycle({
       intervalMs: METADATA_SYNC_INTERVAL_MS,
       mutexKey: 'metadata',
-      run: (session) => runMetadataCycle(session, { db: database, news }),
+      async run(session) {
+        await runMetadataCycle(session, { db: database, news })
+        await database.enqueueWrite((connection) => notePreparation(connection, session.userId))
+      },
       shouldContinue: (session) => hasMetadataSyncWork(database, session),
     }),
   )
   runtimeShutdownRegistry.registerCycle('chapter-yjs-sync', startChapterYjsSync(manager, { database, news }))
   void manager.reevaluate()
+}
+
+/** Whose data is mounted, for as long as they are signed in. */
+export function mountedIdentity(): IdentityAuth {
+  const service = authService()
+  // While accounts are switched, the next one is signed in already and this data is still another's.
+  const owner = accountRuntime.userId
+  return {
+    getCurrentUserId: () => (service.getCurrentUserId() === owner ? owner : null),
+    getAccessToken: () => service.getAccessToken(),
+    refresh: () => service.refreshAccessToken(),
+    isUnauthenticated,
+  }
 }
 
 /** Whoever switches sync on first has the data of this device for good. */

@@ -15,6 +15,7 @@ import type {
   PlotlineRequests,
   TimelineRequests,
 } from '../story/index.ts'
+import type { SyncRequests } from '../sync/health.ts'
 import type { AccountRequests } from './account.ts'
 import type { RequestKey } from './table.ts'
 import type { UnsavedTextRequests } from './unsaved.ts'
@@ -39,7 +40,8 @@ interface RequestTypes
     TimelineRequests,
     MemoryRequests,
     SkillRequests,
-    LintRequests {}
+    LintRequests,
+    SyncRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
   ? RequestTypes[K]

@@ -37,6 +37,8 @@ export const SETTING_KEYS = {
   // sync
   deviceId: 'sync.deviceId',
   vaultOwner: 'sync.vaultOwner',
+  /** Everything has been in the cloud once, and everything there was here. */
+  isSyncPrepared: 'sync.is-prepared',
 } as const
 
 /** Undefined when nothing was stored, or nothing that can be read. */

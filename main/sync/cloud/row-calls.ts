@@ -105,7 +105,7 @@ export function createRowCalls(transport: Transport, request: CloudRequest) {
     async usage() {
       const answer = await request((options) => client.getResourceUsage({}, options))
       return {
-        rows: Number(answer.liveCount),
+        liveProjectCount: Number(answer.liveProjectCount),
         storageUsedBytes: Number(answer.storageUsedBytes),
         storageLimitBytes: Number(answer.storageLimitBytes),
       }

@@ -1,4 +1,4 @@
-import type { Connection } from '../../runtime/index.ts'
+import { type Connection, SETTING_KEYS } from '../../runtime/index.ts'
 import { forgetKnownCopies } from '../outbox/index.ts'
 
 /**
@@ -14,5 +14,6 @@ export function forgetCloudRows(connection: Connection, owner: string): void {
     UPDATE sync_operations SET operation_type = 'restore' WHERE operation_type IN ('create', 'update');
     UPDATE sync_operations SET next_attempt_at = 0, attempt_count = 0 WHERE dead_at IS NULL;
   `)
+  connection.prepare('DELETE FROM user_settings WHERE key = ?').run(SETTING_KEYS.isSyncPrepared)
   connection.prepare('DELETE FROM sync_backfill_state WHERE owner_user_id = ?').run(owner)
 }

@@ -79,6 +79,11 @@ export class CloudSyncSessionManager {
     if (this.getCurrentSession()) return
     this.#dropSession()
     this.#session = this.#options.openSession(userId)
+    this.runAll()
+  }
+
+  /** Begins every cycle now, if there is a session. */
+  runAll(): void {
     for (const tick of this.#drivenTicks) tick()
   }
 

@@ -6,6 +6,7 @@ import {
   setChapterYjsPushSignal,
 } from '../../novel/index.ts'
 import type { LocalDatabase } from '../../runtime/index.ts'
+import { notePreparation } from '../health/health.ts'
 import type { PulledNews } from '../rows/news.ts'
 import type { CloudSyncSessionManager } from '../session/manager.ts'
 import type { CloudSyncSession } from '../session/session.ts'
@@ -25,6 +26,7 @@ export function startChapterYjsSync(
   const run = async (session: CloudSyncSession) => {
     try {
       await cycle.run(session)
+      await database.enqueueWrite((connection) => notePreparation(connection, session.userId))
     } finally {
       for (const chapterId of openChapterIds()) {
         const status = database.read((connection) => buildChapterSyncStatus(connection, chapterId, true))

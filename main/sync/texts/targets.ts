@@ -55,10 +55,6 @@ export function owesWholeTexts(connection: Connection, moment: Moment): boolean 
   return statement(connection, find).get(moment) !== undefined
 }
 
-export function countCloudChapterDebt(connection: Connection): number {
-  return statement(connection, `SELECT count(*) FROM ${LIVE_CHAPTERS} AND ${OWES}`).pluck().get() as number
-}
-
 export interface CheckedChapter {
   id: string
   /** How far its stream was read. */

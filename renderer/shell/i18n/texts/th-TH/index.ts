@@ -15,6 +15,7 @@ import { onboarding } from './onboarding.ts'
 import { revisions } from './revisions.ts'
 import { settings } from './settings.ts'
 import { shortcuts } from './shortcuts.ts'
+import { sync } from './sync.ts'
 import { textLint } from './text-lint.ts'
 import { trash } from './trash.ts'
 
@@ -34,6 +35,7 @@ export default {
   ...assets,
   ...textLint,
   ...trash,
+  ...sync,
   ...media,
   ...auth,
   ...onboarding,

@@ -1,0 +1,83 @@
+import type { SyncFailure, SyncHealthSnapshot } from '../../../shared/sync/health.ts'
+import {
+  type Connection,
+  type Env,
+  readSetting,
+  SETTING_KEYS,
+  systemEnv,
+  writeSetting,
+} from '../../runtime/index.ts'
+import { getVaultOwner } from '../outbox/index.ts'
+import { owesBackfill } from '../rows/backfill.ts'
+import { owesPull } from '../rows/pull.ts'
+import { safeSyncFailure } from '../runs/run-state.ts'
+import { owesWholeTexts } from '../texts/targets.ts'
+
+/** What is owed for longer than this is worth a word; what was typed just now is not. */
+const LATE_MS = 60_000
+
+interface Environment {
+  currentUserId: string | null
+  /** The author's preference. */
+  enabled: boolean
+}
+
+export function readSyncHealth(
+  connection: Connection,
+  { currentUserId, enabled }: Environment,
+  env: Pick<Env, 'now'> = systemEnv,
+): SyncHealthSnapshot {
+  const vaultOwner = getVaultOwner(connection)
+  const ownerUserId = vaultOwner === currentUserId ? currentUserId : null
+  const syncActive = enabled && ownerUserId !== null
+  const failures = syncActive ? readFailures(connection, ownerUserId) : []
+  const complete = readSetting(connection, SETTING_KEYS.isSyncPrepared) === true
+  const stateOf = (): SyncHealthSnapshot['state'] => {
+    if (currentUserId === null) return 'signed-out'
+    if (vaultOwner !== null && ownerUserId === null) return 'different-account'
+    if (failures.some(({ retrying }) => !retrying)) return 'attention'
+    return complete && !isLate(connection, env.now() - LATE_MS) ? 'checked' : 'working'
+  }
+  return { ownerUserId, state: stateOf(), syncActive, preparation: { complete }, failures }
+}
+
+/** Conflicts wait for the author elsewhere, and what was called off was no failure. */
+const NOT_TOLD = ['conflict', 'cancelled']
+
+function readFailures(connection: Connection, owner: string): SyncFailure[] {
+  const runs = connection
+    .prepare(
+      `SELECT DISTINCT failure_code AS code, retry_at IS NOT NULL AS retrying FROM sync_run_state
+       WHERE owner_user_id = ? AND failure_code IS NOT NULL`,
+    )
+    .all(owner) as { code: string; retrying: 0 | 1 }[]
+  const refused = connection
+    .prepare('SELECT DISTINCT dead_reason FROM sync_operations WHERE dead_at IS NOT NULL')
+    .pluck()
+    .all() as string[]
+  return [
+    ...runs.map(({ code, retrying }) => ({ reason: safeSyncFailure(code), retrying: retrying === 1 })),
+    ...refused.map((reason) => ({
+      reason: reason.endsWith('-limit') ? ('payload-limit' as const) : ('invalid' as const),
+      retrying: false,
+    })),
+  ].filter(({ reason }) => !NOT_TOLD.includes(reason))
+}
+
+function isLate(connection: Connection, before: number): boolean {
+  const find = `SELECT 1 FROM sync_operations WHERE dead_at IS NULL AND created_at < @before
+    UNION ALL SELECT 1 FROM chapter_unsettled_updates WHERE created_at < @before
+    UNION ALL SELECT 1 FROM chapter_yjs_journal WHERE synced_at IS NULL AND created_at < @before LIMIT 1`
+  return connection.prepare(find).get({ before }) !== undefined
+}
+
+/** Called after each cycle: once everything has been in the cloud, the first sync is over for good. */
+export function notePreparation(connection: Connection, owner: string): void {
+  if (readSetting(connection, SETTING_KEYS.isSyncPrepared) === true) return
+  const owesRows =
+    owesPull(connection) ||
+    owesBackfill(connection, owner) ||
+    connection.prepare('SELECT 1 FROM sync_operations WHERE dead_at IS NULL LIMIT 1').get() !== undefined
+  if (!owesRows && !owesWholeTexts(connection, { owner, now: Number.MAX_SAFE_INTEGER }))
+    writeSetting(connection, SETTING_KEYS.isSyncPrepared, true)
+}
