@@ -16,6 +16,7 @@ import {
 } from '../../../shared/novel/index.ts'
 import { LocalDatabase } from '../../runtime/index.ts'
 import { createChapters, updateChapter } from '../chapters/index.ts'
+import { getNovelContents } from '../chapters/novel-contents.ts'
 import { finishedBodyOf } from '../documents/index.ts'
 import { NovelOnDisk, Replica } from '../documents/novel-on-disk.ts'
 import { splitManuscript } from '../import/split-manuscript.ts'
@@ -25,6 +26,7 @@ import {
   readReferenceArchive,
   REFERENCE_LIMITS,
 } from '../manuscripts/index.ts'
+import { createOutlineNode } from '../outline/index.ts'
 import { createProject } from '../projects/index.ts'
 import { runExportJob } from './export-job.ts'
 import { flushLaggingChapterProjections } from './export-novel.ts'
@@ -283,6 +285,28 @@ test('the end of a scene stands in every format', async () => {
   ])
 })
 
+test('a book has its chapters in the order in which its author sees them', async () => {
+  const projectId = novelOf([])
+  const titles = database.read((db) => {
+    const body = finishedBodyOf([paragraph(text('Rain.'))])
+    const [one, two] = ['One', 'Two'].map(
+      (title) => createOutlineNode(db, { projectId, nodeType: 'volume', title }).id,
+    )
+    const chapters = [
+      { title: 'A', volumeId: one!, body },
+      { title: 'C', volumeId: two!, body },
+      { title: 'B', volumeId: one!, body },
+    ]
+    createChapters(db, projectId, chapters)
+    return getNovelContents(db, { projectId }).volumes.flatMap(({ chapters }) =>
+      chapters.map(({ title }) => title),
+    )
+  })
+  expect(titles).toEqual(['A', 'B', 'C'])
+  const markdown = (await exported(projectId, 'markdown', { includeTitlePage: false })).toString()
+  expect(markdown.match(/(?<=^## ).+/gm)).toEqual(titles)
+})
+
 test('only the chosen chapters go out, under their own numbers', async () => {
   const projectId = novelOf(storm)
   const chapterIds = database.read((db) =>
@@ -304,7 +328,7 @@ test('a preview shows the beginning; without text nothing is written', async () 
     'Tides & <Co>\n\nLin\n\nOne & <two>\n\nRain\f & "wind".\n\nNight\n\nmilk\n\neggs\n\nbrown',
   )
   const blank = novelOf([{ title: 'One', nodes: [paragraph()] }], { title: 'Blank' })
-  expect((await preview(blank, 'epub'))?.text).toBe('')
+  expect(await preview(blank, 'epub')).toMatchObject({ text: 'One', chapterCount: 0 })
   const job = {
     dbPath: database.databasePath,
     projectId: blank,

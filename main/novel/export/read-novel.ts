@@ -30,10 +30,10 @@ const chosen = (chapters: string) => `${chapters}.project_id = @projectId AND ${
   AND (@chapterIds IS NULL OR ${chapters}.id IN (SELECT value FROM json_each(@chapterIds)))`
 
 /**
- * The chapters that an export takes: the chosen ones, or all, up to the last that is written. What is called "Wren dies"
+ * Whether a chapter stands before the last that is written, or is that one; null while none is. What is called "Wren dies"
  * behind it is only planned, and no reader should see it.
  */
-const EXPORTED = `${chosen('chapters')} AND (${placeOf('chapters')}) <= (
+const IS_TOLD = `(${placeOf('chapters')}) <= (
   SELECT ${placeOf('written')} FROM chapters AS written
   WHERE ${chosen('written')} AND written.text_hash <> '${NO_TEXT}'
   ORDER BY ${latestFirst('written')} LIMIT 1
@@ -53,7 +53,10 @@ function findProject(connection: Connection, projectId: string): ExportedProject
   return project && { ...project, language: toProjectLanguage(project.language) }
 }
 
-/** What an export reads, in the order of the novel; undefined when there is no such novel. */
+/**
+ * What an export reads, in the order of the novel; undefined when there is no such novel. While nothing is written a preview
+ * shows how it would begin.
+ */
 export function readExportSource(
   connection: Connection,
   projectId: string,
@@ -64,7 +67,8 @@ export function readExportSource(
   const chapters = connection
     .prepare(
       `SELECT id, title, content, plain_text AS plainText, order_index AS orderIndex, author_note AS authorNote
-       FROM chapters WHERE ${EXPORTED} ORDER BY ${placeOf('chapters')} LIMIT @limit`,
+       FROM chapters WHERE ${chosen('chapters')} AND coalesce(${IS_TOLD}, TRUE)
+       ORDER BY ${placeOf('chapters')} LIMIT @limit`,
     )
     .all({ ...selectionOf(projectId, chapterIds), limit }) as ExportedChapter[]
   return { project, chapters }
@@ -82,6 +86,8 @@ export function readTxtExportPlan(
   chapterIds?: Selection,
 ): TxtExportPlan | undefined {
   const project = findProject(connection, projectId)
-  const count = connection.prepare(`SELECT count(*) FROM chapters WHERE ${EXPORTED}`).pluck()
+  const count = connection
+    .prepare(`SELECT count(*) FROM chapters WHERE ${chosen('chapters')} AND ${IS_TOLD}`)
+    .pluck()
   return project && { ...project, chapterCount: count.get(selectionOf(projectId, chapterIds)) as number }
 }
