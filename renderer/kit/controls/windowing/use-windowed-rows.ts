@@ -29,8 +29,8 @@ interface WindowedRows<List extends HTMLElement> {
 
 /** Up to here a list is drawn whole: leaving rows out would save less than it costs. */
 const SHORT_LIST = 60
-/** Rows of the first drawing, before anything could be measured. */
-const FIRST_ROWS = 30
+/** How far down rows are drawn at first, before anything could be measured. */
+const FIRST_PX = 960
 /** How far beyond the visible part rows are drawn, and how little of that may be left before more are. */
 const MARGIN_PX = 480
 const RESERVE_PX = 160
@@ -46,7 +46,7 @@ export function useWindowedRows<List extends HTMLElement = HTMLElement>({
 }: WindowedRowsOptions): WindowedRows<List> {
   const listRef = useRef<List>(null)
   const [heights] = useState(() => createRowHeights(rowHeight))
-  const [drawn, setDrawn] = useState<RowRange>({ from: 0, to: FIRST_ROWS })
+  const [drawn, setDrawn] = useState<RowRange>({ from: 0, to: Math.ceil(FIRST_PX / rowHeight) })
   const [focusedRow, setFocusedRow] = useState(-1)
   const [, setAverageVersion] = useState(0)
   const isWindowed = count > SHORT_LIST
