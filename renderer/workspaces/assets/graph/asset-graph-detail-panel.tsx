@@ -116,13 +116,13 @@ export function AssetGraphDetailPanel({
                   }
                   className="flex h-8 w-full items-center gap-2 rounded-(--radius-element) px-2 text-start hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted)"
                 >
-                  <span className="manuscript max-w-3/5 shrink-0 truncate">
-                    {isSource ? relation.targetAssetName : relation.sourceAssetName}
-                  </span>
-                  {/* The other one stands first, as if the words were said of them. */}
-                  {subjectId === node.id && <Icon icon={ArrowLeft} size="sm" color="secondary" />}
-                  <span className="min-w-0 grow truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
+                  {/* Said of the chosen one; the arrow is for what is said of the other. */}
+                  {subjectId !== node.id && <Icon icon={ArrowLeft} size="sm" color="secondary" />}
+                  <span className="max-w-3/5 shrink-0 truncate text-(length:--text-supporting-size) text-(--color-text-secondary)">
                     {relationLabel(relation, t)}
+                  </span>
+                  <span className="manuscript min-w-0 grow truncate">
+                    {isSource ? relation.targetAssetName : relation.sourceAssetName}
                   </span>
                 </button>
               </li>
