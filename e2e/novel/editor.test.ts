@@ -138,7 +138,7 @@ test('what is typed before a chapter is there is in it, in order, whatever holds
   await page.getByRole('button', { name: /早到$/ }).click()
   await keyboard.type('终于')
   await compose('ye')
-  await page.getByText('Loading…').waitFor()
+  await page.getByRole('status', { name: 'Loading…' }).waitFor()
   process.kill(program.mainPid, 'SIGCONT')
   await expect.poll(paragraphs).toHaveLength(2)
   await compose('yese')

@@ -9,7 +9,7 @@ import {
   Delayed,
   ErrorState,
   getLanguage,
-  LoadingState,
+  GreyLines,
   useAppStore,
   useTranslation,
 } from '../shell/index.ts'
@@ -129,8 +129,11 @@ function Opening() {
   if (isOver) return null
   return (
     <Delayed>
-      <div className={NOTICE} lang={getLanguage()}>
-        <LoadingState>{t('common.loading')}</LoadingState>
+      {/* Where the lines will be, so that nothing moves when they come. */}
+      <div className="h-0">
+        <div role="status" aria-label={t('common.loading')} className={cn(NOTICE, 'pt-6.5')}>
+          <GreyLines />
+        </div>
       </div>
     </Delayed>
   )

@@ -1,7 +1,6 @@
-import { Delayed } from '../../shell/index.ts'
+import { Delayed, GreyLines } from '../../shell/index.ts'
 
 const bar = 'h-4 rounded-(--radius-inner) bg-(--color-skeleton)'
-const LINES = ['w-full', 'w-full', 'w-2/3', 'w-full', 'w-5/6', 'w-full', 'w-1/2']
 
 /** The writing room in grey, in which most novels open. */
 export function NovelSkeleton({ label }: { label: string }) {
@@ -12,17 +11,11 @@ export function NovelSkeleton({ label }: { label: string }) {
           <div className={`w-50 ${bar}`} />
         </div>
         <div className="flex min-h-0 grow">
-          <div className="flex w-65 flex-col gap-4 bg-(--color-background-body) p-4">
-            {LINES.map((width, line) => (
-              <div key={line} className={`${width} ${bar}`} />
-            ))}
-          </div>
+          <GreyLines className="w-65 gap-4 bg-(--color-background-body) p-4" />
           <div className="grow bg-(--color-background-surface)">
-            <div className="mx-auto flex w-[min(640px,100%-48px)] flex-col gap-4 pt-8">
-              <div className={`mb-8 w-40 ${bar}`} />
-              {LINES.map((width, line) => (
-                <div key={line} className={`${width} ${bar}`} />
-              ))}
+            <div className="mx-auto w-[min(640px,100%-48px)] pt-8">
+              <div className={`mb-12 w-40 ${bar}`} />
+              <GreyLines />
             </div>
           </div>
         </div>

@@ -18,6 +18,8 @@ export interface SettingsSection {
   scopeKey?: MessageKey
   /** Its only row says what the heading says, so the heading is not drawn. */
   isSelfTitled?: boolean
+  /** Signed out there is nothing to choose. */
+  needsAccount?: boolean
   /** The preferences that it changes: it waits until they are loaded, and says when one was not saved. */
   preferences?: readonly (keyof AppPreferences)[]
 }
@@ -85,6 +87,7 @@ const SECTIONS: readonly SettingsSection[] = [
     tab: 'ai',
     labelKey: 'settings.models.workloads',
     keywordsKey: 'settings.models.workloads.keywords',
+    needsAccount: true,
     Controls: lateView(async () => (await loadModels()).WorkloadModels),
   },
   {

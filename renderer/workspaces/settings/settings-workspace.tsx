@@ -9,6 +9,7 @@ import {
   TabsList,
   TabsPanel,
   useAppPreferencesStore,
+  useAuthStore,
   useCommandHandler,
   useTranslation,
 } from '../../shell/index.ts'
@@ -61,12 +62,18 @@ export function SettingsWorkspace() {
   )
 }
 
+function useShownSections(): readonly SettingsSection[] {
+  const isAuthenticated = useAuthStore((auth) => auth.isAuthenticated)
+  return SETTINGS_SECTIONS.filter(({ needsAccount }) => isAuthenticated || !needsAccount)
+}
+
 function TabbedSections({ tab }: { tab: SettingsTabId }) {
   const { t } = useTranslation()
   const navigate = useNavigate()
+  const shown = useShownSections()
   const sections = (
     <SceneTransition transitionKey={tab}>
-      <Sections sections={SETTINGS_SECTIONS.filter((section) => section.tab === tab)} />
+      <Sections sections={shown.filter((section) => section.tab === tab)} />
     </SceneTransition>
   )
   // One tab alone offers no choice.
@@ -94,7 +101,7 @@ function TabbedSections({ tab }: { tab: SettingsTabId }) {
 
 function SearchResults({ query }: { query: string }) {
   const { t } = useTranslation()
-  const groups = groupSettingsHitsByTab(filterSettingsSections(SETTINGS_SECTIONS, query, t))
+  const groups = groupSettingsHitsByTab(filterSettingsSections(useShownSections(), query, t))
   if (groups.length === 0) {
     return (
       <p role="status" className="text-(--color-text-secondary)">

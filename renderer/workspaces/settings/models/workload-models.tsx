@@ -6,7 +6,6 @@ import {
   servingModel,
   StatusMessage,
   useAction,
-  useAuthStore,
   useComposerModelControls,
   useModelProviders,
   useTranslation,
@@ -16,10 +15,8 @@ import { SettingsRow } from '../layout/settings-row.tsx'
 
 /** Which model does what, and the way back to what is recommended. */
 export function WorkloadModels() {
-  const isAuthenticated = useAuthStore((auth) => auth.isAuthenticated)
   const { value: profiles } = useWorkloadModels()
-  if (!isAuthenticated || !profiles) return null
-  return profiles.map((state) => <ProfileRow key={state.profile} state={state} profiles={profiles} />)
+  return profiles?.map((state) => <ProfileRow key={state.profile} state={state} profiles={profiles} />)
 }
 
 const CHOSEN_BY = {

@@ -13,7 +13,7 @@ export const revisions = {
   'editor.sidePanel.duringAssistant': 'Between the assistant’s changes',
   'editor.sidePanel.beforeRestore': 'Before a restore',
   'editor.revision.compareTitle': 'Compared with the current prose',
-  'editor.revision.compareHint': 'Struck out: the old text. Underlined: written since',
+  'editor.revision.compareHint': 'Tinted: the old text. Underlined: written since',
   'editor.revision.differences': 'Paragraphs changed: {count}',
   'editor.revision.same': 'Same as the current prose',
   'editor.revision.previousChange': 'Previous change',

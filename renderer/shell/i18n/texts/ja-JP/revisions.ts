@@ -14,7 +14,7 @@ export const revisions = {
   'editor.sidePanel.duringAssistant': 'アシスタントの変更の途中',
   'editor.sidePanel.beforeRestore': '復元する前',
   'editor.revision.compareTitle': '現在の本文との比較',
-  'editor.revision.compareHint': '取り消し線は前の文、下線は後から書いた文',
+  'editor.revision.compareHint': '色の付いた部分は前の文、下線は後から書いた文',
   'editor.revision.differences': '{count}段落に変更',
   'editor.revision.same': '現在の本文と同じ',
   'editor.revision.previousChange': '前の変更',

@@ -13,7 +13,7 @@ export const revisions = {
   'editor.sidePanel.duringAssistant': '도우미가 고치는 도중',
   'editor.sidePanel.beforeRestore': '복원하기 전',
   'editor.revision.compareTitle': '현재 본문과 비교',
-  'editor.revision.compareHint': '취소선은 예전 글, 밑줄은 나중에 쓴 글',
+  'editor.revision.compareHint': '색이 칠해진 글은 예전 글, 밑줄은 나중에 쓴 글',
   'editor.revision.differences': '달라진 문단 {count}개',
   'editor.revision.same': '현재 본문과 같음',
   'editor.revision.previousChange': '이전 변경',

@@ -13,7 +13,7 @@ export const revisions = {
   'editor.sidePanel.duringAssistant': 'ระหว่างที่ผู้ช่วยแก้ไข',
   'editor.sidePanel.beforeRestore': 'ก่อนกู้คืน',
   'editor.revision.compareTitle': 'เทียบกับเนื้อหาปัจจุบัน',
-  'editor.revision.compareHint': 'ขีดฆ่าคือข้อความเดิม ขีดเส้นใต้คือข้อความที่เขียนภายหลัง',
+  'editor.revision.compareHint': 'ข้อความที่มีพื้นสีคือข้อความเดิม ขีดเส้นใต้คือข้อความที่เขียนภายหลัง',
   'editor.revision.differences': 'ต่างกัน {count} ย่อหน้า',
   'editor.revision.same': 'เหมือนเนื้อหาปัจจุบัน',
   'editor.revision.previousChange': 'การเปลี่ยนแปลงก่อนหน้า',

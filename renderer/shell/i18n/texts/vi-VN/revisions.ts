@@ -13,7 +13,7 @@ export const revisions = {
   'editor.sidePanel.duringAssistant': 'Giữa các thay đổi của trợ lý',
   'editor.sidePanel.beforeRestore': 'Trước khi khôi phục',
   'editor.revision.compareTitle': 'So với chính văn hiện tại',
-  'editor.revision.compareHint': 'Gạch ngang là chữ cũ, gạch chân là chữ viết sau',
+  'editor.revision.compareHint': 'Chữ có nền màu là chữ cũ, gạch chân là chữ viết sau',
   'editor.revision.differences': '{count} đoạn khác',
   'editor.revision.same': 'Giống chính văn hiện tại',
   'editor.revision.previousChange': 'Thay đổi trước',

@@ -11,7 +11,7 @@ export const revisions = {
   'editor.sidePanel.duringAssistant': '助手改动途中',
   'editor.sidePanel.beforeRestore': '恢复之前',
   'editor.revision.compareTitle': '和现在的正文对比',
-  'editor.revision.compareHint': '划掉的是旧文字，加线的是后来写的',
+  'editor.revision.compareHint': '带底色的是旧文字，加线的是后来写的',
   'editor.revision.differences': '{count} 段不同',
   'editor.revision.same': '和现在的正文一样',
   'editor.revision.previousChange': '上一处改动',
