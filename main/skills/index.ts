@@ -10,6 +10,7 @@ export {
   deactivateSkillForProject,
   listBindableStylePresets,
   listBoundSkillRowIds,
+  listNovelsWithSkill,
   listSkillBindings,
 } from './bindings/bindings.ts'
 export { candidateLineChars, evaluateSkillL1Budget } from './bindings/budget.ts'

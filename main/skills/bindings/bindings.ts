@@ -58,6 +58,22 @@ export const listBindableStylePresets = (connection: Connection, locale?: SkillL
     })
     .sort((one, other) => (one.name < other.name ? -1 : Number(one.name > other.name)))
 
+/** The titles of the novels that follow a skill. */
+export function listNovelsWithSkill(connection: Connection, skillId: string): string[] {
+  const row = findSkillRow(connection, skillId)
+  const ref = row && deriveSkillRef(row)
+  if (!ref) return []
+  return statement(
+    connection,
+    `SELECT title FROM projects WHERE deleted_at IS NULL AND id IN (
+       SELECT project_id FROM project_skill_bindings
+       WHERE skill_ref_kind = ? AND skill_ref = ? AND deleted_at IS NULL)
+     ORDER BY title, id`,
+  )
+    .pluck()
+    .all(ref.kind, ref.ref) as string[]
+}
+
 export function countProjectsBoundToSkill(connection: Connection, skillId: string): number {
   const row = findSkillRow(connection, skillId)
   const ref = row && deriveSkillRef(row)

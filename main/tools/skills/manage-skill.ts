@@ -19,6 +19,7 @@ import {
   getAgentSkillById,
   listAgentSkills,
   listBoundSkillRowIds,
+  listNovelsWithSkill,
   updateAgentSkill,
 } from '../../skills/index.ts'
 import { resolveObjects } from '../world/objects.ts'
@@ -76,6 +77,8 @@ interface SkillIntent extends WorldIntent {
   id?: string
   draft?: SkillDraft
   references?: SkillDraft['references']
+  /** Of a deletion: the novels that lose the skill. */
+  novels?: string[]
   /** The novel that takes the new style on. */
   styleOf?: string
 }
@@ -101,6 +104,7 @@ export const manageSkill = (scope: ToolScope) =>
         throw new DocumentError('READ_ONLY', 'Only skills that the author has written can be changed.')
       if (references) assertReferenceLinks(skill.bodyMarkdown, references)
       const isDeletion = action === 'delete'
+      const novels = isDeletion ? listNovelsWithSkill(connection, id) : []
       const kept = new Set(references?.map(({ name }) => name))
       const things: ChangedThing[] = [
         { kind: 'skill', name: skill.displayName ?? skill.name, fields: [] },
@@ -119,14 +123,24 @@ export const manageSkill = (scope: ToolScope) =>
       const change: WorldChange = {
         action: isDeletion ? 'delete' : 'update',
         things,
-        ...(isDeletion && { notes: [{ note: 'noWayBack' }] }),
+        ...(isDeletion && {
+          notes: [
+            ...novels.map((novel) => ({ note: 'goesAlong', novel, records: {} }) as const),
+            { note: 'noWayBack' },
+          ],
+        }),
       }
-      return { action, projectId: null, basis, id, references, change }
+      return { action, projectId: null, basis, id, novels, references, change }
     },
     write(connection, intent) {
-      const { action, id, draft, references, styleOf, change } = intent
+      const { action, id, novels, draft, references, styleOf, change } = intent
       const { name } = change.things[0]!
       if (action === 'delete') {
+        if (listNovelsWithSkill(connection, id!).join('\n') !== novels?.join('\n'))
+          throw new DocumentError(
+            'CONFLICT',
+            'The novels that follow this skill are others by now, and nothing was deleted. Ask the author again.',
+          )
         deleteAgentSkill(connection, id!)
         return [{ kind: 'skill', id: id!, name, deleted: true }]
       }

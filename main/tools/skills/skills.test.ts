@@ -137,17 +137,24 @@ test.each([
   expect((await talk.call([manage(skill)]))[0]).toMatchObject({ code })
 })
 
-test('a skill that is listed can be deleted, but not after it was changed', async () => {
+test('a skill that is listed can be deleted, but not after it was changed or another novel has taken it on', async () => {
   const { id } = await write()
   const [{ items } = { items: [] }] = await talk.call([{ name: 'list_skills', args: { query: 'letters' } }])
   const [listed] = items as { ref: string; editable: boolean }[]
   expect(listed).toMatchObject({ editable: true, readableByName: true, enabled: true })
   await talk.database.writeTransaction((db) => updateAgentSkill(db, { id, bodyMarkdown: 'Changed.' }))
   const remove = manage({ action: 'delete', ref: listed!.ref })
+  const skill = () => talk.database.read((db) => getAgentSkillById(db, id))
   expect((await talk.call([remove]))[0]).toMatchObject({ code: 'CONFLICT', items: [{ body: 'Changed.' }] })
   await talk.call([remove])
+  // Its author has not seen that a novel would lose it.
+  await talk.database.writeTransaction((db) => activateSkillForProject(db, { projectId, skillId: id }))
+  talk.answers = [{ calls: [remove] }, { text: ['Done.'] }]
   await talk.decide(true)
-  expect(talk.database.read((db) => getAgentSkillById(db, id))).toBeNull()
+  expect(skill()).not.toBeNull()
+  expect((await talk.proposal()).change!.notes).toMatchObject([{ novel: 'Tides' }, { note: 'noWayBack' }])
+  await talk.decide(true)
+  expect(skill()).toBeNull()
 })
 
 /** What stands before the conversation in the latest request. */

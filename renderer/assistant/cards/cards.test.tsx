@@ -288,6 +288,12 @@ test.each([
   ['read_assets', {}, { items: [{ name: 'Mei' }, { name: 'Wren' }] }, /· Mei, Wren/],
   ['list_assets', { keyword: 'ferry' }, { items: [{ name: 'Mei' }] }, /· ferry/],
   ['list_plotlines', {}, { items: [{ name: 'The letter' }] }, /· The letter/],
+  [
+    'read_skill',
+    { names: ['salt'] },
+    { items: [{ id: 's', name: 'Salt', missingReference: 'page' }] },
+    /· Salt.*no reference “page”/,
+  ],
 ])('the row of %s says what was looked up', async (toolName, args, result, expected) => {
   await show(call(toolName, { argsText: JSON.stringify(args), resultPreview: JSON.stringify(result) }))
   screen.getByRole('button', { name: expected })

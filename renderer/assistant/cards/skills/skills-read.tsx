@@ -1,6 +1,7 @@
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { parsedRecord } from '../../../../shared/json.ts'
 import { useTranslation } from '../../../shell/index.ts'
+import type { ArtifactTabRef } from '../../artifact-kinds.ts'
 import { ArtifactLink } from '../artifact-link.tsx'
 import { GenericToolRenderer } from '../generic-tool.tsx'
 import { toolLabelKey } from '../registry.ts'
@@ -14,12 +15,14 @@ export function SkillsReadRenderer({ item }: { item: ToolItem }) {
   const { t } = useTranslation()
   if (hasFailed(item)) return <GenericToolRenderer item={item} />
   const { names, query } = parsedRecord(item.argsText)
-  const skills = recordsOf(parsedRecord(item.resultPreview).items)
+  const found = recordsOf(parsedRecord(item.resultPreview).items)
+  // A reference that doesn't exist is answered with its skill, which may have been asked for as well.
+  const skills = [...new Map(found.map((skill) => [keyOf(skill), skill])).values()]
   const isLoading = item.toolName === 'read_skill'
   const about = isLoading
     ? (skills.length > 0 ? skills.map(titleOf) : [names].flat().map(textOf)).filter(Boolean)
     : [textOf(query)].filter(Boolean)
-  const missing = skills.flatMap(({ missingReference }) => textOf(missingReference) ?? [])
+  const missing = found.flatMap(({ missingReference }) => textOf(missingReference) ?? [])
   return (
     <ToolDisclosure
       item={item}
@@ -34,10 +37,8 @@ export function SkillsReadRenderer({ item }: { item: ToolItem }) {
       {skills.length > 0 && (
         <ul className="mt-2 flex flex-col gap-2 ps-5">
           {skills.slice(0, MAX_ROWS).map((skill) => (
-            <li key={String(skill.name)}>
-              <ArtifactLink artifact={{ kind: 'skill', id: String(skill.id), title: titleOf(skill) }}>
-                {titleOf(skill)}
-              </ArtifactLink>
+            <li key={keyOf(skill)}>
+              <ArtifactLink artifact={artifactOf(skill)}>{titleOf(skill)}</ArtifactLink>
               <p className="line-clamp-2 text-(length:--text-supporting-size) text-(--color-text-secondary)">
                 {textOf(skill.description)}
               </p>
@@ -49,5 +50,14 @@ export function SkillsReadRenderer({ item }: { item: ToolItem }) {
   )
 }
 
-const titleOf = ({ displayName, name }: Record<string, unknown>): string | undefined =>
-  textOf(displayName) ?? textOf(name)
+type Found = Record<string, unknown>
+
+const titleOf = ({ displayName, name }: Found): string | undefined => textOf(displayName) ?? textOf(name)
+
+/** Two skills may be called the same, and a reference stands beside its skill. */
+const keyOf = (skill: Found): string => `${String(skill.id)} ${titleOf(skill)}`
+
+function artifactOf(skill: Found): ArtifactTabRef | undefined {
+  const id = textOf(skill.id)
+  return id === undefined ? undefined : { kind: 'skill', id, title: titleOf(skill) }
+}

@@ -7,7 +7,11 @@ import { ChangeNotes } from './change-notes.tsx'
 import { FieldList } from './field-list.tsx'
 
 /** What a change does to each thing that it touches, and what follows from it. */
-export function ChangeContent({ change: { things, notes = [] } }: { change: WorldChange }) {
+export function ChangeContent({ change: { things: touched, notes = [] } }: { change: WorldChange }) {
+  // Of a skill only references may change, and the title above names it.
+  const things = touched.filter(
+    ({ kind, fields }) => kind !== 'skill' || fields.length > 0 || touched.length === 1,
+  )
   const hasContent = things.length > 1 || things.some(({ fields }) => fields.length > 0)
   return (
     <>
