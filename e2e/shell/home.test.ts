@@ -23,7 +23,6 @@ test('an idea of somebody who looks around becomes a novel on their own shelf, a
   await ideaSheet().press('Enter')
   await program.page.getByText('No model can answer yet.').waitFor()
   await button('New novel').click()
-  await program.page.getByRole('tab', { name: 'By yourself' }).click()
   const title = program.page.getByRole('textbox', { name: 'Title' })
   await title.fill('Letters from the Tide')
   await program.page.getByRole('radio', { name: 'Suspense and thriller' }).check()

@@ -35,7 +35,6 @@ test('a picture from the disk becomes the cover of a new novel, and stays it', a
   await draw(900, 1200).jpeg().toFile(cover)
 
   await button('New novel').click()
-  await program.page.getByRole('tab', { name: 'By yourself' }).click()
   await chooseCover(notes)
   await program.page.getByText('This file can’t be used.').waitFor()
   await chooseCover(cover)

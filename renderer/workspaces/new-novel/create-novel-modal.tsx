@@ -4,6 +4,7 @@ import { type FormEvent, useId, useState } from 'react'
 import { beginMessage } from '../../assistant/index.ts'
 import { Button } from '../../kit/index.ts'
 import {
+  servingModel,
   StatusMessage,
   Tabs,
   TabsList,
@@ -11,6 +12,7 @@ import {
   TaskDialog,
   Textarea,
   useTranslation,
+  useWorkloadModels,
 } from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
 import { CreateNovelForm } from './create-novel-form.tsx'
@@ -35,8 +37,12 @@ export function CreateNovelModal({
 }: CreateNovelModalProps) {
   const { t, lang } = useTranslation()
   const navigate = useNavigate()
-  const [mode, setMode] = useState<'ai' | 'manual'>('ai')
-  const [hasIdea, setHasIdea] = useState(false)
+  const { value: workloads } = useWorkloadModels()
+  const [chosen, setChosen] = useState<'ai' | 'manual'>()
+  // Without a model nobody would answer there.
+  const lacksModel = workloads !== undefined && !servingModel(workloads, 'daily_driver')
+  const mode = chosen ?? (lacksModel ? 'manual' : 'ai')
+  const [hasIdea, setHasIdea] = useState(idea.trim() !== '')
   const [form, setForm] = useState(() => newNovelForm(lang, idea.trim()))
   const change = (changed: NovelForm) => {
     setForm(changed)
@@ -105,9 +111,9 @@ export function CreateNovelModal({
     >
       <Tabs
         value={mode}
-        onChange={(chosen) => {
+        onChange={(next) => {
           if (creation.isPending) return
-          setMode(chosen === 'ai' ? 'ai' : 'manual')
+          setChosen(next === 'ai' ? 'ai' : 'manual')
           // Decided once: it must not go from under the author's hands when they empty it.
           setHasIdea(form.description.trim() !== '')
         }}

@@ -15,6 +15,10 @@ const api = vi.hoisted(() => {
     updateProjectMetadata: vi.fn(async () => novel),
     updateProjectStatus: vi.fn(async () => novel),
     listChapters: async () => [],
+    listWorkloadModelProfiles: async () => [
+      { profile: 'daily_driver', servingId: 'own', options: [{ providerId: 'own' }] },
+    ],
+    onModelProvidersChanged: () => () => {},
   }
   Object.assign(globalThis, { quillVane: bridge })
   return bridge
