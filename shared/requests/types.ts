@@ -7,6 +7,7 @@ import type { ModelRequests } from '../models/requests.ts'
 import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
+import type { ReviewRequests } from '../review/index.ts'
 import type { SkillRequests } from '../skills/index.ts'
 import type {
   AssetRequests,
@@ -41,6 +42,7 @@ interface RequestTypes
     MemoryRequests,
     SkillRequests,
     LintRequests,
+    ReviewRequests,
     SyncRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes
