@@ -47,7 +47,7 @@ export function SkillList({ skills, openId, onOpen, onSwitch }: SkillListProps) 
 }
 
 /** By what they are for, so that no switch moves a row. */
-const inOrder = (skills: readonly SkillSummary[]): SkillSummary[] => {
+export const inOrder = (skills: readonly SkillSummary[]): SkillSummary[] => {
   const rank = ({ category }: SkillSummary) => Number(category === 'style')
   return skills.toSorted((one, other) => rank(one) - rank(other) || one.id.localeCompare(other.id))
 }

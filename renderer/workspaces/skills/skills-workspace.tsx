@@ -12,16 +12,16 @@ import {
   useTranslation,
 } from '../../shell/index.ts'
 import { SkillDetailPanel } from './detail/skill-detail-panel.tsx'
-import { hasSkillDraft } from './detail/use-skill-draft.ts'
+import { hasSkillDraft, readOpenedSkill } from './detail/use-skill-draft.ts'
 import { SkillEditorDialog } from './new-skill/skill-editor-dialog.tsx'
 import { SkillDeleteDialog } from './skill-delete-dialog.tsx'
-import { SkillList } from './skill-list.tsx'
+import { inOrder, SkillList } from './skill-list.tsx'
 
 /** What the assistant has been told to do from now on: a list, and beside it one skill to read or write. */
 export function SkillsWorkspace() {
   const { t } = useTranslation()
   const { value: skills, error, refresh } = useSkills()
-  const [chosenId, setChosenId] = useState<string>()
+  const [openId, setOpenId] = useState<string>()
   const [wantsSkill, setWantsSkill] = useState<boolean>()
   const [isCreating, setCreating] = useState(false)
   const [destroyed, setDestroyed] = useState<SkillSummary>()
@@ -31,13 +31,13 @@ export function SkillsWorkspace() {
   )
 
   const choose = (id: string) => {
-    setChosenId(id)
+    setOpenId(id)
     setWantsSkill(true)
   }
   // What its author is writing stays, even if the skill is gone.
-  const isThere =
-    chosenId !== undefined && (skills?.some(({ id }) => id === chosenId) || hasSkillDraft(chosenId))
-  const openId = isThere ? chosenId : firstShown(skills ?? [])?.id
+  const isThere = openId !== undefined && (skills?.some(({ id }) => id === openId) || hasSkillDraft(openId))
+  const nextId = skills && !isThere ? firstShown(skills)?.id : openId
+  if (nextId !== openId) setOpenId(nextId)
   /** Where there is room for one of both, the list is there until a skill is chosen, or one is waiting to be saved. */
   const isListAway = wantsSkill ?? (openId !== undefined && hasSkillDraft(openId))
   return (
@@ -91,6 +91,7 @@ export function SkillsWorkspace() {
             className={cn(!isListAway && '@max-[760px]/skills:hidden')}
             onBack={() => setWantsSkill(false)}
             onDestroy={setDestroyed}
+            onGone={() => setOpenId(undefined)}
             onSavedAsNew={(id) => void refresh().then(() => choose(id))}
           />
         )}
@@ -120,5 +121,12 @@ export function SkillsWorkspace() {
 }
 
 /** What its author has not finished, else a skill of their own, else any. */
-const firstShown = (skills: readonly SkillSummary[]): SkillSummary | undefined =>
-  skills.find(({ id }) => hasSkillDraft(id)) ?? skills.find(({ source }) => source === 'user') ?? skills[0]
+function firstShown(skills: readonly SkillSummary[]): SkillSummary | undefined {
+  const inList = inOrder(skills)
+  return (
+    readOpenedSkill() ??
+    inList.find(({ id }) => hasSkillDraft(id)) ??
+    inList.find(({ source }) => source === 'user') ??
+    inList[0]
+  )
+}

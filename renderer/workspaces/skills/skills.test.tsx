@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { SkillChange, SkillDetail, SkillDraft } from '../../../shared/skills/index.ts'
-import { loadAssistantTexts } from '../../shell/index.ts'
+import { loadAssistantTexts, selectAccountStorage } from '../../shell/index.ts'
 import { SkillsWorkspace } from './skills-workspace.tsx'
 
 /** What the main process has, and what it was asked to write. */
@@ -92,10 +92,13 @@ test('a reference that lacks something is marked, and an empty one is none', asy
   ])
 })
 
-test('what was written in a skill that is gone becomes a new one', async () => {
+test('what was written in a skill that is gone becomes a new one, on another day, too', async () => {
+  selectAccountStorage('mei')
   await edit()
   await write('Skill content', 'First the stamp.')
   store.skill = null
+  cleanup()
+  render(<SkillsWorkspace />)
   await press('Save')
   await press('Save as new skill')
   await waitFor(() => expect(bridge.createAgentSkill).toHaveBeenCalledOnce())

@@ -17,7 +17,7 @@ import { DocumentList } from './document-list.tsx'
 import { SkillDetailHeader } from './skill-detail-header.tsx'
 import { SkillEditor } from './skill-editor.tsx'
 import { takeFocus } from './take-focus.ts'
-import { hasSkillDraft } from './use-skill-draft.ts'
+import { hasSkillDraft, readOpenedSkill } from './use-skill-draft.ts'
 
 interface SkillDetailPanelProps {
   id: string
@@ -26,23 +26,33 @@ interface SkillDetailPanelProps {
   onBack: () => void
   /** Deletes the skill, or puts a shipped one back as it came. */
   onDestroy: (skill: SkillSummary) => void
+  /** Its author has given up what was left of a skill that is gone. */
+  onGone: () => void
   onSavedAsNew: (id: string) => void
 }
 
 /** One skill: what it is, and its texts to read or to write. */
-export function SkillDetailPanel({ id, className, onBack, onDestroy, onSavedAsNew }: SkillDetailPanelProps) {
+export function SkillDetailPanel({
+  id,
+  className,
+  onBack,
+  onDestroy,
+  onGone,
+  onSavedAsNew,
+}: SkillDetailPanelProps) {
   const { t } = useTranslation()
   const { value: skill, error, refresh } = useSkill(id)
   const [edited, setEdited] = useState<SkillDetail>()
   const [isResumed, setResumed] = useState(false)
-  if (skill && !isResumed) {
+  if (skill !== undefined && !isResumed) {
     setResumed(true)
-    if (hasSkillDraft(id)) setEdited(skill)
+    if (hasSkillDraft(id)) setEdited(skill ?? readOpenedSkill(id))
   }
   const [outcome, setOutcome] = useState<'saved' | 'cancelled'>()
   const stopEditing = (how: typeof outcome) => {
     setOutcome(how)
     setEdited(undefined)
+    if (!skill) onGone()
   }
   const shown = edited ?? skill
   return (
@@ -66,7 +76,7 @@ export function SkillDetailPanel({ id, className, onBack, onDestroy, onSavedAsNe
           {t('novel.settings.skills.bodyError')}
         </ErrorState>
       )}
-      {!shown && error === undefined && (
+      {skill === undefined && error === undefined && (
         <Delayed>
           <LoadingState>{t('novel.settings.skills.bodyLoading')}</LoadingState>
         </Delayed>

@@ -28,8 +28,8 @@ interface SkillEditorProps {
 
 export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEditorProps) {
   const { t } = useTranslation()
-  const { form, faults, saving, isGone } = useSkillDraft({ opened, onSaved, onSavedAsNew })
-  const { fields, changes, unseen } = form
+  const { form, hasChanges, end, faults, saving, isGone } = useSkillDraft({ opened, onSaved, onSavedAsNew })
+  const { fields, unseen } = form
   const unseenIds = new Set(Object.keys(unseen).map((field) => field.slice(0, field.lastIndexOf('.'))))
   const marked = new Set([...unseenIds, ...Object.keys(faults)])
 
@@ -59,8 +59,8 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
   )
   const open = documents.find(({ id }) => id === openId) ?? documents[0]!
 
-  const { leave, question } = useLeaving(Object.keys(changes).length > 0, () => {
-    form.end()
+  const { leave, question } = useLeaving(hasChanges, () => {
+    end()
     onEnd()
   })
   const add = () => {

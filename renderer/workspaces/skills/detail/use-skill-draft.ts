@@ -1,6 +1,8 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { SkillDetail } from '../../../../shared/skills/index.ts'
 import {
+  dropUnsaved,
+  keepUnsaved,
   quillVane,
   readUnsaved,
   toContentLocale,
@@ -16,6 +18,14 @@ const draftKey = (id: string) => `quillVane_skill:${id}`
 /** The author has changed its texts and not saved them yet. */
 export const hasSkillDraft = (id: string): boolean => readUnsaved(draftKey(id)) !== undefined
 
+const OPENED_KEY = 'quillVane_openedSkill'
+
+/** The skill that was written in last, or `id` if it was that, as it stood before, should anything be unsaved: it may be gone since. */
+export function readOpenedSkill(id?: string): SkillDetail | undefined {
+  const opened = readUnsaved(OPENED_KEY)?.value as SkillDetail | undefined
+  return opened && opened.id === (id ?? opened.id) && hasSkillDraft(opened.id) ? opened : undefined
+}
+
 interface Editing {
   /** As it stood when the author began. */
   opened: SkillDetail
@@ -30,6 +40,14 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
   const [fields] = useState(() => fieldsOf(opened))
   const longTexts = Object.keys(fields).filter((field) => !field.endsWith('.name'))
   const form = useUnsavedForm<SkillFields>(draftKey(id), fields, longTexts)
+  const hasChanges = Object.keys(form.changes).length > 0
+  useEffect(() => {
+    if (hasChanges) keepUnsaved(OPENED_KEY, opened)
+  }, [hasChanges, opened])
+  const end = () => {
+    form.end()
+    dropUnsaved(OPENED_KEY)
+  }
   const known = useRef({ textHash: opened.textHash, fields })
   const [isGone, setGone] = useState(false)
   /** Once the author wanted to save, what is wrong is said until it is right. */
@@ -52,7 +70,7 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
         enabled,
       }
       await quillVane.createAgentSkill({ ...own, ...textsOf(form.fields) })
-      form.end()
+      end()
       onSavedAsNew(own.id)
       return
     }
@@ -77,9 +95,9 @@ export function useSkillDraft({ opened, onSaved, onSavedAsNew }: Editing) {
     )
     if (saved === undefined) return
     if (saved === 'gone') return setGone(true)
-    form.end()
+    end()
     onSaved()
   }, 'settings.skills.saveFailed')
 
-  return { form, faults, saving, isGone }
+  return { form, hasChanges, end, faults, saving, isGone }
 }
