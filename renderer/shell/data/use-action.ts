@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { actionErrorKey, authorFacingText, describeRefusal } from '../errors/describe-error.ts'
+import type { Language } from '../i18n/languages.ts'
 import type { MessageKey, MessageValues } from '../i18n/translate.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 
@@ -19,7 +20,7 @@ export function useAction<Args extends unknown[], Result>(
 ): Action<Args, Result> {
   const [pending, setPending] = useState(0)
   const [failure, setFailure] = useState<{ key: MessageKey; values?: MessageValues; text?: string }>()
-  const { t } = useTranslation()
+  const { t, lang } = useTranslation()
   const latest = useRef({ perform, failureKey })
   useEffect(() => {
     latest.current = { perform, failureKey }
@@ -40,7 +41,16 @@ export function useAction<Args extends unknown[], Result>(
   return {
     run,
     isPending: pending > 0,
-    error: failure && (failure.text ?? t(failure.key, failure.values)),
+    error: failure && (failure.text ?? t(failure.key, inFigures(failure.values, lang))),
     clearError: useCallback(() => setFailure(undefined), []),
   }
 }
+
+/** Numbers as the author writes them. */
+const inFigures = (values: MessageValues = {}, lang: Language): MessageValues =>
+  Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [
+      name,
+      typeof value === 'number' ? value.toLocaleString(lang) : value,
+    ]),
+  )
