@@ -7,6 +7,7 @@ import {
   listProjects,
   requireChapterDocumentService,
 } from '../novel/index.ts'
+import { activateSkillForProject, skillsSubsystem } from '../skills/index.ts'
 import { listAssets } from '../story/index.ts'
 import { answerPlans } from './plans/requests.ts'
 import { ScriptedConversation } from './scripted-conversation.ts'
@@ -122,6 +123,11 @@ test('a novel is made, planned, written and settled in one conversation, by a mo
   onTestFinished(() => stranger.close())
   const added = { name: 'Another', type: 'custom', apiKey: 'k', defaultModel: 'm' } as const
   await talk.ask('modelProviderCreate', { ...added, baseUrl: stranger.url })
+  // The author gives the novel a way of writing, in its settings.
+  await talk.database.writeTransaction((db) => {
+    skillsSubsystem.seedBundledAgentSkills!(db)
+    activateSkillForProject(db, { projectId, skillId: 'style-plain-realism' })
+  })
   talk.answers = [{ text: ['## Goal\nA novel about a ferry town.'] }]
   const { sessionId } = talk
   expect(await talk.ask('aiAssistantSessionCompact', { sessionId })).toMatchObject({ compacted: true })
@@ -152,7 +158,7 @@ test('a novel is made, planned, written and settled in one conversation, by a mo
   expect(talk.results().at(-1)).toMatchObject({ saved: true, changes: { events: { created: 1 } } })
   const last = JSON.stringify(talk.server.requests.at(-1)!.messages)
   expect(last).toContain('[Summary of the earlier conversation]')
-  expect(last).toContain('No dreams.')
+  for (const said of ['No dreams.', '### style-plain-realism']) expect(last).toContain(said)
   expect(stranger.requests).toEqual([])
   expect(talk.database.read((db) => getProjectInstructions(db, projectId))?.content).toBe('No dreams.')
   expect(talk.database.read(listProjects)).toMatchObject([{ description: OVERVIEW }])
