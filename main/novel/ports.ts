@@ -13,6 +13,8 @@ export interface NovelPorts {
   enqueueChapterDeletion(connection: Connection, chapter: { chapterId: string; projectId: string }): void
   /** How the last cloud sync of a chapter failed; null when it did not. */
   readChapterSyncFailure(connection: Connection, chapterId: string): SyncRunStatus | null
+  /** Brings the texts of chapters from the cloud. False when they cannot be had now; there may be none. */
+  pullChapterTexts(chapterIds: readonly string[]): Promise<boolean>
   /** What the assistant suggests on the home page. */
   listAiProposals(connection: Connection): AiProposal[]
   /** The conversations of a novel that no other one started. */
@@ -59,6 +61,7 @@ export const { ports: novelPorts, connect: connectNovelPorts } = definePorts<Nov
   rebuildStoryProjections: () => {},
   enqueueChapterDeletion: () => {},
   readChapterSyncFailure: () => null,
+  pullChapterTexts: async () => true,
   listAiProposals: () => [],
   listProjectSessionRoots: () => [],
   revokeAndDrainSessionTree: async () => {},

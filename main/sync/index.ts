@@ -7,6 +7,7 @@ import { getActiveCloudSyncSessionManager, installCloudSync } from './install.ts
 import { getVaultOwner } from './outbox/index.ts'
 import { accountRows } from './rows/cycle.ts'
 import { readSyncFailure } from './runs/run-state.ts'
+import { pullChapterTexts } from './texts/install.ts'
 
 export const syncSubsystem: Subsystem = { installCloudSync, registerMetadataSyncHandlers }
 
@@ -15,6 +16,7 @@ connectPreferencePorts({
 })
 
 connectNovelPorts({
+  pullChapterTexts,
   readChapterSyncFailure(connection, chapterId) {
     const ownerUserId = getVaultOwner(connection)
     if (!ownerUserId) return null

@@ -7,6 +7,7 @@ import { Button } from '../kit/index.ts'
 import {
   cn,
   Delayed,
+  describeRefusal,
   ErrorState,
   getLanguage,
   GreyLines,
@@ -62,7 +63,7 @@ export function ChapterEditor({
 }: ChapterEditorProps) {
   const { t } = useTranslation()
   const [deletedId, setDeletedId] = useState<string>()
-  const [unopenedId, setUnopenedId] = useState<string>()
+  const [unopened, setUnopened] = useState<{ chapterId: string; error: unknown }>()
   const [attempt, setAttempt] = useState(0)
   return (
     <div
@@ -73,12 +74,12 @@ export function ChapterEditor({
       )}
       lang={manuscriptLanguage}
     >
-      {unopenedId === chapterId && (
+      {unopened?.chapterId === chapterId && (
         <div className={NOTICE} lang={getLanguage()}>
           <ErrorState
             action={<Button label={t('editor.openAgain')} onClick={() => setAttempt((count) => count + 1)} />}
           >
-            {t('editor.openFailed')}
+            {t(describeRefusal(unopened.error)?.key ?? 'editor.openFailed')}
           </ErrorState>
         </div>
       )}
@@ -92,7 +93,9 @@ export function ChapterEditor({
           chapterId={chapterId}
           onStatusChange={onSaveStatus}
           onSaved={onLocalSave}
-          onConnectionChange={(isConnected) => setUnopenedId(isConnected ? undefined : chapterId)}
+          onConnectionChange={(isConnected, error) =>
+            setUnopened(isConnected ? undefined : { chapterId, error })
+          }
           onDeleted={() => {
             setDeletedId(chapterId)
             useAppStore.getState().notifyRemoteChapterClosure(chapterId)

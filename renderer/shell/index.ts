@@ -28,7 +28,12 @@ export { useIsPainted } from './data/use-is-painted.ts'
 export { loadHomeSnapshot, useHomeSnapshot } from './data/use-home-snapshot.ts'
 export { type ChangeSignal, type Read, useRead } from './data/use-read.ts'
 export { useSettled } from './data/use-settled.ts'
-export { actionErrorKey, authorFacingText, describeIpcError } from './errors/describe-error.ts'
+export {
+  actionErrorKey,
+  authorFacingText,
+  describeIpcError,
+  describeRefusal,
+} from './errors/describe-error.ts'
 export { formatBytes } from './frame/account/storage-usage.ts'
 export { AppFrame } from './frame/app-frame.tsx'
 export {

@@ -15,6 +15,8 @@ export const REFUSAL_REASONS = [
   'memories_full',
   /** The system opens no links of the program, and the provider answers by nothing else. */
   'needs_links',
+  /** The chapter has come from the cloud, and its text has not. */
+  'text_awaited',
 ] as const
 
 export type RefusalReason = (typeof REFUSAL_REASONS)[number]

@@ -18,7 +18,11 @@ import {
   ThreadFailedError,
 } from '../../runtime/index.ts'
 import { applicationPorts } from '../../shell/index.ts'
-import { requireChapterDocumentService, listChaptersWithUnfoldedJournal } from '../documents/index.ts'
+import {
+  awaitChapterTexts,
+  listChaptersWithUnfoldedJournal,
+  requireChapterDocumentService,
+} from '../documents/index.ts'
 import { errorOf } from '../thread-failure.ts'
 import type { ExportJob, ExportResult } from './export-job.ts'
 import type { ExportAnswer } from './export-worker.ts'
@@ -105,12 +109,15 @@ async function promptSavePath(
   return application.chooseSavePath({ title: dialogTitle, suggestedName, extension }, windowId)
 }
 
-/** Stores what the journal holds beyond the chapters' rows, which is all that the thread can read. */
+/** Stores what the journal and the cloud hold beyond the chapters' rows, which is all that the thread can read. */
 export async function flushLaggingChapterProjections(
   database: LocalDatabase,
   projectId: string,
   chapterIds: readonly string[] = [],
 ): Promise<void> {
+  const all = 'SELECT id FROM chapters WHERE project_id = ? AND deleted_at IS NULL'
+  const read = () => database.read((db) => db.prepare(all).pluck().all(projectId) as string[])
+  await awaitChapterTexts(database, chapterIds.length > 0 ? chapterIds : read())
   const documents = requireChapterDocumentService()
   const lagging = database.read((db) => listChaptersWithUnfoldedJournal(db, projectId, chapterIds))
   for (const chapterId of lagging) await documents.storeLiveBody(chapterId)

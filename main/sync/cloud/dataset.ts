@@ -6,6 +6,7 @@ import {
   statement,
   systemEnv,
 } from '../../runtime/index.ts'
+import type { SyncWorkBudget } from '../runs/budget.ts'
 import { type DatasetFence, violatedFence } from './fence.ts'
 
 export type SyncChannel = 'metadata' | 'yjs'
@@ -38,6 +39,20 @@ export function readAccountSyncState(
 export const isDatasetChange = (error: unknown): boolean =>
   error instanceof DatasetChangedError ||
   (error instanceof LocalDataWriteError && error.cause instanceof DatasetChangedError)
+
+/** Runs something from its start again whenever it has found another dataset, while the budget lasts. */
+export async function againForAnotherDataset(
+  run: () => Promise<void>,
+  budget: Pick<SyncWorkBudget, 'canStart'>,
+): Promise<void> {
+  for (;;) {
+    try {
+      return await run()
+    } catch (error) {
+      if (!isDatasetChange(error) || !budget.canStart()) throw error
+    }
+  }
+}
 
 interface FenceParts {
   db: LocalDatabase

@@ -1,5 +1,5 @@
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
-import { AccountFenceCoordinator, isDatasetChange } from '../cloud/dataset.ts'
+import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
 import { getOrCreateDeviceId, hasDueMetadataOperations } from '../outbox/index.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
 import { SyncRunError } from '../runs/failures.ts'
@@ -67,16 +67,10 @@ export async function openRowSync(
 
 async function exchange(sync: RowSync): Promise<void> {
   const budget = createSyncWorkBudget({}, sync.env)
-  for (;;) {
-    try {
-      await assertUsable(sync)
-      await exchangeRows(sync, budget)
-      break
-    } catch (error) {
-      // All that was known is forgotten, and it begins from the start.
-      if (!isDatasetChange(error) || !budget.canStart()) throw error
-    }
-  }
+  await againForAnotherDataset(async () => {
+    await assertUsable(sync)
+    await exchangeRows(sync, budget)
+  }, budget)
   if (sync.db.read(countUnresolvedConflicts) > 0) throw new SyncRunError('conflict')
 }
 

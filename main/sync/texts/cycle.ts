@@ -1,6 +1,6 @@
 import { type CloudTexts, forgetCloudTexts } from '../../novel/index.ts'
 import { type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
-import { AccountFenceCoordinator, isDatasetChange } from '../cloud/dataset.ts'
+import { AccountFenceCoordinator, againForAnotherDataset, isDatasetChange } from '../cloud/dataset.ts'
 import { getOrCreateDeviceId } from '../outbox/index.ts'
 import type { PulledNews } from '../rows/news.ts'
 import { createSyncWorkBudget } from '../runs/budget.ts'
@@ -31,7 +31,25 @@ export class ChapterTextCycle {
     this.#parts = parts
   }
 
+  /** Brings chapters for which somebody waits. */
+  async pull(session: CloudSyncSession, chapterIds: readonly string[]): Promise<void> {
+    const sync = await this.#open(session)
+    const chapters = sync.db.read((connection) => listGivenChapters(connection, chapterIds))
+    const converge = () => sixAtOnce(chapters, ({ id, projectId }) => convergeChapter(sync, id, projectId))
+    await againForAnotherDataset(converge, createSyncWorkBudget({}, sync.env))
+    this.#parts.news.tellSoon()
+  }
+
   async run(session: CloudSyncSession): Promise<void> {
+    const sync = await this.#open(session)
+    try {
+      await this.#converge(sync)
+    } finally {
+      this.#parts.news.tellSoon()
+    }
+  }
+
+  async #open(session: CloudSyncSession): Promise<TextSync> {
     const { db, documents, news, env = systemEnv } = this.#parts
     const fence = new AccountFenceCoordinator({
       db,
@@ -41,28 +59,16 @@ export class ChapterTextCycle {
       env,
     })
     const deviceId = await db.writeTransaction((connection) => getOrCreateDeviceId(connection, env))
-    const sync: TextSync = { db, documents, session, fence, deviceId, news, env }
-    try {
-      await this.#converge(sync)
-    } finally {
-      news.tellSoon()
-    }
+    return { db, documents, session, fence, deviceId, news, env }
   }
 
-  async #converge(sync: TextSync): Promise<void> {
+  #converge(sync: TextSync): Promise<void> {
     const budget = createSyncWorkBudget({}, sync.env)
-    for (;;) {
-      try {
-        await this.#check(sync)
-        const seen = new Set<string>()
-        while (budget.canStart() && (await convergeSome(sync, seen))) await budget.yield()
-        return
-      } catch (error) {
-        // To another dataset every text is new, and it begins from the start.
-        if (!isDatasetChange(error) || !budget.canStart()) throw error
-        this.#checkedAt = -Infinity
-      }
-    }
+    return againForAnotherDataset(async () => {
+      await this.#check(sync)
+      const seen = new Set<string>()
+      while (budget.canStart() && (await convergeSome(sync, seen))) await budget.yield()
+    }, budget)
   }
 
   /** An open chapter hears of others at once, any other within a minute. */
@@ -92,13 +98,19 @@ async function convergeSome(sync: TextSync, seen: Set<string>): Promise<boolean>
     .filter(({ id }) => !seen.has(id))
   const isDone = waiting.length === 0
   for (const { id } of waiting) seen.add(id)
+  await sixAtOnce(waiting, (chapter) => convergeOne(sync, chapter))
+  return !isDone
+}
+
+/** Works on a few at a time. What is under way ends before the first failure is told. */
+async function sixAtOnce<Item>(items: readonly Item[], work: (item: Item) => Promise<void>): Promise<void> {
+  const waiting = [...items]
   const worker = async () => {
-    for (let chapter = waiting.shift(); chapter; chapter = waiting.shift()) await convergeOne(sync, chapter)
+    for (let item = waiting.shift(); item; item = waiting.shift()) await work(item)
   }
   const ended = await Promise.allSettled(Array.from({ length: CHAPTERS_AT_ONCE }, worker))
   const failure = ended.find((end) => end.status === 'rejected')
   if (failure) throw failure.reason
-  return !isDone
 }
 
 export const chapterText = (ownerUserId: string, chapterId: string): SyncScope => ({

@@ -5,14 +5,19 @@ import {
   requireCloudTexts,
   setChapterYjsPushSignal,
 } from '../../novel/index.ts'
-import type { LocalDatabase } from '../../runtime/index.ts'
+import { type LocalDatabase, systemEnv } from '../../runtime/index.ts'
 import { notePreparation } from '../health/health.ts'
 import type { PulledNews } from '../rows/news.ts'
 import type { CloudSyncSessionManager } from '../session/manager.ts'
 import type { CloudSyncSession } from '../session/session.ts'
 import { ChapterTextCycle } from './cycle.ts'
-import { CHAPTER_SYNC_INTERVAL_MS, PUSH_DEBOUNCE_MS } from './limits.ts'
+import { CHAPTER_SYNC_INTERVAL_MS, PUSH_DEBOUNCE_MS, WAIT_FOR_TEXT_MS } from './limits.ts'
 import { owesWholeTexts } from './targets.ts'
+
+let pullNow = async (_chapterIds: readonly string[]): Promise<boolean> => true
+
+/** Brings texts for which somebody waits. False when that takes too long, or fails; while sync is off nothing is missing. */
+export const pullChapterTexts = (chapterIds: readonly string[]): Promise<boolean> => pullNow(chapterIds)
 
 const CHAPTER_YJS_CYCLE_MUTEX_KEY = 'chapter-texts'
 
@@ -63,7 +68,18 @@ export function startChapterYjsSync(
     }, PUSH_DEBOUNCE_MS)
   }
   const stopListening = setChapterYjsPushSignal(signal)
+  const nobodyWaits = pullNow
+  pullNow = async (chapterIds) => {
+    const session = manager.getCurrentSession()
+    if (!session) return true
+    const pulled = cycle.pull(session, chapterIds).then(
+      () => true,
+      () => false,
+    )
+    return Promise.race([pulled, systemEnv.sleep(WAIT_FOR_TEXT_MS).then(() => false)])
+  }
   return () => {
+    pullNow = nobodyWaits
     stopListening()
     clearTimeout(timer)
     stopCycle()

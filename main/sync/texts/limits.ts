@@ -9,3 +9,5 @@ export const CHAPTERS_AT_ONCE = 6
 export const TARGETS = 60
 export const BODY_CHECK_INTERVAL_MS = 60_000
 export const BODY_CHECK_CHAPTERS = 500
+/** Somebody wants to read or write in a chapter whose text has not come yet. */
+export const WAIT_FOR_TEXT_MS = 10_000

@@ -55,8 +55,7 @@ export function owesWholeTexts(connection: Connection, moment: Moment): boolean 
   return statement(connection, find).get(moment) !== undefined
 }
 
-export interface CheckedChapter {
-  id: string
+export interface CheckedChapter extends TargetChapter {
   /** How far its stream was read. */
   cursor: string
 }
@@ -69,7 +68,7 @@ export function listChaptersToCheck(
 ): CheckedChapter[] {
   return statement(
     connection,
-    `SELECT chapters.id, coalesce(state.server_cursor, '0') AS cursor
+    `SELECT chapters.id, chapters.project_id AS projectId, coalesce(state.server_cursor, '0') AS cursor
      FROM ${LIVE_CHAPTERS} AND chapters.id > ? ORDER BY chapters.id LIMIT ?`,
   ).all(afterId, limit) as CheckedChapter[]
 }
@@ -78,7 +77,7 @@ export function listChaptersToCheck(
 export function listGivenChapters(connection: Connection, ids: readonly string[]): CheckedChapter[] {
   return statement(
     connection,
-    `SELECT chapters.id, coalesce(state.server_cursor, '0') AS cursor
+    `SELECT chapters.id, chapters.project_id AS projectId, coalesce(state.server_cursor, '0') AS cursor
      FROM ${LIVE_CHAPTERS} AND chapters.id IN (SELECT value FROM json_each(?))`,
   ).all(JSON.stringify(ids)) as CheckedChapter[]
 }

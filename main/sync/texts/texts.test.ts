@@ -1,7 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { bodyOf, nodesOf } from '../../../shared/document/index.ts'
-import { createChapter, createProject } from '../../novel/index.ts'
+import { connectNovelPorts, createChapter, createProject } from '../../novel/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 
 let cloud: TestCloud
@@ -49,4 +49,25 @@ test('words written offline in a paragraph that the other computer deletes are o
   expect(text.split('She stayed.')).toHaveLength(2)
   expect(text).not.toContain('The tide')
   expect(await desk.read(chapterId)).toBe(text)
+})
+
+test('a chapter whose text is still to come is never taken for an empty one', async () => {
+  const late = new SyncedComputer(cloud)
+  await late.syncRows()
+  onTestFinished(
+    connectNovelPorts({
+      pullChapterTexts: (ids) =>
+        late.texts.pull(late.session, ids).then(
+          () => true,
+          () => false,
+        ),
+    }),
+  )
+  cloud.backend.cloud.isOut = () => true
+  const service = late.documents
+  for (const read of [() => service.readProse(chapterId), () => service.getLiveBody(chapterId)])
+    await expect(read()).rejects.toMatchObject({ details: { reason: 'text_awaited' } })
+  await expect(service.applyProseEdit(chapterId, { mode: 'append', text: 'More.' })).rejects.toThrow()
+  cloud.backend.cloud.isOut = () => false
+  expect((await service.readProse(chapterId)).text).toContain('The tide went out.')
 })

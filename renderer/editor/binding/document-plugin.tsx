@@ -21,7 +21,7 @@ export function ChapterDocumentPlugin({ chapterId, ...callbacks }: ChapterDocume
       onStatusChange: (...status) => latest.current.onStatusChange?.(...status),
       onPendingChange: (hasPending) => latest.current.onPendingChange?.(hasPending),
       onSaved: (journaledAt) => latest.current.onSaved?.(journaledAt),
-      onConnectionChange: (isConnected) => latest.current.onConnectionChange?.(isConnected),
+      onConnectionChange: (...change) => latest.current.onConnectionChange?.(...change),
       onDeleted: () => latest.current.onDeleted?.(),
     })
     const release = bindDocument(editor, doc, provider)

@@ -30,7 +30,7 @@ export type ChapterProvider = Provider & {
 
 export interface ChapterProviderOptions extends Omit<OutboxEditor, 'doc' | 'connect'> {
   /** False when the chapter could not be opened, or no longer be written in. */
-  onConnectionChange?: (isConnected: boolean) => void
+  onConnectionChange?: (isConnected: boolean, error?: unknown) => void
 }
 
 const nothing = () => {}
@@ -48,9 +48,9 @@ export function createIpcCollabProvider(
   /** Taken anew at every connection, since one that is empty ends with its editor. */
   let outbox: ChapterEditOutbox
   const listeners = new Map<string, Set<(event: never) => void>>()
-  const tell = (isConnected: boolean) => {
+  const tell = (isConnected: boolean, error?: unknown) => {
     emit('status', { status: isConnected ? 'connected' : 'disconnected' })
-    options.onConnectionChange?.(isConnected)
+    options.onConnectionChange?.(isConnected, error)
   }
   const emit = <Type extends keyof ProviderEvents>(type: Type, event: ProviderEvents[Type]) => {
     for (const listener of listeners.get(type) ?? []) (listener as (event: unknown) => void)(event)
@@ -86,7 +86,7 @@ export function createIpcCollabProvider(
       }
     } catch (error) {
       console.error(`[chapter-provider] chapter ${chapterId} could not be opened`, error)
-      if (own === epoch) tell(false)
+      if (own === epoch) tell(false, error)
     }
     if (connectionToken !== undefined) giveBack(connectionToken)
     return undefined

@@ -56,6 +56,7 @@ const REFUSALS: Record<RefusalReason, MessageKey> = {
   memory_too_long: 'common.refusal.memoryTooLong',
   memories_full: 'common.refusal.memoriesFull',
   needs_links: 'common.refusal.needsLinks',
+  text_awaited: 'common.refusal.textAwaited',
 }
 
 /** The rule that an author ran into, in words for them; undefined when something else went wrong. */

@@ -28,6 +28,7 @@ export async function handleConnect(
       ids: { chapterId },
     }),
   )
+  await service.awaitText(chapterId)
   const connectionToken = systemEnv.uuid()
   const { windowId } = page
   await service.acquire(chapterId, { kind: 'connection', token: connectionToken, windowId })

@@ -10,6 +10,7 @@ import { type Connection, warnErrorMetadata } from '../../../runtime/index.ts'
 import { sha256 } from '../body/bytes.ts'
 import { appendProse, applyProseDelta, replaceContent, replaceProse } from '../body/prose.ts'
 import { documentOf } from '../body/states.ts'
+import { awaitChapterTexts } from '../cloud/awaited.ts'
 import { type CloudPage, takeInCloudPage } from '../cloud/page.ts'
 import {
   beginInCloud,
@@ -224,7 +225,13 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
     return this.db.read((connection) => isLiveChapter(connection, chapterId))
   }
 
-  getLiveBody(chapterId: string): Promise<LiveChapterBody> {
+  /** Resolves when the chapter's text is here, and rejects when it cannot be had. */
+  awaitText(chapterId: string): Promise<void> {
+    return awaitChapterTexts(this.db, [chapterId])
+  }
+
+  async getLiveBody(chapterId: string): Promise<LiveChapterBody> {
+    await this.awaitText(chapterId)
     return this.withLease(chapterId, () =>
       this.runOnQueue(chapterId, (live) =>
         Object.freeze({
@@ -237,6 +244,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
   }
 
   async readProse(chapterId: string): Promise<ChapterProse> {
+    await this.awaitText(chapterId)
     const { plainText, wordCount, bodyRevision } =
       this.db.read((connection) => readStoredText(connection, chapterId)) ??
       (await this.getLiveBody(chapterId))
@@ -285,6 +293,7 @@ export class ChapterDocumentService extends CheckpointedDocuments implements Cha
   }
 
   async #prepareProseEdit(chapterId: string, input: ProseEditInput) {
+    await this.awaitText(chapterId)
     const { writer = 'assistant', expectedBodyRevision, deviceId: editingSessionId } = input
     const { updateBytes, written } = await this.prepareProseDelta(chapterId, input, expectedBodyRevision)
     const edit: OwnMutation = {

@@ -32,6 +32,7 @@ export const common = {
   'common.refusal.memoriesFull':
     'The memories are full: together they can have {limit} characters. Delete or shorten one first.',
   'common.refusal.needsLinks': 'Signing in with Apple doesn’t work on this computer yet. Use Google instead.',
+  'common.refusal.textAwaited': 'The text of this chapter is still on its way from the cloud.',
   'common.pagination': 'Pages',
   'common.pageNumber': 'Page {page}',
   'assets.batch.previousPage': 'Previous page',

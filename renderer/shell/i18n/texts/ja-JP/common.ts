@@ -33,6 +33,7 @@ export const common = {
     '記憶がいっぱいです。全部で{limit}文字までです。先にどれかを削除するか、短くしてください。',
   'common.refusal.needsLinks':
     'このコンピューターでは、まだAppleでサインインできません。Googleをお使いください。',
+  'common.refusal.textAwaited': 'この章の文章は、まだクラウドから届いていません。',
   'common.pagination': 'ページ',
   'common.pageNumber': '{page}ページ',
   'assets.batch.previousPage': '前のページ',

@@ -32,6 +32,7 @@ export const common = {
   'common.refusal.memoriesFull':
     '메모리가 가득 찼습니다. 모두 합쳐 {limit}자까지입니다. 먼저 하나를 지우거나 줄이세요.',
   'common.refusal.needsLinks': '이 컴퓨터에서는 아직 Apple로 로그인할 수 없습니다. Google을 사용하세요.',
+  'common.refusal.textAwaited': '이 회차의 글을 아직 클라우드에서 받는 중입니다.',
   'common.pagination': '페이지',
   'common.pageNumber': '{page}페이지',
   'assets.batch.previousPage': '이전 페이지',

@@ -31,6 +31,7 @@ export const common = {
   'common.refusal.memoryTooLong': 'ความจำนี้ยาวเกินไป ย่อให้ไม่เกิน {limit} อักขระ หรือแยกเป็นหลายรายการ',
   'common.refusal.memoriesFull': 'ความจำเต็มแล้ว รวมกันได้ไม่เกิน {limit} อักขระ โปรดลบหรือย่อรายการใดรายการหนึ่งก่อน',
   'common.refusal.needsLinks': 'ยังลงชื่อเข้าใช้ด้วย Apple ในเครื่องนี้ไม่ได้ โปรดใช้ Google แทน',
+  'common.refusal.textAwaited': 'ข้อความของตอนนี้ยังมาจากคลาวด์ไม่ถึง',
   'common.pagination': 'หน้า',
   'common.pageNumber': 'หน้า {page}',
   'assets.batch.previousPage': 'หน้าก่อนหน้า',

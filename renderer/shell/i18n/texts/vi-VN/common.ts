@@ -32,6 +32,7 @@ export const common = {
   'common.refusal.memoriesFull':
     'Bộ nhớ đã đầy: tất cả chỉ được {limit} ký tự. Hãy xóa hoặc rút ngắn một mục trước.',
   'common.refusal.needsLinks': 'Chưa thể đăng nhập bằng Apple trên máy này. Hãy dùng Google.',
+  'common.refusal.textAwaited': 'Nội dung của chương này vẫn đang được tải về từ đám mây.',
   'common.pagination': 'Các trang',
   'common.pageNumber': 'Trang {page}',
   'assets.batch.previousPage': 'Trang trước',

@@ -29,6 +29,7 @@ export const common = {
   'common.refusal.memoryTooLong': '这条记忆太长了，最多 {limit} 个字符。请写短一些，或者分成几条。',
   'common.refusal.memoriesFull': '记忆已经满了，一共只能有 {limit} 个字符。请先删掉或缩短一条。',
   'common.refusal.needsLinks': '这台电脑上还不能用 Apple 登录。请用 Google 登录。',
+  'common.refusal.textAwaited': '这一章的文字还在从云端来的路上。',
   'common.pagination': '分页',
   'common.pageNumber': '第 {page} 页',
   'assets.batch.previousPage': '上一页',
