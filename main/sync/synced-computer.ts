@@ -17,7 +17,7 @@ export class SyncedComputer {
   documents = documentsOf(this.db)
   texts = this.#textCycle()
 
-  constructor({ userId, accessToken, backend }: TestCloud) {
+  constructor({ userId, accessToken, backend }: Pick<TestCloud, 'userId' | 'accessToken' | 'backend'>) {
     this.session = new CloudSyncSession({
       userId,
       transport: createGrpcTransport({ baseUrl: backend.addresses.LARKSPINDLE_SYNC_GRPC_URL }),

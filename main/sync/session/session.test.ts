@@ -27,8 +27,8 @@ beforeEach(() => {
     isCloudSyncEnabled: () => world.isOn,
     claimVault: async (userId) => (world.owner ??= userId) === userId,
     openSession: (userId) => {
-      const { session } = new SyncedComputer({ ...cloud, userId } as TestCloud)
-      return session
+      const { accessToken, backend } = cloud
+      return new SyncedComputer({ userId, accessToken, backend }).session
     },
   })
   signIn = async (userId) => {
