@@ -2,7 +2,6 @@ import { useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { SkillBindingResult } from '../../../../shared/skills/index.ts'
 import {
-  authorFacingText,
   quillVane,
   requireSignedInAccount,
   toContentLocale,
@@ -47,7 +46,7 @@ export function useNovelSkills({ id: projectId }: ProjectRecord) {
     if (pendingKey !== undefined || !requireSignedInAccount()) return
     setPendingKey(row.key)
     setErrors((others) => ({ ...others, [row.key]: undefined }))
-    const error = await perform().catch((thrown: unknown) => authorFacingText(thrown) ?? failed)
+    const error = await perform().catch(() => failed)
     if (error === undefined) await bindings.refresh()
     setErrors((others) => ({ ...others, [row.key]: error }))
     setPendingKey(undefined)

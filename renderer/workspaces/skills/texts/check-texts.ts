@@ -17,17 +17,21 @@ import {
 /** What is wrong with the parts of a text. */
 export type TextFaults = Partial<Record<SkillTextPart, MessageKey>>
 
-export const checkSkillText = ({
-  description,
-  bodyMarkdown,
-}: Omit<SkillReferenceText, 'name'>): TextFaults => ({
+type Text = Omit<SkillReferenceText, 'name'>
+
+const checkText = ({ description, bodyMarkdown }: Text): TextFaults => ({
   ...(description.trim() === '' && { description: 'settings.skills.editor.errorDescription' }),
-  ...(countCharacters(description.trim()) > SKILL_DESCRIPTION_MAX_CHARS && {
-    description: 'settings.skills.editor.errorDescriptionLong',
-  }),
   ...(bodyMarkdown.trim() === '' && { bodyMarkdown: 'settings.skills.editor.errorMarkdown' }),
   ...(countCharacters(bodyMarkdown.trim()) > SKILL_BODY_MAX_CHARS && {
     bodyMarkdown: 'settings.skills.editor.errorMarkdownLong',
+  }),
+})
+
+/** Every request tells the assistant of each skill, so what it says of itself is short. */
+export const checkSkillText = (text: Text): TextFaults => ({
+  ...checkText(text),
+  ...(countCharacters(text.description.trim()) > SKILL_DESCRIPTION_MAX_CHARS && {
+    description: 'settings.skills.editor.errorDescriptionLong',
   }),
 })
 
@@ -39,7 +43,7 @@ export function checkReference(
   const name = reference.name.trim()
   const isTwice = all.filter((other) => other.name.trim() === name).length > 1
   return {
-    ...checkSkillText(reference),
+    ...checkText(reference),
     ...(isTwice && { name: 'settings.skills.references.errorTwice' }),
     ...(!isSkillSlug(name) && { name: 'settings.skills.editor.errorName' }),
   }
@@ -47,9 +51,7 @@ export function checkReference(
 
 /** By the id of the text; one that is as it should be is missing. */
 export function checkSkillFields(fields: SkillFields): Record<string, TextFaults> {
-  const written = projectSkillDocuments(fields).filter(
-    ({ id, ...text }) => id === MAIN || !isEmptyDocument({ id, ...text }),
-  )
+  const written = projectSkillDocuments(fields).filter((text) => text.id === MAIN || !isEmptyDocument(text))
   const references = written.slice(1)
   return Object.fromEntries(
     written
