@@ -88,6 +88,23 @@ test('a command says what it does, and its card shows all that the assistant is 
   await viewer.getByText('She salted the soup again.').waitFor()
 })
 
+test('a command is chosen wherever its author looks for it, and stands in front of what is written', async () => {
+  const { page } = talk
+  const field = messageField(page)
+  const menu = page.getByRole('button', { name: 'Add to the message' })
+  await field.fill('a voice like chapter 1')
+  await menu.click()
+  await page.getByRole('menuitem', { name: /create-skill/ }).click()
+  await page.keyboard.type(', please @plan')
+  await page.getByRole('option', { name: /Skill Chapter plan/ }).waitFor()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => field.textContent()).toBe('/chapter-plan a voice like chapter 1, please ')
+  await menu.click()
+  await page.getByRole('menuitem', { name: /compact/ }).click()
+  await page.getByText('“Make room” stands alone in a message.').waitFor()
+  await field.fill('')
+})
+
 test('a skill is made once and its novel takes it on once, whenever the program dies over it', async () => {
   for (const [round, waitMs] of [0, 15, 400].entries()) {
     const name = `voice-${round}`
