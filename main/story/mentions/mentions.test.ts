@@ -4,6 +4,7 @@ import { createProject } from '../../novel/index.ts'
 import type { Connection } from '../../runtime/index.ts'
 import { createAsset, listAssets, updateAsset } from '../assets/index.ts'
 import { StoryOnPaper } from '../story-on-paper.ts'
+import { listAssetNames } from './asset-names.ts'
 import {
   createAssetMention,
   listMentionedAssetsForChapter,
@@ -101,4 +102,15 @@ test('the assistant declares each asset of a chapter once, whatever it is called
   ])
   expect(settle()).toMatchObject({ declared: 0, unlinked: 1 })
   expect(listMentionedAssetsForChapter(connection, projectId, chapterId)).toMatchObject([{ name: 'Cy' }])
+})
+
+test('a novel knows by all their names whom it owns and whom it has taken on', () => {
+  create('Ann Lee', { metadata: { aliases: 'Annie / The Fox' } })
+  const other = createProject(connection, { title: 'Ebb' }).id
+  create('Wren', { projectId: null, scope: 'global', linkedProjectId: projectId })
+  create('Nobody', { projectId: other })
+  expect(listAssetNames(connection, projectId)).toEqual([
+    { id: 'Ann Lee', type: 'character', names: ['Ann Lee', 'Annie', 'The Fox'] },
+    { id: 'Wren', type: 'character', names: ['Wren'] },
+  ])
 })

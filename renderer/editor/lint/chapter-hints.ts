@@ -75,8 +75,7 @@ export function createChapterHints(ask: (request: LintRequest) => void) {
   const carryOver = (text: string, near: number[]): LintViolation[] => {
     const carried = new Map<string, LintViolation>()
     for (const before of near.flatMap((index) => settled.get(index) ?? [])) {
-      const head = countShared(before.text, text)
-      const tail = countShared(before.text, text, -1)
+      const [head, tail] = countShared(before.text, text)
       const moved = text.length - before.text.length
       for (const hint of before.hints) {
         const shift = hint.end <= head ? 0 : hint.start >= before.text.length - tail ? moved : undefined
@@ -105,7 +104,6 @@ export function createChapterHints(ask: (request: LintRequest) => void) {
     hintsIn,
     /** Answers of another configuration count no more, but what they said stays until there are new ones. */
     setIdentity(next: string) {
-      if (next === identity) return
       identity = next
       found = new Map()
       asked.clear()
@@ -157,11 +155,13 @@ export function createChapterHints(ask: (request: LintRequest) => void) {
   }
 }
 
-/** How many units two texts share at their beginning, or at their end. */
-function countShared(one: string, other: string, step: 1 | -1 = 1): number {
+/** How many units two texts share at their beginning, and how many at their end. */
+function countShared(one: string, other: string): [head: number, tail: number] {
   const most = Math.min(one.length, other.length)
-  let count = 0
-  while (count < most && one.at(step > 0 ? count : -count - 1) === other.at(step > 0 ? count : -count - 1))
-    count++
-  return count
+  const moved = other.length - one.length
+  let [head, tail] = [0, 0]
+  while (head < most && one.charCodeAt(head) === other.charCodeAt(head)) head++
+  for (let at = one.length - 1; tail < most && one.charCodeAt(at) === other.charCodeAt(at + moved); at--)
+    tail++
+  return [head, tail]
 }

@@ -1,6 +1,6 @@
 import { $getRoot, type LexicalEditor } from 'lexical'
 import { proseOf } from '../../../shared/document/index.ts'
-import { type LintConfigSnapshot, type LintViolation } from '../../../shared/lint/index.ts'
+import type { LintConfigSnapshot, LintViolation } from '../../../shared/lint/index.ts'
 import { isComplianceCategory, useLintLensStore } from '../../shell/index.ts'
 import { flash } from '../place/flash.ts'
 import { paintMark, partUnder, type ProseMark, repaintMark } from '../place/painter.ts'
@@ -48,6 +48,7 @@ export function beginLintSession(editor: LexicalEditor, chapterId: string): Lint
   }
 
   const readProse = () => proseOf(editor.getEditorState().read(() => $getRoot().getTextContent()))
+  let configHash: string | undefined
   let pause: ReturnType<typeof setTimeout> | undefined
   const checkLines = () => {
     hints.checkLines(readProse())
@@ -75,8 +76,11 @@ export function beginLintSession(editor: LexicalEditor, chapterId: string): Lint
   ]
   return {
     setConfig(snapshot) {
+      // Something else in it has changed, by which nobody checks.
+      if (snapshot.configHash === configHash) return
+      configHash = snapshot.configHash
       host.setConfig(snapshot)
-      hints.setIdentity(snapshot.configHash)
+      hints.setIdentity(configHash)
       clearTimeout(pause)
       checkLines()
     },

@@ -43,17 +43,22 @@ export function AssetMentionPlugin({ projectId, language }: AssetMentionPluginPr
   )
 }
 
+/** More than stand near the window. */
+const KNOWN_LINES = 500
+
 function markMentions(
   editor: LexicalEditor,
   assets: readonly AssetNames[],
   onOpen: (mention: OpenMention | undefined) => void,
 ): () => void {
   const find = createNameFinder(assets)
-  /** Each kind asks about the same line. */
-  let last: { text: string; mentions: Mention[] } | undefined
+  /** Each kind asks about the same lines. */
+  const known = new Map<string, Mention[]>()
   const mentionsIn = (text: string) => {
-    if (last?.text !== text) last = { text, mentions: find(text) }
-    return last.mentions
+    const mentions = known.get(text) ?? find(text)
+    if (known.size > KNOWN_LINES) known.clear()
+    known.set(text, mentions)
+    return mentions
   }
   const marks = ASSET_TYPE_ORDER.map((type): ProseMark<Mention> => ({
     name: `quillvane-asset-${type}`,

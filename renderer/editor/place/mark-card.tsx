@@ -15,8 +15,8 @@ interface MarkCardProps {
 }
 
 /**
- * Says more about marked words, beneath them or above where there is no room, until the next key. It goes along when the prose is scrolled. The
- * caret stays in the prose, also while the card is used.
+ * Says more about marked words until the next key, beneath them or above where there is no room. It goes along when the prose
+ * is scrolled. The caret stays in the prose, also while the card is used.
  */
 export function MarkCard({ label, box, children, onClose, onHoverChange }: MarkCardProps) {
   const anchor = useRef<HTMLSpanElement>(null)
