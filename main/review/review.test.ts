@@ -117,15 +117,15 @@ test('a novel is checked by its own settings and those of its author', () => {
   expect(buildLintConfigSnapshot(connection, { projectId: 'gone' })).toMatchObject({
     projectId: null,
     language: 'zh-CN',
-    bannedLexicon: { mode: 'platform_default', configDegraded: false },
+    bannedLexicon: { mode: 'platform_default' },
   })
 })
 
-test('a damaged setting counts as far as it can be read, and the snapshot says so', () => {
+test('a damaged setting counts as far as it can be read', () => {
   const stored = '{"overrides":{"crime:high":false,"crime:low":false}}'
   connection.prepare('UPDATE projects SET banned_lexicon_config = ?').run(stored)
   const { bannedLexicon } = buildLintConfigSnapshot(connection, { projectId })
-  expect(bannedLexicon).toMatchObject({ configDegraded: true, mode: 'platform_default' })
+  expect(bannedLexicon.mode).toBe('platform_default')
   expect(bannedLexicon.selection.crime).toBeUndefined()
 })
 

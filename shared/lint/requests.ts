@@ -2,7 +2,6 @@ import type { ProjectGenre, ProjectLanguage, SubmissionPlatform } from '../novel
 import type { LintSensitivity } from '../preferences/index.ts'
 import type { SuppressionSnapshot } from './engine/types.ts'
 import type { BannedLexiconSelection } from './words/platform-groups.ts'
-import type { BannedLexiconCoverage } from './words/platform-words.ts'
 
 /** Everything that decides what the prose check says of a novel. The main process alone puts it together. */
 export interface LintConfigSnapshot {
@@ -16,10 +15,8 @@ export interface LintConfigSnapshot {
     selection: BannedLexiconSelection
     mode: 'platform_default' | 'custom'
     platform: SubmissionPlatform | null
+    /** Platforms object to more than the shipped lists know. */
     seedOnly: boolean
-    coverage: BannedLexiconCoverage[]
-    /** The stored setting could not be read as a whole. */
-    configDegraded: boolean
   }
   customBannedWords: string[]
   /** The shipped words that are on, and the author's own. */

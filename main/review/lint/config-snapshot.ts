@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { bannedLexiconCoverage, isBannedLexiconSeedOnly } from '../../../shared/lint/engine/index.ts'
+import { isBannedLexiconSeedOnly } from '../../../shared/lint/engine/index.ts'
 import {
   type LintConfigSnapshot,
   resolveBannedLexiconSelection,
@@ -22,7 +22,10 @@ export function buildLintConfigSnapshot(
   const projectId = novel ? givenId : null
   const { lintSensitivity: sensitivity, customBannedWords } = getAppPreferences(connection)
   const { config, degraded } = sanitizeBannedLexiconConfig(novel?.bannedLexiconConfig ?? null)
-  if (degraded) warnMetadata('lint.banned-lexicon-config.degraded', { ids: { project: projectId } })
+  if (degraded)
+    warnMetadata('[review] Not all that a novel has set for platform words can be read', {
+      ids: { projectId },
+    })
   const snapshot = {
     projectId,
     language: novel?.language ?? 'zh-CN',
@@ -34,8 +37,6 @@ export function buildLintConfigSnapshot(
       mode: config.mode,
       platform: novel?.submissionPlatform ?? null,
       seedOnly: isBannedLexiconSeedOnly(),
-      coverage: bannedLexiconCoverage(),
-      configDegraded: degraded,
     },
     customBannedWords: normalizeCustomBannedWords(customBannedWords),
     wordsToAvoid: listWordsToAvoid(connection),

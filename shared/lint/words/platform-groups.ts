@@ -33,14 +33,13 @@ interface SanitizedConfig {
   config: BannedLexiconConfig
   /** Something of the stored setting could not be read. */
   degraded: boolean
-  droppedKeys: string[]
 }
 
 /** Reads a stored setting as far as it can be understood, for whoever shows it and whoever checks by it. */
 export function sanitizeBannedLexiconConfig(stored: unknown): SanitizedConfig {
   const value = typeof stored === 'string' ? parsedJson(stored) : stored
   if (value === null || (value === undefined && stored === undefined)) {
-    return { config: { mode: 'platform_default', overrides: {} }, degraded: false, droppedKeys: [] }
+    return { config: { mode: 'platform_default', overrides: {} }, degraded: false }
   }
   const { mode, overrides } = isRecord(value) ? value : {}
   const isKnownMode = mode === 'custom' || mode === 'platform_default'
@@ -49,12 +48,9 @@ export function sanitizeBannedLexiconConfig(stored: unknown): SanitizedConfig {
     (entry): entry is [string, boolean] =>
       typeof entry[1] === 'boolean' && parseBannedLexiconGroupKey(entry[0]) !== undefined,
   )
-  const keptKeys = new Set(kept.map(([key]) => key))
-  const droppedKeys = entries.flatMap(([key]) => (keptKeys.has(key) ? [] : key))
   return {
     config: { mode: isKnownMode ? mode : 'platform_default', overrides: Object.fromEntries(kept) },
-    degraded: !isKnownMode || !isRecord(overrides) || droppedKeys.length > 0,
-    droppedKeys,
+    degraded: !isKnownMode || !isRecord(overrides) || kept.length < entries.length,
   }
 }
 

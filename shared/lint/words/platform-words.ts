@@ -14,19 +14,8 @@ const FILES = import.meta.glob<string>('./platform/*.txt', { query: '?raw', impo
 export const platformWordsOf = (category: BannedCategory, level: BannedLevel): string[] =>
   FILES[`./platform/${category}.${level}.txt`]?.split('\n').filter(Boolean) ?? []
 
-/** The shipped list is a beginning, and platforms object to more than it knows. */
+/** The shipped lists are a beginning, and platforms object to more than they know. */
 export const isBannedLexiconSeedOnly = (): boolean => true
-
-export interface BannedLexiconCoverage {
-  category: BannedCategory
-  level: BannedLevel
-  termCount: number
-}
-
-export const bannedLexiconCoverage = (): BannedLexiconCoverage[] =>
-  BANNED_CATEGORIES.flatMap((category) =>
-    BANNED_LEVELS.map((level) => ({ category, level, termCount: platformWordsOf(category, level).length })),
-  )
 
 const SEVERITIES: Record<BannedLevel, LintSeverity> = { high: 'danger', general: 'warning' }
 

@@ -14,8 +14,6 @@ const CHECKS: LintConfigSnapshot = {
     mode: 'platform_default',
     platform: null,
     seedOnly: true,
-    coverage: [],
-    configDegraded: false,
   },
   customBannedWords: [],
   wordsToAvoid: ['忽然'],

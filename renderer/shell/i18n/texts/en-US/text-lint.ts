@@ -83,4 +83,5 @@ export const textLint = {
   'textLint.project.filter': 'Search these words',
   'textLint.project.filterMatchCount': 'Found: {count}',
   'textLint.project.filterNoMatch': 'Nothing found.',
+  'textLint.platformWords.seedOnly': 'The shipped lists are short: platforms object to more than they hold.',
 }

@@ -78,4 +78,5 @@ export const textLint = {
   'textLint.project.filter': 'この中から探す',
   'textLint.project.filterMatchCount': '{count}語見つかりました',
   'textLint.project.filterNoMatch': '見つかりませんでした。',
+  'textLint.platformWords.seedOnly': '付属のリストはまだ短く、投稿先が止める言葉はほかにもあります。',
 }

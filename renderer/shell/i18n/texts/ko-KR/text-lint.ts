@@ -77,4 +77,5 @@ export const textLint = {
   'textLint.project.filter': '이 안에서 찾기',
   'textLint.project.filterMatchCount': '찾음: {count}개',
   'textLint.project.filterNoMatch': '찾지 못했습니다.',
+  'textLint.platformWords.seedOnly': '기본 제공 목록은 아직 짧습니다. 플랫폼이 막는 말은 더 있습니다.',
 }

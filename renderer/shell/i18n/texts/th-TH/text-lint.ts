@@ -72,4 +72,5 @@ export const textLint = {
   'textLint.project.filter': 'ค้นหาในคำเหล่านี้',
   'textLint.project.filterMatchCount': 'พบ {count} คำ',
   'textLint.project.filterNoMatch': 'ไม่พบ',
+  'textLint.platformWords.seedOnly': 'รายการที่ให้มายังสั้น แพลตฟอร์มอาจระงับคำอื่นอีก',
 }

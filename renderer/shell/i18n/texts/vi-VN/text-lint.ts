@@ -81,4 +81,5 @@ export const textLint = {
   'textLint.project.filter': 'Tìm trong các từ này',
   'textLint.project.filterMatchCount': 'Tìm thấy {count} từ',
   'textLint.project.filterNoMatch': 'Không tìm thấy.',
+  'textLint.platformWords.seedOnly': 'Danh sách có sẵn còn ngắn, nền tảng còn chặn nhiều từ khác.',
 }

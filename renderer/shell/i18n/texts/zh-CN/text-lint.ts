@@ -73,4 +73,5 @@ export const textLint = {
   'textLint.project.filter': '在这些词里找',
   'textLint.project.filterMatchCount': '找到 {count} 个',
   'textLint.project.filterNoMatch': '没有找到。',
+  'textLint.platformWords.seedOnly': '自带的词还不多，平台会拦下的不止这些。',
 }

@@ -9,7 +9,7 @@ import {
   resolveBannedLexiconSelection,
   withBannedLexiconGroup,
 } from '../../../../../shared/lint/index.ts'
-import { platformWordsOf } from '../../../../../shared/lint/words/platform-words.ts'
+import { isBannedLexiconSeedOnly, platformWordsOf } from '../../../../../shared/lint/words/platform-words.ts'
 import type { BannedLexiconConfig } from '../../../../../shared/novel/index.ts'
 import { Icon, Switch } from '../../../../kit/index.ts'
 import { type MessageKey, SearchInput, useTranslation } from '../../../../shell/index.ts'
@@ -31,6 +31,9 @@ export function BannedLexiconPanel({ config, isBusy, onChange }: BannedLexiconPa
   const selection = resolveBannedLexiconSelection(config)
   return (
     <>
+      {isBannedLexiconSeedOnly() && (
+        <p className="text-(--color-text-secondary)">{t('textLint.platformWords.seedOnly')}</p>
+      )}
       <div aria-hidden="true" className={`${ROW} h-7 text-sm text-(--color-text-secondary)`}>
         <span />
         {BANNED_LEVELS.map((level) => (
