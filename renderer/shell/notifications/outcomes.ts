@@ -1,3 +1,4 @@
+import type { RunErrorCode } from '../../../shared/assistant/run-errors.ts'
 import type { NotificationAttention } from '../../../shared/notifications/requests.ts'
 import type { MessageKey } from '../i18n/translate.ts'
 
@@ -21,14 +22,28 @@ export const outcomeKeys: Partial<Record<string, MessageKey>> = {
   upgraded: 'notifications.upgraded',
 }
 
+/** Why something has failed, by the code that a notification or a failed review brings along. */
 export const reasonKeys: Partial<Record<string, MessageKey>> = {
-  provider_unavailable: 'notifications.reason.provider',
+  output_limit: 'notifications.reason.tooLong',
+  content_filtered: 'notifications.reason.filtered',
+  provider_empty_completion: 'notifications.reason.noAnswer',
+  unusable_answer: 'notifications.reason.unusable',
+  provider_stream_incomplete: 'notifications.reason.brokeOff',
+  provider_quota_exhausted: 'notifications.reason.quota',
+  context_budget_exceeded: 'notifications.reason.context',
+  model_unavailable: 'notifications.reason.model',
+  scheduler_exhausted: 'notifications.reason.busy',
   service_busy: 'notifications.reason.busy',
+  provider_unavailable: 'notifications.reason.provider',
+  network_unavailable: 'notifications.reason.provider',
   permission_denied: 'notifications.reason.permission',
   authentication_required: 'notifications.reason.auth',
   invalid_request: 'notifications.reason.request',
-  model_unavailable: 'notifications.reason.model',
-}
+  run_budget_exhausted: 'notifications.reason.budget',
+  save_failed: 'notifications.reason.notSaved',
+  unknown_error: 'common.error.server',
+  chapter_not_found: 'common.error.notFound',
+} satisfies Record<RunErrorCode | 'chapter_not_found', MessageKey>
 
 export type NotificationTone = 'success' | 'error' | 'warning' | 'working' | 'waiting' | 'neutral'
 

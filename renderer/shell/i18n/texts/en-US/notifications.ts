@@ -39,6 +39,17 @@ export const notifications = {
   'notifications.reason.auth': 'The model provider doesn’t accept your API Key. Check it in Settings.',
   'notifications.reason.request': 'The model provider could not handle this request.',
   'notifications.reason.model': 'The chosen model is no longer available. Pick another one in Settings.',
+  'notifications.reason.tooLong': 'The answer was longer than the model may write.',
+  'notifications.reason.filtered': 'The model provider held back the answer.',
+  'notifications.reason.noAnswer': 'The model gave no answer.',
+  'notifications.reason.unusable': 'The model’s answer could not be used. Another model may do better.',
+  'notifications.reason.brokeOff': 'The answer kept breaking off.',
+  'notifications.reason.quota':
+    'Your credit with the model provider is used up. Top it up, or pick another model in Settings.',
+  'notifications.reason.context':
+    'There was too much to read for the chosen model. Pick one with more context in Settings.',
+  'notifications.reason.budget': 'This run has done as much as it may.',
+  'notifications.reason.notSaved': 'The result could not be saved on this computer. Check your disk space.',
   'notifications.readAll': 'Mark all as read',
   'notifications.clearAll': 'Clear all',
   'notifications.clear': 'Clear',

@@ -39,6 +39,19 @@ export const notifications = {
   'notifications.reason.auth': 'モデルプロバイダーがAPIキーを受け付けません。設定で確認してください。',
   'notifications.reason.request': 'モデルプロバイダーがこのリクエストを処理できませんでした。',
   'notifications.reason.model': '選んだモデルは利用できなくなりました。設定で別のモデルを選んでください。',
+  'notifications.reason.tooLong': '回答がモデルの長さの上限を超えました。',
+  'notifications.reason.filtered': 'モデルプロバイダーが回答を差し止めました。',
+  'notifications.reason.noAnswer': 'モデルから回答がありませんでした。',
+  'notifications.reason.unusable':
+    'モデルの回答は使えない内容でした。別のモデルならうまくいくかもしれません。',
+  'notifications.reason.brokeOff': '回答が何度も途切れました。',
+  'notifications.reason.quota':
+    'モデルプロバイダーの利用枠を使い切りました。チャージするか、設定で別のモデルを選んでください。',
+  'notifications.reason.context':
+    '選んだモデルには読む内容が長すぎました。設定でコンテキストの長いモデルを選んでください。',
+  'notifications.reason.budget': '今回の作業量の上限に達しました。',
+  'notifications.reason.notSaved':
+    '結果をこのコンピューターに保存できませんでした。ディスクの空き容量を確認してください。',
   'notifications.readAll': 'すべて既読にする',
   'notifications.clearAll': 'すべてクリア',
   'notifications.clear': 'クリア',

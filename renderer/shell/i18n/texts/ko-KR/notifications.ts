@@ -39,6 +39,17 @@ export const notifications = {
   'notifications.reason.auth': '모델 제공업체가 API 키를 받아들이지 않습니다. 설정에서 확인하세요.',
   'notifications.reason.request': '모델 제공업체가 이 요청을 처리하지 못했습니다.',
   'notifications.reason.model': '선택한 모델을 더 이상 사용할 수 없습니다. 설정에서 다른 모델을 고르세요.',
+  'notifications.reason.tooLong': '답변이 모델의 길이 한도를 넘었습니다.',
+  'notifications.reason.filtered': '모델 제공업체가 답변을 막았습니다.',
+  'notifications.reason.noAnswer': '모델이 답하지 않았습니다.',
+  'notifications.reason.unusable': '모델의 답변을 사용할 수 없었습니다. 다른 모델은 더 나을 수 있습니다.',
+  'notifications.reason.brokeOff': '답변이 거듭 끊겼습니다.',
+  'notifications.reason.quota':
+    '모델 제공업체의 사용 한도를 다 썼습니다. 충전하거나 설정에서 다른 모델을 고르세요.',
+  'notifications.reason.context':
+    '선택한 모델이 읽기에는 내용이 너무 깁니다. 설정에서 컨텍스트가 더 긴 모델을 고르세요.',
+  'notifications.reason.budget': '이번 작업량을 다 썼습니다.',
+  'notifications.reason.notSaved': '결과를 이 컴퓨터에 저장할 수 없습니다. 디스크 공간을 확인하세요.',
   'notifications.readAll': '모두 읽음으로 표시',
   'notifications.clearAll': '모두 지우기',
   'notifications.clear': '지우기',

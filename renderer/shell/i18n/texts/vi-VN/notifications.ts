@@ -41,6 +41,17 @@ export const notifications = {
   'notifications.reason.request': 'Nhà cung cấp mô hình không xử lý được yêu cầu này.',
   'notifications.reason.model':
     'Mô hình đã chọn không còn dùng được. Vui lòng chọn mô hình khác trong Cài đặt.',
+  'notifications.reason.tooLong': 'Câu trả lời vượt giới hạn độ dài của mô hình.',
+  'notifications.reason.filtered': 'Nhà cung cấp mô hình đã giữ lại câu trả lời.',
+  'notifications.reason.noAnswer': 'Mô hình không trả lời.',
+  'notifications.reason.unusable': 'Không dùng được câu trả lời của mô hình. Mô hình khác có thể tốt hơn.',
+  'notifications.reason.brokeOff': 'Câu trả lời bị ngắt nhiều lần.',
+  'notifications.reason.quota':
+    'Đã dùng hết hạn mức ở nhà cung cấp mô hình. Vui lòng nạp thêm hoặc chọn mô hình khác trong Cài đặt.',
+  'notifications.reason.context':
+    'Nội dung cần đọc quá dài với mô hình đã chọn. Vui lòng chọn mô hình có ngữ cảnh dài hơn trong Cài đặt.',
+  'notifications.reason.budget': 'Lượt này đã làm hết khối lượng cho phép.',
+  'notifications.reason.notSaved': 'Không thể lưu kết quả trên máy này. Vui lòng kiểm tra dung lượng đĩa.',
   'notifications.readAll': 'Đánh dấu đã đọc hết',
   'notifications.clearAll': 'Xóa hết',
   'notifications.clear': 'Xóa',
