@@ -92,6 +92,9 @@ test('a command is chosen wherever its author looks for it, and stands in front 
   const { page } = talk
   const field = messageField(page)
   const menu = page.getByRole('button', { name: 'Add to the message' })
+  await field.click()
+  await page.keyboard.type('/prose')
+  await expect.poll(() => page.getByRole('option').first().textContent()).toContain('/prose-craft')
   await field.fill('a voice like chapter 1')
   await menu.click()
   await page.getByRole('menuitem', { name: /create-skill/ }).click()

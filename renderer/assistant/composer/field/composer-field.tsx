@@ -207,10 +207,14 @@ const isNamedByAuthor = (option: ReferenceOption) =>
 
 function commandRows(commands: readonly InvocableCommand[], query: string): PickerGroup[] {
   const wanted = query.toLowerCase()
+  const begins = ({ name, displayName }: InvocableCommand) =>
+    [name, displayName].some((text) => text.toLowerCase().startsWith(wanted))
   const rows = commands
     .filter(({ name, displayName, description }) =>
       [name, displayName, description].some((text) => text.toLowerCase().includes(wanted)),
     )
+    // Many descriptions speak of prose, and still "/prose" has to find the command of that name.
+    .sort((one, other) => Number(begins(other)) - Number(begins(one)))
     .map(({ name, displayName, description, refuseBeside }) => ({
       key: name,
       name: `${displayName} /${name} ${description}`,
