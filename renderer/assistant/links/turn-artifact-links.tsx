@@ -4,11 +4,10 @@ import type { AssistantTurnItem } from '../../../shared/assistant/turn/index.ts'
 import { Icon } from '../../kit/index.ts'
 import {
   cn,
-  quillVane,
   type Translate,
+  useNovel,
   useOpenProjectArtifact,
   useProjectNavigation,
-  useRead,
   useTranslation,
 } from '../../shell/index.ts'
 import { artifactKind, artifactLabel, type ArtifactTabRef } from '../artifact-kinds.ts'
@@ -72,11 +71,7 @@ function ArtifactDirectorySection({
 }) {
   const { t } = useTranslation()
   const { openProject } = useProjectNavigation()
-  const { value: novel } = useRead(`novel:${projectId}`, () => quillVane.getProject({ id: projectId! }), {
-    shows: ['novels'],
-    projectId,
-    isEnabled: projectId !== undefined,
-  })
+  const { value: novel } = useNovel(projectId)
   const title = novel?.title || t('ai.assistant.artifact.projectTitle')
   return (
     <section aria-label={projectId ? title : t('ai.assistant.artifact.deliverables')}>

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from 'react'
 import { Button } from '../../kit/index.ts'
-import { useRead } from '../data/use-read.ts'
 import { useTranslation } from '../i18n/use-translation.ts'
 import { quillVane } from '../quill-vane.ts'
 import { StatusMessage } from '../shared-ui/states/status-message.tsx'
+import { useNovel } from './use-novel.ts'
 
 interface TrashedNovelNoticeProps {
   projectId: string
@@ -15,18 +15,14 @@ interface TrashedNovelNoticeProps {
 /** Another window, or the assistant, may put a novel into the trash while somebody is at work on it. */
 export function TrashedNovelNotice({ projectId, children, className }: TrashedNovelNoticeProps) {
   const { t } = useTranslation()
-  const { value: isThere } = useRead(
-    `novel is there:${projectId}`,
-    async () => (await quillVane.getProject({ id: projectId })) !== null,
-    { shows: ['novels'], projectId },
-  )
+  const { value: novel } = useNovel(projectId)
   const [hasFailed, setFailed] = useState(false)
   const restore = () =>
     quillVane.restoreProject({ id: projectId }).then(
       () => setFailed(false),
       () => setFailed(true),
     )
-  if (isThere !== false) return null
+  if (novel !== null) return null
   return (
     <StatusMessage
       tone="warning"

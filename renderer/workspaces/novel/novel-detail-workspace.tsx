@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import {
   lateView,
@@ -16,10 +16,9 @@ import { catchKeysForNovel, dropKeysForNovel } from './early-keys.ts'
 import { NovelDeletion } from './novel-deletion.tsx'
 import { NovelSkeleton } from './novel-skeleton.tsx'
 import { ProjectLoadError } from './project-load-error.tsx'
-import { resumeNovel } from './resume-novel.ts'
 import { ProjectWorkspaceTopbar } from './topbar/project-workspace-topbar.tsx'
+import { useOpenNovel } from './use-open-novel.ts'
 import { useProjectPaletteCommands } from './use-project-palette-commands.ts'
-import { useProjectWorkspaceLoad } from './use-project-workspace-load.ts'
 
 const ExportNovelDialog = lateView(
   async () => (await import('./export/export-novel-dialog.tsx')).ExportNovelDialog,
@@ -36,22 +35,19 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
   }, [projectId])
   // While the novel is read. Which place that will be is only known afterwards, but it seldom is another.
   useEffect(() => void DESTINATIONS[0].view.preload(), [])
-  const { load, retry } = useProjectWorkspaceLoad(projectId, (openState) => {
-    resumeNovel(projectId, openState)
-    // Only the order of the recent novels depends on it.
-    quillVane.markProjectOpened(projectId).catch(() => {})
-  })
+  const { novel, retry } = useOpenNovel(projectId)
   // After the novel itself, which everything waits for, and while the code of the writing room is on its way.
   useEffect(() => loadContentsAhead(projectId), [projectId])
   // Whoever asks for it too early gets it as soon as the novel is there.
   const [isExporting, setExporting] = useState(false)
-  useProjectPaletteCommands(projectId, () => setExporting(true))
+  const beginExport = useCallback(() => setExporting(true), [])
+  useProjectPaletteCommands(projectId, beginExport)
   const openingLabel = t('novel.workspace.loading')
   useLayoutEffect(() => {
     const { activeWorkspaceDestination } = useAppStore.getState()
-    if (load.status === 'loading') catchKeysForNovel(openingLabel)
-    else if (load.status === 'error' || activeWorkspaceDestination !== 'writing') dropKeysForNovel()
-  }, [load.status, openingLabel])
+    if (novel.status === 'loading') catchKeysForNovel(openingLabel)
+    else if (novel.status === 'error' || activeWorkspaceDestination !== 'writing') dropKeysForNovel()
+  }, [novel.status, openingLabel])
   useLayoutEffect(() => dropKeysForNovel, [])
 
   const isLeaving = useRef(false)
@@ -62,26 +58,26 @@ export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
     },
     [],
   )
-  const leave = () => {
+  const leave = useCallback(() => {
     isLeaving.current = true
     goToLibrary()
-  }
-  if (load.status === 'loading') {
+  }, [goToLibrary])
+  if (novel.status === 'loading') {
     return <NovelSkeleton label={openingLabel} />
   }
-  if (load.status === 'error') {
+  if (novel.status === 'error') {
     return (
       <ProjectLoadError
-        messageKey={load.messageKey}
-        onRetry={load.isGone ? undefined : retry}
+        messageKey={novel.messageKey}
+        onRetry={novel.isGone ? undefined : retry}
         onBackToLibrary={leave}
       />
     )
   }
   return (
     <>
-      <OpenNovel project={load.project} onExport={() => setExporting(true)} onLeave={leave} />
-      {isExporting && <ExportNovelDialog project={load.project} onClose={() => setExporting(false)} />}
+      <OpenNovel project={novel.project} onExport={beginExport} onLeave={leave} />
+      {isExporting && <ExportNovelDialog project={novel.project} onClose={() => setExporting(false)} />}
     </>
   )
 }
@@ -92,7 +88,8 @@ interface OpenNovelProps {
   onLeave: () => void
 }
 
-function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
+/** The record is read again with every word that is written; what is drawn here seldom changes by that. */
+const OpenNovel = memo(function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
   const { selectProjectDestination } = useProjectNavigation()
   const chosen = useAppStore(({ activeWorkspaceDestination }) => activeWorkspaceDestination)
   const destination = DESTINATIONS.find(({ id }) => id === chosen) ?? DESTINATIONS[0]
@@ -108,6 +105,17 @@ function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
   useLayoutEffect(() => {
     if (destination.id !== chosen) useAppStore.setState({ activeWorkspaceDestination: destination.id })
   }, [destination, chosen])
+  // Whoever is in the novel already has their wish: left there, it would decide where the novel opens next time.
+  const wish = useAppStore(({ pendingProjectEntryIntent }) => pendingProjectEntryIntent)
+  useEffect(() => {
+    if (wish) useAppStore.getState().consumeProjectEntryIntent(project.id)
+  }, [wish, project.id])
+  // However the author got here: the novel opens there again.
+  useEffect(() => {
+    quillVane.updateProjectOpenState({ projectId: project.id, lastDestination: destination.id }).catch(() => {
+      // Only where the novel opens next time depends on it.
+    })
+  }, [project.id, destination.id])
   const { view: View } = destination
   return (
     // Whoever immerses themselves in a chapter sees nothing of the novel around it.
@@ -136,4 +144,4 @@ function OpenNovel({ project, onExport, onLeave }: OpenNovelProps) {
       )}
     </div>
   )
-}
+})

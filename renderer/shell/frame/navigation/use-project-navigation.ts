@@ -1,7 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { useMemo } from 'react'
 import type { WorkspaceDestination } from '../../../../shared/novel/index.ts'
-import { quillVane } from '../../quill-vane.ts'
 import { useAppStore } from '../../stores/app-store.ts'
 
 /** The route of a novel's workspace. As plain text, because that route belongs to a subject after this one. */
@@ -25,20 +24,9 @@ export function useProjectNavigation() {
         enterProjectWorkspace(projectId, { destination, chapterId })
         void navigate({ to: PROJECT_PATH, params: { projectId } })
       },
-      /** Changes what the open novel shows, and remembers it. */
-      selectProjectDestination: ({ projectId, destination, chapterId }: ProjectTarget) => {
-        enterProjectWorkspace(projectId, { destination, chapterId })
-        quillVane
-          .updateProjectOpenState({
-            projectId,
-            lastDestination: destination,
-            // An absent chapter keeps the stored one; null would clear it.
-            ...(chapterId !== undefined && { lastOpenChapterId: chapterId }),
-          })
-          .catch(() => {
-            // Only where the novel opens next time depends on it.
-          })
-      },
+      /** Changes what the open novel shows. */
+      selectProjectDestination: ({ projectId, destination, chapterId }: ProjectTarget) =>
+        enterProjectWorkspace(projectId, { destination, chapterId }),
       goHome,
       goToLibrary: goHome,
     }
