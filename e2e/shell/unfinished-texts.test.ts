@@ -53,7 +53,8 @@ const KILLED: Record<
       async Memory(page) {
         await aiSettings(page)
         await button(page, 'View and edit').click()
-        await button(page, 'Add a memory').click()
+        // After the crash the field is open already.
+        await button(page, 'Add a memory').or(field(page, 'Memory')).first().click()
       },
     },
   ],

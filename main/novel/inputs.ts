@@ -41,6 +41,7 @@ export const updateProjectInput = z.object({
   bannedLexiconConfig: z
     .object({ mode: z.enum(['platform_default', 'custom']), overrides: z.record(z.string(), z.boolean()) })
     .nullish(),
+  before: z.object({ description: longText.optional() }).optional(),
 })
 
 export const projectStatusInput = z.object({
@@ -56,6 +57,7 @@ export const deleteProjectInput = z.object({
 export const projectInstructionsInput = z.object({
   projectId: id,
   content: longText,
+  before: z.object({ content: longText.optional() }).optional(),
 })
 
 export const openStateInput = z.object({
@@ -88,7 +90,13 @@ export const updateChapterInput = z.object({
   outlineSummary: longText.nullish(),
   estimatedWordCount: count.optional(),
   authorNote: longText.nullish(),
-  before: z.object({ outlineSummary: longText.optional(), authorNote: longText.optional() }).optional(),
+  before: z
+    .object({
+      title: name.optional(),
+      outlineSummary: longText.optional(),
+      authorNote: longText.optional(),
+    })
+    .optional(),
 })
 
 export const chapterPovInput = z.object({
@@ -112,7 +120,10 @@ export const restoreChapterInput = z.object({
   targetProjectId: id.optional(),
   bodyOnly: z.boolean().optional(),
 })
-export const volumeIdInput = z.object({ volumeId: id })
+export const volumeChaptersInput = z.union([
+  z.object({ volumeId: id }),
+  z.object({ projectId: requiredId, volumeId: z.null() }),
+])
 
 const outlineNode = {
   summary: longText.nullish(),

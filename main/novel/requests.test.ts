@@ -66,6 +66,7 @@ test('a page makes a novel, writes its plan, and throws parts of it away', async
     { title: 'Chapter 1' },
     { title: 'Landfall', povType: 'single', version: 3 },
   ])
+  expect(await ask('outlineListVolumeChapters', { projectId, volumeId: null })).toEqual([])
   expect(await ask('chapterDelete', { id: first.id })).toEqual({ ok: true })
   expect(await ask('chapterList', { projectId })).toMatchObject([{ title: 'Landfall', orderIndex: 1 }])
   expect(await ask('chapterListRevisions', { chapterId: second.id })).toEqual([])

@@ -89,7 +89,11 @@ export interface NovelRequests {
   chapterRecoveryPurge: { input: { id: string }; result: { ok: true } }
 
   outlineList: { input: { projectId: string }; result: OutlineNode[] }
-  outlineListVolumeChapters: { input: { volumeId: string }; result: ChapterOutline[] }
+  /** Null stands for the chapters that are in no volume of the novel. */
+  outlineListVolumeChapters: {
+    input: { volumeId: string } | { projectId: string; volumeId: null }
+    result: ChapterOutline[]
+  }
   outlineCreateNode: { input: CreateOutlineNodeInput; result: OutlineNode }
   outlineUpdateNode: { input: UpdateOutlineNodeInput; result: OutlineNode }
   writingTaskList: { input: { projectId: string }; result: WritingTask[] }
@@ -137,6 +141,8 @@ export interface UpdateProjectInput extends Partial<CreateProjectInput> {
   id: string
   submissionPlatform?: SubmissionPlatform | null
   bannedLexiconConfig?: BannedLexiconConfig | null
+  /** What the author knows to stand there; another text is not written over. */
+  before?: { description?: string }
 }
 
 interface DeleteProjectInput {
@@ -148,6 +154,8 @@ interface DeleteProjectInput {
 export interface ProjectInstructionsInput {
   projectId: string
   content: string
+  /** As for the overview. */
+  before?: { content?: string }
 }
 
 export interface UpdateOpenStateInput {
@@ -179,7 +187,7 @@ export interface UpdateChapterInput {
   estimatedWordCount?: number
   authorNote?: string | null
   /** What the author knows to stand there; another text is not written over. */
-  before?: { outlineSummary?: string; authorNote?: string }
+  before?: { title?: string; outlineSummary?: string; authorNote?: string }
 }
 
 export interface SetChapterPovInput {

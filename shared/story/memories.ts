@@ -65,7 +65,12 @@ export interface MemoryRequests {
     result: AgentMemory
   }
   agentMemoryUpdate: {
-    input: { id: string; content?: string; visibleFromChapterId?: string | null }
+    input: {
+      id: string
+      content?: string
+      visibleFromChapterId?: string | null
+      before?: { content?: string }
+    }
     result: AgentMemory
   }
   agentMemoryDelete: { input: { id: string }; result: { ok: true } }

@@ -6,18 +6,22 @@ import {
   projectIdInput,
   taskCompletedInput,
   updateOutlineNodeInput,
-  volumeIdInput,
+  volumeChaptersInput,
 } from '../inputs.ts'
 import { requireProject } from '../projects/index.ts'
 import { createOutlineNode, listOutlineNodes, updateOutlineNode } from './outline-nodes.ts'
-import { listVolumeChapterOutlines } from './volumes.ts'
+import { listLooseChapterOutlines, listVolumeChapterOutlines } from './volumes.ts'
 import { listWritingTasks, setWritingTaskCompleted } from './writing-tasks.ts'
 
 export function registerOutlineHandlers(getDatabase: DatabaseAccessor): void {
   const { read, write } = accessTo(getDatabase)
   answer('outlineList', projectIdInput, ({ projectId }) => read((db) => listOutlineNodes(db, projectId)))
-  answer('outlineListVolumeChapters', volumeIdInput, ({ volumeId }) =>
-    accessToWords(getDatabase).read((db) => listVolumeChapterOutlines(db, volumeId)),
+  answer('outlineListVolumeChapters', volumeChaptersInput, (wanted) =>
+    accessToWords(getDatabase).read((db) =>
+      wanted.volumeId === null
+        ? listLooseChapterOutlines(db, wanted.projectId)
+        : listVolumeChapterOutlines(db, wanted.volumeId),
+    ),
   )
   answer('outlineCreateNode', createOutlineNodeInput, (node) => write((db) => createOutlineNode(db, node)))
   answer('outlineUpdateNode', updateOutlineNodeInput, ({ id, ...changes }) =>

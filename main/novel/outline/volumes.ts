@@ -1,6 +1,7 @@
 import { POV_TYPES } from '../../../shared/novel/index.ts'
 import type { ChapterOutline, ProjectLanguage } from '../../../shared/novel/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
+import { VOLUMES } from '../chapters/numbering.ts'
 import { placeOf } from '../chapters/place.ts'
 import { toProjectLanguage } from '../projects/project-row.ts'
 import { createOutlineNode } from './outline-nodes.ts'
@@ -55,14 +56,29 @@ export function findLatestVolumeId(connection: Connection, projectId: string): s
 /** The plans of a volume's chapters, in the order of the novel. */
 export function listVolumeChapterOutlines(connection: Connection, volumeId: string): ChapterOutline[] {
   // Chapters outside any volume name an empty one, in every novel.
-  if (!volumeId) return []
+  return volumeId ? listOutlines(connection, 'volume_id = @volumeId', { volumeId }) : []
+}
+
+/** Those of chapters whose volume is missing or gone. */
+export const listLooseChapterOutlines = (connection: Connection, projectId: string): ChapterOutline[] =>
+  listOutlines(
+    connection,
+    `project_id = @projectId AND NOT EXISTS (SELECT 1 FROM ${VOLUMES} WHERE volumes.id = chapters.volume_id)`,
+    { projectId },
+  )
+
+function listOutlines(
+  connection: Connection,
+  which: string,
+  given: Record<string, string>,
+): ChapterOutline[] {
   const rows = connection
     .prepare(
       `SELECT id, order_index AS orderIndex, title, coalesce(outline_summary, '') AS outlineSummary,
          pov_type AS povType, pov_asset_id AS povAssetId, coalesce(word_count, 0) AS wordCount, version
-       FROM chapters WHERE volume_id = ? AND deleted_at IS NULL ORDER BY ${placeOf('chapters')}`,
+       FROM chapters WHERE ${which} AND deleted_at IS NULL ORDER BY ${placeOf('chapters')}`,
     )
-    .all(volumeId) as (Omit<ChapterOutline, 'povType'> & { povType: string })[]
+    .all(given) as (Omit<ChapterOutline, 'povType'> & { povType: string })[]
   return rows.map((row) => ({
     ...row,
     povType: POV_TYPES.find((known) => known === row.povType) ?? 'unset',

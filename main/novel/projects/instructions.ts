@@ -1,4 +1,5 @@
 import type { ProjectInstructions, ProjectInstructionsInput } from '../../../shared/novel/index.ts'
+import { requireSeen } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityRestore, recordEntityUpdate } from '../../sync/outbox/index.ts'
 import { requireText } from '../given-values.ts'
@@ -25,6 +26,7 @@ export function upsertProjectInstructions(
 ): ProjectInstructions {
   const projectId = requireText(input.projectId, 'Project ID is required for instructions.')
   if (!isLiveProject(connection, projectId)) throw new Error(`Project not found: ${projectId}`)
+  requireSeen(input.before, { content: getProjectInstructions(connection, projectId)?.content ?? '' })
   writeInstructions(connection, projectId, input.content, env)
   const instructions = getProjectInstructions(connection, projectId)
   if (!instructions) throw new Error('Upserted project instructions could not be read back.')

@@ -13,6 +13,7 @@ import {
   restoreProject,
   updateProjectMetadata,
   updateProjectStatus,
+  upsertProjectInstructions,
 } from './index.ts'
 
 let connection: Connection
@@ -168,4 +169,17 @@ test('a page of novels ends where the last one ends', () => {
   expect(page(undefined, 0, -3)).toEqual([['High tide'], 1])
   expect(page(undefined, 2, 1)).toEqual([['Tides', 'Ebb'], null])
   expect(page('TIDE', 100, 0)).toEqual([['High tide', 'Tides'], null])
+})
+
+test('rules and overview that were changed meanwhile are not written over unseen', () => {
+  const { id } = createProject(connection, { title: 'Tides', description: 'A lamp.' })
+  const rules = (content: string, known: string) =>
+    upsertProjectInstructions(connection, { projectId: id, content, before: { content: known } })
+  const overview = (description: string, known: string) =>
+    updateProjectMetadata(connection, { id, description, before: { description: known } })
+  rules('No dreams.', '')
+  expect(() => rules('Third person.', '')).toThrow('ALREADY_EXISTS')
+  expect(rules('Third person.', 'No dreams.\n').content).toBe('Third person.')
+  expect(() => overview('A storm.', '')).toThrow('ALREADY_EXISTS')
+  expect(overview('A storm.', 'A lamp.').description).toBe('A storm.')
 })

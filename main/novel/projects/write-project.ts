@@ -5,6 +5,7 @@ import {
   type UpdateProjectInput,
   usualNovelLength,
 } from '../../../shared/novel/index.ts'
+import { requireSeen } from '../../ipc/index.ts'
 import { type Connection, type Env, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordRaisedVersion } from '../../sync/outbox/index.ts'
 import { requireProjectId, requireText, toPlannedWords } from '../given-values.ts'
@@ -83,6 +84,7 @@ export function updateProjectMetadata(
       banned_lexicon_config: bannedLexiconConfig && JSON.stringify(bannedLexiconConfig),
     }),
   }
+  if (input.before) requireSeen(input.before, { description: getProject(connection, input.id)?.description })
   return changeProject(connection, input.id, changes, env, (projectId) => {
     const content = input.instructionsMarkdown
     if (content !== undefined) upsertProjectInstructions(connection, { projectId, content }, env)

@@ -96,7 +96,7 @@ export function deleteAgentMemory(
   return { ok: true }
 }
 
-function findAgentMemory(connection: Connection, id: string): AgentMemory | null {
+export function findAgentMemory(connection: Connection, id: string): AgentMemory | null {
   const row = statement(connection, `${MEMORIES} AND id = ?`).get(id) as MemoryRow | undefined
   return row ? fromRow(connection, row) : null
 }

@@ -5,6 +5,7 @@ import type { Connection, DatabaseAccessor } from '../../runtime/index.ts'
 import {
   createAgentMemory,
   deleteAgentMemory,
+  findAgentMemory,
   listAgentMemories,
   updateAgentMemory,
 } from './agent-memories.ts'
@@ -32,17 +33,16 @@ const createInput = z.object({
   sourceChapterId: id.nullish(),
 }) satisfies InputOf<'agentMemoryCreate'>
 
-const updateInput = z.object({
-  id,
-  content: content.optional(),
-  visibleFromChapterId: id.nullish(),
-}) satisfies InputOf<'agentMemoryUpdate'>
-
 const updateUserInput = z.object({
   id,
   content: content.optional(),
   before: z.object({ content: content.optional() }).optional(),
 })
+
+const updateInput = z.object({
+  ...updateUserInput.shape,
+  visibleFromChapterId: id.nullish(),
+}) satisfies InputOf<'agentMemoryUpdate'>
 
 /** What pages write comes from the author, who need not prove anything. */
 export function registerMemoryHandlers(getDatabase: DatabaseAccessor): void {
@@ -71,7 +71,10 @@ export function registerMemoryHandlers(getDatabase: DatabaseAccessor): void {
     write((connection) => createAgentMemory(connection, input, AUTHOR)),
   )
   answer('agentMemoryUpdate', updateInput, (input) =>
-    write((connection) => updateAgentMemory(connection, input.id, input, AUTHOR)),
+    write((connection) => {
+      requireSeen(input.before, findAgentMemory(connection, input.id) ?? {})
+      return updateAgentMemory(connection, input.id, input, AUTHOR)
+    }),
   )
   answer('agentMemoryDelete', z.object({ id }), (input) =>
     write((connection) => deleteAgentMemory(connection, input.id)),

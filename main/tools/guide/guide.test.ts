@@ -22,6 +22,8 @@ test.each([
   ['en', 'DAILY GÖAL', 'daily-goal'],
   ['en', 'How do I give my novel a writing style?', 'writing-style'],
   ['zh-CN', '文风', 'writing-style'],
+  ['en', 'writing rules', 'novel-rules'],
+  ['zh-CN', '写作规则', 'novel-rules'],
   ['ja-JP', 'スキル', 'skills'],
 ] as const)('in %s "%s" is answered by the page %s', (locale, query, path) => {
   const [best] = searchProductGuide(guideIn(locale).pages, query, locale)

@@ -84,7 +84,13 @@ export function useUnsavedForm<Fields extends object>(
         const { known, changes } = latest.current
         const before = valuesOf(known, changes, texts)
         try {
-          return await send(changes, before)
+          const result = await send(changes, before)
+          // What was typed since is still to be saved, and nobody else has written what it replaces.
+          const { current } = latest
+          const stored = { ...current.known, ...changes }
+          const typed = { ...current.known, ...current.changes }
+          go({ known: stored, changes: differing(stored, typed), unseen: {} })
+          return result
         } catch (error) {
           if (!isConflict(error)) throw error
           const now = await readStored()

@@ -15,7 +15,7 @@ import {
   useWorkloadModels,
 } from '../../shell/index.ts'
 import { useStagedImage } from './cover-picker/use-staged-image.ts'
-import { CreateNovelForm } from './create-novel-form.tsx'
+import { NovelFields } from './novel-fields.tsx'
 import { newNovelForm, type NovelForm } from './novel-form.ts'
 import { useCreateNovel } from './use-create-novel.ts'
 
@@ -144,13 +144,23 @@ export function CreateNovelModal({
         </TabsPanel>
         <TabsPanel value="manual" className="pt-4">
           <form id={formId} name="create-novel-form" onSubmit={(event) => void handleCreate(event)}>
-            <CreateNovelForm
+            <NovelFields
               form={form}
-              setForm={change}
+              change={(part) => change({ ...form, ...part })}
               cover={cover}
-              hasIdea={hasIdea}
               isDisabled={creation.isPending}
-            />
+            >
+              {hasIdea && (
+                <Textarea
+                  label={t('dashboard.createNovel.ideaLabel')}
+                  width="100%"
+                  rows={3}
+                  value={form.description}
+                  isDisabled={creation.isPending}
+                  onChange={(description) => change({ ...form, description })}
+                />
+              )}
+            </NovelFields>
           </form>
         </TabsPanel>
       </Tabs>

@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
-import { quillVane, useAction, useAppStore, useProjectNavigation } from '../../shell/index.ts'
+import { quillVane, useAction, useProjectNavigation } from '../../shell/index.ts'
+import { useCoverCommit } from './cover-picker/use-cover-commit.ts'
 import type { NovelForm } from './novel-form.ts'
 
 /**
@@ -24,16 +25,4 @@ export function useCreateNovel() {
     return project
   }, 'dashboard.createNovel.createFailed')
   return { ...creation, error: creation.error ?? cover.error }
-}
-
-/** Gives the novel its picked picture, once: the picture is no longer there for a second time. */
-function useCoverCommit() {
-  const committed = useRef<string>(undefined)
-  return useAction(async (projectId: string, stagedToken: string) => {
-    if (committed.current === stagedToken) return true
-    const { overQuota } = await quillVane.commitProjectCover({ projectId, stagedToken })
-    committed.current = stagedToken
-    if (overQuota) useAppStore.getState().notifyStorageBlocked()
-    return true
-  }, 'media.coverFailed')
 }

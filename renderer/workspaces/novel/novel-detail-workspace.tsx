@@ -1,4 +1,4 @@
-import { memo, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { ProjectRecord } from '../../../shared/novel/index.ts'
 import {
   lateView,
@@ -13,6 +13,7 @@ import {
 } from '../../shell/index.ts'
 import { DESTINATIONS } from './destinations.ts'
 import { catchKeysForNovel, dropKeysForNovel } from './early-keys.ts'
+import { NovelActionsContext } from './novel-actions.ts'
 import { NovelDeletion } from './novel-deletion.tsx'
 import { NovelSkeleton } from './novel-skeleton.tsx'
 import { ProjectLoadError } from './project-load-error.tsx'
@@ -23,6 +24,8 @@ import { useProjectPaletteCommands } from './use-project-palette-commands.ts'
 const ExportNovelDialog = lateView(
   async () => (await import('./export/export-novel-dialog.tsx')).ExportNovelDialog,
 )
+
+const EditNovelDialog = lateView(async () => (await import('../new-novel/index.ts')).EditNovelDialog)
 
 /** One novel: its name, the ways through it, and the place in it where the author is. */
 export function NovelDetailWorkspace({ projectId }: { projectId: string }) {
@@ -95,6 +98,11 @@ const OpenNovel = memo(function OpenNovel({ project, onExport, onLeave }: OpenNo
   const destination = DESTINATIONS.find(({ id }) => id === chosen) ?? DESTINATIONS[0]
   const { t } = useTranslation()
   const [isDeleting, setDeleting] = useState(false)
+  const [isEditing, setEditing] = useState(false)
+  const actions = useMemo(
+    () => ({ edit: () => setEditing(true), export: onExport, delete: () => setDeleting(true) }),
+    [onExport],
+  )
   const { enterRoom } = usePaneWidthsStore.getState()
   // All places in a novel are one room: from tab to tab nothing may move under the pointer.
   useLayoutEffect(() => {
@@ -118,30 +126,31 @@ const OpenNovel = memo(function OpenNovel({ project, onExport, onLeave }: OpenNo
   }, [project.id, destination.id])
   const { view: View } = destination
   return (
-    // Whoever immerses themselves in a chapter sees nothing of the novel around it.
-    <div className="flex h-full flex-col bg-(--color-background-body) [&:has([data-immersive])]:pt-6 [&:has([data-immersive])>header]:hidden">
-      <ProjectWorkspaceTopbar
-        project={project}
-        destination={destination}
-        onBack={onLeave}
-        onSelectDestination={(id) => selectProjectDestination({ projectId: project.id, destination: id })}
-        onExport={onExport}
-        onDelete={() => setDeleting(true)}
-      />
-      {!isDeleting && (
-        <TrashedNovelNotice
-          projectId={project.id}
-          className="border-b border-(--color-border) bg-(--color-background-surface) px-4 py-2"
-        >
-          {t('novel.workspace.inTrash')}
-        </TrashedNovelNotice>
-      )}
-      <SceneTransition transitionKey={destination.id}>
-        <View project={project} />
-      </SceneTransition>
-      {isDeleting && (
-        <NovelDeletion project={project} onCancel={() => setDeleting(false)} onDeleted={onLeave} />
-      )}
-    </div>
+    <NovelActionsContext value={actions}>
+      {/* Whoever immerses themselves in a chapter sees nothing of the novel around it. */}
+      <div className="flex h-full flex-col bg-(--color-background-body) [&:has([data-immersive])]:pt-6 [&:has([data-immersive])>header]:hidden">
+        <ProjectWorkspaceTopbar
+          project={project}
+          destination={destination}
+          onBack={onLeave}
+          onSelectDestination={(id) => selectProjectDestination({ projectId: project.id, destination: id })}
+        />
+        {!isDeleting && (
+          <TrashedNovelNotice
+            projectId={project.id}
+            className="border-b border-(--color-border) bg-(--color-background-surface) px-4 py-2"
+          >
+            {t('novel.workspace.inTrash')}
+          </TrashedNovelNotice>
+        )}
+        <SceneTransition transitionKey={destination.id}>
+          <View project={project} />
+        </SceneTransition>
+        {isEditing && <EditNovelDialog project={project} onClose={() => setEditing(false)} />}
+        {isDeleting && (
+          <NovelDeletion project={project} onCancel={() => setDeleting(false)} onDeleted={onLeave} />
+        )}
+      </div>
+    </NovelActionsContext>
   )
 })

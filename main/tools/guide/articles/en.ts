@@ -45,10 +45,10 @@ export const en: Articles = [
         intro:
           'Every novel has a cover, drawn from its title and genre. Your own picture can take its place.',
         steps: [
-          'Open {nav.home} in the sidebar, press {dashboard.createNovel.title} and choose {common.creation.manual}.',
-          'Choose your picture beside the title: a PNG, JPG or WebP.',
+          'Open the novel, then {novel.hero.moreActions} at its top right, and choose {novel.hero.editInfo}.',
+          'Choose your picture beside the title: a PNG, JPG or WebP. Then press {common.save}.',
         ],
-        tips: 'Only a new novel takes a picture. Its cover can’t be changed later yet.',
+        tips: 'Title, genre and {novel.metadata.overview} are changed there, too.',
       },
       {
         id: 'trash',
@@ -259,6 +259,17 @@ export const en: Articles = [
           'To see and change what it remembers, open {nav.settings}, {nav.aiAssistant}, and press {settings.aiMemory.manage}.',
           'To have it use none of that, turn off {settings.aiMemory.toggleLabel}.',
         ],
+      },
+      {
+        id: 'novel-rules',
+        title: 'What the assistant keeps to in one novel',
+        intro: 'Rules say how a novel is written. Memories are facts that the assistant must not forget.',
+        steps: [
+          'Open {novel.destination.settings} above the novel and choose {novel.settings.nav.rules}. Write them as you would explain them to a person.',
+          'Choose {novel.settings.nav.memory} to see, change and add what the assistant remembers of this novel.',
+          'Of a memory that holds only from a chapter on, the assistant knows nothing before it.',
+        ],
+        tips: 'You can also tell the assistant to write a rule down, or to remember something.',
       },
       {
         id: 'skills',

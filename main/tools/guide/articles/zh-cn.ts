@@ -42,10 +42,10 @@ export const zhCN: Articles = [
         title: '给小说换上自己的封面',
         intro: '每部小说都有封面，按书名和题材画成。也可以换成你自己的图片。',
         steps: [
-          '在侧栏打开{nav.home}，点{dashboard.createNovel.title}，选择{common.creation.manual}。',
-          '在书名旁边选择图片，支持 PNG、JPG 和 WebP。',
+          '打开作品，点右上角的{novel.hero.moreActions}，选择{novel.hero.editInfo}。',
+          '在书名旁边选择图片，支持 PNG、JPG 和 WebP，然后点{common.save}。',
         ],
-        tips: '只有创建小说时能选图片，以后还不能换封面。',
+        tips: '书名、题材和{novel.metadata.overview}也在这里改。',
       },
       {
         id: 'trash',
@@ -250,6 +250,17 @@ export const zhCN: Articles = [
           '想查看和修改，打开{nav.settings}的{nav.aiAssistant}，点{settings.aiMemory.manage}。',
           '不想让它用这些记忆，就关掉{settings.aiMemory.toggleLabel}。',
         ],
+      },
+      {
+        id: 'novel-rules',
+        title: '助手在一部作品里要遵守和记住的事',
+        intro: '写作规则说明这部作品怎么写，作品记忆是助手不能忘的事实。',
+        steps: [
+          '打开作品上方的{novel.destination.settings}，选择{novel.settings.nav.rules}，像讲给人听一样写下来。',
+          '选择{novel.settings.nav.memory}，可以查看、修改和添加助手对这部作品的记忆。',
+          '从某一章起才有效的记忆，助手在那一章之前不会知道。',
+        ],
+        tips: '也可以直接让助手写下一条规则，或者记住一件事。',
       },
       {
         id: 'skills',

@@ -1,9 +1,10 @@
-import { ArrowLeft, Ellipsis, FileOutput, Trash2 } from 'lucide-react'
+import { ArrowLeft, Ellipsis, FileOutput, Pencil, Trash2 } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../../shared/novel/index.ts'
 import { AiAssistantEntryButton } from '../../../assistant/index.ts'
 import { Button, DropdownMenu, Text } from '../../../kit/index.ts'
 import { BookCover, useMainContentWidth, useTranslation } from '../../../shell/index.ts'
 import type { Destination } from '../destinations.ts'
+import { useNovelActions } from '../novel-actions.ts'
 import { DestinationSwitch } from './destination-switch.tsx'
 
 interface ProjectWorkspaceTopbarProps {
@@ -11,8 +12,6 @@ interface ProjectWorkspaceTopbarProps {
   destination: Destination
   onBack: () => void
   onSelectDestination: (id: WorkspaceDestination) => void
-  onExport: () => void
-  onDelete: () => void
 }
 
 const COMPACT_BELOW_PX = 900
@@ -22,10 +21,9 @@ export function ProjectWorkspaceTopbar({
   destination,
   onBack,
   onSelectDestination,
-  onExport,
-  onDelete,
 }: ProjectWorkspaceTopbarProps) {
   const { t } = useTranslation()
+  const actions = useNovelActions()
   const isCompact = useMainContentWidth((width) => width < COMPACT_BELOW_PX)
   const { title, genre, coverUrl, language } = project
   return (
@@ -63,8 +61,14 @@ export function ProjectWorkspaceTopbar({
             label: t('novel.hero.moreActions'),
           }}
           items={[
-            { label: t('novel.export.sectionTitle'), icon: FileOutput, onClick: onExport },
-            { label: t('novel.hero.deleteNovel'), icon: Trash2, variant: 'destructive', onClick: onDelete },
+            { label: t('novel.hero.editInfo'), icon: Pencil, onClick: actions.edit },
+            { label: t('novel.export.sectionTitle'), icon: FileOutput, onClick: actions.export },
+            {
+              label: t('novel.hero.deleteNovel'),
+              icon: Trash2,
+              variant: 'destructive',
+              onClick: actions.delete,
+            },
           ]}
         />
       </div>

@@ -1,2 +1,3 @@
+export { MemoryList, type MemoryStore } from './memory-list.tsx'
 export { UserMemorySettings } from './memory-section.tsx'
 export { AiSessionSettings } from './session-section.tsx'

@@ -114,4 +114,25 @@ export const novel = {
   'editor.pov.unset': 'Not set',
   'editor.pov.saveFailed': 'The point of view was not saved. Try again.',
   'editor.pov.loadFailed': 'The characters could not be read.',
+  'novel.hero.editInfo': 'Edit details',
+  'novel.metadata.saveError': 'Not everything was saved. What you wrote is still there; try again.',
+  'novel.metadata.overview': 'Novel overview',
+  'novel.metadata.overviewHint': 'What the whole book tells. The assistant reads it before it writes.',
+  'novel.settings.nav.rules': 'Writing rules',
+  'novel.settings.nav.memory': 'Project memory',
+  'novel.settings.nav.info': 'Details',
+  'novel.settings.rulesDescription':
+    'The assistant keeps to them in everything that it writes for this novel.',
+  'novel.settings.rulesEmpty': 'No writing rules yet.',
+  'novel.settings.rulesWrite': 'Write rules',
+  'novel.settings.rulesPlaceholder':
+    'For example: third person, only what Wren sees. No exclamation marks in dialogue.',
+  'novel.settings.rulesSaved': 'The writing rules were saved.',
+  'novel.settings.rulesSaveError': 'The writing rules were not saved. Try again.',
+  'novel.settings.rulesLoadError': 'The writing rules could not be read.',
+  'novel.settings.memoryDescription': 'What the assistant keeps in mind while it writes this novel.',
+  'novel.settings.memoryVisibleFrom': 'Holds from chapter {chapter} on',
+  'novel.settings.memoryChapterGone':
+    'The chapter from which it holds was deleted, so the assistant doesn’t read it. Saved again, it holds from the start.',
+  'novel.settings.infoDescription': 'Title, cover, genre and overview.',
 } satisfies Record<keyof typeof source, string>

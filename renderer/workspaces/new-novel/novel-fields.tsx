@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { PROJECT_LANGUAGES, usualNovelLength } from '../../../shared/novel/index.ts'
 import { NumberInput, TextInput } from '../../kit/index.ts'
 import {
@@ -5,7 +6,6 @@ import {
   PROJECT_LANGUAGE_OPTIONS,
   Selector,
   StatusMessage,
-  Textarea,
   useSettled,
   useTranslation,
 } from '../../shell/index.ts'
@@ -14,22 +14,23 @@ import type { StagedImageChoice } from './cover-picker/use-staged-image.ts'
 import { GenreChoice } from './genre-choice.tsx'
 import type { NovelForm } from './novel-form.ts'
 
-interface CreateNovelFormProps {
+interface NovelFieldsProps {
   form: NovelForm
-  setForm: (form: NovelForm) => void
+  change: (part: Partial<NovelForm>) => void
   cover: StagedImageChoice
-  /** The author has written down what the novel is about. */
-  hasIdea: boolean
+  /** The cover that the novel has already, and how to take it away. */
+  storedCover?: { url: string | null; remove: () => void }
+  /** What is said of the novel, below its title. */
+  children?: ReactNode
   isDisabled: boolean
 }
 
 const LONGEST_TITLE = 500
 const MOST_WORDS = 100_000_000
 
-/** The book as it will stand on the shelf, and what decides how it looks. */
-export function CreateNovelForm({ form, setForm, cover, hasIdea, isDisabled }: CreateNovelFormProps) {
+/** The book as it stands on the shelf, and what decides how it looks. */
+export function NovelFields({ form, change, cover, storedCover, children, isDisabled }: NovelFieldsProps) {
   const { t } = useTranslation()
-  const change = (part: Partial<NovelForm>) => setForm({ ...form, ...part })
   const coverTitle = useSettled(form.title.trim(), 400)
   return (
     <div className="flex items-start gap-6">
@@ -38,9 +39,13 @@ export function CreateNovelForm({ form, setForm, cover, hasIdea, isDisabled }: C
           variant="identity"
           label={t('media.cover')}
           value={cover.staged}
+          persistedUrl={storedCover?.url}
           disabled={isDisabled}
           onChooseUpload={cover.choose}
-          onClear={cover.clear}
+          onClear={async () => {
+            if (!cover.staged) storedCover?.remove()
+            await cover.clear()
+          }}
           className="aspect-17/24 h-auto rounded-[3px] @min-[560px]:h-auto"
           emptyVisual={
             <span aria-hidden="true">
@@ -69,16 +74,7 @@ export function CreateNovelForm({ form, setForm, cover, hasIdea, isDisabled }: C
           isDisabled={isDisabled}
           onChange={(title) => change({ title })}
         />
-        {hasIdea && (
-          <Textarea
-            label={t('dashboard.createNovel.ideaLabel')}
-            width="100%"
-            rows={3}
-            value={form.description}
-            isDisabled={isDisabled}
-            onChange={(description) => change({ description })}
-          />
-        )}
+        {children}
         <GenreChoice value={form.genre} isDisabled={isDisabled} onChange={(genre) => change({ genre })} />
         <div className="grid grid-cols-2 gap-4">
           <Selector
