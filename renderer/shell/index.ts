@@ -83,6 +83,7 @@ export {
 export { TextAroundName } from './novel/text-around-name.tsx'
 export { TrashedNovelNotice } from './novel/trashed-novel-notice.tsx'
 export { useClock } from './novel/use-clock.ts'
+export { lengthKey, useLength } from './novel/use-length.ts'
 export { useNovel } from './novel/use-novel.ts'
 export {
   PROSE_PARAGRAPH,

@@ -1,12 +1,10 @@
-import { manuscriptCountsWords, type ProjectLanguage } from '../../../shared/novel/index.ts'
-import { useTranslation } from '../../shell/index.ts'
+import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { useLength, useTranslation } from '../../shell/index.ts'
 
-/** How long a chapter is, in the measure of its novel's language. */
+/** How long a chapter is, if it has a text. */
 export function useChapterLength(): (count: number, language: string | undefined) => string {
-  const { t, lang } = useTranslation()
-  return (count, language) => {
-    if (count <= 0) return t('ai.assistant.dock.wordEmpty')
-    const unit = language && manuscriptCountsWords(language as ProjectLanguage) ? 'wordCount' : 'charCount'
-    return t(`ai.assistant.composer.${unit}`, { count: count.toLocaleString(lang) })
-  }
+  const { t } = useTranslation()
+  const lengthOf = useLength()
+  return (count, language) =>
+    count <= 0 ? t('ai.assistant.dock.wordEmpty') : lengthOf(count, language as ProjectLanguage | undefined)
 }

@@ -1,9 +1,5 @@
 import type { AiAgentTaskReference } from '../../../shared/assistant/index.ts'
-import {
-  type ChapterSummary,
-  manuscriptCountsWords,
-  type ProjectRecord,
-} from '../../../shared/novel/index.ts'
+import { type ChapterSummary, type ProjectRecord } from '../../../shared/novel/index.ts'
 import { Badge } from '../../kit/index.ts'
 import {
   assetImportanceKeys,
@@ -11,6 +7,7 @@ import {
   assetTypeLabelKeys,
   assetTypeTint,
   genreOptions,
+  lengthKey,
   quillVane,
   type Translate,
   useRead,
@@ -157,6 +154,5 @@ function previewChapter(
 }
 
 function lengthOf(count: number, novel: ProjectRecord | null, t: Translate, format: FormatCount): string {
-  const unit = novel && manuscriptCountsWords(novel.language) ? 'wordCount' : 'charCount'
-  return t(`ai.assistant.composer.${unit}`, { count: format(count) })
+  return t(lengthKey(novel?.language), { count: format(count) })
 }

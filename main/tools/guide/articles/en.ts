@@ -262,7 +262,7 @@ export const en: Articles = [
       },
       {
         id: 'novel-rules',
-        title: 'What the assistant keeps to in one novel',
+        title: 'Writing rules and memories of a novel',
         intro: 'Rules say how a novel is written. Memories are facts that the assistant must not forget.',
         steps: [
           'Open {novel.destination.settings} above the novel and choose {novel.settings.nav.rules}. Write them as you would explain them to a person.',

@@ -253,7 +253,7 @@ export const zhCN: Articles = [
       },
       {
         id: 'novel-rules',
-        title: '助手在一部作品里要遵守和记住的事',
+        title: '写作规则和作品记忆',
         intro: '写作规则说明这部作品怎么写，作品记忆是助手不能忘的事实。',
         steps: [
           '打开作品上方的{novel.destination.settings}，选择{novel.settings.nav.rules}，像讲给人听一样写下来。',

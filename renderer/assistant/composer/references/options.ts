@@ -1,10 +1,6 @@
 import { type LucideIcon, WandSparkles } from 'lucide-react'
 import type { AiAgentTaskReference, AssistantScope } from '../../../../shared/assistant/index.ts'
-import {
-  type ChapterSummary,
-  manuscriptCountsWords,
-  type ProjectRecord,
-} from '../../../../shared/novel/index.ts'
+import { type ChapterSummary, type ProjectRecord } from '../../../../shared/novel/index.ts'
 import type { AssetSummary } from '../../../../shared/story/index.ts'
 import type { BadgeVariant } from '../../../kit/index.ts'
 import {
@@ -12,6 +8,7 @@ import {
   assetTypeLabelKeys,
   assetTypeTint,
   genreOptions,
+  lengthKey,
   type Translate,
 } from '../../../shell/index.ts'
 import {
@@ -125,12 +122,11 @@ function novelGroups(
       label: t('ai.assistant.composer.refGroupChapters'),
       limit: LIMIT,
       options: chapters.map(({ id, title, orderIndex, outlineSummary, wordCount }) => {
-        const unit = language && manuscriptCountsWords(language) ? 'wordCount' : 'charCount'
         const reference = { type: 'chapter', projectId, chapterId: id, label: title, orderIndex } as const
         return option(reference, `chapter:${id}`, {
           label: t('ai.assistant.composer.refChapterLabel', { order: orderIndex, title }),
           typeLabel: t('ai.assistant.composer.refTypeChapter'),
-          description: outlineSummary || t(`ai.assistant.composer.${unit}`, { count: wordCount }),
+          description: outlineSummary || t(lengthKey(language), { count: wordCount }),
         })
       }),
     },

@@ -31,8 +31,6 @@ export const composer = {
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'No chapter is written yet',
   'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': 'For every novel',
-  'ai.assistant.composer.wordCount': '{count} words',
-  'ai.assistant.composer.charCount': '{count} characters',
   'ai.assistant.reference.unavailable': 'This can’t be found anymore.',
   'ai.assistant.reference.notSet': 'Nothing is written about it yet.',
   'ai.assistant.reference.chapters': 'Chapters: {count}',

@@ -30,8 +30,6 @@ export const composer = {
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'まだ書かれた章はありません',
   'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': '全作品共通',
-  'ai.assistant.composer.wordCount': '{count}語',
-  'ai.assistant.composer.charCount': '{count}文字',
   'ai.assistant.reference.unavailable': '見つかりません。',
   'ai.assistant.reference.notSet': '説明はまだありません。',
   'ai.assistant.reference.chapters': '全{count}章',

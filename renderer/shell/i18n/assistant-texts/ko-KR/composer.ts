@@ -30,8 +30,6 @@ export const composer = {
   'ai.assistant.composer.refLatestWrittenChapterDesc': '아직 쓴 회차가 없습니다',
   'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': '모든 작품 공통',
-  'ai.assistant.composer.wordCount': '{count}단어',
-  'ai.assistant.composer.charCount': '{count}자',
   'ai.assistant.reference.unavailable': '더 이상 찾을 수 없습니다.',
   'ai.assistant.reference.notSet': '아직 설명이 없습니다.',
   'ai.assistant.reference.chapters': '총 {count}화',

@@ -30,8 +30,6 @@ export const composer = {
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'ยังไม่มีตอนที่เขียนไว้',
   'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': 'ใช้ได้กับทุกเรื่อง',
-  'ai.assistant.composer.wordCount': '{count} คำ',
-  'ai.assistant.composer.charCount': '{count} ตัวอักษร',
   'ai.assistant.reference.unavailable': 'ไม่พบรายการนี้แล้ว',
   'ai.assistant.reference.notSet': 'ยังไม่มีคำอธิบาย',
   'ai.assistant.reference.chapters': '{count} ตอน',

@@ -31,8 +31,6 @@ export const composer = {
   'ai.assistant.composer.refLatestWrittenChapterDesc': 'Chưa có chương nào được viết',
   'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': 'Dùng cho mọi tác phẩm',
-  'ai.assistant.composer.wordCount': '{count} từ',
-  'ai.assistant.composer.charCount': '{count} ký tự',
   'ai.assistant.reference.unavailable': 'Không còn tìm thấy mục này.',
   'ai.assistant.reference.notSet': 'Chưa có phần mô tả.',
   'ai.assistant.reference.chapters': '{count} chương',

@@ -28,8 +28,6 @@ export const composer = {
   'ai.assistant.composer.refLatestWrittenChapterDesc': '还没有写过章节',
   'ai.assistant.composer.refChapterLabel': '{order} {title}',
   'ai.assistant.composer.refGlobalAsset': '所有作品通用',
-  'ai.assistant.composer.wordCount': '{count} 词',
-  'ai.assistant.composer.charCount': '{count} 字',
   'ai.assistant.reference.unavailable': '已经找不到了。',
   'ai.assistant.reference.notSet': '还没有写说明。',
   'ai.assistant.reference.chapters': '共 {count} 章',

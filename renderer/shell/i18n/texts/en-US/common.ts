@@ -56,4 +56,6 @@ export const common = {
   'common.creation.continueWithAi': 'Hand it over',
   'common.footnotes': 'Footnotes',
   'common.backToText': 'Back to the text',
+  'common.charCount': '{count} characters',
+  'common.wordCount': '{count} words',
 } satisfies Record<keyof typeof source, string>

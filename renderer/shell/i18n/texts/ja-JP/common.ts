@@ -57,4 +57,6 @@ export const common = {
   'common.creation.continueWithAi': 'アシスタントに渡す',
   'common.footnotes': '脚注',
   'common.backToText': '本文に戻る',
+  'common.charCount': '{count}文字',
+  'common.wordCount': '{count}語',
 } satisfies Record<keyof typeof source, string>

@@ -56,4 +56,6 @@ export const common = {
   'common.creation.continueWithAi': '맡기기',
   'common.footnotes': '각주',
   'common.backToText': '본문으로 돌아가기',
+  'common.charCount': '{count}자',
+  'common.wordCount': '{count}단어',
 } satisfies Record<keyof typeof source, string>

@@ -55,4 +55,6 @@ export const common = {
   'common.creation.continueWithAi': 'ส่งให้ผู้ช่วย',
   'common.footnotes': 'เชิงอรรถ',
   'common.backToText': 'กลับไปที่เนื้อหา',
+  'common.charCount': '{count} ตัวอักษร',
+  'common.wordCount': '{count} คำ',
 } satisfies Record<keyof typeof source, string>

@@ -56,4 +56,6 @@ export const common = {
   'common.creation.continueWithAi': 'Giao cho trợ lý',
   'common.footnotes': 'Chú thích',
   'common.backToText': 'Trở lại văn bản',
+  'common.charCount': '{count} ký tự',
+  'common.wordCount': '{count} từ',
 } satisfies Record<keyof typeof source, string>

@@ -52,4 +52,6 @@ export const common = {
   'common.creation.continueWithAi': '交给助手',
   'common.footnotes': '脚注',
   'common.backToText': '回到正文',
+  'common.charCount': '{count} 字',
+  'common.wordCount': '{count} 词',
 }

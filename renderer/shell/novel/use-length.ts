@@ -1,0 +1,11 @@
+import { manuscriptCountsWords, type ProjectLanguage } from '../../../shared/novel/index.ts'
+import { useTranslation } from '../i18n/use-translation.ts'
+
+/** How long a text is, in the measure of the language that it is written in. */
+export function useLength(): (count: number, language: ProjectLanguage | undefined) => string {
+  const { t, lang } = useTranslation()
+  return (count, language) => t(lengthKey(language), { count: count.toLocaleString(lang) })
+}
+
+export const lengthKey = (language: ProjectLanguage | undefined) =>
+  language && manuscriptCountsWords(language) ? 'common.wordCount' : 'common.charCount'
