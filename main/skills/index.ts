@@ -8,12 +8,13 @@ export {
   checkSkillActivation,
   countProjectsBoundToSkill,
   deactivateSkillForProject,
+  evaluateNewDescription,
   listBindableStylePresets,
   listBoundSkillRowIds,
   listNovelsWithSkill,
   listSkillBindings,
 } from './bindings/bindings.ts'
-export { candidateLineChars, evaluateSkillL1Budget } from './bindings/budget.ts'
+export { candidateLineChars, evaluateSkillL1Budget, type SkillBudget } from './bindings/budget.ts'
 export { resolveTurnSkills, type TurnSkills } from './bindings/turn-skills.ts'
 export { projectUserSkillContent } from './copies/arriving-copy.ts'
 export {
@@ -28,7 +29,12 @@ export {
   listCommandSkills,
   resolveSkillRowIdForAgent,
 } from './store/read-skills.ts'
-export { getSkillReference, listReferenceNames, listSkillReferences } from './store/references.ts'
+export {
+  checkSkillReferences,
+  getSkillReference,
+  listReferenceNames,
+  listSkillReferences,
+} from './store/references.ts'
 export { connectSkillPorts } from './ports.ts'
 export { evaluateSkillCapacity } from './store/checks.ts'
 export { createAgentSkill, deleteAgentSkill, updateAgentSkill } from './writes/author-skills.ts'

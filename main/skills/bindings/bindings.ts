@@ -1,9 +1,14 @@
 import { createHash } from 'node:crypto'
-import type { SkillBindingResult, SkillLocale, SkillSource } from '../../../shared/skills/index.ts'
+import type {
+  SkillBindingResult,
+  SkillLocale,
+  SkillSource,
+  SkillSummary,
+} from '../../../shared/skills/index.ts'
 import { type Connection, type Env, statement, systemEnv } from '../../runtime/index.ts'
 import { recordEntityCreate, recordEntityRestore, tombstoneEntity } from '../../sync/outbox/index.ts'
 import { findSkillRow, isBindable, listSkillRows, localized } from '../store/skill-rows.ts'
-import { candidateLineChars, evaluateSkillL1Budget } from './budget.ts'
+import { candidateLineChars, evaluateSkillL1Budget, type SkillBudget } from './budget.ts'
 import { deriveSkillRef, resolveSkillIdForRef, type SkillRef } from './skill-ref.ts'
 
 export interface SkillBinding {
@@ -74,17 +79,40 @@ export function listNovelsWithSkill(connection: Connection, skillId: string): st
     .all(ref.kind, ref.ref) as string[]
 }
 
-export function countProjectsBoundToSkill(connection: Connection, skillId: string): number {
+function projectsBoundToSkill(connection: Connection, skillId: string): string[] {
   const row = findSkillRow(connection, skillId)
   const ref = row && deriveSkillRef(row)
-  if (!ref) return 0
+  if (!ref) return []
   return statement(
     connection,
-    `SELECT count(DISTINCT project_id) FROM project_skill_bindings
+    `SELECT DISTINCT project_id FROM project_skill_bindings
      WHERE skill_ref_kind = ? AND skill_ref = ? AND deleted_at IS NULL`,
   )
     .pluck()
-    .get(ref.kind, ref.ref) as number
+    .all(ref.kind, ref.ref) as string[]
+}
+
+export const countProjectsBoundToSkill = (connection: Connection, skillId: string): number =>
+  projectsBoundToSkill(connection, skillId).length
+
+/** The first list of skills in which a longer description has no room: everywhere, or in a novel that follows the skill. */
+export function evaluateNewDescription(
+  connection: Connection,
+  { id, name, enabled, canAutoTrigger, targetAgents, description }: SkillSummary,
+  wanted: string,
+): SkillBudget | undefined {
+  const candidateChars = candidateLineChars(name, wanted)
+  if (!canAutoTrigger || candidateChars <= candidateLineChars(name, description)) return undefined
+  const lists = [
+    ...(enabled ? targetAgents.map((agent) => ({ agent })) : []),
+    ...projectsBoundToSkill(connection, id).map((projectId) => ({
+      agent: 'writing' as const,
+      additionalResidentSkillIds: listBoundSkillRowIds(connection, projectId),
+    })),
+  ]
+  return lists
+    .map((list) => evaluateSkillL1Budget(connection, { ...list, candidateChars, excludeSkillId: id }))
+    .find(({ fits }) => !fits)
 }
 
 type Refusal = Exclude<SkillBindingResult, { ok: true }>

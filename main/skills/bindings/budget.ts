@@ -19,7 +19,7 @@ interface BudgetInput {
   additionalResidentSkillIds?: readonly string[]
 }
 
-interface SkillBudget {
+export interface SkillBudget {
   fits: boolean
   candidateChars: number
   usedChars: number

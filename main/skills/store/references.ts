@@ -69,11 +69,7 @@ export function replaceSkillReferences(
   references: readonly SkillReferenceText[],
   env: Env = systemEnv,
 ): void {
-  if (references.length > MAX_SKILL_REFERENCES)
-    throw invalid(`A skill has at most ${MAX_SKILL_REFERENCES} references.`)
-  const given = references.map(checkReference)
-  const twice = given.find(({ name }, place) => given.findIndex((other) => other.name === name) < place)
-  if (twice) throw invalid(`Duplicate reference name "${twice.name}".`)
+  const given = checkSkillReferences(references)
   const known = new Map(listReferenceRows(connection, skillId).map(({ name, id }) => [name, id]))
   deleteSkillReferences(connection, skillId)
   for (const [position, { name, description, bodyMarkdown }] of given.entries()) {
@@ -83,6 +79,16 @@ export function replaceSkillReferences(
        VALUES (?, ?, ?, ?, ?, ?)`,
     ).run(known.get(name) ?? env.uuid(), skillId, name, description, bodyMarkdown, position)
   }
+}
+
+/** The whole set as it is stored. */
+export function checkSkillReferences(references: readonly SkillReferenceText[]): SkillReferenceText[] {
+  if (references.length > MAX_SKILL_REFERENCES)
+    throw invalid(`A skill has at most ${MAX_SKILL_REFERENCES} references.`)
+  const given = references.map(checkReference)
+  const twice = given.find(({ name }, place) => given.findIndex((other) => other.name === name) < place)
+  if (twice) throw invalid(`Duplicate reference name "${twice.name}".`)
+  return given
 }
 
 function checkReference(reference: SkillReferenceText): SkillReferenceText {

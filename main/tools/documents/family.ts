@@ -27,6 +27,8 @@ export interface DocumentFamily {
    * text that this stands in.
    */
   mend?: (written: string, replaced: string, whole: string) => string
+  /** Refuses what can't be saved, before the author is asked. Absent: any text can. */
+  check?: (connection: Connection, scope: ToolScope, path: string, text: string) => void
   /** Absent: nobody writes these by name. */
   write?: (scope: ToolScope, path: string, change: DocumentChange) => Promise<WrittenDocument>
   /** Refuses a document that its author has to point at first, because others are called the same. */

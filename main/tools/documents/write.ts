@@ -106,6 +106,7 @@ const prepareWrite = (scope: ToolScope, input: WriteInput, call: ToolInstance): 
       const message = 'The document changed and the edit could not be rebased.'
       return refuseAsChanged(scope, call, document, now, { message, issues })
     }
+    scope.database.read((connection) => family.check?.(connection, scope, path, after.text))
     const passages = passagesOf(now.text, after)
     const preview = previewChange(now.text, after.text)
     return { path, locator, revision: now.revision, passages, rebased, preview }

@@ -26,7 +26,8 @@ import { resolveObjects } from '../world/objects.ts'
 import { addIssues } from '../world/rules.ts'
 import { defineWorldTool, type WorldIntent } from '../world/write.ts'
 import {
-  assertReferenceLinks,
+  assertReferences,
+  assertRoom,
   parseReferenceText,
   parseSkillText,
   serializeSkillText,
@@ -102,7 +103,7 @@ export const manageSkill = (scope: ToolScope) =>
       const skill = getAgentSkillById(connection, id, scope.language)!
       if (!isOwnSkill(skill))
         throw new DocumentError('READ_ONLY', 'Only skills that the author has written can be changed.')
-      if (references) assertReferenceLinks(skill.bodyMarkdown, references)
+      if (references) assertReferences(skill.bodyMarkdown, references)
       const isDeletion = action === 'delete'
       const novels = isDeletion ? listNovelsWithSkill(connection, id) : []
       const kept = new Set(references?.map(({ name }) => name))
@@ -201,23 +202,22 @@ function newSkill(
     )
   if (given.projectStyle && !scope.projectId)
     throw new DocumentError('SCOPE_DENIED', 'A style for one novel is made in a conversation of that novel.')
-  assertReferenceLinks(text.bodyMarkdown, references)
+  assertReferences(text.bodyMarkdown, references)
   const targetAgents = given.projectStyle
     ? (['writing'] as const)
     : given.targetAgents?.length
       ? given.targetAgents
       : [skillAgentOf(scope)]
   for (const agent of targetAgents) {
-    const budget = evaluateSkillL1Budget(connection, {
-      agent,
-      candidateChars: candidateLineChars(name, text.description),
-      additionalResidentSkillIds: given.projectStyle ? listBoundSkillRowIds(connection, scope.projectId) : [],
-    })
-    if (!budget.fits)
-      throw new DocumentError(
-        'SKILL_BUDGET',
-        `Resident skill descriptions exceed ${budget.budgetChars} characters. Shorten the description or ask the author to disable a skill.`,
-      )
+    assertRoom(
+      evaluateSkillL1Budget(connection, {
+        agent,
+        candidateChars: candidateLineChars(name, text.description),
+        additionalResidentSkillIds: given.projectStyle
+          ? listBoundSkillRowIds(connection, scope.projectId)
+          : [],
+      }),
+    )
   }
   const displayName = given.displayName?.trim()
   const draft: SkillDraft = {

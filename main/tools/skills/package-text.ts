@@ -6,6 +6,8 @@ import {
   type SkillReferenceText,
 } from '../../../shared/skills/index.ts'
 import { DocumentError } from '../../assistant/calls/index.ts'
+import { AppIpcError } from '../../ipc/index.ts'
+import { checkSkillReferences, type SkillBudget } from '../../skills/index.ts'
 import { parseDocumentYaml, serializeDocumentYaml } from '../yaml/parse.ts'
 
 // The texts of a skill as the assistant reads and writes them: a header that says when it applies, then the instructions.
@@ -86,11 +88,31 @@ function splitHeader(given: string): { description: string; body: string } {
   return { description: description.trim(), body: text.slice(end + 5).trim() }
 }
 
+/** All that skills say of themselves in each request has one limit. */
+export function assertRoom(budget: SkillBudget | undefined): void {
+  if (!budget || budget.fits) return
+  throw new DocumentError(
+    'SKILL_BUDGET',
+    `Resident skill descriptions exceed ${budget.budgetChars} characters. Shorten the description or ask the author to disable a skill.`,
+  )
+}
+
 const invalid = (message: string, code: string, field: string, help: string) =>
   new DocumentError('VALIDATION_FAILED', message, { issues: [{ code, field, message: help }] })
 
+/** Whoever writes a skill hears what is wrong with its references before its author is asked. */
+export function assertReferences(bodyMarkdown: string, references: readonly SkillReferenceText[]): void {
+  try {
+    checkSkillReferences(references)
+  } catch (error) {
+    if (error instanceof AppIpcError) throw new DocumentError(error.code, error.message)
+    throw error
+  }
+  assertReferenceLinks(bodyMarkdown, references)
+}
+
 /** A link to another text of the skill leads to one that is there. */
-export function assertReferenceLinks(bodyMarkdown: string, references: readonly SkillReferenceText[]): void {
+function assertReferenceLinks(bodyMarkdown: string, references: readonly SkillReferenceText[]): void {
   const targets = new Set(['SKILL.md', ...references.map(({ name }) => `references/${name}.md`)])
   assertLinks(bodyMarkdown, '/SKILL.md', targets)
   for (const reference of references) assertLinks(reference.bodyMarkdown, '/references/source.md', targets)

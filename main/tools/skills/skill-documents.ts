@@ -1,13 +1,19 @@
-import { SKILL_BODY_MAX_CHARS, type SkillDetail } from '../../../shared/skills/index.ts'
+import { SKILL_BODY_MAX_CHARS, type SkillChange, type SkillDetail } from '../../../shared/skills/index.ts'
 import { digestOf, DocumentError } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import type { Connection } from '../../runtime/index.ts'
-import { getAgentSkillById, listReferenceNames, updateAgentSkill } from '../../skills/index.ts'
+import {
+  evaluateNewDescription,
+  getAgentSkillById,
+  listReferenceNames,
+  updateAgentSkill,
+} from '../../skills/index.ts'
 import type { DocumentFamily, DocumentText } from '../documents/family.ts'
 import { matchesLocator } from '../documents/locators.ts'
 import { documentPath, parseDocumentPath } from '../documents/paths.ts'
 import {
-  assertReferenceLinks,
+  assertReferences,
+  assertRoom,
   parseReferenceText,
   parseSkillText,
   serializeSkillText,
@@ -48,13 +54,11 @@ export const skillTexts: DocumentFamily = {
       .filter(({ locator }) => matchesLocator(locator, wanted))
   },
   read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
+  check: changedSkill,
   write: (scope, path, change) =>
     change.commit((connection) => {
       const now = readText(connection, scope, path)
-      const text = parseSkillText(change.apply(now))
-      const { id, references } = skillAt(connection, scope, path)
-      assertReferenceLinks(text.bodyMarkdown, references)
-      updateAgentSkill(connection, { id, ...text })
+      updateAgentSkill(connection, changedSkill(connection, scope, path, change.apply(now)))
       return { revision: readText(connection, scope, path).revision, details: { before: now.text } }
     }),
   artifact: ({ path, locator }) => ({
@@ -86,18 +90,37 @@ export const skillReferences: DocumentFamily = {
       .filter(({ locator }) => matchesLocator(locator, wanted))
   },
   read: (scope, path) => scope.database.read((connection) => readText(connection, scope, path)),
+  check: changedReference,
   write: (scope, path, change) =>
     change.commit((connection) => {
       const now = readText(connection, scope, path)
-      const text = parseReferenceText(change.apply(now))
-      const skill = skillAt(connection, scope, path)
-      const name = referenceNameOf(path)
-      const references = skill.references.map((known) => (known.name === name ? { name, ...text } : known))
-      assertReferenceLinks(skill.bodyMarkdown, references)
-      updateAgentSkill(connection, { id: skill.id, references })
+      updateAgentSkill(connection, changedReference(connection, scope, path, change.apply(now)))
       return { revision: readText(connection, scope, path).revision, details: { before: now.text } }
     }),
   artifact: skillTexts.artifact!,
+}
+
+/** What a text that was written makes of its skill. */
+function changedSkill(connection: Connection, scope: ToolScope, path: string, written: string): SkillChange {
+  const text = parseSkillText(written)
+  const skill = skillAt(connection, scope, path)
+  assertReferences(text.bodyMarkdown, skill.references)
+  assertRoom(evaluateNewDescription(connection, skill, text.description))
+  return { id: skill.id, ...text }
+}
+
+function changedReference(
+  connection: Connection,
+  scope: ToolScope,
+  path: string,
+  written: string,
+): SkillChange {
+  const text = parseReferenceText(written)
+  const skill = skillAt(connection, scope, path)
+  const name = referenceNameOf(path)
+  const references = skill.references.map((known) => (known.name === name ? { name, ...text } : known))
+  assertReferences(skill.bodyMarkdown, references)
+  return { id: skill.id, references }
 }
 
 function readText(connection: Connection, scope: ToolScope, path: string): DocumentText {

@@ -128,14 +128,42 @@ test('a style of its own for one novel is shown whole, made once, and taken on a
   expect(bound).toMatchObject([{ resolvedSkillId: made[0]!.id }])
 })
 
+const PAGE = { name: 'page', description: 'A page.', content: 'It rained.' }
 test.each([
   ['with a link that leads nowhere', { body: 'See [this](references/none.md).' }, 'MISSING_REFERENCE'],
   ['with the name of another', { name: 'prose-craft' }, 'NAME_CONFLICT'],
   ['with the name of a command', { name: 'compact' }, 'VALIDATION_FAILED'],
+  [
+    'with a reference that has no file name',
+    { references: [PAGE, { ...PAGE, name: 'Page 2' }] },
+    'VALIDATION_FAILED',
+  ],
+  ['with two references of one name', { references: [PAGE, PAGE] }, 'VALIDATION_FAILED'],
 ])('a skill %s is refused before its author is asked', async (_, part, code) => {
   const skill = { action: 'create', name: 'salt', description: 'Salt.', body: 'Salt.', ...part }
   expect((await talk.call([manage(skill)]))[0]).toMatchObject({ code })
 })
+
+test.each([
+  ['skill', { name: 'letters' }, 'First the hand', 'See [ink](references/ink.md)', 'MISSING_REFERENCE'],
+  ['skill', { name: 'letters' }, 'description: How', 'about: How', 'VALIDATION_FAILED'],
+  ['skill', { name: 'letters' }, 'letters are', 'long '.repeat(70), 'SKILL_BUDGET'],
+  ['skill-reference', { name: 'words' }, 'Never', '[Never](ink.md)', 'MISSING_REFERENCE'],
+])(
+  'a %s that could not be saved is refused before its author is asked',
+  async (kind, place, oldText, newText, code) => {
+    await write()
+    // What all skills say of themselves has little room left.
+    for (let count = 0; count < 20; count++)
+      await write({ name: `more-${count}`, description: 'x'.repeat(400), references: [] }).catch(() => {})
+    const edit = { kind, ...place, edits: [{ oldText, newText }] }
+    const [, refused] = await talk.call(
+      [read('letters', 'letters/words')],
+      [{ name: 'edit_document', args: edit }],
+    )
+    expect(refused).toMatchObject({ code })
+  },
+)
 
 test('a skill that is listed can be deleted, but not after it was changed or another novel has taken it on', async () => {
   const { id } = await write()
