@@ -26,12 +26,13 @@ export const lintProse = (scope: ToolScope) =>
       'Check the prose of a written chapter with the editor’s settings: worn phrases, words that the author avoids, and words that publishing platforms object to. chapter: a ref from list_chapters. Answers how many of each category there are, and the first 30 with offsets as read_document counts them. range narrows that to a part.',
     input: z.strictObject({ chapter: z.string().min(1).max(128), range: range.nullish() }),
     async run({ chapter, range: wanted }, { signal }) {
-      const { chapterId, config } = scope.database.read((connection) => {
+      const { title, chapterId, config } = scope.database.read((connection) => {
         const projectId = resolveAgentProjectId(connection, scope)
         const id = resolveMention(connection, scope, chapter, 'chapter')
-        if (!findChapterAnchorRow(connection, projectId, id))
-          throw new DocumentError('SCOPE_DENIED', 'Use a chapter in this novel.')
+        const found = findChapterAnchorRow(connection, projectId, id)
+        if (!found) throw new DocumentError('SCOPE_DENIED', 'Use a chapter in this novel.')
         return {
+          title: found.title,
           chapterId: id,
           config: createLintEngine(buildLintConfigSnapshot(connection, { projectId })).config,
         }
@@ -45,7 +46,7 @@ export const lintProse = (scope: ToolScope) =>
       const hits = found
         .slice(0, MAX_HITS)
         .map(({ category, start, end, excerpt }) => ({ category, start, end, excerpt }))
-      return { chapter, totals, total: found.length, hits }
+      return { chapter, title, totals, total: found.length, hits }
     },
   })
 

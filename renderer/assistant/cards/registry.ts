@@ -39,6 +39,7 @@ export type CardName =
   | 'sceneState'
   | 'storyEvents'
   | 'characterKnowledge'
+  | 'proseHints'
   | 'settlementPreparation'
   | 'settlementDraft'
   | 'world'
@@ -74,7 +75,7 @@ const TOOL_CARDS: Record<ToolName, readonly [label: LabelName, icon: LucideIcon,
   list_chapter_plans: ['readPlan', BookOpen],
   manage_chapter_plans: ['writePlan', FilePen, 'plan'],
   read_scene_state: ['story', FileText, 'sceneState'],
-  lint_prose: ['lint', FileText],
+  lint_prose: ['lint', FileText, 'proseHints'],
   find_story_events: ['story', Search, 'storyEvents'],
   list_character_knowledge: ['story', BookOpen, 'characterKnowledge'],
   prepare_chapter_sync: ['syncStory', Workflow, 'settlementPreparation'],

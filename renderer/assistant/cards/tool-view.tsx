@@ -11,6 +11,7 @@ import { type CardName, toolCard } from './registry.ts'
 import { SkillsReadRenderer } from './skills/index.ts'
 import {
   CharacterKnowledgeRenderer,
+  ProseHintsRenderer,
   SceneStateRenderer,
   SettlementDraftRenderer,
   SettlementPreparationRenderer,
@@ -35,6 +36,7 @@ const CARDS: Record<CardName, ComponentType<{ item: ToolItem }>> = {
   sceneState: SceneStateRenderer,
   storyEvents: StoryEventsRenderer,
   characterKnowledge: CharacterKnowledgeRenderer,
+  proseHints: ProseHintsRenderer,
   settlementPreparation: SettlementPreparationRenderer,
   settlementDraft: SettlementDraftRenderer,
   world: WorldToolRenderer,

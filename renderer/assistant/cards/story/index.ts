@@ -1,4 +1,5 @@
 export { CharacterKnowledgeRenderer } from './character-knowledge.tsx'
+export { ProseHintsRenderer } from './prose-hints.tsx'
 export { SceneStateRenderer } from './scene-state.tsx'
 export { SettlementDraftRenderer, SettlementPreparationRenderer } from './settlement.tsx'
 export { StoryEventsRenderer } from './story-events.tsx'

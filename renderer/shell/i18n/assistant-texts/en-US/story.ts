@@ -3,6 +3,7 @@ import type { story as source } from '../zh-CN/story.ts'
 export const story = {
   'ai.assistant.story.scene': 'How {title} begins',
   'ai.assistant.story.knows': 'What {title} knows',
+  'ai.assistant.story.checked': 'Prose of {title}, checked',
   'ai.assistant.story.review': 'Look through the story record of {title}',
   'ai.assistant.story.toReview': 'to review: {count}',
   'ai.assistant.story.promisesOpened': 'Promises',

@@ -3,6 +3,7 @@ import type { story as source } from '../zh-CN/story.ts'
 export const story = {
   'ai.assistant.story.scene': '{title}の始まり',
   'ai.assistant.story.knows': '{title}が知っていること',
+  'ai.assistant.story.checked': '{title}の文章をチェック',
   'ai.assistant.story.review': '{title}の物語の記録を確認',
   'ai.assistant.story.toReview': '確認待ち：{count}',
   'ai.assistant.story.promisesOpened': '約束',

@@ -3,6 +3,7 @@ import type { story as source } from '../zh-CN/story.ts'
 export const story = {
   'ai.assistant.story.scene': '{title}의 시작',
   'ai.assistant.story.knows': '{title}: 아는 것',
+  'ai.assistant.story.checked': '{title}: 문장 검사',
   'ai.assistant.story.review': '{title} 이야기 기록 살펴보기',
   'ai.assistant.story.toReview': '검토할 것: {count}',
   'ai.assistant.story.promisesOpened': '약속',

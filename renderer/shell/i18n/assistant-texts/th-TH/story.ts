@@ -3,6 +3,7 @@ import type { story as source } from '../zh-CN/story.ts'
 export const story = {
   'ai.assistant.story.scene': 'จุดเริ่มต้นของ {title}',
   'ai.assistant.story.knows': 'สิ่งที่ {title} รู้',
+  'ai.assistant.story.checked': 'ตรวจสำนวนของ {title}',
   'ai.assistant.story.review': 'ดูบันทึกเรื่องของ {title}',
   'ai.assistant.story.toReview': 'รอตรวจ: {count}',
   'ai.assistant.story.promisesOpened': 'คำสัญญา',

@@ -3,6 +3,7 @@ import type { story as source } from '../zh-CN/story.ts'
 export const story = {
   'ai.assistant.story.scene': 'Mở đầu của {title}',
   'ai.assistant.story.knows': 'Những gì {title} biết',
+  'ai.assistant.story.checked': 'Kiểm tra câu chữ của {title}',
   'ai.assistant.story.review': 'Xem lại ghi chép truyện của {title}',
   'ai.assistant.story.toReview': 'cần xem lại: {count}',
   'ai.assistant.story.promisesOpened': 'Lời hứa',

@@ -1,6 +1,7 @@
 export const story = {
   'ai.assistant.story.scene': '{title}的开场',
   'ai.assistant.story.knows': '{title}知道的事',
+  'ai.assistant.story.checked': '检查{title}的行文',
   'ai.assistant.story.review': '查看{title}的故事记录',
   'ai.assistant.story.toReview': '待核对：{count}',
   'ai.assistant.story.promisesOpened': '承诺',
