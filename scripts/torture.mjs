@@ -20,6 +20,11 @@ await main(async () => {
   console.log(
     `Killed ${kills} times while an answer streamed: all ${shown} characters that were shown are there, once.`,
   )
+  const writer = await compile(join(folder, 'synced-writer.ts'))
+  const synced = await proofs.proveThatKilledSyncLosesNothing(writer, kills)
+  console.log(
+    `Killed ${kills} times while two computers wrote in one chapter: all ${synced} words are on both, once.`,
+  )
   const damaged = await proofs.proveThatDamageIsSetAside(victim, 500)
   console.log(`500 files, ${damaged} of them damaged: those are kept, the others are in the text.`)
   const isTold = await proofs.proveThatAFullDiskIsTold(victim)

@@ -9,15 +9,23 @@ import { PulledNews } from './rows/news.ts'
 import { CloudSyncSession } from './session/session.ts'
 import { ChapterTextCycle } from './texts/cycle.ts'
 
+export interface SignedInAccount extends Pick<TestCloud, 'userId' | 'accessToken'> {
+  backend: Pick<TestCloud['backend'], 'addresses'>
+}
+
 /** An account's data on one computer, and cloud sync at a test's word. */
 export class SyncedComputer {
-  readonly db = new LocalDatabase(':memory:')
+  readonly db: LocalDatabase
   readonly session: CloudSyncSession
-  readonly news = new PulledNews(this.db)
-  documents = documentsOf(this.db)
-  texts = this.#textCycle()
+  readonly news: PulledNews
+  documents: ReturnType<typeof documentsOf>
+  texts: ChapterTextCycle
 
-  constructor({ userId, accessToken, backend }: Pick<TestCloud, 'userId' | 'accessToken' | 'backend'>) {
+  constructor({ userId, accessToken, backend }: SignedInAccount, databasePath = ':memory:') {
+    this.db = new LocalDatabase(databasePath)
+    this.news = new PulledNews(this.db)
+    this.documents = documentsOf(this.db)
+    this.texts = this.#textCycle()
     this.session = new CloudSyncSession({
       userId,
       transport: createGrpcTransport({ baseUrl: backend.addresses.LARKSPINDLE_SYNC_GRPC_URL }),

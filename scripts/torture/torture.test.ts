@@ -6,6 +6,7 @@ import {
   proveThatAFullDiskIsTold,
   proveThatDamageIsSetAside,
   proveThatKilledAnswersGoOn,
+  proveThatKilledSyncLosesNothing,
   proveThatKillingLosesNothing,
 } from './index.ts'
 
@@ -42,3 +43,12 @@ test('a full disk is told to the author, and takes nothing away', { timeout: PAT
 test('nothing is acknowledged before it has been flushed', { timeout: PATIENCE }, async (context) => {
   if (!(await countFlushes(victim, 10))) context.skip('system calls cannot be watched here')
 })
+
+test(
+  'two computers that write in one chapter lose nothing when one is killed',
+  { timeout: PATIENCE },
+  async () => {
+    const writer = await compile(join(import.meta.dirname, 'synced-writer.ts'))
+    expect(await proveThatKilledSyncLosesNothing(writer, 4)).toBeGreaterThan(0)
+  },
+)

@@ -193,8 +193,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   sync.SYNC_IS_CHOSEN_MIGRATION,
   sync.UNSETTLED_TEXTS_MIGRATION,
   chapters.RESTORED_EVENTS_MIGRATION,
+  sync.CONFIRMED_WORDS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 200
+export const SCHEMA_VERSION = 201

@@ -2093,6 +2093,7 @@ CREATE TABLE sync_entity_evidence (
   confirmed_hash TEXT,
   confirmed_deleted INTEGER,
   confirmed_generation INTEGER,
+  confirmed_words TEXT,
   PRIMARY KEY (owner_user_id, entity_type, local_id)
 );
 

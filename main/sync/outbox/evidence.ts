@@ -63,20 +63,21 @@ export function recordEntityAttempt(
 export function recordEntityConfirmation(
   connection: Connection,
   owner: string,
-  entity: EntityVersion & { deleted: boolean },
+  entity: EntityVersion & { deleted: boolean; words?: string },
   generation: number,
 ): void {
   statement(
     connection,
     `INSERT INTO sync_entity_evidence (
        owner_user_id, entity_type, local_id, confirmed_version, confirmed_hash, confirmed_deleted,
-       confirmed_generation
-     ) VALUES (?, ?, ?, ?, ?, ?, ?)
+       confirmed_generation, confirmed_words
+     ) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT (owner_user_id, entity_type, local_id) DO UPDATE SET
        confirmed_version = excluded.confirmed_version,
        confirmed_hash = excluded.confirmed_hash,
        confirmed_deleted = excluded.confirmed_deleted,
-       confirmed_generation = excluded.confirmed_generation
+       confirmed_generation = excluded.confirmed_generation,
+       confirmed_words = excluded.confirmed_words
      WHERE confirmed_generation IS NOT excluded.confirmed_generation
        OR confirmed_version IS NULL
        OR excluded.confirmed_version >= confirmed_version`,
@@ -88,6 +89,7 @@ export function recordEntityConfirmation(
     entity.contentHash,
     Number(entity.deleted),
     generation,
+    entity.words ?? null,
   )
 }
 
@@ -97,6 +99,8 @@ export interface KnownCopy {
   confirmedVersion: number
   attemptedVersion: number | null
   attemptedHash: string | null
+  /** A digest of the author's words in the confirmed version. */
+  confirmedWords: string | null
 }
 
 export function readKnownCopy(
@@ -108,10 +112,10 @@ export function readKnownCopy(
   const known = statement(
     connection,
     `SELECT coalesce(confirmed_version, 0) AS confirmedVersion, attempted_version AS attemptedVersion,
-       attempted_hash AS attemptedHash
+       attempted_hash AS attemptedHash, confirmed_words AS confirmedWords
      FROM sync_entity_evidence WHERE owner_user_id = ? AND entity_type = ? AND local_id = ?`,
   ).get(owner, entityType, localId) as KnownCopy | undefined
-  return known ?? { confirmedVersion: 0, attemptedVersion: null, attemptedHash: null }
+  return known ?? { confirmedVersion: 0, attemptedVersion: null, attemptedHash: null, confirmedWords: null }
 }
 
 /** The cloud holds nothing any more of what this device knew there. */
@@ -120,7 +124,7 @@ export function forgetKnownCopies(connection: Connection, owner: string): void {
     .prepare(
       `UPDATE sync_entity_evidence SET origin = 'never-sent', attempted_version = NULL, attempted_hash = NULL,
          attempted_generation = NULL, confirmed_version = NULL, confirmed_hash = NULL, confirmed_deleted = NULL,
-         confirmed_generation = NULL
+         confirmed_generation = NULL, confirmed_words = NULL
        WHERE owner_user_id = ?`,
     )
     .run(owner)

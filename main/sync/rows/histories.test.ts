@@ -26,6 +26,7 @@ afterAll(() => cloud.stop())
 
 const DEEDS = {
   write: 40,
+  move: 15,
   create: 6,
   delete: 8,
   restore: 8,
@@ -90,6 +91,11 @@ class History {
     const entity = living[row % living.length]
     if (does === 'create') await computer.do((db) => this.create(db, row, living))
     else if (does === 'write' && entity) await this.change(computer, entity, 'write')
+    else if (does === 'move' && entity?.table === 'chapters')
+      await computer.do((db) => {
+        db.prepare('UPDATE chapters SET order_index = ? WHERE id = ?').run(row, entity.id)
+        recordEntityUpdate(db, 'chapters', entity.id)
+      })
     else if (does === 'delete' && entity) await this.change(computer, entity, 'delete')
     else if (does === 'restore') {
       const inBin = entities.filter(({ isDeleted, table }) => isDeleted && table !== 'chapters')

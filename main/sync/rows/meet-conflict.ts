@@ -12,7 +12,8 @@ import {
 import { openConflict } from './conflicts.ts'
 import type { RowSync } from './parts.ts'
 import { keepForRecovery } from './recovery.ts'
-import { hasSameWords, type RemoteRow, replaceRow } from './take-in.ts'
+import { type RemoteRow, replaceRow } from './take-in.ts'
+import { hasSameWords, wordsDigest } from './words.ts'
 
 /**
  * The cloud holds another row of the same version. What is written wins over its deletion, and between two texts the author
@@ -35,7 +36,8 @@ export async function meetConflict(sync: RowSync, operation: SyncOperation): Pro
     session.assertCurrent()
     const mine = snapshotEntityPayload(connection, table, localId)
     if (!mine) return
-    recordEntityConfirmation(connection, session.userId, theirs, dataset.syncGeneration)
+    const words = wordsDigest(table, theirs.payload)
+    recordEntityConfirmation(connection, session.userId, { ...theirs, words }, dataset.syncGeneration)
     const keep = (payload: EntityPayload) =>
       keepForRecovery(connection, { owner: session.userId, table, localId, payload }, env)
     const isSameText = hasSameWords(table, mine, theirs.payload)

@@ -3,6 +3,7 @@ import {
   type Connection,
   type Env,
   type LocalDatabase,
+  LocalDatabaseClosedError,
   noteChange,
   systemEnv,
   warnErrorMetadata,
@@ -62,9 +63,11 @@ export class PulledNews {
 
   /** For whoever has nothing to wait for. */
   tellSoon(): void {
-    this.tell().catch((error: unknown) =>
-      warnErrorMetadata('[sync] Windows did not hear of what was pulled', error),
-    )
+    this.tell().catch((error: unknown) => {
+      // Whoever opens the data again reads all of it.
+      if (error instanceof LocalDatabaseClosedError) return
+      warnErrorMetadata('[sync] Windows did not hear of what was pulled', error)
+    })
   }
 
   async #tellInTime(): Promise<void> {

@@ -6,6 +6,7 @@ import {
   coveredOperationIds,
   deferOperations,
   deleteOperations,
+  type EntityPayload,
   type EntityTable,
   listDueOperations,
   markOperationsDead,
@@ -21,6 +22,7 @@ import { LAYERS } from './layers.ts'
 import { METADATA_WIRE_BUDGET, PUSH_REQUESTS, PUSH_ROWS, ROW_MAX_BYTES } from './limits.ts'
 import { meetConflict } from './meet-conflict.ts'
 import type { RowSync } from './parts.ts'
+import { wordsDigest } from './words.ts'
 
 interface WorkItem {
   operation: SyncOperation
@@ -133,7 +135,9 @@ async function pushMetadataBatch(sync: RowSync, batch: readonly WorkItem[]): Pro
   await db.writeTransaction((connection) => {
     session.assertCurrent()
     for (const { operation, row } of accepted) {
-      const entity = { ...asEntity(row), deleted: row.deleted }
+      const payload = JSON.parse(row.payloadJson) as EntityPayload
+      const words = wordsDigest(row.entityType as EntityTable, payload)
+      const entity = { ...asEntity(row), deleted: row.deleted, words }
       recordEntityConfirmation(connection, session.userId, entity, dataset.syncGeneration)
       deleteOperations(connection, coveredOperationIds(connection, operation))
       closeConflicts(connection, entity.entityType, row.localId, env)

@@ -1,4 +1,3 @@
-import { AUTHOR_WORDS } from '../../../shared/sync/author-words.ts'
 import {
   captureChapterRecovery,
   purgeChapterYjsLocal,
@@ -18,11 +17,13 @@ import {
   METADATA_ENTITY_REGISTRY,
   readKnownCopy,
   recordEntityConfirmation,
+  recordEntityUpdate,
   snapshotEntityPayload,
 } from '../outbox/index.ts'
 import { closeConflicts } from './conflicts.ts'
 import { firstOperationOf, queueWholeRow } from './queue-row.ts'
 import { keepForRecovery } from './recovery.ts'
+import { hasSameWords, joinRows, wordsDigest } from './words.ts'
 
 /** A row as it came from the cloud. */
 export interface RemoteRow {
@@ -62,7 +63,8 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   // A row that is gone for good here does not come back, and no other device has to hear of it.
   if (!mine && (theirs.permanentlyDeleted || isPurged(connection, theirs))) return false
 
-  recordEntityConfirmation(connection, owner, theirs, generation)
+  const words = wordsDigest(table, theirs.payload)
+  recordEntityConfirmation(connection, owner, { ...theirs, words }, generation)
   if (!mine) {
     // Also a deleted one: others may hang on it.
     writeRow(connection, theirs, true, env)
@@ -74,6 +76,20 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
   if (isOwn && theirs.version <= version) return false
 
   const queued = findNewestOperation(connection, table, localId)
+  const areLive = mine.deleted_at === null && !theirs.deleted
+  const theirRow = { ...theirs.payload, version: theirs.version }
+  const joined =
+    queued && areLive && joinRows(table, { mine, theirs: theirRow, before: known.confirmedWords })
+  if (joined === theirRow) {
+    replaceRow(connection, theirs, mine, env)
+    return true
+  }
+  if (joined) {
+    const joinedVersion = joined.version as number
+    writeRow(connection, { ...theirs, payload: joined, version: joinedVersion }, false, env)
+    recordEntityUpdate(connection, table, localId, env)
+    return true
+  }
   // Whatever a new dataset has not heard of is unsent, even while nothing is queued of it.
   const unsent = queued ?? (known.confirmedVersion === 0 ? firstOperationOf(mine) : undefined)
   const wins = theirs.version > version || (theirs.deleted && unsent !== 'restore')
@@ -149,11 +165,6 @@ function storable(value: unknown): unknown {
   if (typeof value === 'boolean') return Number(value)
   if (value === null || typeof value === 'string' || typeof value === 'number') return value
   throw new UnusableRowError('The row holds what no column can.')
-}
-
-export function hasSameWords(table: EntityTable, one: EntityPayload, other: EntityPayload): boolean {
-  const columns: readonly string[] = AUTHOR_WORDS[table]
-  return columns.every((column) => (one[column] ?? '') === (other[column] ?? ''))
 }
 
 const isSameRow = (mine: EntityPayload, theirs: RemoteRow) =>

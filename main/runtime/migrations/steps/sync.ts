@@ -410,3 +410,10 @@ export const UNSETTLED_TEXTS_MIGRATION: Migration = {
     ALTER TABLE chapter_yjs_sync_state ADD COLUMN last_remote_edit_at INTEGER;
   `,
 }
+
+export const CONFIRMED_WORDS_MIGRATION: Migration = {
+  version: 201,
+  name: 'confirmed_words',
+  // A digest of the author's words in the version that the cloud was last known to have.
+  sql: 'ALTER TABLE sync_entity_evidence ADD COLUMN confirmed_words TEXT',
+}
