@@ -6,7 +6,9 @@ import {
   AuthModal,
   CommandPalette,
   OnboardingFlow,
+  SyncStatusBanner,
   useAppModalsStore,
+  useAppPreferencesStore,
   useGlobalShortcuts,
   useSaveBeforeClosing,
 } from './shell/index.ts'
@@ -24,6 +26,7 @@ export function AccountApp() {
 function App() {
   const { authModalOpen, closeAuthModal } = useAppModalsStore()
   useGlobalShortcuts()
+  const isSyncOn = useAppPreferencesStore((state) => state.preferences.cloudSyncEnabled)
   const assistant = useAssistantRail()
   const sidebarSection = useAssistantSidebar()
   return (
@@ -31,6 +34,7 @@ function App() {
       <AppFrame assistant={assistant} sidebarSection={sidebarSection}>
         <Outlet />
       </AppFrame>
+      {isSyncOn && <SyncStatusBanner />}
       <CommandPalette />
       <OnboardingFlow />
       {authModalOpen && <AuthModal onClose={closeAuthModal} />}

@@ -1,18 +1,14 @@
 import { type Connection, SETTING_KEYS } from '../../runtime/index.ts'
 import { forgetKnownCopies } from '../outbox/index.ts'
 
-/**
- * The cloud has begun another dataset: everything here is new to it. What was queued stays queued, and what lives here goes
- * as something wanted, since another computer may bring its deletion.
- */
+/** The cloud has begun another dataset: everything here is new to it, and what was queued stays queued. */
 export function forgetCloudRows(connection: Connection, owner: string): void {
   forgetKnownCopies(connection, owner)
   connection.exec(`
     DELETE FROM sync_cursors WHERE scope = 'metadata';
     DELETE FROM sync_remote_inbox;
     DELETE FROM sync_pull_progress;
-    UPDATE sync_operations SET operation_type = 'restore' WHERE operation_type IN ('create', 'update');
-    UPDATE sync_operations SET next_attempt_at = 0, attempt_count = 0 WHERE dead_at IS NULL;
+    UPDATE sync_operations SET next_attempt_at = 0, attempt_count = 0 WHERE next_attempt_at > 0;
   `)
   connection.prepare('DELETE FROM user_settings WHERE key = ?').run(SETTING_KEYS.isSyncPrepared)
   connection.prepare('DELETE FROM sync_backfill_state WHERE owner_user_id = ?').run(owner)

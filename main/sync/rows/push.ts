@@ -85,15 +85,17 @@ const bytesOf = (batch: readonly WorkItem[]) => batch.reduce((sum, { bytes }) =>
 function listDueWork(connection: Connection, { session, deviceId, env }: RowSync): WorkItem[] {
   return listDueOperations(connection, PUSH_ROWS, env.now()).map((operation) => {
     const { entity_table: entityType, entity_id: localId, operation_type: type } = operation
+    const known = readKnownCopy(connection, session.userId, entityType as EntityTable, localId)
+    const isNew = known.confirmedVersion === 0
     const row = {
       entityType,
       localId,
       version: operation.next_version,
       contentHash: operation.content_hash,
       deleted: type === 'delete',
-      restore: type === 'restore',
-      expectedVersion: readKnownCopy(connection, session.userId, entityType as EntityTable, localId)
-        .confirmedVersion,
+      // What lives here is wanted, even if another computer has brought its deletion.
+      restore: type === 'restore' || (isNew && type !== 'delete'),
+      expectedVersion: known.confirmedVersion,
       payloadJson: operation.payload_json,
       clientUpdatedAt: operation.created_at,
     }

@@ -1,23 +1,92 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { createChapter, createProject } from '../../novel/index.ts'
+import { recordEntityUpdate } from '../outbox/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 
 let cloud: TestCloud
+let desk: SyncedComputer
+let train: SyncedComputer
+let chapterId: string
 beforeAll(async () => {
   cloud = await TestCloud.start()
 })
 afterAll(() => cloud.stop())
 
-test('a novel travels', async () => {
-  const desk = new SyncedComputer(cloud)
-  const train = new SyncedComputer(cloud)
-  const project = await desk.do((db) => createProject(db, { title: 'Tides', language: 'en-US' }))
-  await desk.do((db) => createChapter(db, { projectId: project.id, title: 'One' }))
-  await desk.syncRows()
-  await train.syncRows()
-  const rows = 'SELECT id, title, version FROM projects UNION ALL SELECT id, title, version FROM chapters'
-  expect(train.all(rows)).toEqual(desk.all(rows))
-  expect(train.all('SELECT * FROM sync_remote_inbox')).toEqual([])
-  expect(desk.all('SELECT * FROM sync_operations')).toEqual([])
+/** One chapter that both computers have. */
+beforeEach(async () => {
+  cloud.backend.cloud.beginDataset(cloud.userId)
+  desk = new SyncedComputer(cloud)
+  train = new SyncedComputer(cloud)
+  const projectId = await desk.do((db) => createProject(db, { title: 'Tides', language: 'en-US' }).id)
+  chapterId = await desk.do((db) => createChapter(db, { projectId, title: 'One' }).id)
+  await sync(desk, train)
+})
+
+async function sync(...computers: SyncedComputer[]): Promise<void> {
+  for (const computer of computers) await computer.syncRows()
+}
+
+const change = (computer: SyncedComputer, column: string, value: unknown) =>
+  computer.do((db) => {
+    db.prepare(`UPDATE chapters SET ${column} = ? WHERE id = ?`).run(value, chapterId)
+    recordEntityUpdate(db, 'chapters', chapterId)
+  })
+const chapter = (computer: SyncedComputer) =>
+  computer.all('SELECT title, order_index AS place FROM chapters')[0]
+const kept = (computer: SyncedComputer) =>
+  computer
+    .all("SELECT payload_json ->> 'title' AS title FROM sync_recovery_entries ORDER BY title")
+    .map((row) => (row as { title: string }).title)
+
+test('a chapter that is moved here and renamed there gets both', async () => {
+  await change(desk, 'order_index', 7)
+  await change(train, 'title', 'The lamp')
+  await sync(desk, train, desk)
+  for (const computer of [desk, train]) {
+    expect(chapter(computer)).toEqual({ title: 'The lamp', place: 7 })
+    expect(kept(computer)).toEqual([])
+  }
+})
+
+test('of two names the author has to choose one, and neither is lost', async () => {
+  await change(desk, 'title', 'The lamp')
+  await change(train, 'title', 'The tide')
+  await sync(desk, train)
+  expect(chapter(train)).toMatchObject({ title: 'The tide' })
+  expect(kept(train)).toEqual(['The lamp', 'The tide'])
+  const [conflict] = train.all(
+    'SELECT remote_payload_json AS theirs FROM sync_conflicts WHERE resolved_at IS NULL',
+  )
+  expect((conflict as { theirs: string }).theirs).toContain('The lamp')
+  // Everything else goes on, and the author's next word settles it.
+  await change(train, 'title', 'The lamp and the tide')
+  await sync(train, desk)
+  expect(chapter(desk)).toMatchObject({ title: 'The lamp and the tide' })
+  expect(train.all('SELECT 1 FROM sync_conflicts WHERE resolved_at IS NULL')).toEqual([])
+})
+
+test('rows that come before their parents wait for them, whatever form their flags have', async () => {
+  const late = new SyncedComputer(cloud)
+  const rows = desk.all('SELECT id FROM outline_nodes') as { id: string }[]
+  expect(rows.length).toBeGreaterThan(0)
+  // The feed has what was sent last at its end.
+  await desk.do((db) => {
+    for (const [table, column] of [
+      ['projects', 'title'],
+      ['chapters', 'continuity_synced'],
+    ] as const)
+      for (const { id } of db.prepare(`SELECT id FROM ${table}`).all() as { id: string }[]) {
+        db.prepare(`UPDATE ${table} SET ${column} = ${column} WHERE id = ?`).run(id)
+        recordEntityUpdate(db, table, id)
+      }
+    db.exec(`UPDATE sync_operations SET payload_json = json_set(payload_json, '$.continuity_synced', json('true'))
+      WHERE entity_table = 'chapters'`)
+  })
+  await sync(desk, late)
+  expect(late.all('SELECT id FROM outline_nodes ORDER BY id')).toEqual(
+    desk.all('SELECT id FROM outline_nodes ORDER BY id'),
+  )
+  expect(late.all('SELECT continuity_synced AS isSynced FROM chapters')).toEqual([{ isSynced: 1 }])
+  expect(late.all('SELECT 1 FROM sync_remote_inbox')).toEqual([])
 })

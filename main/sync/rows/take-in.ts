@@ -90,8 +90,8 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
     recordEntityUpdate(connection, table, localId, env)
     return true
   }
-  // Whatever a new dataset has not heard of is unsent, even while nothing is queued of it.
-  const unsent = queued ?? (known.confirmedVersion === 0 ? firstOperationOf(mine) : undefined)
+  // Whatever a dataset has never heard of is unsent, even while nothing is queued of it.
+  const unsent = known.confirmedVersion === 0 ? firstOperationOf(mine) : queued
   const wins = theirs.version > version || (theirs.deleted && unsent !== 'restore')
   const loser = wins ? mine : theirs.payload
   const isLoserDeleted = wins ? mine.deleted_at !== null : theirs.deleted

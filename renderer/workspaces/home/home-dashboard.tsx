@@ -1,6 +1,14 @@
 import type { HomeDashboardSnapshot } from '../../../shared/novel/index.ts'
 import { Button } from '../../kit/index.ts'
-import { ErrorState, lateView, type Read, useClock, useTranslation } from '../../shell/index.ts'
+import {
+  CloudSyncCard,
+  type CloudSyncNudge,
+  ErrorState,
+  lateView,
+  type Read,
+  useClock,
+  useTranslation,
+} from '../../shell/index.ts'
 import { ContinueCard } from './continue/continue-card.tsx'
 import { WritingProgress } from './goal/writing-progress.tsx'
 import type { HomeDraft } from './home-drafts.ts'
@@ -15,6 +23,7 @@ const AssistantLauncher = lateView(
 
 interface HomeDashboardProps {
   home: Read<HomeDashboardSnapshot>
+  nudge: CloudSyncNudge
   idea: HomeDraft
   onCreateProjectClick: () => void
   onImportProjectClick: () => void
@@ -23,6 +32,7 @@ interface HomeDashboardProps {
 
 export function HomeDashboard({
   home,
+  nudge,
   idea,
   onCreateProjectClick,
   onImportProjectClick,
@@ -48,6 +58,7 @@ export function HomeDashboard({
   if (!current) {
     return (
       <Invitation
+        nudge={nudge}
         idea={idea}
         onCreateProjectClick={onCreateProjectClick}
         onImportProjectClick={onImportProjectClick}
@@ -61,6 +72,7 @@ export function HomeDashboard({
         <ContinueCard project={current} now={now} />
         <WritingProgress streakDays={stats.consecutiveWritingDays} now={now} />
       </div>
+      <CloudSyncCard nudge={nudge} className="mt-10" />
       <Bookshelf
         projects={projects}
         now={now}

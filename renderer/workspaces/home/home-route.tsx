@@ -3,6 +3,7 @@ import {
   lateView,
   requireSignedInAccount,
   useAppModalsStore,
+  useCloudSyncNudge,
   useHomeSnapshot,
   useProjectNavigation,
 } from '../../shell/index.ts'
@@ -24,6 +25,8 @@ export function HomeDashboardRoute() {
   // The way back in the window's history leads out of the dialog too.
   useEffect(() => closeCreateNovelModal, [closeCreateNovelModal])
 
+  // Above the shelf, which the first novel from the cloud brings in the place of the invitation.
+  const nudge = useCloudSyncNudge()
   const { openProject } = useProjectNavigation()
   const [dialog, setDialog] = useState<'import' | 'sample'>()
   const startNovel = () => {
@@ -36,6 +39,7 @@ export function HomeDashboardRoute() {
     <>
       <HomeDashboard
         home={home}
+        nudge={nudge}
         idea={idea}
         onCreateProjectClick={startNovel}
         onImportProjectClick={() => open('import')}

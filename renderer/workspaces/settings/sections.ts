@@ -50,6 +50,16 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await import('./sections/daily-goal-section.tsx')).DailyGoalSection),
   },
   {
+    id: 'cloud_sync',
+    tab: 'general',
+    labelKey: 'settings.cloudSync',
+    keywordsKey: 'settings.cloudSync.keywords',
+    isSelfTitled: true,
+    needsAccount: true,
+    preferences: ['cloudSyncEnabled'],
+    Controls: lateView(async () => (await import('./sections/cloud-sync-section.tsx')).CloudSyncSection),
+  },
+  {
     id: 'negative_words',
     tab: 'writing',
     labelKey: 'textLint.category.avoid',

@@ -508,7 +508,19 @@ export const en: Articles = [
           'To sign out, press your name there and choose {auth.logout}. Your novels stay on this computer, and are back when you sign in again.',
           'To change accounts, sign out and sign in with the other one. Each has its own novels, conversations and settings.',
         ],
-        tips: 'Novels are copied to no other device. To back them up, quit the program and copy its folder.',
+        tips: 'To back them up, quit the program and copy its folder.',
+      },
+      {
+        id: 'cloud-sync',
+        title: 'Keep writing on another computer',
+        intro:
+          'With cloud sync, your novels are kept in your account and on your other computers. Until you turn it on, they are on this computer alone.',
+        steps: [
+          'On the page {nav.home}, press {dashboard.cloudSyncNudge.enable} and wait until it says that it is on.',
+          'On the other computer, sign in with the same account and press {dashboard.cloudSyncNudge.enable} there, too. Your novels appear on the shelf.',
+          'To turn it off, switch off {settings.cloudSync} in the settings. Everything on this computer stays.',
+        ],
+        tips: 'You can write without a connection: the rest follows when there is one. What two computers write in one paragraph is kept, all of it. Pictures, skills and conversations are not synced.',
       },
     ],
   },

@@ -1,12 +1,18 @@
 import { BookOpen, FileInput, Plus } from 'lucide-react'
 import { Button, Heading, Text } from '../../../kit/index.ts'
-import { LostSessionNotice, useTranslation } from '../../../shell/index.ts'
+import {
+  CloudSyncCard,
+  type CloudSyncNudge,
+  LostSessionNotice,
+  useTranslation,
+} from '../../../shell/index.ts'
 import { ConversationTrouble } from '../conversation/conversation-trouble.tsx'
 import { useHomeConversation } from '../conversation/use-home-conversation.ts'
 import type { HomeDraft } from '../home-drafts.ts'
 import { BookshelfComposer } from './bookshelf-composer.tsx'
 
 interface InvitationProps {
+  nudge: CloudSyncNudge
   idea: HomeDraft
   onCreateProjectClick: () => void
   onImportProjectClick: () => void
@@ -15,6 +21,7 @@ interface InvitationProps {
 
 /** In place of an empty shelf. */
 export function Invitation({
+  nudge,
   idea,
   onCreateProjectClick,
   onImportProjectClick,
@@ -26,6 +33,7 @@ export function Invitation({
     <section className="flex min-h-full flex-col justify-center px-8 pb-10">
       <div className="mx-auto w-full max-w-160">
         <LostSessionNotice className="mb-8" />
+        <CloudSyncCard nudge={nudge} className="mb-8" />
         <Heading level={1}>{t('dashboard.invitation.title')}</Heading>
         <Text as="p" color="secondary" className="mt-1">
           {t('dashboard.invitation.subtitle')}

@@ -26,6 +26,10 @@ export const settings = {
   'settings.dailyGoal': 'Daily word goal',
   'settings.dailyGoal.description': 'What you write in any of your novels counts toward it.',
   'settings.dailyGoal.keywords': 'target words per day progress',
+  'settings.cloudSync': 'Cloud sync',
+  'settings.cloudSync.description':
+    'Keeps your novels in your account and on your other computers. When you turn it off, everything on this computer stays.',
+  'settings.cloudSync.keywords': 'backup account computers devices',
   'settings.models.textModels': 'Model providers',
   'settings.models.keywords': 'model provider server API key AI assistant connection llm',
   'settings.aiMemory.heading': 'Author memory',

@@ -25,6 +25,10 @@ export const settings = {
   'settings.dailyGoal': '1日の目標文字数',
   'settings.dailyGoal.description': 'どの作品で書いた文字も数えます。',
   'settings.dailyGoal.keywords': '目標 文字数 毎日 進み具合',
+  'settings.cloudSync': 'クラウド同期',
+  'settings.cloudSync.description':
+    '作品をアカウントに保存し、ほかのコンピューターでも使えるようにします。オフにしても、このコンピューターの作品はそのまま残ります。',
+  'settings.cloudSync.keywords': 'クラウド バックアップ アカウント 複数のコンピューター',
   'settings.models.textModels': 'モデルプロバイダー',
   'settings.models.keywords': 'モデル プロバイダー サーバー APIキー AI アシスタント 接続',
   'settings.aiMemory.heading': '作者の記憶',

@@ -25,6 +25,10 @@ export const settings = {
   'settings.dailyGoal': '하루 목표 글자 수',
   'settings.dailyGoal.description': '어느 작품에서 쓴 글자든 모두 셉니다.',
   'settings.dailyGoal.keywords': '목표 글자 수 매일 진행',
+  'settings.cloudSync': '클라우드 동기화',
+  'settings.cloudSync.description':
+    '작품을 내 계정에 저장하고 다른 컴퓨터에서도 쓸 수 있게 합니다. 꺼도 이 컴퓨터의 작품은 그대로 남습니다.',
+  'settings.cloudSync.keywords': '클라우드 백업 계정 여러 컴퓨터',
   'settings.models.textModels': '모델 제공업체',
   'settings.models.keywords': '모델 제공업체 서버 API 키 AI 도우미 연결',
   'settings.aiMemory.heading': '작가 메모리',

@@ -26,6 +26,10 @@ export const settings = {
   'settings.dailyGoal': 'Mục tiêu số từ mỗi ngày',
   'settings.dailyGoal.description': 'Bạn viết trong tác phẩm nào cũng được tính.',
   'settings.dailyGoal.keywords': 'mục tiêu số từ mỗi ngày tiến độ',
+  'settings.cloudSync': 'Đồng bộ đám mây',
+  'settings.cloudSync.description':
+    'Lưu tác phẩm vào tài khoản của bạn và trên các máy khác của bạn. Khi tắt, mọi thứ trên máy này vẫn còn.',
+  'settings.cloudSync.keywords': 'đám mây sao lưu tài khoản nhiều máy',
   'settings.models.textModels': 'Nhà cung cấp mô hình',
   'settings.models.keywords': 'mô hình nhà cung cấp máy chủ khóa API AI trợ lý kết nối',
   'settings.aiMemory.heading': 'Bộ nhớ tác giả',

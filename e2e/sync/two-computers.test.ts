@@ -1,0 +1,66 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Backend, startBackend } from '../../backend/server.ts'
+import { Computer, type Program } from '../program.ts'
+import { openWritingRoom } from '../writing-room.ts'
+
+const NOVEL = 'Letters from the Tide'
+const folder = mkdtempSync(join(tmpdir(), 'cloud-'))
+const [desk, train] = [new Computer(), new Computer()]
+let backend: Backend
+let atDesk: Program
+let inTrain: Program
+
+beforeAll(async () => {
+  backend = await startBackend({ folder })
+  atDesk = await desk.start(backend.addresses)
+  inTrain = await train.start(backend.addresses)
+})
+afterAll(async () => {
+  await Promise.all([desk.dispose(), train.dispose()])
+  await backend.close()
+  rmSync(folder, { recursive: true })
+})
+
+const turnOn = ({ page }: Program) => page.getByRole('button', { name: 'Turn on cloud sync' }).click()
+const prose = (page: Page) => page.getByRole('textbox', { name: 'Chapter prose' })
+
+async function openChapter({ page }: Program): Promise<void> {
+  await openWritingRoom(page, NOVEL)
+  await page.getByRole('button', { name: /The lamp$/ }).click()
+  await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')
+}
+
+test('whoever turns sync on finds their novels on the empty shelf of another computer', async () => {
+  await atDesk.signIn('lin')
+  await atDesk.ask(async (api, title) => {
+    const { id } = await api.createProject({ title, language: 'en-US' })
+    await api.createChapter({ projectId: id, title: 'The lamp' })
+  }, NOVEL)
+  await turnOn(atDesk)
+  await atDesk.page.getByText('Cloud sync is on.').waitFor()
+
+  await inTrain.signIn('lin')
+  await inTrain.page.getByText('Novels of yours in the cloud: 1').waitFor()
+  await turnOn(inTrain)
+  const shelf = inTrain.page.getByRole('main').getByRole('listitem')
+  await shelf.filter({ hasText: NOVEL }).waitFor()
+  await inTrain.page.getByText('Cloud sync is on.').waitFor()
+})
+
+test('in a chapter that is open on both, each sees what the other writes', async () => {
+  await openChapter(atDesk)
+  await openChapter(inTrain)
+  await prose(atDesk.page).click()
+  await atDesk.page.keyboard.type('The lamp answered.')
+  await prose(inTrain.page).getByText('The lamp answered.').waitFor({ timeout: 60_000 })
+  await prose(inTrain.page).click()
+  await inTrain.page.keyboard.press('Control+End')
+  await inTrain.page.keyboard.type(' Nobody had asked.')
+  const both = 'The lamp answered. Nobody had asked.'
+  await prose(atDesk.page).getByText(both).waitFor({ timeout: 60_000 })
+  expect((await prose(inTrain.page).innerText()).trim()).toBe(both)
+})
