@@ -187,3 +187,10 @@ test('whoever goes by an earlier dataset is refused, and told which one there is
     ).toEqual([expect.objectContaining({ currentDatasetIncarnation: current.datasetIncarnation })])
   }
 })
+
+test('a cloud that has gone back to an earlier state lets everybody begin again', async () => {
+  await push({ version: 1 })
+  const { syncGeneration } = await fence()
+  expect((await refusalOf(pullRows('1000')))?.code).toBe(Code.FailedPrecondition)
+  expect((await fence()).syncGeneration).toBe(syncGeneration + 1n)
+})

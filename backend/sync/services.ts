@@ -11,7 +11,7 @@ import {
   SyncService,
 } from '../../proto/index.ts'
 import { PULL_BYTES, ROW_BYTES, SNAPSHOT_BYTES, STORAGE_LIMIT_BYTES } from '../limits.ts'
-import { type Copies, fenceOf } from './copies.ts'
+import { beginGeneration, type Copies, fenceOf } from './copies.ts'
 import { assertFence, currentFence, noRoom } from './refusals.ts'
 import { findEntity, listEntitiesAfter, takeEntity } from './rows.ts'
 import { appendUpdate, lastCursorOf, listUpdatesAfter, replaceBeginning } from './texts.ts'
@@ -65,6 +65,8 @@ export function serveCloud(router: ConnectRouter, parts: CloudParts): void {
 
     pullMetadataChanges(request, context) {
       const copy = copyFor(context)
+      // Somebody has put an older copy of this file in its place: nobody's cursor holds any more.
+      if (Number(request.afterCursor) > lastCursor(copy)) beginGeneration(copy)
       assertFence(fenceOf(copy), request, MetadataFenceViolationSchema)
       const { page, cursor, hasMore } = pageOf(
         request,
