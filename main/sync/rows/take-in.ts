@@ -77,16 +77,11 @@ export function takeInRow(connection: Connection, theirs: RemoteRow, receiver: R
 
   const queued = findNewestOperation(connection, table, localId)
   const areLive = mine.deleted_at === null && !theirs.deleted
-  const theirRow = { ...theirs.payload, version: theirs.version }
-  const joined =
-    queued && areLive && joinRows(table, { mine, theirs: theirRow, before: known.confirmedWords })
-  if (joined === theirRow) {
-    replaceRow(connection, theirs, mine, env)
-    return true
-  }
+  const rows = { mine, theirs: theirs.payload, before: known.confirmedWords }
+  const joined = queued && areLive && joinRows(table, rows)
   if (joined) {
-    const joinedVersion = joined.version as number
-    writeRow(connection, { ...theirs, payload: joined, version: joinedVersion }, false, env)
+    const newest = Math.max(version, theirs.version)
+    writeRow(connection, { ...theirs, payload: joined, version: newest }, false, env)
     recordEntityUpdate(connection, table, localId, env)
     return true
   }

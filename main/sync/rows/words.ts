@@ -24,13 +24,11 @@ interface Versions {
 
 /**
  * Two computers have changed one row, and only one of them its words: a chapter was moved here and renamed there. Answers
- * the row that has both changes, which may be `theirs` as it is. Nothing when both have written, or neither.
+ * the row that has both changes. Nothing when both have written, or neither.
  */
 export function joinRows(table: EntityTable, { mine, theirs, before }: Versions): EntityPayload | undefined {
   if (before === null || hasSameWords(table, mine, theirs)) return undefined
   const haveIWritten = wordsDigest(table, mine) !== before
-  if (haveIWritten && wordsDigest(table, theirs) !== before) return undefined
-  const newer = (theirs.version as number) > (mine.version as number) ? theirs : mine
-  if (newer === theirs && !haveIWritten) return theirs
-  return { ...newer, ...wordsOf(table, haveIWritten ? mine : theirs) }
+  if (!haveIWritten) return { ...mine, ...wordsOf(table, theirs) }
+  return wordsDigest(table, theirs) === before ? { ...theirs, ...wordsOf(table, mine) } : undefined
 }
