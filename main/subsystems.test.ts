@@ -6,14 +6,14 @@ import './subsystems.ts'
 const WAITING = [
   'assertDelegationAuthorization',
   'enqueueChapterDeletion',
+  'findHostedBatch',
   'isParked',
-  'isReviewCurrent',
   'listAiProposals',
   'listNonTerminalHostedBatchIds',
   'parkRun',
+  'projectHostedNotification',
   'realValues',
   'reconcileAutomaticUpdates',
-  'recordChapterFindings',
   'whatMayBeStored',
 ]
 

@@ -48,6 +48,7 @@ const TEST_SCENES = [
   'main/ipc/ask-as-page.ts',
   'main/novel/documents/novel-on-disk.ts',
   'main/novel/manuscripts/archive-of.ts',
+  'main/story/story-on-paper.ts',
   'main/sync/synced-computer.ts',
   'main/tools/scripted-conversation.ts',
   'renderer/shell/data/scripted-news.ts',

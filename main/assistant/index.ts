@@ -39,7 +39,7 @@ export { connectAssistantPorts } from './ports.ts'
 export { announceRunStates, publishNews } from './requests/push.ts'
 export { type ToolScope, toolScopeOf } from './tool-scope.ts'
 // A run begins as a stored message (`submitAuthoredTurn`), whoever has written that.
-export { requestRunContinuation, runSettled, stopSessionRun } from './turn/continuation.ts'
+export { inSilence, requestRunContinuation, runSettled, stopSessionRun } from './turn/continuation.ts'
 export { onRunEnd } from './turn/run-ends.ts'
 
 connectRecordPorts({

@@ -2,6 +2,7 @@
 
 import type { NovelTextStreamInput } from './stream/types.ts'
 
+export { gatewayModelIdOf } from './gateway/providers.ts'
 export { resolveModelCapabilities } from './providers/capabilities.ts'
 export { sealKeysWith } from './providers/keys.ts'
 export {

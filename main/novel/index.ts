@@ -9,7 +9,13 @@ export * from './ledger-ids.ts'
 export { parseReferenceInWorker } from './import/index.ts'
 export * from './open-state/index.ts'
 export * from './outline/index.ts'
-export { connectNovelPorts, novelPorts, type NovelPorts } from './ports.ts'
+export {
+  type ChapterReview,
+  connectNovelPorts,
+  novelPorts,
+  type NovelPorts,
+  type ProposedFinding,
+} from './ports.ts'
 export * from './projects/index.ts'
 export * from './purge/index.ts'
 export * from './recovery/index.ts'

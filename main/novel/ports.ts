@@ -1,4 +1,5 @@
 import type { AiProposal } from '../../shared/novel/index.ts'
+import type { FindingType } from '../../shared/review/index.ts'
 import type { SyncRunStatus } from '../../shared/sync/chapter-sync-status.ts'
 import { type Connection, definePorts, type LocalDatabase } from '../runtime/index.ts'
 
@@ -35,7 +36,7 @@ export interface TouchedFacts {
   states: { assetId: string; facet: string }[]
 }
 
-interface ChapterReview {
+export interface ChapterReview {
   projectId: string
   chapterId: string
   chapterText: string
@@ -46,8 +47,8 @@ interface ChapterReview {
   findings: ProposedFinding[]
 }
 
-interface ProposedFinding {
-  type: 'knowledge_violation' | 'ooc_dialogue' | 'timeline_conflict' | 'state_conflict' | 'foreshadow_leak'
+export interface ProposedFinding {
+  type: FindingType
   /** From 1 to 3. */
   severity: number
   /** The words of the chapter that contradict something. */

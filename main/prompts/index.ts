@@ -1,9 +1,11 @@
 // Every text that a model reads from the program, apart from what tools say of themselves: those stand with the tools.
 export { assistantRuntimeCopy } from './runtime-copy.ts'
+export * from './beat-copy.ts'
 export * from './draft-copy.ts'
 export * from './fill-copy.ts'
 export { HELPER_COPY } from './helper-copy.ts'
 export { ENGLISH_GENRES, MANUSCRIPT_LANGUAGE } from './novel-copy.ts'
+export * from './review-copy.ts'
 export { runtimeNotice, UNFINISHED_PROSE, WORK_STATE_INSTRUCTION } from './run-copy.ts'
 export { EXECUTION_FACTS, SUMMARY_CORRECTION } from './summary-copy.ts'
 export { SKILL_COPY } from './skill-copy.ts'

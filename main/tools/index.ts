@@ -15,6 +15,8 @@ export { defineTool, type ToolExecutionContext } from './catalogue/tool.ts'
 export { withNovel } from './catalogue/with-novel.ts'
 export { registerDocuments } from './documents/families.ts'
 export type { DocumentFamily } from './documents/family.ts'
+export { connectToolPorts } from './ports.ts'
+export { AnchorText, findPassage } from './documents/edits/anchors.ts'
 
 connectAssistantPorts({ createAssistantTools })
 registerDocuments(async () => (await import('./documents/kinds/index.ts')).novelDocuments)

@@ -78,7 +78,12 @@ export interface NotificationRequests {
   }
   notificationDetail: {
     input: { id: string } | { sourceKey: string }
-    result: { notification: DisplayedNotification; unavailable: boolean } | null
+    result: {
+      notification: DisplayedNotification
+      unavailable: boolean
+      /** It tells of a review of an earlier text. */
+      isOutdated: boolean
+    } | null
   }
   notificationResolve: {
     input: { id: string }

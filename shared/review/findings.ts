@@ -39,3 +39,11 @@ export interface ChapterFindingSummary {
   /** From 1 to 3. */
   maxSeverity: number
 }
+
+/** What the settlement of a chapter says of reviews: of its own, and of the novel's other chapters. */
+export interface ConsistencyReviewReceipt {
+  /** Whether the chapter will be reviewed now. */
+  scheduled: boolean
+  pendingEarlierChapters: number
+  openFindingsFromCompletedReviews: number
+}

@@ -77,25 +77,32 @@ async function drive(runId: string, driver: Driver): Promise<void> {
   }
 }
 
-/**
- * After the first answer, and after later ones while no title was found. Many servers take one request at a time: the name
- * waits for the answers of all conversations, and gives way to one that begins.
- */
+/** After the first answer, and after later ones while no title was found. */
 function nameConversation(database: LocalDatabase, sessionId: string, runId: string): Promise<void> {
   return runUnattended(sessionId, 'A conversation could not be named', async (signal) => {
-    for (;;) {
-      while (drivers.size > 0) await drivenRunsSettled()
-      signal.throwIfAborted()
-      const { signal: interruption } = silence
-      try {
-        const session = await generateSessionTitle(database, runId, AbortSignal.any([signal, interruption]))
-        if (session) broadcastToAllWindows('aiAssistantSessionUpdated', { session })
-        return
-      } catch (error) {
-        if (signal.aborted || !interruption.aborted) throw error
-      }
-    }
+    const session = await inSilence(signal, (unbroken) => generateSessionTitle(database, runId, unbroken))
+    if (session) broadcastToAllWindows('aiAssistantSessionUpdated', { session })
   })
+}
+
+/**
+ * Many servers take one request at a time: what nobody waits for is asked while no run is driven. An answer that begins
+ * ends it through the signal that it gets, and it begins anew behind that.
+ */
+export async function inSilence<T>(
+  signal: AbortSignal,
+  job: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  for (;;) {
+    while (drivers.size > 0) await drivenRunsSettled()
+    signal.throwIfAborted()
+    const { signal: interruption } = silence
+    try {
+      return await job(AbortSignal.any([signal, interruption]))
+    } catch (error) {
+      if (signal.aborted || !interruption.aborted) throw error
+    }
+  }
 }
 
 /** Those that had no name yet when the program ended, one after another. */

@@ -79,18 +79,21 @@ function servingModel(connection: Connection, profile: ModelWorkloadProfile): Mo
 }
 
 /**
- * The model that names a conversation and sums it up: the one chosen for easy jobs, else that of the conversation, perhaps
- * chosen for privacy. What is said to the backend anyway may also go to the model that it recommends for such jobs.
+ * The model that names a conversation, sums it up or reads what was written in it: the one chosen for such jobs, else that
+ * of the conversation, perhaps chosen for privacy. What is said to the backend anyway may also go to the model that it
+ * recommends for them. Without a conversation the model that does most stands for it.
  */
 export function resolveAsideCredential(
   connection: Connection,
-  conversation: ModelChoice,
+  conversation: ModelChoice | null,
+  profile: ModelWorkloadProfile = 'easy',
 ): ModelProviderCredential | null {
-  const forEasyJobs = selectionFor(connection, 'easy')
-  const isWithBackend = gatewayModelIdOf(conversation.providerId) !== undefined
-  const mayTake =
-    forEasyJobs.source === 'override' || (forEasyJobs.source === 'recommendation' && isWithBackend)
-  return getModelProviderCredential(connection, mayTake ? forEasyJobs : conversation)
+  const own = conversation ?? servingModel(connection, 'daily_driver')
+  if (!own) return null
+  const special = selectionFor(connection, profile)
+  const isWithBackend = gatewayModelIdOf(own.providerId) !== undefined
+  const mayTake = special.source === 'override' || (special.source === 'recommendation' && isWithBackend)
+  return getModelProviderCredential(connection, mayTake ? special : own)
 }
 
 export function listWorkloadProfileStates(connection: Connection): WorkloadProfileState[] {

@@ -1,5 +1,7 @@
 import { z } from 'zod'
+import { contextWindowOf } from '../../../shared/models/window.ts'
 import { fillCopy, JSON_INSTRUCTION } from '../../prompts/index.ts'
+import { estimateTokensFromText, resolveOutputReserveTokens } from '../estimate.ts'
 import type { NovelTextStreamInput } from '../stream/types.ts'
 import { ModelRunError } from '../transport/failure.ts'
 import { extractAndParseJson } from './find-object.ts'
@@ -34,6 +36,7 @@ export async function generateStructuredNovelOutput<Wanted>({
     override: ({ jsonSchema }) => delete jsonSchema.default,
   })
   const instruction = fillCopy(JSON_INSTRUCTION, { schema: JSON.stringify(plainSchema, null, 2) })
+  refuseWhatCannotFit(request.credential, [instruction, ...messages.map(({ content }) => content)])
   const format = { name: 'answer', strict: true, schema: plainSchema }
   const { streamNovelText } = await import('../stream/stream-text.ts')
   const answer = await streamNovelText({
@@ -54,4 +57,19 @@ export async function generateStructuredNovelOutput<Wanted>({
     const isQuote = !answer.includes('{')
     throw new ModelRunError('unusable_answer', isQuote ? said : `${reason} ${said}`, { isQuote })
   }
+}
+
+/** Some servers cut in silence what is too long, and the instruction would be the first to go. */
+function refuseWhatCannotFit(
+  { provider, modelId }: NovelTextStreamInput['credential'],
+  texts: readonly string[],
+): void {
+  const window = contextWindowOf(provider, modelId)
+  if (window === null) return
+  const { tokensPerEstimate = 1 } = provider.learnedSizes?.[modelId] ?? {}
+  const tokens = tokensPerEstimate * texts.reduce((sum, text) => sum + estimateTokensFromText(text), 0)
+  if (tokens + resolveOutputReserveTokens(provider.parameters.maxTokens, window) > window)
+    throw new ModelRunError('context_budget_exceeded', 'The request is longer than the model can read.', {
+      reachedServer: false,
+    })
 }

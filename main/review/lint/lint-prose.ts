@@ -1,17 +1,12 @@
 import { z } from 'zod'
-import {
-  analyzeChapterStats,
-  analyzeParagraphs,
-  createLintEngine,
-} from '../../../shared/lint/engine/index.ts'
-import { type LintConfig, type LintViolation, toParagraphInputs } from '../../../shared/lint/index.ts'
+import { createLintEngine } from '../../../shared/lint/engine/index.ts'
 import { DocumentError, resolveAgentProjectId, resolveMention } from '../../assistant/calls/index.ts'
 import type { ToolScope } from '../../assistant/index.ts'
 import { requireChapterDocumentService } from '../../novel/index.ts'
-import { pauseEvery } from '../../runtime/index.ts'
 import { findChapterAnchorRow } from '../../story/index.ts'
 import { defineTool } from '../../tools/index.ts'
 import { buildLintConfigSnapshot } from './config-snapshot.ts'
+import { lintChapter } from './lint-chapter.ts'
 
 const MAX_HITS = 30
 
@@ -49,23 +44,3 @@ export const lintProse = (scope: ToolScope) =>
       return { chapter, title, totals, total: found.length, hits }
     },
   })
-
-const PARAGRAPHS_AT_ONCE = 20
-
-/** All hints of a chapter in its order. Saves and other requests have their turn in between. */
-async function lintChapter(prose: string, config: LintConfig, signal: AbortSignal): Promise<LintViolation[]> {
-  const pause = pauseEvery(10)
-  const lines = toParagraphInputs(prose)
-  const found = analyzeChapterStats(prose, config)
-  for (let from = 0; from < lines.length; from += PARAGRAPHS_AT_ONCE) {
-    await pause()
-    signal.throwIfAborted()
-    const some = lines.slice(from, from + PARAGRAPHS_AT_ONCE)
-    for (const [index, { violations }] of analyzeParagraphs(some, config).entries()) {
-      const { offset } = some[index]!
-      for (const hint of violations)
-        found.push({ ...hint, start: hint.start + offset, end: hint.end + offset })
-    }
-  }
-  return found.sort((one, other) => one.start - other.start || one.end - other.end)
-}

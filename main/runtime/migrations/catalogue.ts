@@ -194,8 +194,9 @@ export const POST_V28_MIGRATIONS: readonly Migration[] = [
   sync.UNSETTLED_TEXTS_MIGRATION,
   chapters.RESTORED_EVENTS_MIGRATION,
   sync.CONFIRMED_WORDS_MIGRATION,
+  review.REVIEWED_TEXTS_MIGRATION,
 ]
 
 export const MIGRATIONS: readonly Migration[] = [...BASE_MIGRATIONS, ...POST_V28_MIGRATIONS]
 
-export const SCHEMA_VERSION = 201
+export const SCHEMA_VERSION = 202

@@ -1053,7 +1053,8 @@ CREATE TABLE consistency_review_jobs (
   failure_detail TEXT,
   created_at INTEGER NOT NULL,
   updated_at INTEGER NOT NULL,
-  batch_id TEXT
+  batch_id TEXT,
+  chapter_content_hash TEXT
 );
 
 CREATE INDEX idx_consistency_review_jobs_chapter_id ON consistency_review_jobs(chapter_id);

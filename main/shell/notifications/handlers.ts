@@ -14,7 +14,7 @@ import {
   pruneNotifications,
   updateNotifications,
 } from './read.ts'
-import { displayNotifications, isTargetAvailable, resolveNotification } from './targets.ts'
+import { displayNotifications, isOutdated, isTargetAvailable, resolveNotification } from './targets.ts'
 
 const id = z.string().min(1).max(128)
 const idInput = z.strictObject({ id })
@@ -50,7 +50,9 @@ export function registerNotificationHandlers(getDatabase: DatabaseAccessor): voi
       const found: NotificationRecord | null =
         'id' in wanted ? getNotification(db, wanted.id) : findListedNotification(db, wanted.sourceKey)
       const [notification] = displayNotifications(db, found ? [found] : [])
-      return notification ? { notification, unavailable: !isTargetAvailable(db, notification) } : null
+      if (!notification) return null
+      const unavailable = !isTargetAvailable(db, notification)
+      return { notification, unavailable, isOutdated: !unavailable && isOutdated(db, notification) }
     }),
   )
   answer('notificationResolve', idInput, ({ id: wanted }) => read((db) => resolveNotification(db, wanted)))

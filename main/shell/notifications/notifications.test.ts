@@ -8,8 +8,8 @@ import {
   readNotificationOf,
   type TaskNotificationInput,
 } from './publish.ts'
-import { listNotifications, pruneNotifications, updateNotifications } from './read.ts'
-import { displayNotifications, resolveNotification } from './targets.ts'
+import { findListedNotification, listNotifications, pruneNotifications, updateNotifications } from './read.ts'
+import { displayNotifications, isOutdated, resolveNotification } from './targets.ts'
 
 let connection: Connection
 beforeEach(() => {
@@ -144,8 +144,13 @@ test('a notification shows the titles of what it is about, and knows when that i
     { subject: null, context: 'Tides', sourceAt: null },
     { subject: null, context: 'Tides', sourceAt: null },
   ])
-  // The run is gone, and nobody can say that the second review still holds.
-  expect(resolved()).toEqual({ 'assistant:r1': false, 'consistency:1': true, 'consistency:2': false })
+  // The run is gone. A chapter opens also when nobody can say that its review still holds.
+  expect(resolved()).toEqual({ 'assistant:r1': false, 'consistency:1': true, 'consistency:2': true })
+  const tellsOf = (sourceKey: string) => findListedNotification(connection, sourceKey)!
+  expect(['consistency:1', 'consistency:2'].map((key) => isOutdated(connection, tellsOf(key)))).toEqual([
+    false,
+    true,
+  ])
   connection.exec('UPDATE projects SET deleted_at = 1')
   expect(resolved()).toMatchObject({ 'consistency:1': false })
   expect(displayNotifications(connection, [only()])[0]!.display).toMatchObject({ context: null })

@@ -19,26 +19,21 @@ export function resolveNotification(
 
 export function isTargetAvailable(
   connection: Connection,
-  { target, sourceKey }: Pick<NotificationRecord, 'target' | 'sourceKey'>,
+  { target }: Pick<NotificationRecord, 'target'>,
 ): boolean {
   const exists = (sql: string, ...values: string[]) =>
     connection.prepare(`SELECT EXISTS (${sql})`).pluck().get(values) === 1
   switch (target?.kind) {
     case undefined:
       return false
-    case 'chapter': {
-      const { projectId, chapterId, reviewInputHash } = target
-      const isLive = exists(
+    case 'chapter':
+      return exists(
         `SELECT 1 FROM chapters JOIN projects ON projects.id = chapters.project_id
          WHERE chapters.id = ? AND projects.id = ?
            AND chapters.deleted_at IS NULL AND projects.deleted_at IS NULL`,
-        chapterId,
-        projectId,
+        target.chapterId,
+        target.projectId,
       )
-      if (!isLive || reviewInputHash === null) return isLive
-      const jobId = sourceKey.replace(/^consistency:/, '')
-      return notificationPorts.isReviewCurrent(connection, { jobId, projectId, chapterId, reviewInputHash })
-    }
     case 'session':
       return exists(
         'SELECT 1 FROM ai_assistant_runs WHERE id = ? AND session_id = ?',
@@ -56,6 +51,15 @@ export function isTargetAvailable(
     case 'release-notes':
       return true
   }
+}
+
+/** Whether a chapter, or what the story says before it, has changed since the review of which this tells. */
+export function isOutdated(
+  connection: Connection,
+  { target, sourceKey }: Pick<NotificationRecord, 'target' | 'sourceKey'>,
+): boolean {
+  if (target?.kind !== 'chapter' || target.reviewInputHash === null) return false
+  return !notificationPorts.isReviewCurrent(connection, sourceKey.replace(/^consistency:/, ''))
 }
 
 interface Titles {

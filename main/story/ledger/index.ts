@@ -1,5 +1,5 @@
 // The story ledger: what each chapter made so, and what holds at any of them.
-export { listMentionedIds } from './present-characters.ts'
+export { inferPresentCharacters, listMentionedIds } from './present-characters.ts'
 export {
   countEventAwareness,
   findAwarenessRecord,

@@ -1,11 +1,11 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { type LexicalEditor, mergeRegister } from 'lexical'
 import { useEffect, useState } from 'react'
+import { createNameFinder, type Mention } from '../../../shared/story/find-names.ts'
 import type { AssetNames } from '../../../shared/story/index.ts'
 import { ASSET_TYPE_ORDER, quillVane, useRead } from '../../shell/index.ts'
 import { MarkCard } from '../place/mark-card.tsx'
 import { paintMark, partUnder, type ProseMark } from '../place/painter.ts'
-import { createNameFinder, type Mention } from './find-names.ts'
 import { MentionCard } from './mention-card.tsx'
 
 interface AssetMentionPluginProps {

@@ -73,6 +73,13 @@ export const CONSISTENCY_REVIEW_JOBS_MIGRATION: Migration = {
   `,
 }
 
+/** By it a page learns at once that a chapter has changed since. */
+export const REVIEWED_TEXTS_MIGRATION: Migration = {
+  version: 202,
+  name: 'reviewed_texts',
+  sql: 'ALTER TABLE consistency_review_jobs ADD COLUMN chapter_content_hash TEXT',
+}
+
 const styleProfileEntries = (table: string, kinds: string) => `
   ${table} (
     id TEXT PRIMARY KEY,

@@ -30,17 +30,20 @@ export class AnchorText {
 }
 
 /**
- * The one place where a passage stands. The first way of reading that finds it decides: a passage that occurs twice is
- * refused, and nobody guesses which one was meant.
+ * Where a passage stands for the first time, and whether it stands there alone. The first way of reading that finds it
+ * decides. Undefined when none does.
  */
-export function findDocumentAnchor(source: AnchorText, oldText: string, index: number): AnchorMatch {
+export function findPassage(
+  source: AnchorText,
+  passage: string,
+): (AnchorMatch & { isUnique: boolean }) | undefined {
   const { text } = source
-  const exact = text.indexOf(oldText)
+  const exact = passage ? text.indexOf(passage) : -1
   if (exact >= 0) {
-    if (text.includes(oldText, exact + 1)) refuseAmbiguous(index)
-    return { start: exact, end: exact + oldText.length, matchedBy: 'exact' }
+    const isUnique = !text.includes(passage, exact + 1)
+    return { start: exact, end: exact + passage.length, matchedBy: 'exact', isUnique }
   }
-  const anchor = normalizeEscapedProse(oldText)
+  const anchor = normalizeEscapedProse(passage)
   const trimmed = anchor.trim()
   const readings = [
     ...LEVELS.map((level) => ({ matchedBy: level, level, wanted: anchor })),
@@ -51,10 +54,19 @@ export function findDocumentAnchor(source: AnchorText, oldText: string, index: n
     const projection = source.at(level)
     const at = needle ? projection.text.indexOf(needle) : -1
     if (at < 0) continue
-    if (projection.text.includes(needle, at + 1)) refuseAmbiguous(index)
-    return { start: projection.starts[at]!, end: projection.ends[at + needle.length - 1]!, matchedBy }
+    const isUnique = !projection.text.includes(needle, at + 1)
+    const [start, end] = [projection.starts[at]!, projection.ends[at + needle.length - 1]!]
+    return { start, end, matchedBy, isUnique }
   }
-  return refuseMissing(index, closestAnchor(text, anchor))
+  return undefined
+}
+
+/** The one place where a passage stands. One that occurs twice is refused: nobody guesses which one was meant. */
+export function findDocumentAnchor(source: AnchorText, oldText: string, index: number): AnchorMatch {
+  const found = findPassage(source, oldText)
+  if (!found) return refuseMissing(index, closestAnchor(source.text, normalizeEscapedProse(oldText)))
+  const { isUnique, ...match } = found
+  return isUnique ? match : refuseAmbiguous(index)
 }
 
 const fieldOf = (index: number): string => `edits.${index}.oldText`

@@ -27,6 +27,7 @@ import {
 } from '../../../story/index.ts'
 import { assertEntityWriteTarget } from '../../catalogue/chosen.ts'
 import { defineTool, type ToolExecutionContext } from '../../catalogue/tool.ts'
+import { toolPorts } from '../../ports.ts'
 import { reviewOrProposal } from '../../reviews/proposal.ts'
 import { namesFor, readNamedObjects } from '../references.ts'
 import { checkChangeset, readStaged } from './changeset-text.ts'
@@ -226,7 +227,7 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
   if (!prepared) return scope.database.read((db) => readDraft(db, scope, input.ref)).result
   const { chapterId } = scope.database.read((db) => readDraft(db, scope, input.ref))
   const bodyRevision = await storeLatestProse(chapterId)
-  return context.write((connection) => {
+  const settled = await context.write((connection) => {
     const { draft, projectId, chapter, settlement } = judge(connection, scope, input.ref, {
       bodyRevision,
       approved: prepared.basis,
@@ -244,9 +245,15 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
       projectId,
       ...receipt,
       warnings: warnings.map((warning) => describeWarning(warning, nearestLanguage(scope.interfaceLanguage))),
+      consistencyReview: toolPorts.reviewSettledChapter(connection, {
+        projectId,
+        chapterId,
+        sessionId: call.sessionId,
+        runId: call.runId,
+      }),
       preview: prepared.preview,
     }
-    const { changes } = details
+    const { changes, consistencyReview } = details
     const committed = {
       ok: true,
       status: 'committed',
@@ -258,10 +265,13 @@ async function submit(scope: ToolScope, input: { ref: string }, context: ToolExe
       modelView: {
         saved: true,
         changes: withoutZeros(changes),
+        consistencyReview,
         ...(details.warnings.length && { warnings: details.warnings }),
       },
     }
     commitDraft(connection, scope, draft, committed)
     return committed
   })
+  toolPorts.beginReviews()
+  return settled
 }

@@ -1,6 +1,6 @@
-import { buildAhoCorasick, searchAhoCorasick } from '../../../shared/lint/engine/automaton.ts'
-import type { AssetNames } from '../../../shared/story/index.ts'
-import { isWholeWord, placesInGiven, unifySpelling } from '../../../shared/text/index.ts'
+import { buildAhoCorasick, searchAhoCorasick } from '../lint/engine/automaton.ts'
+import { isWholeWord, placesInGiven, unifySpelling } from '../text/index.ts'
+import type { AssetNames } from './assets.ts'
 
 /** Where a text names something of the story world. */
 export interface Mention {

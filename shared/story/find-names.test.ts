@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AssetNames } from '../../../shared/story/index.ts'
+import type { AssetNames } from './assets.ts'
 import { createNameFinder } from './find-names.ts'
 
 const assets: AssetNames[] = [

@@ -1,0 +1,154 @@
+import { broadcastToAllWindows } from '../../ipc/index.ts'
+import {
+  gatewayModelIdOf,
+  getModelProviderCredential,
+  type ModelProviderCredential,
+  ModelRunError,
+  StreamAdmissionError,
+} from '../../models/index.ts'
+import { type ProposedFinding, requireChapterDocumentService } from '../../novel/index.ts'
+import { type Connection, type LocalDatabase, warnErrorMetadata } from '../../runtime/index.ts'
+import { authService, getAppPreferences } from '../../shell/index.ts'
+import { findChapterAnchorRow } from '../../story/index.ts'
+import { clampSeverity, type RawFinding } from './answer.ts'
+import { hasScannedInput, placeFindings, recordChapterFindings } from './findings.ts'
+import { buildConsistencyReviewInput, type ConsistencyReviewInput, findEarlierChapter } from './input.ts'
+import { awaitRest, findReviewJob, finishJob, type ReviewJob } from './jobs.ts'
+
+/** In less there is nothing to compare. */
+const MIN_REVIEWABLE_CHARS = 200
+
+/** The model can't be asked now. The review stays to be done. */
+export class NotNowError extends Error {
+  override name = 'NotNowError'
+}
+
+export type AskForFindings = (
+  credential: ModelProviderCredential & { apiKey: string },
+  input: ConsistencyReviewInput,
+  job: ReviewJob,
+) => Promise<(RawFinding | null)[]>
+
+/** Reviews one chapter. No transaction waits for the model, so all may have changed by the time it answers. */
+export async function executeJob(
+  database: LocalDatabase,
+  job: ReviewJob,
+  ask: AskForFindings,
+): Promise<void> {
+  const finish = (end: Parameters<typeof finishJob>[2]) =>
+    database.writeTransaction((db) => finishJob(db, job.id, end))
+
+  if (!database.read(isReviewEnabled)) return finish({ status: 'skipped_disabled' })
+  const input = await readInput(database, job)
+  if (!input) return finish(CHAPTER_GONE)
+  const { reviewInputHash, chapterContentHash } = input
+  if (job.chapterContentHash !== null && job.chapterContentHash !== chapterContentHash)
+    return database.writeTransaction((db) => awaitRest(db, job, chapterContentHash))
+  const read = { reviewInputHash, chapterContentHash }
+  if (input.chapterText.length < MIN_REVIEWABLE_CHARS)
+    return finish({ status: 'completed', failureDetail: 'skipped_empty', ...read })
+  if (database.read((db) => hasScannedInput(db, job.chapterId, reviewInputHash)))
+    return finish({ status: 'completed', failureDetail: 'already_scanned', ...read })
+  const { providerId, modelId } = job
+  if (providerId === null || modelId === null) return finish({ status: 'no_model_provider' })
+
+  // Its list is read with the first sign-in, and a computer can be offline for long.
+  if (gatewayModelIdOf(providerId) !== undefined && !authService().getAccessToken()) throw new NotNowError()
+
+  let findings: ProposedFinding[]
+  try {
+    const credential = database.read((db) => getModelProviderCredential(db, { providerId, modelId }))
+    const { apiKey } = credential
+    if (!apiKey) return await finish({ status: 'missing_credential' })
+    findings = readAnswer(database, input, await ask({ ...credential, apiKey }, input, job))
+  } catch (error) {
+    if (error instanceof NotNowError) throw error
+    return finish({ status: 'review_failed', failureDetail: failureCodeOf(error), ...read })
+  }
+  await commit(database, job, input, findings)
+}
+
+const CHAPTER_GONE = { status: 'review_failed', failureDetail: 'chapter_not_found' } as const
+const isReviewEnabled = (connection: Connection) => getAppPreferences(connection).consistencyReviewEnabled
+
+/** With the chapter as its author sees it. */
+async function readInput(
+  database: LocalDatabase,
+  { projectId, chapterId, planSnapshot }: ReviewJob,
+): Promise<ConsistencyReviewInput | null> {
+  if (!database.read((db) => findChapterAnchorRow(db, projectId, chapterId))) return null
+  const { plainText } = await requireChapterDocumentService().getLiveBody(chapterId)
+  return database.read((db) =>
+    buildConsistencyReviewInput(db, { projectId, chapterId, planSnapshot, plainText }),
+  )
+}
+
+/** A model that has named something, of which nothing can be found in the chapter, has not found it sound. */
+function readAnswer(
+  database: LocalDatabase,
+  input: ConsistencyReviewInput,
+  answer: readonly (RawFinding | null)[],
+): ProposedFinding[] {
+  const proposed = database.read((db) =>
+    answer
+      .filter((finding) => finding !== null)
+      .map(({ severity, evidence: { chapter, note }, ...finding }) => ({
+        ...finding,
+        severity: clampSeverity(severity),
+        evidence: { chapterId: chapter === null ? null : findEarlierChapter(db, input, chapter), note },
+      })),
+  )
+  const placed = placeFindings(input.chapterText, proposed)
+  if (answer.length > 0 && placed.length === 0)
+    throw new ModelRunError('unusable_answer', 'Nothing of what the model quotes stands in the chapter.')
+  return placed
+}
+
+async function commit(
+  database: LocalDatabase,
+  job: ReviewJob,
+  { reviewInputHash }: ConsistencyReviewInput,
+  findings: ProposedFinding[],
+): Promise<void> {
+  const { id, projectId, chapterId, planSnapshot } = job
+  const isLive = database.read((db) => findChapterAnchorRow(db, projectId, chapterId)) !== null
+  const body = isLive ? await requireChapterDocumentService().getLiveBody(chapterId) : undefined
+  const isRecorded = await database.writeTransaction((db) => {
+    if (findReviewJob(db, id)?.status !== 'pending') return false
+    if (!isReviewEnabled(db)) {
+      finishJob(db, id, { status: 'skipped_disabled' })
+      return false
+    }
+    const { plainText } = body ?? {}
+    const now = buildConsistencyReviewInput(db, { projectId, chapterId, planSnapshot, plainText })
+    if (!now) {
+      finishJob(db, id, CHAPTER_GONE)
+      return false
+    }
+    const { chapterContentHash, chapterText, anchorOrderIndex } = now
+    if (now.reviewInputHash !== reviewInputHash) {
+      awaitRest(db, job, chapterContentHash)
+      return false
+    }
+    recordChapterFindings(db, {
+      projectId,
+      chapterId,
+      chapterContentHash,
+      chapterText,
+      reviewedChapterOrder: anchorOrderIndex,
+      reviewInputHash,
+      findings,
+    })
+    finishJob(db, id, { status: 'completed', reviewInputHash, chapterContentHash })
+    return true
+  })
+  if (isRecorded)
+    broadcastToAllWindows('consistencyFindingsUpdated', { projectId, chapterId, reviewInputHash })
+}
+
+/** Why a model has failed, as pages say it. */
+export function failureCodeOf(error: unknown): string {
+  if (error instanceof ModelRunError || error instanceof StreamAdmissionError) return error.code
+  warnErrorMetadata('[review] A model could not be asked', error)
+  return 'unknown_error'
+}

@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest'
+import type { ClaimStance } from '../../../shared/story/index.ts'
+import { estimateTokensFromText } from '../../models/index.ts'
+import { recordClaimStance, recordEventAwareness, recordStateDelta, upsertClaim } from '../../story/index.ts'
+import { StoryOnPaper } from '../../story/story-on-paper.ts'
+import { recordChapterFindings, updateFindingStatus } from './findings.ts'
+import { buildConsistencyReviewInput } from './input.ts'
+import { reviewMessages } from './prompt.ts'
+
+const DEAD_MAN_SPEAKS = 'Odile opened the door. “Good evening,” said Wren. Odile dropped the brass key.'
+
+/** A novel in which Wren has died in chapter 1, and whose chapter 3 is to be reviewed. */
+class Scene extends StoryOnPaper {
+  readonly chapterIds = [
+    this.chapter('Wren fell from the pier.'),
+    this.chapter(''),
+    this.chapter(DEAD_MAN_SPEAKS),
+  ]
+
+  constructor() {
+    super()
+    for (const name of ['Odile', 'Wren', 'Mei']) this.asset(name)
+  }
+
+  died(): void {
+    const state = { assetId: 'Wren', facet: 'life', action: 'set', value: 'dead' } as const
+    recordStateDelta(
+      this.connection,
+      this.projectId,
+      { ...state, sourceChapterId: this.chapterIds[0] },
+      this.env,
+    )
+  }
+
+  thinks(characterAssetId: string, text: string, stance: ClaimStance = 'believes', chapter = 0): void {
+    const { claim } = upsertClaim(this.connection, this.projectId, text, this.env)
+    const change = { characterAssetId, claimId: claim.id, stance, sourceChapterId: this.chapterIds[chapter] }
+    recordClaimStance(this.connection, this.projectId, change, this.env)
+  }
+
+  input(plainText?: string) {
+    const [, , chapterId = ''] = this.chapterIds
+    const { connection, projectId } = this
+    return buildConsistencyReviewInput(connection, { projectId, chapterId, planSnapshot: null, plainText })!
+  }
+
+  request(): string {
+    return reviewMessages(this.input())[1]!.content
+  }
+}
+
+test('the model reads of everybody whom the chapter names what was so before it, and in which chapter', () => {
+  const scene = new Scene()
+  scene.died()
+  scene.thinks('Odile', 'Wren is dead.')
+  scene.thinks('Odile', 'Mei has the letter.', 'unknown')
+  scene.thinks('Odile', 'The door was open.', 'believes', 2)
+  scene.asset('The fall', 'event')
+  recordEventAwareness(
+    scene.connection,
+    scene.projectId,
+    {
+      characterAssetId: 'Odile',
+      eventAssetId: 'The fall',
+      awareness: 'aware',
+      sourceChapterId: scene.chapterIds[0]!,
+    },
+    scene.env,
+  )
+  const request = scene.request()
+  expect(request).toContain('- Wren\n    · 当前状态：【第1章】life=dead')
+  expect(request).toContain('已知信息：【相信·第1章】Wren is dead.；【相信·第1章】知情：The fall')
+  expect(request).toContain('关键未知（不该知道）：Mei has the letter.')
+  expect(request).toContain('时间锚（上一章结尾场景状态）\nWren fell from the pier.')
+  expect(request).toContain(DEAD_MAN_SPEAKS)
+  expect(request).not.toMatch(/The door was open|- Mei/)
+})
+
+test('of thousands of things that a character knows, the model reads those that the chapter touches on', () => {
+  const scene = new Scene()
+  scene.thinks('Odile', 'The brass key opens the crypt.')
+  for (let index = 0; index < 200; index++) {
+    scene.thinks('Odile', `Ship ${index} has sailed.`, 'believes', 1)
+    scene.thinks('Odile', `Ship ${index} has sunk.`, 'unknown', 1)
+  }
+  const [odile] = scene.input().criteria.presentCharacters
+  expect([odile!.knowledge.length, odile!.criticalUnknowns.length]).toEqual([20, 8])
+  expect(odile!.knowledge[0]).toMatchObject({ text: 'The brass key opens the crypt.', chapterOrder: 1 })
+  expect(estimateTokensFromText(scene.request())).toBeLessThan(1500)
+})
+
+test('a review is of the same until something changes that the model reads', () => {
+  const [one, other] = [new Scene(), new Scene()]
+  one.died()
+  one.thinks('Odile', 'Wren is dead.')
+  one.thinks('Odile', 'Mei lies.')
+  other.thinks('Odile', 'Mei lies.')
+  other.thinks('Odile', 'Wren is dead.')
+  other.died()
+  const hash = one.input().reviewInputHash
+  expect(other.input().reviewInputHash).toBe(hash)
+
+  const { projectId, chapterIds, connection, env } = one
+  const [finding] = recordChapterFindings(
+    connection,
+    {
+      projectId,
+      chapterId: chapterIds[2]!,
+      chapterText: DEAD_MAN_SPEAKS,
+      chapterContentHash: one.input().chapterContentHash,
+      reviewedChapterOrder: 3,
+      reviewInputHash: hash,
+      findings: [
+        {
+          type: 'state_conflict',
+          severity: 3,
+          quote: 'said Wren',
+          evidence: { chapterId: null, note: 'He is dead.' },
+          suggestion: '',
+        },
+      ],
+    },
+    env,
+  )
+  updateFindingStatus(connection, finding!.id, 'intentional', env)
+  one.deleteChapter(chapterIds[1]!)
+  expect(one.request()).toContain('【state_conflict·第2章】said Wren — He is dead.')
+  expect(one.input().reviewInputHash).toBe(hash)
+
+  expect(one.input(`${DEAD_MAN_SPEAKS} She ran.`).reviewInputHash).not.toBe(hash)
+  one.thinks('Odile', 'Wren was her brother.')
+  expect(one.input().reviewInputHash).not.toBe(hash)
+  one.deleteChapter(chapterIds[2]!)
+  expect(one.input()).toBeNull()
+})

@@ -1,0 +1,252 @@
+import type { ProjectLanguage } from '../../../shared/novel/index.ts'
+import { createNameFinder } from '../../../shared/story/find-names.ts'
+import { digestOf } from '../../assistant/calls/index.ts'
+import type { ActivePlanSet, ChapterPlan } from '../../assistant/record/index.ts'
+import {
+  beforePlace,
+  type ChapterPlace,
+  hashChapterContent,
+  isBefore,
+  latestFirst,
+  readProjectLintRow,
+} from '../../novel/index.ts'
+import { type Connection, statement } from '../../runtime/index.ts'
+import {
+  findChapterAnchorRow,
+  inferPresentCharacters,
+  listActivePlotlinesFromEffects,
+  listAssetNames,
+  listDuePromisesForProject,
+  listPlotlines,
+  readAssetStatesAtChapterEntry,
+} from '../../story/index.ts'
+import { listIntentionalExceptionsUpTo } from './findings.ts'
+import { buildKnowledgeSlice, type KnowledgeSlice } from './knowledge.ts'
+
+/** A new one makes every earlier review an older one. */
+const CONSISTENCY_PROMPT_VERSION = '2026-10-03.1'
+
+const END_SCENE_TAIL_CHARS = 800
+const MAX_PLOTLINES = 20
+const MAX_PAYOFFS = 15
+const MAX_EXCEPTIONS = 30
+
+/** What the author had approved for the chapter when it was settled. */
+export interface ChapterPlanSnapshot {
+  masterArc: ActivePlanSet['masterArc']
+  chapterPlan: ChapterPlan | null
+}
+
+export interface ReviewedCharacter extends KnowledgeSlice {
+  name: string
+  state: { facet: string; value: string; chapterOrder: number | null }[]
+  voiceStyle: string | null
+  taboos: string | null
+  supplementarySettings: string | null
+}
+
+/** What was so before the chapter. Every list has an order of its own, whenever its records were written. */
+export interface ConsistencyReviewCriteria {
+  presentCharacters: ReviewedCharacter[]
+  activePlotlines: { name: string; currentState: string | null; effectCount: number }[]
+  duePayoffs: { name: string; description: string; chapterOrder: number }[]
+  /** How the chapter before ends; null at the beginning of the book. */
+  timeAnchor: string | null
+  exceptions: { type: string; note: string; chapterOrder: number }[]
+}
+
+export interface ConsistencyReviewInput {
+  language: ProjectLanguage
+  projectId: string
+  chapterId: string
+  chapterTitle: string
+  chapterText: string
+  chapterContentHash: string
+  anchorOrderIndex: number
+  criteria: ConsistencyReviewCriteria
+  plan: ChapterPlanSnapshot | null
+  /** Names everything that decides what a review says. */
+  reviewInputHash: string
+}
+
+interface ReviewedText {
+  projectId: string
+  chapterId: string
+  planSnapshot: ChapterPlanSnapshot | null
+  /** What the chapter says now, when its row may lack the latest words. */
+  plainText?: string
+}
+
+/** Null when the chapter or its novel is gone. */
+export function buildConsistencyReviewInput(
+  connection: Connection,
+  { projectId, chapterId, planSnapshot: plan, plainText }: ReviewedText,
+): ConsistencyReviewInput | null {
+  const place = findChapterAnchorRow(connection, projectId, chapterId)
+  const language = readProjectLintRow(connection, projectId)?.language
+  if (!place || !language) return null
+  const { text: stored, povAssetId } = statement(
+    connection,
+    `SELECT coalesce(plain_text, '') AS text, pov_asset_id AS povAssetId FROM chapters WHERE id = ?`,
+  ).get(chapterId) as { text: string; povAssetId: string | null }
+  const chapterText = (plainText ?? stored).trim()
+  const chapterContentHash = hashChapterContent(chapterText)
+  const criteria = readCriteria(connection, { projectId, place, text: chapterText, povAssetId, plan })
+  return {
+    language,
+    projectId,
+    chapterId,
+    chapterTitle: place.title,
+    chapterText,
+    chapterContentHash,
+    anchorOrderIndex: place.orderIndex,
+    criteria,
+    plan,
+    reviewInputHash: computeReviewInputHash({ language, chapterContentHash, criteria, plan }),
+  }
+}
+
+/** Whatever decision its author takes, and whatever number a chapter bears, a review stays a review of the same. */
+const computeReviewInputHash = (
+  input: Pick<ConsistencyReviewInput, 'language' | 'chapterContentHash' | 'criteria' | 'plan'>,
+): string => digestOf(onlyTold({ ...input, promptVersion: CONSISTENCY_PROMPT_VERSION }))
+
+const onlyTold = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(onlyTold)
+  if (typeof value !== 'object' || value === null) return value
+  return Object.fromEntries(
+    Object.entries(value)
+      .filter(([name]) => name !== 'chapterOrder' && name !== 'exceptions')
+      .map(([name, member]) => [name, onlyTold(member)]),
+  )
+}
+
+interface Moment {
+  projectId: string
+  place: ChapterPlace
+  text: string
+  povAssetId: string | null
+  plan: ChapterPlanSnapshot | null
+}
+
+function readCriteria(connection: Connection, moment: Moment): ConsistencyReviewCriteria {
+  const { projectId, place } = moment
+  // Behind all chapters before it, and still before the chapter itself.
+  const justBefore = { ...place, id: '' }
+  const exceptions = listIntentionalExceptionsUpTo(connection, projectId, place.orderIndex)
+  const plotlineNames = new Map(listPlotlines(connection, projectId).map(({ id, name }) => [id, name]))
+  return {
+    presentCharacters: readCharacters(connection, moment),
+    activePlotlines: listActivePlotlinesFromEffects(connection, projectId, justBefore)
+      .slice(0, MAX_PLOTLINES)
+      .map(({ name, currentState, entryCount }) => ({ name, currentState, effectCount: entryCount }))
+      .sort(byMember('name')),
+    duePayoffs: listDuePromisesForProject(connection, projectId, justBefore)
+      .slice(0, MAX_PAYOFFS)
+      .map(({ plotlineId, description, plantedChapterOrder }) => ({
+        name: plotlineNames.get(plotlineId) ?? '',
+        description,
+        chapterOrder: plantedChapterOrder,
+      }))
+      .sort(byMember('description')),
+    timeAnchor: readPreviousEnding(connection, projectId, place),
+    exceptions: exceptions.slice(-MAX_EXCEPTIONS).map(({ type, quote, evidence, originChapterOrder }) => ({
+      type,
+      note: `${quote} — ${evidence?.note ?? ''}`.trim(),
+      chapterOrder: originChapterOrder,
+    })),
+  }
+}
+
+const byMember =
+  <Name extends string>(name: Name) =>
+  (one: Record<Name, string>, other: Record<Name, string>): number =>
+    one[name] < other[name] ? -1 : Number(one[name] > other[name])
+
+function readCharacters(
+  connection: Connection,
+  { projectId, place, text, povAssetId, plan }: Moment,
+): ReviewedCharacter[] {
+  const present = inferPresentCharacters(connection, {
+    projectId,
+    // A narrator seldom says their own name.
+    explicitAssetIds: [
+      ...(povAssetId ? [povAssetId] : []),
+      ...findNamedCharacters(connection, projectId, text),
+    ],
+    planRequiredAssetIds: plan?.chapterPlan?.requiredAssetIds,
+    mentionChapterId: place.id,
+  })
+  const assetIds = present.map(({ assetId }) => assetId)
+  const known = buildKnowledgeSlice(connection, { projectId, before: place, text }, assetIds)
+  const orderOf = statement(connection, 'SELECT order_index FROM chapters WHERE id = ?').pluck()
+  const states = readAssetStatesAtChapterEntry(connection, projectId, place.id, { assetIds })
+  const readDetails = statement(
+    connection,
+    `SELECT nullif(trim(details.voice_style), '') AS voiceStyle, nullif(trim(details.taboos), '') AS taboos,
+       nullif(trim(assets.supplementary_settings), '') AS supplementarySettings
+     FROM assets LEFT JOIN asset_character_details details
+       ON details.asset_id = assets.id AND details.deleted_at IS NULL
+     WHERE assets.id = ?`,
+  )
+  return present.toSorted(byMember('assetId')).map(({ assetId, name }) => ({
+    name,
+    state: states
+      .filter((state) => state.assetId === assetId && state.value.trim())
+      .map(({ facet, value, sourceChapterId }) => ({
+        facet,
+        value,
+        chapterOrder: sourceChapterId ? (orderOf.get(sourceChapterId) as number) : null,
+      }))
+      .sort(byMember('facet')),
+    ...known.get(assetId)!,
+    ...(readDetails.get(assetId) as Pick<
+      ReviewedCharacter,
+      'voiceStyle' | 'taboos' | 'supplementarySettings'
+    >),
+  }))
+}
+
+/** Whom the text calls by name, those first who are named most often. */
+function findNamedCharacters(connection: Connection, projectId: string, text: string): string[] {
+  const characters = listAssetNames(connection, projectId).filter(({ type }) => type === 'character')
+  const counts = new Map<string, number>()
+  for (const { asset } of createNameFinder(characters)(text))
+    counts.set(asset.id, (counts.get(asset.id) ?? 0) + 1)
+  return [...counts]
+    .sort(([one, count], [other, otherCount]) => otherCount - count || (one < other ? -1 : 1))
+    .map(([id]) => id)
+}
+
+/** Of the last chapter that has a text: an empty one tells nothing. */
+function readPreviousEnding(connection: Connection, projectId: string, place: ChapterPlace): string | null {
+  const text = statement(
+    connection,
+    `SELECT trim(plain_text) FROM chapters
+     WHERE project_id = @projectId AND deleted_at IS NULL AND ${isBefore('chapters')} AND word_count > 0
+     ORDER BY ${latestFirst('chapters')} LIMIT 1`,
+  )
+    .pluck()
+    .get({ projectId, ...beforePlace(place) }) as string | null | undefined
+  if (!text) return null
+  return text.length > END_SCENE_TAIL_CHARS ? `……${text.slice(-END_SCENE_TAIL_CHARS)}` : text
+}
+
+/** The chapters that a review may name as a source, by the numbers that it reads. */
+export function findEarlierChapter(
+  connection: Connection,
+  { projectId, chapterId }: Pick<ConsistencyReviewInput, 'projectId' | 'chapterId'>,
+  orderIndex: number,
+): string | null {
+  const place = findChapterAnchorRow(connection, projectId, chapterId)
+  const id =
+    place &&
+    statement(
+      connection,
+      `SELECT id FROM chapters WHERE project_id = @projectId AND order_index = @orderIndex AND deleted_at IS NULL
+         AND ${isBefore('chapters')} LIMIT 1`,
+    )
+      .pluck()
+      .get({ projectId, orderIndex, ...beforePlace(place) })
+  return (id as string | undefined) ?? null
+}

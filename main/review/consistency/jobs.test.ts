@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { Answer } from '../../../backend/models/index.ts'
+import { createChapter, createProject, requireChapterDocumentService } from '../../novel/index.ts'
+import { type Connection, runtimeAdmissionGate } from '../../runtime/index.ts'
+import { patchAppPreferences } from '../../shell/index.ts'
+import { ScriptedConversation } from '../../tools/scripted-conversation.ts'
+import { listChapterFindings } from './findings.ts'
+import { consistencySteps, signalConsistencyReviewScheduler as begin } from './index.ts'
+import { enqueueConsistencyReviewJob, findLatestReviewJob } from './jobs.ts'
+import { readChapterReviewStatus } from './status.ts'
+
+const PROSE = `“Good evening,” said Wren. ${'The tide came in, and nobody spoke. '.repeat(10)}`
+
+let talk: ScriptedConversation
+let projectId: string
+let chapterId: string
+
+beforeEach(async () => {
+  talk = await ScriptedConversation.start(async (database) => {
+    await database.writeTransaction((db) => {
+      projectId = createProject(db, { title: 'Tides' }).id
+      chapterId = createChapter(db, { projectId, title: 'Rain' }).id
+    })
+    return { scopeType: 'project', projectId }
+  })
+  await authorWrites(PROSE)
+  open()
+})
+afterEach(async () => {
+  consistencySteps.disposeConsistencyReviewScheduler()
+  await talk.end()
+})
+
+const authorWrites = (text: string, id = chapterId) =>
+  requireChapterDocumentService().applyProseEdit(id, { mode: 'append', text, writer: 'author' })
+/** The account is opened, as at each start. */
+const open = () => consistencySteps.initConsistencyReviewWiring(talk.database)
+const read = <T>(task: (db: Connection) => T): T => talk.database.read(task)
+
+const settle = (id = chapterId) =>
+  talk.database.writeTransaction((db) =>
+    enqueueConsistencyReviewJob(db, {
+      projectId,
+      chapterId: id,
+      model: talk.model,
+      planSnapshot: null,
+      batchId: null,
+    }),
+  )
+const job = (id = chapterId) => read((db) => findLatestReviewJob(db, id))
+const ended = (id = chapterId) => vi.waitFor(() => expect(job(id)!.status).not.toBe('pending'), 10_000)
+const quotes = () => read((db) => listChapterFindings(db, chapterId)).map(({ quote }) => quote)
+const status = async () => {
+  const { plainText } = await requireChapterDocumentService().getLiveBody(chapterId)
+  return read((db) => readChapterReviewStatus(db, chapterId, plainText))
+}
+const notifications = () =>
+  read((db) =>
+    db.prepare('SELECT outcome, attention, item_count, reason_code FROM notifications').raw().all(),
+  )
+
+const says = (findings: object[]): Answer => ({ text: [JSON.stringify({ findings })] })
+const named = (quote: string) => ({
+  type: 'state_conflict',
+  severity: 3,
+  quote,
+  evidence: { chapter: null, note: 'He is dead.' },
+  suggestion: 'Let somebody else speak.',
+})
+
+test('a settled chapter is reviewed, and its author hears of it once', async () => {
+  talk.answers = [says([named('"Good evening," said Wren.'), { type: 'nonsense' }])]
+  await settle()
+  await settle()
+  expect(await status()).toEqual({ consistencyStatus: 'pending', failureReason: null })
+  begin()
+  await ended()
+  expect(quotes()).toEqual(['“Good evening,” said Wren.'])
+  expect(notifications()).toEqual([['findings', 'unread', 1, null]])
+  expect((await status()).consistencyStatus).toBe('completed')
+  await authorWrites('She ran.')
+  expect((await status()).consistencyStatus).toBe('stale')
+
+  // The same text was read before.
+  await requireChapterDocumentService().applyProseEdit(chapterId, { mode: 'replace', text: PROSE })
+  await settle()
+  begin()
+  await ended()
+  expect(job()).toMatchObject({ status: 'completed', failureDetail: 'already_scanned' })
+  expect(talk.server.requests).toHaveLength(1)
+})
+
+test.each<[string, Answer, string]>([
+  ['answers in prose', { text: ['All is well with this chapter.'] }, 'unusable_answer'],
+  ['quotes what nobody has written', says([named('Good night')]), 'unusable_answer'],
+  ['breaks off', { text: ['{"findings": ['], finish: 'length' }, 'output_limit'],
+  ['is unknown', { status: 404 }, 'model_unavailable'],
+])('no chapter counts as sound because its model %s', async (_what, answer, reason) => {
+  talk.answers = [answer, answer, answer]
+  await settle()
+  begin()
+  await ended()
+  expect(await status()).toEqual({ consistencyStatus: 'failed', failureReason: reason })
+  expect(notifications()).toEqual([['review_failed', 'unread', 0, reason]])
+})
+
+test('a chapter that is written on under its review is tried again once it rests, and meanwhile others are reviewed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const other = await talk.database.writeTransaction(
+    (db) => createChapter(db, { projectId, title: 'Fire' }).id,
+  )
+  await authorWrites(PROSE.repeat(2), other)
+  let written: Promise<unknown> | undefined
+  talk.answers = [
+    () => {
+      written = authorWrites('She ran.')
+      return { ...says([named('Good evening')]), pauseMs: 100 }
+    },
+    says([]),
+    says([named('Good evening')]),
+  ]
+  await settle()
+  await settle(other)
+  begin()
+  await ended(other)
+  await written
+  expect([job()!.status, quotes(), notifications()]).toEqual(['pending', [], [['clean', 'silent', 0, null]]])
+  expect([consistencySteps.countPendingReviews(), runtimeAdmissionGate.leasedKinds()]).toEqual([0, []])
+
+  vi.setSystemTime(Date.now() + 6 * 60_000)
+  await authorWrites('She came back.')
+  begin()
+  await vi.waitFor(() => expect(job()!.updatedAt).toBeGreaterThan(Date.now() - 60_000))
+  expect(talk.server.requests).toHaveLength(2)
+  vi.setSystemTime(Date.now() + 6 * 60_000)
+  begin()
+  await ended()
+  expect([quotes(), talk.server.requests.length]).toEqual([['Good evening'], 3])
+})
+
+test('an account can be left in the middle of a review, which is done when it is opened again', async () => {
+  talk.answers = [{ ...says([]), pauseMs: 60_000 }, says([named('Good evening')])]
+  await settle()
+  begin()
+  await vi.waitFor(() => expect(consistencySteps.countPendingReviews()).toBe(1))
+  consistencySteps.disposeConsistencyReviewScheduler()
+  expect(runtimeAdmissionGate.leasedKinds()).toEqual([])
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect([job()!.status, notifications()]).toEqual(['pending', []])
+  open()
+  begin()
+  await ended()
+  expect(quotes()).toEqual(['Good evening'])
+})
+
+test('on a server that answers one request at a time, a review gives way to an answer', async () => {
+  const order: string[] = []
+  const review = (pauseMs?: number) => () => {
+    order.push('review')
+    return { ...says([]), pauseMs }
+  }
+  talk.answers = [review(60_000)]
+  await settle()
+  begin()
+  await vi.waitFor(() => expect(order).toEqual(['review']))
+  await talk.send(
+    'Hello',
+    () => {
+      order.push('answer')
+      return { text: ['Good evening.'] }
+    },
+    review(),
+  )
+  await ended()
+  expect(order).toEqual(['review', 'answer', 'review'])
+})
+
+test('who wants no reviews gets none, and a short chapter needs none', async () => {
+  const short = await talk.database.writeTransaction((db) => createChapter(db, { projectId }).id)
+  await settle(short)
+  begin()
+  await ended(short)
+  expect(job(short)).toMatchObject({ status: 'completed', failureDetail: 'skipped_empty' })
+  await talk.database.writeTransaction((db) => patchAppPreferences(db, { consistencyReviewEnabled: false }))
+  await settle()
+  begin()
+  await ended()
+  expect((await status()).consistencyStatus).toBe('skipped')
+  expect(talk.server.requests).toEqual([])
+})

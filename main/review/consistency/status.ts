@@ -1,0 +1,42 @@
+import type { ChapterReviewState, ChapterReviewStatus } from '../../../shared/review/index.ts'
+import { hashChapterContent } from '../../novel/index.ts'
+import type { Connection } from '../../runtime/index.ts'
+import { buildConsistencyReviewInput } from './input.ts'
+import { findLatestReviewJob, findReviewJob, hasFailed, type ReviewJob } from './jobs.ts'
+
+/** How the last review of a chapter stands to what the chapter says now. */
+export function readChapterReviewStatus(
+  connection: Connection,
+  chapterId: string,
+  plainText: string,
+): ChapterReviewState {
+  const job = findLatestReviewJob(connection, chapterId)
+  const consistencyStatus = job ? statusOf(connection, job, plainText) : 'not_checked'
+  const failureReason = consistencyStatus === 'failed' ? (job!.failureDetail ?? job!.status) : null
+  return { consistencyStatus, failureReason }
+}
+
+function statusOf(connection: Connection, job: ReviewJob, plainText: string): ChapterReviewStatus {
+  if (job.status === 'pending') return 'pending'
+  if (job.status === 'skipped_disabled' || job.failureDetail === 'skipped_empty') return 'skipped'
+  if (hasFailed(job)) return 'failed'
+  return reviewStands(connection, job, plainText) ? 'completed' : 'stale'
+}
+
+/** A text is compared quickly, and all that the story has established before it is not. */
+function reviewStands(connection: Connection, job: ReviewJob, plainText: string): boolean {
+  if (job.reviewInputHash === null || job.chapterContentHash !== hashChapterContent(plainText)) return false
+  return (
+    buildConsistencyReviewInput(connection, { ...job, plainText })?.reviewInputHash === job.reviewInputHash
+  )
+}
+
+/** For notifications, which go by what is stored. */
+export function isReviewCurrent(connection: Connection, jobId: string): boolean {
+  const job = findReviewJob(connection, jobId)
+  const plainText = connection
+    .prepare("SELECT coalesce(plain_text, '') FROM chapters WHERE id = ?")
+    .pluck()
+    .get(job?.chapterId) as string | undefined
+  return job !== null && plainText !== undefined && reviewStands(connection, job, plainText)
+}
