@@ -13,7 +13,7 @@ import { findChapterAnchorRow } from '../../story/index.ts'
 import { clampSeverity, type RawFinding } from './answer.ts'
 import { hasScannedInput, placeFindings, recordChapterFindings } from './findings.ts'
 import { buildConsistencyReviewInput, type ConsistencyReviewInput, findEarlierChapter } from './input.ts'
-import { awaitRest, findReviewJob, finishJob, type ReviewJob } from './jobs.ts'
+import { awaitRest, CHAPTER_NOT_FOUND, findReviewJob, finishJob, type ReviewJob } from './jobs.ts'
 
 /** In less there is nothing to compare. */
 const MIN_REVIEWABLE_CHARS = 200
@@ -39,6 +39,10 @@ export async function executeJob(
     database.writeTransaction((db) => finishJob(db, job.id, end))
 
   if (!database.read(isReviewEnabled)) return finish({ status: 'skipped_disabled' })
+  const { providerId, modelId } = job
+  // A computer can be offline for long, and then nobody is signed in at the backend.
+  const isWithBackend = gatewayModelIdOf(providerId ?? '') !== undefined
+  if (isWithBackend && !authService().getAccessToken()) throw new NotNowError()
   const input = await readInput(database, job)
   if (!input) return finish(CHAPTER_GONE)
   const { reviewInputHash, chapterContentHash } = input
@@ -49,11 +53,7 @@ export async function executeJob(
     return finish({ status: 'completed', failureDetail: 'skipped_empty', ...read })
   if (database.read((db) => hasScannedInput(db, job.chapterId, reviewInputHash)))
     return finish({ status: 'completed', failureDetail: 'already_scanned', ...read })
-  const { providerId, modelId } = job
   if (providerId === null || modelId === null) return finish({ status: 'no_model_provider' })
-
-  // Its list is read with the first sign-in, and a computer can be offline for long.
-  if (gatewayModelIdOf(providerId) !== undefined && !authService().getAccessToken()) throw new NotNowError()
 
   let findings: ProposedFinding[]
   try {
@@ -68,7 +68,7 @@ export async function executeJob(
   await commit(database, job, input, findings)
 }
 
-const CHAPTER_GONE = { status: 'review_failed', failureDetail: 'chapter_not_found' } as const
+const CHAPTER_GONE = { status: 'review_failed', failureDetail: CHAPTER_NOT_FOUND } as const
 const isReviewEnabled = (connection: Connection) => getAppPreferences(connection).consistencyReviewEnabled
 
 /** With the chapter as its author sees it. */

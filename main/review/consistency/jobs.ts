@@ -164,6 +164,8 @@ export function finishJob(connection: Connection, id: string, end: JobEnd, env: 
   projectConsistencyNotification(connection, job)
 }
 
+export const CHAPTER_NOT_FOUND = 'chapter_not_found'
+
 export const hasFailed = ({ status }: ReviewJob): boolean =>
   status === 'review_failed' || status === 'no_model_provider' || status === 'missing_credential'
 
@@ -173,7 +175,8 @@ function projectConsistencyNotification(connection: Connection, job: ReviewJob):
   const isReviewed = status === 'completed' && failureDetail === null
   const count = isReviewed ? listChapterFindings(connection, chapterId).length : 0
   const reviewed = count > 0 ? 'findings' : 'clean'
-  const isFailure = hasFailed(job)
+  // Whoever has deleted a chapter misses no review of it.
+  const isFailure = hasFailed(job) && failureDetail !== CHAPTER_NOT_FOUND
   publishNotification(
     connection,
     {
