@@ -1,4 +1,4 @@
-import { broadcastToAllWindows } from '../../ipc/index.ts'
+import { AppIpcError, broadcastToAllWindows } from '../../ipc/index.ts'
 import {
   gatewayModelIdOf,
   getModelProviderCredential,
@@ -149,6 +149,8 @@ async function commit(
 /** Why a model has failed, as pages say it. */
 export function failureCodeOf(error: unknown): string {
   if (error instanceof ModelRunError || error instanceof StreamAdmissionError) return error.code
+  // The author has deleted the provider since.
+  if (error instanceof AppIpcError && error.code === 'NOT_FOUND') return 'model_unavailable'
   warnErrorMetadata('[review] A model could not be asked', error)
   return 'unknown_error'
 }
