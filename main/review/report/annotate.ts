@@ -98,6 +98,7 @@ async function runAnnotation(
   if (!credential) return refused('no_model_provider')
   const { apiKey, provider, modelId } = credential
   if (!apiKey) return refused('missing_credential')
+  const { signal } = ending
   let beats
   try {
     const answer = await generateStructuredNovelOutput({
@@ -107,14 +108,15 @@ async function runAnnotation(
         { role: 'user', content: userPrompt },
       ],
       outputSchema: chapterBeatPayloadSchema,
-      abortController: ending,
+      abortController: { signal },
     })
     const proposed = answer.beats.filter((beat) => beat !== null)
     beats = placeProposedBeats(proposed, paragraphs)
     if (answer.beats.length > 0 && beats.length === 0)
       throw new ModelRunError('unusable_answer', 'Nothing of what the model quotes stands in the chapter.')
   } catch (error) {
-    return refused('model_failed', failureCodeOf(error))
+    // Whoever leaves in the meantime reads no answer.
+    return refused('model_failed', signal.aborted ? null : failureCodeOf(error))
   }
   try {
     const model = { providerId: provider.id, modelId }

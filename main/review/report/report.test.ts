@@ -63,7 +63,13 @@ describe('a Chinese novel', () => {
       consistencyStatus: 'not_checked',
       wordCountBand: { min: 2000, max: 4000 },
       ending: { hasDialogue: false },
-      lint: { total: 1, byCategory: [{ category: 'phrasing.cliche', count: 1 }] },
+      lint: {
+        total: 2,
+        byCategory: [
+          { category: 'phrasing.cliche', count: 1 },
+          { category: 'phrasing.repetition', count: 1 },
+        ],
+      },
       findings: [],
       beats: null,
       beatAnnotationMeta: { hasStaleAnnotation: false, isTooShort: false },
