@@ -10,9 +10,14 @@ export class Conversation {
   server!: ModelServer
   /** What the model says next; with nothing left, it is "Fine.". */
   answers: Answer[] = []
+  /** What it says to the program itself, in their order, where a test has anything for that. */
+  asides: Answer[] | undefined
 
   async begin(): Promise<void> {
-    this.server = await startModelServer({ answers: () => this.answers.shift() ?? { text: ['Fine.'] } })
+    this.server = await startModelServer({
+      answers: () => this.answers.shift() ?? { text: ['Fine.'] },
+      asides: this.asides,
+    })
     await this.start()
     await this.program.ask((api, baseUrl) => {
       const provider = { type: 'custom', name: 'Scripted', apiKey: 'any', defaultModel: 'm' } as const

@@ -93,6 +93,7 @@ export function NotificationDetail({ id, onClose }: { id: string; onClose: () =>
         ))}
       </ol>
       {reasonKey && <StatusMessage tone="error">{t(reasonKey)}</StatusMessage>}
+      {detail.isOutdated && <StatusMessage>{t('notifications.outdated')}</StatusMessage>}
       {isUnavailable && <StatusMessage>{t('notifications.unavailable')}</StatusMessage>}
       <div className="flex flex-wrap items-center gap-2">
         {openSource && (

@@ -20,8 +20,8 @@ export function useNotificationSource(
       void navigate({ href: `${ASSISTANT_PATH}?session=${encodeURIComponent(target.sessionId)}` })
     } else if (target.kind === 'chapter') {
       const { projectId, chapterId } = target
-      useAppStore.getState().requestChapterReport({ projectId, chapterId })
       openProject({ projectId, destination: 'writing', chapterId })
+      useAppStore.getState().requestChapterReport({ projectId, chapterId })
     } else if (target.kind === 'batch') {
       openProject({ projectId: target.projectId, destination: 'writing' })
     } else {

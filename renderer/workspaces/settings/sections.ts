@@ -85,6 +85,15 @@ const SECTIONS: readonly SettingsSection[] = [
     Controls: lateView(async () => (await import('./writing/index.ts')).MutedHintsSettings),
   },
   {
+    id: 'consistency_review',
+    tab: 'writing',
+    labelKey: 'settings.consistencyReview.title',
+    keywordsKey: 'settings.consistencyReview.keywords',
+    isSelfTitled: true,
+    preferences: ['consistencyReviewEnabled'],
+    Controls: lateView(async () => (await import('./writing/index.ts')).ConsistencyReviewSettings),
+  },
+  {
     id: 'models',
     tab: 'ai',
     labelKey: 'settings.models.textModels',

@@ -101,6 +101,19 @@ export const en: Articles = [
         tips: 'Stock phrases and platform words are known for Chinese prose alone. Your own lists count in every language. The assistant can check a chapter in the same way.',
       },
       {
+        id: 'consistency-review',
+        title: 'Contradictions, and how a chapter reads',
+        intro:
+          'Each chapter whose story record is brought up to date is compared with all that came before. What contradicts it gets an amber line in the prose, and a number in the list of chapters.',
+        steps: [
+          'Click the marked words to read what they contradict and to open the earlier chapter. {editor.findings.intentional} keeps later reviews from naming it again; {editor.findings.dismiss} takes away this one.',
+          'Open {editor.report.title} above the prose to see all issues of the chapter. It also shows how dialogue and sentences run from beginning to end, how the chapter closes, and its prose hints.',
+          'Press {editor.report.beats.generate} there to have a model mark what each passage does to its reader.',
+          'After you have changed a chapter, press {editor.storyRecord.never} above the prose to have it reviewed again.',
+        ],
+        tips: 'Reviews use your model. To do without them, open {settings.title}, {novel.destination.writing}, and switch off {settings.consistencyReview.title}.',
+      },
+      {
         id: 'find-and-replace',
         title: 'Find and replace words in a chapter',
         intro: 'Ctrl+F (⌘F on a Mac) finds words in the open chapter and writes others in their place.',

@@ -97,6 +97,19 @@ export const zhCN: Articles = [
         tips: '套话和平台敏感词只针对中文正文，自己的词表对所有语言都有效。也可以请 AI 助手按同样的标准检查一章。',
       },
       {
+        id: 'consistency-review',
+        title: '前后矛盾，和一章读起来怎样',
+        intro:
+          '更新一章的故事记录以后，它会自动和前文核对。对不上的地方在正文里有一道琥珀色的线，章节栏里有数字。',
+        steps: [
+          '点一下有线的文字，看它和什么对不上，也能翻到前面那一章。选{editor.findings.intentional}，以后的审查不再提它；选{editor.findings.dismiss}，只去掉这一处。',
+          '打开正文上方的{editor.report.title}，看这一章的所有问题。那里还有对话和句子从头到尾的起伏、这一章怎样结尾，以及行文提示。',
+          '在那里按{editor.report.beats.generate}，让模型标出哪里埋下、哪里转折。',
+          '改过一章以后，按正文上方的{editor.storyRecord.never}，就会重新审查。',
+        ],
+        tips: '审查会用到你的模型。不需要的话，打开{settings.title}的{novel.destination.writing}，关掉{settings.consistencyReview.title}。',
+      },
+      {
         id: 'find-and-replace',
         title: '在章节里查找和替换',
         intro: '按 Ctrl+F（Mac 上是 ⌘F），可以在打开的章节里查找文字，换成别的。',

@@ -11,6 +11,7 @@ import { hasFailed, recordsOf, textOf } from '../result.ts'
 import { ChapterToolReview } from '../reviews/index.ts'
 import { ToolDisclosure } from '../tool-disclosure.tsx'
 import { documentOf } from './called-document.ts'
+import { ReviewAfterSettlement } from './review-after-settlement.tsx'
 import { StreamedText } from './streamed-text.tsx'
 import { Titled } from './titled.tsx'
 import { type WriteOutcome, writeTextsOf } from './write-texts.ts'
@@ -61,6 +62,7 @@ export function DocumentWriteRenderer({ item }: { item: ToolItem }) {
             {warning}
           </StatusMessage>
         ))}
+        <ReviewAfterSettlement item={item} />
       </div>
     </ToolDisclosure>
   )

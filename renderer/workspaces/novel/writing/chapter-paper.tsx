@@ -23,6 +23,9 @@ import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
 import { useChapterHistory } from './history/use-chapter-history.tsx'
 import { PlatformCopyDialog } from './platform-copy-dialog.tsx'
+import { useChapterIssues } from './report/chapter-issues.ts'
+import { ChapterReportPanel } from './report/chapter-report.tsx'
+import { useOpenReport } from './report/use-open-report.ts'
 import { SelectionActions } from './selection-actions.tsx'
 import type { EditorViewOptions } from './use-editor-view-options.ts'
 
@@ -69,6 +72,8 @@ export function ChapterPaper({
   const history = useChapterHistory(chapter, language)
   const [isCopying, setCopying] = useState(false)
   const copyForPlatform = useCallback(() => setCopying(true), [])
+  const issues = useChapterIssues(chapterId)
+  const report = useOpenReport(projectId, chapterId)
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)
   const [isAsked, setAsked] = useState(false)
   const { saving } = durability
@@ -83,64 +88,84 @@ export function ChapterPaper({
   })
 
   return (
-    <section
-      ref={setPaper}
-      style={
-        {
-          '--prose-column': manuscriptCountsWords(language) ? '600px' : '640px',
-          '--prose-margin': 'max(24px, (100% - var(--prose-column)) / 2)',
-        } as CSSProperties
-      }
-      // Whoever writes on has read the answer.
-      onKeyDown={() => setAsked(false)}
-      data-immersive={view.isImmersive || undefined}
-      className="@container/paper relative flex h-full flex-col border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x data-immersive:border-t"
-    >
-      {chapter && (
-        <EditorHeader
-          chapter={chapter}
-          volumeTitle={volumeTitle}
-          language={language}
-          wordCount={live.wordCount}
-          view={view}
-          onViewChange={onViewChange}
-          onShowChapters={onShowChapters}
-          history={history.actions}
-          onEditChapter={onEditChapter}
-          onCopyForPlatform={copyForPlatform}
-        />
-      )}
-      <div className="px-(--prose-margin) not-empty:pt-4">{notice}</div>
-      <ChapterProse
-        projectId={projectId}
-        chapterId={chapterId}
-        title={chapter?.title ?? ''}
-        manuscriptLanguage={language}
-        view={view}
-        editorRef={live.editorRef}
-        onSaveStatus={durability.handleSaveStatus}
-        onLocalSave={durability.handleLocalSave}
-        onSelectionChange={live.handleSelectionChange}
-        onWordCountChange={setWordCount}
-      />
-      <SelectionActions selection={live.selection} />
-      {history.dialog}
-      {isCopying && (
-        <PlatformCopyDialog project={project} chapterId={chapterId} onClose={() => setCopying(false)} />
-      )}
-      {footerReveal > 0 && (
-        // Over the free end of the prose, so that no line moves.
-        <div className="absolute inset-x-0 bottom-0 overflow-hidden" style={{ height: footerReveal }}>
-          <WritingEditorFooter
-            projectId={projectId}
-            chapterId={chapterId}
+    <div className="@container/desk relative flex h-full">
+      <section
+        ref={setPaper}
+        style={
+          {
+            '--prose-column': manuscriptCountsWords(language) ? '600px' : '640px',
+            '--prose-margin': 'max(24px, (100% - var(--prose-column)) / 2)',
+          } as CSSProperties
+        }
+        // Whoever writes on has read the answer.
+        onKeyDown={() => setAsked(false)}
+        data-immersive={view.isImmersive || undefined}
+        className="@container/paper relative flex h-full min-w-0 grow flex-col border-(--color-border) bg-(--color-background-surface) data-immersive:rounded-t-(--radius-container) data-immersive:border-x data-immersive:border-t"
+      >
+        {chapter && (
+          <EditorHeader
+            chapter={chapter}
+            volumeTitle={volumeTitle}
             language={language}
             wordCount={live.wordCount}
-            caretWordIndex={live.caretWordIndex}
-            saving={saving}
+            view={view}
+            onViewChange={onViewChange}
+            onShowChapters={onShowChapters}
+            history={history.actions}
+            onEditChapter={onEditChapter}
+            onCopyForPlatform={copyForPlatform}
+            isReportOpen={report.isOpen}
+            onToggleReport={report.toggle}
           />
-        </div>
+        )}
+        <div className="px-(--prose-margin) not-empty:pt-4">{notice}</div>
+        <ChapterProse
+          projectId={projectId}
+          chapterId={chapterId}
+          title={chapter?.title ?? ''}
+          manuscriptLanguage={language}
+          view={view}
+          issues={issues}
+          editorRef={live.editorRef}
+          onSaveStatus={durability.handleSaveStatus}
+          onLocalSave={durability.handleLocalSave}
+          onSelectionChange={live.handleSelectionChange}
+          onWordCountChange={setWordCount}
+        />
+        <SelectionActions selection={live.selection} />
+        {history.dialog}
+        {isCopying && (
+          <PlatformCopyDialog project={project} chapterId={chapterId} onClose={() => setCopying(false)} />
+        )}
+        {footerReveal > 0 && (
+          // Over the free end of the prose, so that no line moves.
+          <div className="absolute inset-x-0 bottom-0 overflow-hidden" style={{ height: footerReveal }}>
+            <WritingEditorFooter
+              projectId={projectId}
+              chapterId={chapterId}
+              language={language}
+              wordCount={live.wordCount}
+              caretWordIndex={live.caretWordIndex}
+              saving={saving}
+            />
+          </div>
+        )}
+      </section>
+      {chapter && report.isOpen && (
+        <ChapterReportPanel
+          key={chapterId}
+          chapter={chapter}
+          language={language}
+          issues={issues}
+          saving={saving}
+          onLocate={(quote) => live.editorRef.current?.locateMentionText(quote)}
+          onClose={() => {
+            report.close()
+            // What had the keyboard goes with the report.
+            live.editorRef.current?.focus()
+          }}
+        />
       )}
-    </section>
+    </div>
   )
 }

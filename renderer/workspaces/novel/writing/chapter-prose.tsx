@@ -13,6 +13,8 @@ import {
 import { cn } from '../../../shell/index.ts'
 import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
 import { PlacePlugin } from './place/place-plugin.tsx'
+import type { ChapterIssues } from './report/chapter-issues.ts'
+import { FindingMarks } from './report/finding-marks.tsx'
 import type { EditorViewOptions } from './use-editor-view-options.ts'
 
 interface ChapterProseProps extends Omit<ChapterEditorProps, 'fontFamily' | 'fontSize' | 'children'> {
@@ -21,6 +23,7 @@ interface ChapterProseProps extends Omit<ChapterEditorProps, 'fontFamily' | 'fon
   title: string
   manuscriptLanguage: ProjectLanguage
   view: EditorViewOptions
+  issues: ChapterIssues
 }
 
 /** The text on the paper. Every key changes how saving stands, and nothing of that may draw the editor anew. */
@@ -28,6 +31,7 @@ export const ChapterProse = memo(function ChapterProse({
   projectId,
   title,
   view,
+  issues,
   ...editor
 }: ChapterProseProps) {
   const frame = useRef<HTMLDivElement>(null)
@@ -53,6 +57,12 @@ export const ChapterProse = memo(function ChapterProse({
         {view.isFocusParagraph && <FocusParagraphPlugin />}
         <OnceOpen>
           <TextLintPlugin projectId={projectId} chapterId={editor.chapterId} chapterTitle={title} />
+          <FindingMarks
+            projectId={projectId}
+            chapterId={editor.chapterId}
+            language={editor.manuscriptLanguage}
+            issues={issues}
+          />
           {view.isAssetHighlight && (
             <AssetMentionPlugin projectId={projectId} language={editor.manuscriptLanguage} />
           )}

@@ -57,6 +57,7 @@ export const notifications = {
   'notifications.open': 'Open',
   'notifications.openFailed': 'Unable to open this. Please try again.',
   'notifications.unavailable': 'What this was about has changed or was deleted.',
+  'notifications.outdated': 'This chapter has changed since the review.',
   'notifications.back': 'Back to notifications',
   'notifications.history': 'What happened',
 }

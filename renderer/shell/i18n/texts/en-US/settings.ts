@@ -33,6 +33,10 @@ export const settings = {
   'settings.models.textModels': 'Model providers',
   'settings.models.keywords': 'model provider server API key AI assistant connection llm',
   'settings.aiMemory.heading': 'Author memory',
+  'settings.consistencyReview.title': 'Consistency review',
+  'settings.consistencyReview.description':
+    'Once the story record of a chapter is updated, the chapter is compared with all that came before. Each review uses a model, and tokens.',
+  'settings.consistencyReview.keywords': 'review contradictions check issues report',
   'settings.aiMemory.keywords': 'memory remember preference wishes',
   'settings.aiSession.heading': 'Conversations',
   'settings.aiSession.keywords': 'conversation context usage history limit token',

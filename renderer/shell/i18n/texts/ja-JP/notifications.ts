@@ -59,6 +59,7 @@ export const notifications = {
   'notifications.open': '開く',
   'notifications.openFailed': '開けませんでした。しばらくしてからもう一度お試しください。',
   'notifications.unavailable': '関連する内容は変更または削除されました。',
+  'notifications.outdated': 'チェックのあとで、この章は変わっています。',
   'notifications.back': '通知に戻る',
   'notifications.history': '経過',
 }

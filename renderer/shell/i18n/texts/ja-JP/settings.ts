@@ -32,6 +32,10 @@ export const settings = {
   'settings.models.textModels': 'モデルプロバイダー',
   'settings.models.keywords': 'モデル プロバイダー サーバー APIキー AI アシスタント 接続',
   'settings.aiMemory.heading': '作者の記憶',
+  'settings.consistencyReview.title': '整合性チェック',
+  'settings.consistencyReview.description':
+    '章の物語の記録を更新すると、それまでの章と自動で照らし合わせます。チェックのたびにモデルとトークンを使います。',
+  'settings.consistencyReview.keywords': '矛盾 確認 チェック レポート',
   'settings.aiMemory.keywords': '記憶 好み 覚える',
   'settings.aiSession.heading': '会話',
   'settings.aiSession.keywords': '会話 使用量 履歴 コンテキスト トークン',

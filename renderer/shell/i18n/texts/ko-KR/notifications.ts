@@ -57,6 +57,7 @@ export const notifications = {
   'notifications.open': '보러 가기',
   'notifications.openFailed': '열 수 없습니다. 잠시 후 다시 시도하세요.',
   'notifications.unavailable': '관련 내용이 변경되었거나 삭제되었습니다.',
+  'notifications.outdated': '검토한 뒤에 이 회차가 바뀌었습니다.',
   'notifications.back': '알림으로 돌아가기',
   'notifications.history': '진행 과정',
 }

@@ -32,6 +32,10 @@ export const settings = {
   'settings.models.textModels': '모델 제공업체',
   'settings.models.keywords': '모델 제공업체 서버 API 키 AI 도우미 연결',
   'settings.aiMemory.heading': '작가 메모리',
+  'settings.consistencyReview.title': '일관성 검토',
+  'settings.consistencyReview.description':
+    '회차의 이야기 기록을 업데이트하면 앞 내용과 자동으로 대조합니다. 검토할 때마다 모델과 토큰을 씁니다.',
+  'settings.consistencyReview.keywords': '모순 검토 확인 보고서',
   'settings.aiMemory.keywords': '메모리 기억 선호',
   'settings.aiSession.heading': '대화',
   'settings.aiSession.keywords': '대화 사용량 기록 컨텍스트 토큰',

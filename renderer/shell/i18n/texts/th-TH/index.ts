@@ -1,6 +1,7 @@
 import { account } from './account.ts'
 import { assets } from './assets.ts'
 import { auth } from './auth.ts'
+import { chapterReport } from './chapter-report.ts'
 import { common } from './common.ts'
 import { dashboard } from './dashboard.ts'
 import { editor } from './editor.ts'
@@ -31,6 +32,7 @@ export default {
   ...importNovel,
   ...exportNovel,
   ...editor,
+  ...chapterReport,
   ...revisions,
   ...assets,
   ...textLint,

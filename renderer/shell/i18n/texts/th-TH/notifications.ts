@@ -55,6 +55,7 @@ export const notifications = {
   'notifications.open': 'ไปดู',
   'notifications.openFailed': 'ไม่สามารถเปิดได้ โปรดลองอีกครั้งในภายหลัง',
   'notifications.unavailable': 'เนื้อหาที่เกี่ยวข้องถูกแก้ไขหรือลบไปแล้ว',
+  'notifications.outdated': 'ตอนนี้เปลี่ยนไปหลังการตรวจ',
   'notifications.back': 'กลับไปที่การแจ้งเตือน',
   'notifications.history': 'ความเป็นมา',
 }

@@ -31,6 +31,10 @@ export const settings = {
   'settings.models.textModels': 'ผู้ให้บริการโมเดล',
   'settings.models.keywords': 'โมเดล ผู้ให้บริการ เซิร์ฟเวอร์ คีย์ API AI ผู้ช่วย การเชื่อมต่อ',
   'settings.aiMemory.heading': 'ความจำเกี่ยวกับผู้เขียน',
+  'settings.consistencyReview.title': 'ตรวจความสอดคล้อง',
+  'settings.consistencyReview.description':
+    'เมื่ออัปเดตบันทึกเรื่องของตอนแล้ว ระบบจะเทียบตอนนั้นกับตอนก่อนหน้า การตรวจแต่ละครั้งใช้โมเดลและโทเคน',
+  'settings.consistencyReview.keywords': 'ขัดแย้ง ตรวจสอบ รายงาน',
   'settings.aiMemory.keywords': 'ความจำ จดจำ ความชอบ',
   'settings.aiSession.heading': 'การสนทนา',
   'settings.aiSession.keywords': 'การสนทนา บริบท ประวัติ ขีดจำกัด โทเค็น',

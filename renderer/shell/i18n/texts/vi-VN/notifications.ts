@@ -59,6 +59,7 @@ export const notifications = {
   'notifications.open': 'Mở xem',
   'notifications.openFailed': 'Không thể mở. Vui lòng thử lại sau.',
   'notifications.unavailable': 'Nội dung liên quan đã thay đổi hoặc bị xóa.',
+  'notifications.outdated': 'Chương này đã thay đổi sau khi kiểm tra.',
   'notifications.back': 'Về thông báo',
   'notifications.history': 'Diễn biến',
 }

@@ -33,6 +33,10 @@ export const settings = {
   'settings.models.textModels': 'Nhà cung cấp mô hình',
   'settings.models.keywords': 'mô hình nhà cung cấp máy chủ khóa API AI trợ lý kết nối',
   'settings.aiMemory.heading': 'Bộ nhớ tác giả',
+  'settings.consistencyReview.title': 'Kiểm tra nhất quán',
+  'settings.consistencyReview.description':
+    'Khi ghi chép truyện của một chương được cập nhật, chương sẽ được đối chiếu với phần trước. Mỗi lần kiểm tra đều dùng mô hình và token.',
+  'settings.consistencyReview.keywords': 'mâu thuẫn kiểm tra đối chiếu báo cáo',
   'settings.aiMemory.keywords': 'bộ nhớ ghi nhớ sở thích',
   'settings.aiSession.heading': 'Cuộc trò chuyện',
   'settings.aiSession.keywords': 'trò chuyện ngữ cảnh lịch sử giới hạn token',

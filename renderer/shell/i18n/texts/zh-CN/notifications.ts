@@ -55,6 +55,7 @@ export const notifications = {
   'notifications.open': '去看看',
   'notifications.openFailed': '无法打开，请稍后重试。',
   'notifications.unavailable': '相关内容已经改过或删除了。',
+  'notifications.outdated': '审查以后，这一章又改过。',
   'notifications.back': '返回通知',
   'notifications.history': '经过',
 }

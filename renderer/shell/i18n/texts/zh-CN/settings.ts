@@ -29,6 +29,10 @@ export const settings = {
   'settings.models.textModels': '模型供应商',
   'settings.models.keywords': '模型 供应商 服务器 API Key 密钥 AI 助手 连接 llm provider',
   'settings.aiMemory.heading': '作者记忆',
+  'settings.consistencyReview.title': '一致性审查',
+  'settings.consistencyReview.description':
+    '更新一章的故事记录以后，自动把它和前文核对一遍。每次审查都会用到模型，消耗 token。',
+  'settings.consistencyReview.keywords': '审查 前后矛盾 核对 问题 报告',
   'settings.aiMemory.keywords': '记忆 偏好 记住',
   'settings.aiSession.heading': '会话',
   'settings.aiSession.keywords': '对话 用量 历史 上下文 token',

@@ -1,4 +1,4 @@
-import { Feather, PanelLeftOpen } from 'lucide-react'
+import { ClipboardCheck, Feather, PanelLeftOpen } from 'lucide-react'
 import { memo, useSyncExternalStore } from 'react'
 import {
   type OpenChapter,
@@ -8,9 +8,10 @@ import {
 } from '../../../../../shared/novel/index.ts'
 import type { ValueStore } from '../../../../editor/index.ts'
 import { Button, Heading, showWholeWhenCutOff, Text } from '../../../../kit/index.ts'
-import { useTranslation } from '../../../../shell/index.ts'
+import { cn, useTranslation } from '../../../../shell/index.ts'
 import { ChapterHistory } from '../history/chapter-history.tsx'
 import type { ChapterHistoryActions } from '../history/use-chapter-history.tsx'
+import { useOpenFindings } from '../report/chapter-issues.ts'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
 import { askAboutChapter } from './ask-about-chapter.ts'
 import { ChapterNotes } from './chapter-notes.tsx'
@@ -31,6 +32,8 @@ interface EditorHeaderProps {
   /** Absent for a chapter that is gone. */
   onEditChapter: ((chapterId: string) => void) | undefined
   onCopyForPlatform: () => void
+  isReportOpen: boolean
+  onToggleReport: () => void
 }
 
 /** What is being written, and the few things an author may want to change about the room. */
@@ -45,8 +48,12 @@ export const EditorHeader = memo(function EditorHeader({
   history,
   onEditChapter,
   onCopyForPlatform,
+  isReportOpen,
+  onToggleReport,
 }: EditorHeaderProps) {
   const { t } = useTranslation()
+  const { value: findings } = useOpenFindings(chapter.projectId, chapter.id)
+  const issueCount = findings?.length ?? 0
   return (
     <header className="relative flex flex-wrap items-center gap-x-0.5 gap-y-2 px-(--prose-margin) pt-5 pb-3">
       <div className="min-w-0 grow basis-full @min-[640px]/paper:basis-0">
@@ -96,6 +103,7 @@ export const EditorHeader = memo(function EditorHeader({
             label={t('editor.continueWithAi')}
             onClick={() => askAboutChapter(chapter, t('editor.continueWithAi.request'))}
           />
+          <ReportButton issueCount={issueCount} isOpen={isReportOpen} onToggle={onToggleReport} />
         </>
       )}
       <WritingThemeSelector />
@@ -104,11 +112,43 @@ export const EditorHeader = memo(function EditorHeader({
           view={view}
           onViewChange={onViewChange}
           onCopyForPlatform={onEditChapter && onCopyForPlatform}
+          issueCount={issueCount}
+          onOpenReport={onEditChapter && !isReportOpen ? onToggleReport : undefined}
         />
       </div>
     </header>
   )
 })
+
+interface ReportButtonProps {
+  issueCount: number
+  isOpen: boolean
+  onToggle: () => void
+}
+
+function ReportButton({ issueCount, isOpen, onToggle }: ReportButtonProps) {
+  const { t } = useTranslation()
+  const title = t('editor.report.title')
+  const hasIssues = issueCount > 0
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      isIconOnly={!hasIssues}
+      icon={ClipboardCheck}
+      label={hasIssues ? `${title} · ${issueCount}` : title}
+      tooltip={title}
+      aria-pressed={isOpen}
+      className={cn(
+        'aria-pressed:bg-(--color-neutral)',
+        hasIssues && 'text-(--color-text-warning) tabular-nums',
+      )}
+      onClick={onToggle}
+    >
+      {hasIssues ? issueCount : undefined}
+    </Button>
+  )
+}
 
 interface WordProgressProps {
   wordCount: ValueStore<number>

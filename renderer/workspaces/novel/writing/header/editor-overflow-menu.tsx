@@ -1,7 +1,7 @@
-import { ClipboardCopy, Ellipsis } from 'lucide-react'
+import { ClipboardCheck, ClipboardCopy, Ellipsis } from 'lucide-react'
 import { useState } from 'react'
 import { PROSE_FONT_SIZES, PROSE_FONTS } from '../../../../editor/index.ts'
-import { Button, Divider, Heading, Popover, Switch } from '../../../../kit/index.ts'
+import { Badge, Button, Divider, Heading, Popover, Switch } from '../../../../kit/index.ts'
 import { Selector, useTranslation } from '../../../../shell/index.ts'
 import type { EditorViewOptions } from '../use-editor-view-options.ts'
 
@@ -9,10 +9,18 @@ interface EditorOverflowMenuProps {
   view: EditorViewOptions
   onViewChange: (change: Partial<EditorViewOptions>) => void
   onCopyForPlatform: (() => void) | undefined
+  issueCount: number
+  onOpenReport: (() => void) | undefined
 }
 
 /** Where the chapter can go, and how the room and the prose look while the author writes. */
-export function EditorOverflowMenu({ view, onViewChange, onCopyForPlatform }: EditorOverflowMenuProps) {
+export function EditorOverflowMenu({
+  view,
+  onViewChange,
+  onCopyForPlatform,
+  issueCount,
+  onOpenReport,
+}: EditorOverflowMenuProps) {
   const { t } = useTranslation()
   const [isOpen, setOpen] = useState(false)
   const label = t('editor.header.chapterMenu')
@@ -32,16 +40,31 @@ export function EditorOverflowMenu({ view, onViewChange, onCopyForPlatform }: Ed
         <div className="flex flex-col gap-3 p-4">
           {onCopyForPlatform && (
             <>
-              <Button
-                variant="ghost"
-                icon={ClipboardCopy}
-                label={t('editor.platformCopy.openButton')}
-                className="-mx-3 -mt-1 justify-start"
-                onClick={() => {
-                  setOpen(false)
-                  onCopyForPlatform()
-                }}
-              />
+              <div className="-mx-3 -mt-1 flex flex-col">
+                {onOpenReport && (
+                  <Button
+                    variant="ghost"
+                    icon={ClipboardCheck}
+                    label={t('editor.report.title')}
+                    endContent={issueCount > 0 && <Badge variant="warning" label={issueCount} />}
+                    className="justify-start"
+                    onClick={() => {
+                      setOpen(false)
+                      onOpenReport()
+                    }}
+                  />
+                )}
+                <Button
+                  variant="ghost"
+                  icon={ClipboardCopy}
+                  label={t('editor.platformCopy.openButton')}
+                  className="justify-start"
+                  onClick={() => {
+                    setOpen(false)
+                    onCopyForPlatform()
+                  }}
+                />
+              </div>
               <Divider />
             </>
           )}

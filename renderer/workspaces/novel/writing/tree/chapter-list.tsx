@@ -1,9 +1,12 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { ChapterFindingSummary } from '../../../../../shared/review/index.ts'
 import { ContextMenu, useMergedRefs, useWindowedRows } from '../../../../kit/index.ts'
 import {
+  quillVane,
   rowIndexOf,
   type Translate,
   type TreeRow,
+  useRead,
   useRowKeys,
   useTranslation,
 } from '../../../../shell/index.ts'
@@ -27,7 +30,8 @@ const ROW_HEIGHT = 32
 
 export function ChapterList({ language, actions, newVolumeId, ...view }: ChapterListProps) {
   const { t } = useTranslation()
-  const { selectedChapterId } = view
+  const { selectedChapterId, projectId } = view
+  const issues = useIssueSummaries(projectId)
   const { rows, onToggleVolume } = useTreeRows(view)
   const selectedRow = rows.findIndex(({ id }) => id === selectedChapterId)
   const newRow = newVolumeId === undefined ? -1 : rows.findIndex(({ id }) => id === newVolumeId)
@@ -75,6 +79,8 @@ export function ChapterList({ language, actions, newVolumeId, ...view }: Chapter
         orderIndex={row.chapter.orderIndex}
         isSelected={row.id === selectedChapterId}
         isTabStop={isTabStop}
+        issueCount={issues.get(row.id)?.openCount ?? 0}
+        maxSeverity={issues.get(row.id)?.maxSeverity ?? 0}
         onSelectChapter={actions.onSelectChapter}
         onEditChapter={actions.onEditChapter}
         onDeleteChapter={actions.onDeleteChapter}
@@ -105,6 +111,16 @@ export function ChapterList({ language, actions, newVolumeId, ...view }: Chapter
       </ul>
     </ContextMenu>
   )
+}
+
+/** How many issues each chapter has that has any. */
+function useIssueSummaries(projectId: string): ReadonlyMap<string, ChapterFindingSummary> {
+  const { value } = useRead(
+    `consistency summaries:${projectId}`,
+    () => quillVane.listProjectConsistencyFindingSummaries({ projectId }),
+    { shows: ['findings', 'outline'], projectId },
+  )
+  return useMemo(() => new Map(value?.map((summary) => [summary.chapterId, summary])), [value])
 }
 
 const menuOf = (row: TreeRow, actions: TreeRowActions, t: Translate) =>

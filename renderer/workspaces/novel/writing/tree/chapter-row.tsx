@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { showWholeWhenCutOff } from '../../../../kit/index.ts'
+import { Badge, showWholeWhenCutOff } from '../../../../kit/index.ts'
 import { cn, indexRow, Tooltip, useTranslation } from '../../../../shell/index.ts'
 import { RowEnd } from './row-end.tsx'
 import { chapterMenu } from './row-menus.ts'
@@ -17,6 +17,9 @@ interface ChapterRowProps extends ChapterRowActions {
   isSelected: boolean
   /** The Tab key leads here. */
   isTabStop: boolean
+  /** Open issues, and how heavy the heaviest is. */
+  issueCount: number
+  maxSeverity: number
 }
 
 /** Takes plain values and lasting functions, so that a row is drawn anew only when it has changed. */
@@ -26,6 +29,8 @@ export const ChapterRow = memo(function ChapterRow({
   orderIndex,
   isSelected,
   isTabStop,
+  issueCount,
+  maxSeverity,
   onSelectChapter,
   onEditChapter,
   onDeleteChapter,
@@ -54,6 +59,14 @@ export const ChapterRow = memo(function ChapterRow({
         <span onPointerEnter={showWholeWhenCutOff} className="manuscript truncate tracking-[0.02em]">
           {title}
         </span>
+        {issueCount > 0 && (
+          <Badge
+            variant={maxSeverity >= 3 ? 'error' : 'warning'}
+            label={issueCount}
+            aria-label={t('notifications.findings', { count: issueCount })}
+            className="ms-auto shrink-0"
+          />
+        )}
       </button>
       {(isNear || isSelected) && (
         <RowEnd

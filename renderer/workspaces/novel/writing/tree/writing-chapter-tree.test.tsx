@@ -1,9 +1,16 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { DataChange } from '../../../../../shared/requests/index.ts'
+import type { ChapterFindingSummary } from '../../../../../shared/review/index.ts'
 
 /** The titles of the rows in the order in which they were drawn. */
 const drawn = vi.hoisted(() => [] as string[])
 vi.mock('./row-end.tsx', () => ({ RowEnd: () => null }))
+const bridge = vi.hoisted(() => ({
+  onDataChanged: vi.fn((_listener: (change: DataChange) => void) => () => {}),
+  listProjectConsistencyFindingSummaries: vi.fn(async (): Promise<ChapterFindingSummary[]> => []),
+}))
+vi.mock('../../../../shell/quill-vane.ts', () => ({ quillVane: bridge }))
 vi.mock('../../../../shell/index.ts', async (importActual) => {
   const shell = await importActual<typeof import('../../../../shell/index.ts')>()
   const Tooltip = ({ content }: { content: string }) => {
@@ -94,6 +101,21 @@ test('another choice draws two rows anew, however many there are', () => {
   drawn.length = 0
   rerender(tree('Lamplight'))
   expect(drawn).toEqual(['第 1 章', '第 4 章'])
+})
+
+test('a chapter says how many issues it has, and only its own row is drawn anew', async () => {
+  render(tree('Lamp'))
+  await act(async () => {})
+  drawn.length = 0
+  bridge.listProjectConsistencyFindingSummaries.mockResolvedValue([
+    { chapterId: 'Lamplight', openCount: 2, maxSeverity: 3 },
+  ])
+  await act(async () => {
+    for (const [listener] of bridge.onDataChanged.mock.calls)
+      listener({ projectId: 'tides', kinds: ['findings'] })
+  })
+  screen.getByRole('button', { name: /Lamplight.*发现 2 处一致性问题/ })
+  expect(drawn).toEqual(['第 4 章'])
 })
 
 test('the first volume that the author opens or closes leaves the others as they are', () => {

@@ -1,0 +1,115 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Answer, callOf, resultOf } from '../../backend/models/index.ts'
+import { accessibilityFaultsOf } from '../accessibility.ts'
+import { writeChapter } from '../assistant/written-chapter.ts'
+import { Conversation, log } from '../conversation.ts'
+import { openWritingRoom } from '../writing-room.ts'
+
+const talk = new Conversation()
+const asides: Answer[] = (talk.asides = [])
+let chapterId: string
+let other: Page
+
+const TEXT =
+  '停航公告贴在邮政所的门背后，要关上门才看得见。沈渡关上门。屋里暗了，她点上马灯，凑近去看。自本月起，鹭屿邮路停航，复航日期另行通知。落款是七年前的冬至。纸黄了，四个角上的图钉却是新的。'
+const SAID = '“换过一回图钉。”老温说'
+const CONTRADICTION = {
+  type: 'state_conflict',
+  severity: 3,
+  // With other quotation marks than the chapter has.
+  quote: '「换过一回图钉。」老温说',
+  evidence: { chapter: 1, note: '老温已经去世。' },
+  suggestion: '让他弟弟来说这句话。',
+}
+
+beforeAll(async () => {
+  await talk.begin()
+  const made = await talk.program.ask(async (api) => {
+    const { id: projectId } = await api.createProject({ title: '潮汐', language: 'zh-CN' })
+    await api.createAsset({ projectId, type: 'character', name: '老温' })
+    const ids = []
+    for (const title of ['旧港的雾', '停航公告']) ids.push((await api.createChapter({ projectId, title })).id)
+    await api.createProject({ title: 'Storms', language: 'en-US' })
+    return ids
+  }, undefined)
+  chapterId = made[1]!
+  for (const paragraph of [`她把图钉数了一遍，四颗。${TEXT}`, `${SAID}。他头也没抬。`, TEXT])
+    await writeChapter(talk.program, chapterId, paragraph)
+  await talk.page.reload()
+  await openChapter(talk.page)
+  other = await talk.program.openWindow()
+  await openChapter(other)
+})
+afterAll(() => talk.end())
+
+async function openChapter(page: Page) {
+  await openWritingRoom(page, '潮汐')
+  await page
+    .getByRole('button', { name: /停航公告/ })
+    .first()
+    .click()
+  await page.getByRole('heading', { name: '停航公告' }).waitFor()
+}
+
+/** From the button over the chapter to the review that follows. */
+async function settle(findings: object[]) {
+  const { page } = talk
+  asides.push({ text: [JSON.stringify({ findings })] })
+  talk.answers = [
+    callOf('list_chapters', {}),
+    callOf('prepare_chapter_sync', { chapter: resultOf('list_chapters.items.1.ref') }),
+    callOf('sync_chapter_story', { ref: resultOf('prepare_chapter_sync.ref') }),
+  ]
+  await page.getByRole('button', { name: 'Update the story record' }).first().click()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await log(page).getByRole('button', { name: 'Approve', exact: true }).last().click()
+}
+
+const marked = (page: Page) =>
+  page.evaluate(() =>
+    Array.from(CSS.highlights.get('quillvane-finding') ?? [], (range) => (range as Range).toString()),
+  )
+const report = (page: Page) => page.getByRole('complementary', { name: 'Chapter report' })
+
+async function clickMark(page: Page) {
+  const place = await page.evaluate(() => {
+    const [range] = CSS.highlights.get('quillvane-finding')!
+    const { x, y, width, height } = (range as Range).getBoundingClientRect()
+    return { x: x + width / 2, y: y + height / 2 }
+  })
+  await page.mouse.click(place.x, place.y)
+}
+
+test('a dead man speaks: his words are marked in every window, until the author says that they mean it', async () => {
+  const { page } = talk
+  await settle([CONTRADICTION])
+  for (const window of [page, other]) {
+    await expect.poll(() => marked(window), { timeout: 20_000 }).toEqual([SAID])
+    await window.getByRole('button', { name: /停航公告.*Consistency issues: 1/ }).waitFor()
+  }
+  await other.getByRole('button', { name: 'Chapter report · 1' }).click()
+  await report(other).getByText('老温已经去世。').waitFor()
+  expect(await accessibilityFaultsOf(other, 'aside')).toEqual([])
+
+  await clickMark(page)
+  const card = page.getByRole('group', { name: 'Where people stand' })
+  await card.getByRole('button', { name: 'See chapter 1' }).waitFor()
+  await card.getByRole('button', { name: 'Intended' }).click()
+  for (const window of [page, other]) await expect.poll(() => marked(window)).toEqual([])
+  await card.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => marked(other)).toEqual([SAID])
+})
+
+test('the notification of a changed chapter opens it from another novel, with its report', async () => {
+  const { page } = talk
+  await writeChapter(talk.program, chapterId, '她又数了一遍。')
+  await page.evaluate("location.hash = '#/notifications'")
+  await page
+    .getByRole('button', { name: /停航公告/ })
+    .first()
+    .click()
+  await page.getByText('This chapter has changed since the review.').waitFor()
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  await report(page).getByText('The text or the story record has changed since the review.').waitFor()
+})
