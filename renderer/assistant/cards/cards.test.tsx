@@ -58,11 +58,12 @@ const question = (variant: 'single' | 'multiple'): ToolItem => {
 }
 
 /** Draws cards, and waits until they know what they change. */
-async function show(...items: ToolItem[]) {
+const show = (...items: ToolItem[]) => showIn(RUN, ...items)
+async function showIn(run: typeof RUN, ...items: ToolItem[]) {
   const [only] = items
   await act(async () => {
     render(
-      <RunContext value={RUN}>
+      <RunContext value={run}>
         {items.length > 1 ? <ApprovalGroup items={items} /> : <ToolView item={only!} />}
       </RunContext>,
     )
@@ -237,6 +238,24 @@ test.each([
   )
   screen.getByText('Your answer was not saved. Try again.')
   expect(screen.getByRole('textbox')).toHaveProperty('value', ' Neither ')
+})
+
+test('what was said against a change is there when it is proposed again after an interruption, and not once it was heard', async () => {
+  api.getChapterToolPreview.mockResolvedValue(CHANGE)
+  api.respondToAiAssistantApproval.mockResolvedValue({})
+  const reason = () => screen.getByRole<HTMLTextAreaElement>('textbox')
+  const proposeIn = async (runId: string) => {
+    cleanup()
+    await showIn({ ...RUN, runId }, proposal())
+    await press('Reject')
+  }
+  await proposeIn('r')
+  await act(async () => void fireEvent.change(reason(), { target: { value: 'Bold, please' } }))
+  await proposeIn('later')
+  expect(reason().value).toBe('Bold, please')
+  await press('Reject with this reason')
+  await proposeIn('last')
+  expect(reason().value).toBe('')
 })
 
 test('an answer that comes after the end of its run is there when the same is asked again', async () => {

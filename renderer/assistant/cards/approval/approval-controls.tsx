@@ -9,8 +9,9 @@ import {
 } from 'react'
 import { Button } from '../../../kit/index.ts'
 import { Textarea, useTranslation } from '../../../shell/index.ts'
-import { keepUnsent, readUnsent, takeWordsForNo, useRunIdentity } from '../decisions/index.ts'
+import { takeWordsForNo, useRunIdentity } from '../decisions/index.ts'
 import type { ApprovalInteraction } from './target.ts'
+import { keepReason, readReason } from './unsent-reason.ts'
 
 export interface ApprovalDecision {
   approved: boolean
@@ -58,10 +59,12 @@ export function ApprovalControls({
   children,
 }: ApprovalControlsProps) {
   const { t } = useTranslation()
-  const { sessionId } = useRunIdentity()
+  const run = useRunIdentity()
+  const { sessionId } = run
   const { interactionId } = interaction
-  const [reason, setReason] = useState(() => readUnsent<string>(sessionId, interactionId) ?? '')
-  const [isRejecting, setRejecting] = useState(reason !== '')
+  const [kept] = useState(() => readReason(run, interactionId))
+  const [reason, setReason] = useState(kept.words)
+  const [isRejecting, setRejecting] = useState(kept.isOwn)
   /** The author has gone back or forth here; a card that only appears leaves the focus where it is. */
   const [hasMoved, setMoved] = useState(false)
   const move = (toReason: boolean) => {
@@ -70,7 +73,7 @@ export function ApprovalControls({
   }
   const change = (typed: string) => {
     setReason(typed)
-    keepUnsent(sessionId, interactionId, typed || undefined)
+    keepReason(run, interactionId, typed)
   }
   const takeWords = useEffectEvent((words: string) => {
     change([reason, words].filter(Boolean).join('\n'))

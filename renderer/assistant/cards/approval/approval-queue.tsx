@@ -2,12 +2,13 @@ import { useCallback, useState } from 'react'
 import type { ToolItem } from '../../../../shared/assistant/turn/index.ts'
 import { Button } from '../../../kit/index.ts'
 import { quillVane, useTranslation } from '../../../shell/index.ts'
-import { keepUnsent, useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
+import { useKeptFocus, useRunIdentity, useSending } from '../decisions/index.ts'
 import { documentNameOf, documentOf } from '../documents/index.ts'
 import { toolLabelKey } from '../registry.ts'
 import { ApprovalCard, type Readiness } from './approval-card.tsx'
 import { type ApprovalDecision, approving } from './approval-controls.tsx'
 import { type ApprovalInteraction, targetOf } from './target.ts'
+import { keepReason } from './unsent-reason.ts'
 
 /** What deletes is decided by itself: behind another card nobody would see what goes. */
 const isDecidedAlone = (interaction: ApprovalInteraction): boolean =>
@@ -37,7 +38,7 @@ export function ApprovalQueue({ items }: { items: readonly ToolItem[] }) {
     const hasArrived = await send(interactionId, () =>
       quillVane.respondToAiAssistantApproval({ ...run, interactionId, ...decision }),
     )
-    if (hasArrived) keepUnsent(run.sessionId, interactionId, undefined)
+    if (hasArrived) keepReason(run, interactionId, '')
   }
 
   /** What the card is about: a title of the author's, or the kind of text of which every novel has one. */
