@@ -11,6 +11,7 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
+  mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -203,10 +204,15 @@ function buildDatabaseAddon() {
 
 /** In a folder with a plain name: the makefile takes a blank or a quotation mark in a path for its own. */
 function compileAddon() {
-  // One that was killed has left its own behind, and nobody else works in this clone.
-  const folder = join(tmpdir(), `larkspindle-addon-${cloneId}-${process.getuid?.() ?? ''}`)
-  rmSync(folder, { recursive: true, force: true })
-  mkdirSync(folder, { mode: 0o700 })
+  const name = `larkspindle-addon-${cloneId}-${process.getuid?.() ?? ''}`
+  // A start that was killed has left its own behind, and perhaps a compiler that still writes there.
+  for (const left of readdirSync(tmpdir()).filter((file) => file.startsWith(name)))
+    try {
+      rmSync(join(tmpdir(), left), { recursive: true, force: true })
+    } catch {
+      // The next one clears it up.
+    }
+  const folder = mkdtempSync(join(tmpdir(), `${name}-`))
   try {
     const isSource = (path) => path !== join(addonFolder, 'build')
     cpSync(addonFolder, folder, { recursive: true, dereference: true, filter: isSource })
