@@ -32,7 +32,7 @@ test('beside other words "/compact" is text, and can not be chosen', async () =>
   await log(page).getByText('Fine.').waitFor()
 })
 
-test('a conversation shows where it was summed up', async () => {
+test('a conversation shows at once where it was summed up', async () => {
   await openAssistant(talk.page)
   for (let turn = 0; turn < 6; turn++) {
     await talk.send(`Question ${turn}`, { text: ['word '.repeat(900), `End ${turn}.`] })
@@ -45,8 +45,6 @@ test('a conversation shows where it was summed up', async () => {
     return api.runAiAssistantSessionCompact({ sessionId: group!.sessions[0]!.id })
   })
   expect(compacted).toBe(true)
-  await talk.page.reload()
-  await log(talk.page).getByText('End 5.').waitFor()
   const marks = () => log(talk.page).getByText(/summ/i).count()
   await expect.poll(marks, { timeout: 5000 }).toBeGreaterThan(0)
 })

@@ -50,7 +50,7 @@ test('with the pane closed its button says that somebody is asked, and who has s
   await page.getByRole('textbox', { name: 'Chapter prose' }).getByText('seven years').waitFor()
 })
 
-test('what was written unasked is a link away, with the change and its undo', async () => {
+test('what was written unasked is told once, with the change and its undo', async () => {
   const { page } = talk
   await pane(page).getByRole('button', { name: 'Ask first' }).click()
   await page.getByRole('menuitemradio', { name: /^Auto/ }).click()
@@ -61,11 +61,11 @@ test('what was written unasked is a link away, with the change and its undo', as
     { text: ['Done, see app://projects/x/synopsis.md'] },
   )
   await log(page).getByText('Done, see something in your novel').waitFor()
-  await log(page).getByRole('button', { name: 'Written · Novel overview' }).click()
-  await log(page).getByRole('button', { name: 'Novel overview', exact: true }).click()
+  await log(page).getByRole('button', { name: 'Novel overview changed' }).click()
   await log(page).getByText('A ferry town.').waitFor()
   await log(page).getByRole('button', { name: 'Undo', exact: true }).click()
   await log(page).getByText('The earlier text is back.').waitFor()
+  expect(await log(page).getByText('Written · Novel overview').count()).toBe(0)
 })
 
 test('beside the conversation chapters stay right, whatever happens to them in another window', async () => {

@@ -80,8 +80,7 @@ test('a command says what it does, and its card shows all that the assistant is 
   await page.getByRole('tooltip').getByText('Create a skill').waitFor()
 
   await page.getByRole('button', { name: 'Open as a page' }).click()
-  await log(page).getByRole('button', { name: 'Written · Salt' }).click()
-  await log(page).getByRole('button', { name: 'Salt', exact: true }).click()
+  await log(page).getByRole('button', { name: 'Open beside: Salt' }).click()
   const viewer = page.getByRole('region', { name: 'Salt' })
   await viewer.getByText('Most sentences have eight words.').waitFor()
   await viewer.getByRole('button', { name: 'page' }).click()

@@ -103,3 +103,14 @@ test('neither text is lost when the assistant has changed a skill meanwhile, nor
   await button('Edit').waitFor()
   expect((await textOf('letters'))!.bodyMarkdown).toContain('Then lick it.')
 })
+
+test('all that a skill says is at hand in a small window', async () => {
+  const { page } = talk
+  await page.setViewportSize({ width: 1024, height: 700 })
+  await openSkills()
+  await button('Prose craft').click()
+  await button('Show all').click()
+  const texts = page.getByRole('navigation', { name: 'Texts of the skill' })
+  await texts.getByRole('button', { name: 'dialogue' }).click()
+  await page.getByRole('group', { name: 'dialogue' }).waitFor()
+})

@@ -1,13 +1,14 @@
 import { ShieldCheck, Undo2, Zap } from 'lucide-react'
 import { type AgentSettings, TOOLS, type ToolRow } from '../../../shared/assistant/index.ts'
 import {
+  Button,
   DropdownMenu,
   DropdownMenuDivider,
   DropdownMenuItem,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
 } from '../../kit/index.ts'
-import { useTranslation } from '../../shell/index.ts'
+import { ErrorState, useTranslation } from '../../shell/index.ts'
 import { toolLabelKey } from '../cards/registry.ts'
 import { useComposerAgentMode } from './use-agent-mode.ts'
 
@@ -31,12 +32,9 @@ export function AgentModeMenu({ sessionId, isDraft }: AgentModeMenuProps) {
   )
   if (error) {
     return (
-      <span role="alert" className="text-(length:--text-supporting-size) text-(--color-text-error)">
-        {error}{' '}
-        <button type="button" onClick={retry} className="cursor-pointer underline">
-          {t('common.retry')}
-        </button>
-      </span>
+      <ErrorState action={<Button size="sm" variant="ghost" label={t('common.retry')} onClick={retry} />}>
+        {error}
+      </ErrorState>
     )
   }
   return (

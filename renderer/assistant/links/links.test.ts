@@ -3,7 +3,7 @@ import type { ToolArtifactRef } from '../../../shared/assistant/index.ts'
 import type { ToolItem } from '../../../shared/assistant/turn/index.ts'
 import { loadArtifactKinds, registerArtifactKinds } from '../artifact-kinds.ts'
 import { groupArtifacts } from './artifact-groups.ts'
-import { committedTurnArtifacts } from './turn-artifacts.ts'
+import { committedTurnArtifacts, linkedTurnArtifacts } from './turn-artifacts.ts'
 
 vi.mock('../../shell/quill-vane.ts', () => ({
   quillVane: {
@@ -64,6 +64,14 @@ test.each<[string, ToolItem[], object[]]>([
 ])('%s', (_name, items, expected) => {
   expect(committedTurnArtifacts(items, RUN)).toMatchObject(expected)
   expect(committedTurnArtifacts(items, RUN)).toHaveLength(expected.length)
+})
+
+test.each([
+  ['one chapter, however often it was written', [wrote(chapter('a')), wrote(chapter('a'), 'i2')], 0],
+  ['two chapters', [wrote(chapter('a')), wrote(chapter('b'), 'i2')], 2],
+  ['a novel, to which no row leads', [wrote({ kind: 'project', id: 'p' }, 'i', 'create_project')], 1],
+])('what an answer links below itself: %s', (_name, items, count) => {
+  expect(linkedTurnArtifacts(items, RUN)).toHaveLength(count)
 })
 
 test('several of a kind open together, changes of the outline in the outline', () => {

@@ -17,7 +17,7 @@ import { useNovelLanguage } from '../cards/novel-language.tsx'
 import { useOpenArtifact } from '../dock/index.ts'
 import { Disclosure } from '../transcript/disclosure.tsx'
 import { type ArtifactGroup, groupArtifacts } from './artifact-groups.ts'
-import { committedTurnArtifacts, type TurnArtifact } from './turn-artifacts.ts'
+import { linkedTurnArtifacts, type TurnArtifact } from './turn-artifacts.ts'
 
 /** More of a kind stand behind one line. */
 const MAX_SINGLE = 8
@@ -32,7 +32,7 @@ interface AssistantTurnArtifactLinksProps {
 export function AssistantTurnArtifactLinks({ items, onReveal }: AssistantTurnArtifactLinksProps) {
   const { t } = useTranslation()
   const run = useRunIdentity()
-  const artifacts = useMemo(() => committedTurnArtifacts(items, run), [items, run])
+  const artifacts = useMemo(() => linkedTurnArtifacts(items, run), [items, run])
   if (!artifacts.length) return null
   const novels = [...new Set(artifacts.map(({ projectId }) => projectId))]
   const summary = groupArtifacts(artifacts).map(({ label, artifacts: [first, ...others] }) =>

@@ -3,6 +3,7 @@ import type { AssistantTurnItem, ToolItem } from '../../../shared/assistant/turn
 import { parsedRecord } from '../../../shared/json.ts'
 import { artifactKind, type ArtifactTabRef, tabKey } from '../artifact-kinds.ts'
 import { recordsOf } from '../cards/result.ts'
+import { isInline } from '../transcript/turn/group-turn-items.ts'
 
 /** Something that an answer has made or changed, and where it can be looked at. */
 export type TurnArtifact = { key: string; projectId?: string } & (
@@ -27,6 +28,17 @@ export function committedTurnArtifacts(
       found.set(artifact.key, joined(found.get(artifact.key), artifact))
   }
   return [...found.values()]
+}
+
+/**
+ * Those that stand below an answer. Whatever is alone there has just been told in the row of its call, which also leads to it.
+ */
+export function linkedTurnArtifacts(items: readonly AssistantTurnItem[], run: RunIdentity): TurnArtifact[] {
+  const artifacts = committedTurnArtifacts(items, run)
+  const [only, ...others] = artifacts
+  const isInRow = others.length === 0 && (only?.place === 'dock' || only?.place === 'card')
+  const folded = items.filter((item) => !isInline(item))
+  return isInRow && committedTurnArtifacts(folded, run).length === 0 ? [] : artifacts
 }
 
 /** What a call was about, read or written. */

@@ -25,6 +25,7 @@ export interface AgentRunRegistry {
   getSnapshot: (sessionId: string) => AgentRunSnapshot
   /** Reads the conversation, unless it is there. */
   ensureSession: (sessionId: string) => Promise<void>
+  refresh: (sessionId: string) => Promise<void>
   loadOlder: (sessionId: string) => Promise<void>
   /** For a conversation that is stored with its first message. */
   beginDraft: (sessionId: string) => void
@@ -94,6 +95,7 @@ export function createAgentRunRegistry(api: RegistryApi, onNews: NewsListener = 
     },
     getSnapshot: (sessionId) => runtimeOf(sessionId).snapshot,
     ensureSession: (sessionId) => runtimeOf(sessionId).load(),
+    refresh: (sessionId) => runtimeOf(sessionId).refresh(),
     loadOlder: (sessionId) => runtimeOf(sessionId).loadOlder(),
     beginDraft: (sessionId) => runtimeOf(sessionId).beginDraft(),
     hydrate,

@@ -14,6 +14,8 @@ export interface SessionRuntime {
   listeners: Set<() => void>
   /** Reads the stored messages, unless they are there. */
   load: () => Promise<void>
+  /** Reads the latest messages anew. */
+  refresh: () => Promise<void>
   /** Reads the messages before the first one that is there. */
   loadOlder: () => Promise<void>
   /** There is nothing to read of a conversation that is not stored yet. */
@@ -141,6 +143,7 @@ export function createSessionRuntime(
         publish({ reading: 'failed' })
         throw error
       })),
+    refresh: read,
     loadOlder: () =>
       (loadingOlder ??= readOlder().finally(() => {
         loadingOlder = undefined

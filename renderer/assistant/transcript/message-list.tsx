@@ -33,6 +33,13 @@ export function AiAssistantMessageList({ sessionId, projectId, centered }: AiAss
     () => transcriptEntries({ messages, turns, runId }, session),
     [messages, turns, runId, session],
   )
+  const summedUpTo = session?.summaryCoversUntilMessageId
+  const isPlaceUnknown =
+    reading === 'ready' && Boolean(summedUpTo) && !messages.some(({ id }) => id === summedUpTo)
+  useEffect(() => {
+    // An answer that arrived on this page is known by its run, and gets its message only from the record.
+    if (isPlaceUnknown) void registry.refresh(sessionId).catch(() => {})
+  }, [isPlaceUnknown, summedUpTo, registry, sessionId])
   const scroll = useChatScroll()
   const lastMessage = messages.at(-1)
   const beingSent = lastMessage?.role === 'user' && !lastMessage.runId ? lastMessage.id : undefined

@@ -5,6 +5,7 @@ import {
   assetTypeIcons,
   assetTypeLabelKeys,
   assetTypeTint,
+  ErrorState,
   quillVane,
   useOpenProjectArtifact,
   useRead,
@@ -21,14 +22,14 @@ interface MentionCardProps {
 export function MentionCard({ asset: { id, type, names }, projectId, language }: MentionCardProps) {
   const { t } = useTranslation()
   const openArtifact = useOpenProjectArtifact()
-  const { value: asset, error } = useRead(
-    `asset:${projectId}:${id}`,
-    () => quillVane.getAsset({ id, projectId }),
-    {
-      shows: ['assets'],
-      projectId,
-    },
-  )
+  const {
+    value: asset,
+    error,
+    refresh,
+  } = useRead(`asset:${projectId}:${id}`, () => quillVane.getAsset({ id, projectId }), {
+    shows: ['assets'],
+    projectId,
+  })
   return (
     <>
       <h2 className="flex items-center gap-2">
@@ -46,7 +47,11 @@ export function MentionCard({ asset: { id, type, names }, projectId, language }:
           {asset.coreSetting}
         </p>
       )}
-      {error !== undefined && <p className="leading-5 text-(--color-text-error)">{t('common.loadFailed')}</p>}
+      {error !== undefined && (
+        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
+          {t('common.loadFailed')}
+        </ErrorState>
+      )}
       <Button
         variant="ghost"
         size="sm"

@@ -25,7 +25,7 @@ const isChange = (item: ToolItem): boolean =>
   item.state === 'completed' && toolRow(item.toolName)?.deliverable === true && !hasFailed(item)
 
 /** Text, changes, and what asks the author something stand in the open; all else is folded into records. */
-const isInline = (item: AssistantTurnItem): boolean =>
+export const isInline = (item: AssistantTurnItem): boolean =>
   item.kind === 'text' ||
   (item.kind === 'tool' && (item.interaction !== undefined || isProposal(item) || isChange(item)))
 

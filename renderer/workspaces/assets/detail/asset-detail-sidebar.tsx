@@ -7,10 +7,10 @@ import {
   cn,
   DetailSection,
   ErrorState,
+  StatusMessage,
   relationEnds,
   relationLabel,
   renderTypedDetail,
-  StatusMessage,
   useTranslation,
 } from '../../../shell/index.ts'
 import { AssetRelationshipGraphController } from '../graph/asset-relationship-graph-controller.tsx'
@@ -92,7 +92,13 @@ export function AssetDetailSidebar({
       {record && !record.asset && <p>{t('assets.detail.isGone')}</p>}
       {record?.asset && (
         <div lang={language} className="contents">
-          <ShownAsset key={record.asset.id} asset={record.asset} record={record} {...shown} />
+          <ShownAsset
+            key={record.asset.id}
+            asset={record.asset}
+            record={record}
+            onRetry={onRetry}
+            {...shown}
+          />
         </div>
       )}
     </aside>
@@ -101,12 +107,13 @@ export function AssetDetailSidebar({
 
 type ShownAssetProps = Omit<
   AssetDetailSidebarProps,
-  'record' | 'hasFailed' | 'onRetry' | 'name' | 'language' | 'onClose'
+  'record' | 'hasFailed' | 'name' | 'language' | 'onClose'
 > & { asset: AssetDetail; record: AssetRecord }
 
 function ShownAsset({
   asset,
   record,
+  onRetry,
   novelTitle,
   selectedEdge,
   onSelectNode,
@@ -163,7 +170,9 @@ function ShownAsset({
           }
         >
           {record.graph === 'failed' && (
-            <StatusMessage tone="error">{t('assets.detail.relationsFailed')}</StatusMessage>
+            <ErrorState action={<Button size="sm" label={t('common.retry')} onClick={onRetry} />}>
+              {t('assets.detail.relationsFailed')}
+            </ErrorState>
           )}
           {graph && (
             <AssetRelationshipGraphController

@@ -6,11 +6,11 @@ import {
   assetTypeLabelKeys,
   assetTypeTint,
   DetailSection,
+  ErrorState,
   LoadingState,
   quillVane,
   relationEnds,
   relationLabel,
-  StatusMessage,
   useRead,
   useTranslation,
 } from '../../../shell/index.ts'
@@ -38,7 +38,11 @@ export function AssetGraphDetailPanel({
 }: AssetGraphDetailPanelProps) {
   const { t } = useTranslation()
   const node = graph.nodes.find(({ id }) => id === selectedNodeId)
-  const { value: asset, error } = useRead(
+  const {
+    value: asset,
+    error,
+    refresh,
+  } = useRead(
     `asset in graph:${projectId ?? ''}:${node?.id ?? ''}`,
     () => quillVane.getAsset({ id: node!.id, projectId }),
     { isEnabled: node !== undefined, shows: ['assets'] },
@@ -131,7 +135,9 @@ export function AssetGraphDetailPanel({
         </ul>
       </DetailSection>
       {!asset && error !== undefined && (
-        <StatusMessage tone="error">{t('assets.detail.loadFailed')}</StatusMessage>
+        <ErrorState action={<Button size="sm" label={t('common.retry')} clickAction={refresh} />}>
+          {t('assets.detail.loadFailed')}
+        </ErrorState>
       )}
       {asset === undefined && error === undefined && <LoadingState>{t('common.loading')}</LoadingState>}
     </>

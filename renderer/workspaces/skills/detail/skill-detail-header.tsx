@@ -40,7 +40,7 @@ export function SkillDetailHeader({ skill, isEdited = false, actions }: SkillDet
     ? t('settings.skills.protectedLockNote')
     : source === 'built_in' && t('settings.skills.builtInLockNote')
   return (
-    <header className="flex items-start gap-6 @max-[520px]:flex-col @max-[520px]:gap-3">
+    <header className="flex items-start gap-6 @max-[520px]:flex-col @max-[520px]:items-stretch @max-[520px]:gap-3">
       <div className="min-w-0 grow">
         <div className="flex min-w-0 flex-wrap items-center gap-2">
           <Heading level={2} className={cn('wrap-anywhere', source === 'user' && 'manuscript')}>

@@ -146,7 +146,7 @@ function SkillReader({ skill, edited, onEdit, onDestroy }: SkillReaderProps) {
           </>
         }
       />
-      <div className="mt-5 grid min-h-0 grow grid-cols-[216px_minmax(0,1fr)] gap-6 border-t border-(--color-border) pt-5 @max-[720px]:grid-cols-[176px_minmax(0,1fr)] @max-[520px]:grid-cols-1 @max-[520px]:overflow-y-auto">
+      <div className="mt-5 grid min-h-0 grow grid-cols-[216px_minmax(0,1fr)] gap-6 border-t border-(--color-border) pt-5 @max-[720px]:grid-cols-[176px_minmax(0,1fr)] @max-[520px]:auto-rows-max @max-[520px]:grid-cols-1 @max-[520px]:overflow-y-auto">
         <DocumentList documents={documents} openId={open.id} onOpen={setOpenId} />
         <div
           key={open.id}

@@ -120,7 +120,7 @@ export function SkillEditor({ opened, onEnd, onSaved, onSavedAsNew }: SkillEdito
           </StatusMessage>
         )}
       </div>
-      <div className="grid min-h-0 grow grid-cols-[216px_minmax(0,1fr)] gap-6 @max-[720px]:grid-cols-[176px_minmax(0,1fr)] @max-[520px]:grid-cols-1 @max-[520px]:overflow-y-auto">
+      <div className="grid min-h-0 grow grid-cols-[216px_minmax(0,1fr)] gap-6 @max-[720px]:grid-cols-[176px_minmax(0,1fr)] @max-[520px]:auto-rows-max @max-[520px]:grid-cols-1 @max-[520px]:overflow-y-auto">
         <DocumentList
           documents={documents}
           openId={open.id}
