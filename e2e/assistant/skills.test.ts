@@ -27,6 +27,7 @@ test('a novel takes on a style, and the assistant writes that novel by it, and n
   await talk.page.reload()
   await openWritingRoom(talk.page, 'Tides')
   await talk.page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await button('Skills').click()
   const styleSwitch = (name: string) => talk.page.getByRole('switch', { name: `Use “${name}” in this novel` })
   await styleSwitch('Hardboiled').click()
   await expect.poll(() => styleSwitch('Hardboiled').isChecked()).toBe(true)

@@ -74,7 +74,11 @@ export function PitchBriefPanel({ sessionId, onClose }: ArtifactViewerProps) {
                   {t(`ai.pitchBrief.${key}`)}
                   {updatedBy && <span className="font-normal"> · {t(WRITERS[updatedBy])}</span>}
                 </h3>
-                {content.trim() ? <Markdown content={content} /> : '—'}
+                {content.trim() ? (
+                  <Markdown content={content} />
+                ) : (
+                  <p className="text-(--color-text-secondary)">{t('ai.pitchBrief.sectionEmpty')}</p>
+                )}
               </section>
             ))}
           </>

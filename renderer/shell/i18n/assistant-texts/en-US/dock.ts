@@ -45,6 +45,7 @@ export const dock = {
   'ai.assistant.artifact.internalAddress': 'something in your novel',
   'ai.pitchBrief.title': 'Story pitch',
   'ai.pitchBrief.empty': 'Nothing is written in the pitch yet.',
+  'ai.pitchBrief.sectionEmpty': 'Still open',
   'ai.pitchBrief.openProject': 'Open the novel',
   'ai.pitchBrief.handoff': 'Create the novel',
   'ai.pitchBrief.agentWriting': 'The assistant is writing',

@@ -45,6 +45,7 @@ export const dock = {
   'ai.assistant.artifact.internalAddress': '作品の中の項目',
   'ai.pitchBrief.title': '企画書',
   'ai.pitchBrief.empty': '企画書にはまだ何も書かれていません。',
+  'ai.pitchBrief.sectionEmpty': '未定',
   'ai.pitchBrief.openProject': '作品を開く',
   'ai.pitchBrief.handoff': '作品を作成',
   'ai.pitchBrief.agentWriting': 'AIアシスタントが執筆中',

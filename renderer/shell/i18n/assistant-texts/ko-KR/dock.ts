@@ -45,6 +45,7 @@ export const dock = {
   'ai.assistant.artifact.internalAddress': '작품 안의 항목',
   'ai.pitchBrief.title': '기획안',
   'ai.pitchBrief.empty': '기획안에 아직 내용이 없습니다.',
+  'ai.pitchBrief.sectionEmpty': '아직 정하지 않음',
   'ai.pitchBrief.openProject': '작품 열기',
   'ai.pitchBrief.handoff': '작품 생성',
   'ai.pitchBrief.agentWriting': 'AI 도우미가 쓰는 중',

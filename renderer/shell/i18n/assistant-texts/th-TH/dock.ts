@@ -45,6 +45,7 @@ export const dock = {
   'ai.assistant.artifact.internalAddress': 'รายการในนิยาย',
   'ai.pitchBrief.title': 'แนวคิดเรื่อง',
   'ai.pitchBrief.empty': 'แนวคิดเรื่องยังไม่มีเนื้อหา',
+  'ai.pitchBrief.sectionEmpty': 'ยังไม่ได้กำหนด',
   'ai.pitchBrief.openProject': 'เปิดนิยาย',
   'ai.pitchBrief.handoff': 'สร้างนิยาย',
   'ai.pitchBrief.agentWriting': 'ผู้ช่วย AI กำลังเขียน',

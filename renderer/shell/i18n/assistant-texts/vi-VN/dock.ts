@@ -45,6 +45,7 @@ export const dock = {
   'ai.assistant.artifact.internalAddress': 'một mục trong tác phẩm',
   'ai.pitchBrief.title': 'Ý tưởng truyện',
   'ai.pitchBrief.empty': 'Ý tưởng truyện chưa có nội dung.',
+  'ai.pitchBrief.sectionEmpty': 'Chưa chốt',
   'ai.pitchBrief.openProject': 'Mở tác phẩm',
   'ai.pitchBrief.handoff': 'Tạo tác phẩm',
   'ai.pitchBrief.agentWriting': 'Trợ lý AI đang viết',

@@ -43,6 +43,7 @@ export const dock = {
   'ai.assistant.artifact.internalAddress': '作品中的内容',
   'ai.pitchBrief.title': '立项企划',
   'ai.pitchBrief.empty': '企划里还没有内容。',
+  'ai.pitchBrief.sectionEmpty': '还没定',
   'ai.pitchBrief.openProject': '打开作品',
   'ai.pitchBrief.handoff': '创建作品',
   'ai.pitchBrief.agentWriting': 'AI 助手正在写',
