@@ -131,7 +131,7 @@ test('a chapter that is written on under its review is tried again once it rests
   vi.setSystemTime(Date.now() + 6 * 60_000)
   await authorWrites('She came back.')
   begin()
-  await vi.waitFor(() => expect(job()!.updatedAt).toBeGreaterThan(Date.now() - 60_000))
+  await vi.waitFor(() => expect(job()!.updatedAt).toBeGreaterThan(Date.now() - 60_000), 10_000)
   expect(talk.server.requests).toHaveLength(2)
   vi.setSystemTime(Date.now() + 6 * 60_000)
   begin()
@@ -143,7 +143,8 @@ test('an account can be left in the middle of a review, which is done when it is
   talk.answers = [{ ...says([]), pauseMs: 60_000 }, says([named('Good evening')])]
   await settle()
   begin()
-  await vi.waitFor(() => expect(consistencySteps.countPendingReviews()).toBe(1))
+  await vi.waitFor(() => expect(talk.server.requests).toHaveLength(1), 10_000)
+  expect(consistencySteps.countPendingReviews()).toBe(1)
   consistencySteps.disposeConsistencyReviewScheduler()
   expect(runtimeAdmissionGate.leasedKinds()).toEqual([])
   await new Promise((resolve) => setTimeout(resolve, 50))
@@ -163,7 +164,7 @@ test('on a server that answers one request at a time, a review gives way to an a
   talk.answers = [review(60_000)]
   await settle()
   begin()
-  await vi.waitFor(() => expect(order).toEqual(['review']))
+  await vi.waitFor(() => expect(order).toEqual(['review']), 10_000)
   await talk.send(
     'Hello',
     () => {

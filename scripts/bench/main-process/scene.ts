@@ -2,6 +2,8 @@
 
 import { estimateTokensFromText } from '../../../main/models/index.ts'
 import { placeOfNumber } from '../../../main/novel/index.ts'
+import { buildConsistencyReviewInput } from '../../../main/review/consistency/input.ts'
+import { reviewMessages } from '../../../main/review/consistency/prompt.ts'
 import { type Connection, createEmptyAccountDatabase, runInTransaction } from '../../../main/runtime/index.ts'
 import { resolveEntrySceneState, searchEvents } from '../../../main/story/index.ts'
 import { sceneView } from '../../../main/tools/scene/scene-view.ts'
@@ -27,6 +29,11 @@ export function run() {
   const find = (who: string) => (order: number) =>
     searchEvents(connection, projectId, placeOfNumber(order), { participantAssetIds: [who] })
   const tokens = (order: number) => estimateTokensFromText(JSON.stringify(read(order)))
+  const reviewTokens = (order: number) => {
+    const chapter = { projectId, chapterId: chapterIds[order - 1]!, planSnapshot: null }
+    const input = buildConsistencyReviewInput(connection, chapter)!
+    return estimateTokensFromText(JSON.stringify(reviewMessages(input)))
+  }
   return [
     {
       name: 'how chapter 1,000 begins / chapter 50, at 54,000 records',
@@ -34,6 +41,11 @@ export function run() {
       target: 2,
     },
     { name: 'what a model reads of that, in tokens', ratio: tokens(CHAPTERS) / tokens(EARLY), target: 1.2 },
+    {
+      name: 'what a model reads to review it, in tokens',
+      ratio: reviewTokens(CHAPTERS) / reviewTokens(EARLY),
+      target: 1.2,
+    },
     { name: 'the events of a main character by then', ratio: compare(find('p0')), target: 2 },
     { name: 'those of somebody who is rarely there', ratio: compare(find(`p${PEOPLE - 1}`)), target: 2 },
   ]
