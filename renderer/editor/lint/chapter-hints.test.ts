@@ -43,6 +43,17 @@ test('hints stay at their words while the author types, parts and joins paragrap
   expect(shown('他嘴角勾，若无其事。')).toEqual([['若无其事']])
 })
 
+test('a hint about a whole sentence stays while its author writes in that sentence', () => {
+  const prose = '　　雨停了。那双深邃的眼睛在漆黑的夜里缓缓地、静静地亮着冰冷的光。'
+  const { answer, shown } = openChapter(prose)
+  answer()
+  const [[sentence = ''] = []] = shown(prose)
+  expect(sentence).toMatch(/^那双.*光。$/)
+  for (const change of ['漆黑漆黑', '漆'])
+    expect(shown(prose.replace('漆黑', change))).toEqual([[sentence.replace('漆黑', change)]])
+  expect(shown('　　雨停了。那双眼睛。')).toEqual([[]])
+})
+
 test('whatever is typed, no hint slips to other words', () => {
   const piece = fc.constantFrom('嘴角勾起', '若无其事', '，', '\n', '他')
   const text = fc.array(piece, { maxLength: 8 }).map((pieces) => pieces.join(''))

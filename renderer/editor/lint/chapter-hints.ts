@@ -25,6 +25,10 @@ const ANCHOR_CHARACTERS = 12
 const keyOf = ({ text, isChapterEnd }: { text: string; isChapterEnd: boolean }) =>
   (isChapterEnd ? 'end:' : 'line:') + text
 
+/** Such a hint outlasts a change of single words, and one about the words themselves does not. */
+const isAboutSentences = ({ category }: LintViolation): boolean =>
+  ['phrasing.repetition', 'phrasing.modifiers', 'phrasing.ending'].includes(category)
+
 /**
  * Knows the hints of one chapter, and asks for those of lines that it doesn't know. Until there is an answer, the hints from
  * before stay at their words, so that none blinks while somebody types or changes what is checked.
@@ -77,11 +81,19 @@ export function createChapterHints(ask: (request: LintRequest) => void) {
     for (const before of near.flatMap((index) => settled.get(index) ?? [])) {
       const [head, tail] = countShared(before.text, text)
       const moved = text.length - before.text.length
+      const tailStart = before.text.length - tail
+      const isOneChange = head + tail >= Math.min(before.text.length, text.length)
+      const movesOf = (hint: LintViolation): [start: number, end: number] | undefined => {
+        if (hint.end <= head) return [0, 0]
+        if (hint.start >= tailStart) return [moved, moved]
+        const isAround = hint.start < Math.min(head, hint.end + moved) && hint.end > tailStart
+        return isAround && isOneChange && isAboutSentences(hint) ? [0, moved] : undefined
+      }
       for (const hint of before.hints) {
-        const shift = hint.end <= head ? 0 : hint.start >= before.text.length - tail ? moved : undefined
-        if (shift === undefined) continue
-        const shifted = { ...hint, start: hint.start + shift, end: hint.end + shift }
-        carried.set(`${hint.ruleId} ${shifted.start}`, shifted)
+        const moves = movesOf(hint)
+        if (!moves) continue
+        const [start, end] = [hint.start + moves[0], hint.end + moves[1]]
+        carried.set(`${hint.ruleId} ${start}`, { ...hint, start, end })
       }
     }
     return [...carried.values()]
