@@ -80,6 +80,7 @@ export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
   'project.openReferenceLibrary',
   'project.searchLibrary',
   'project.goToWriting',
+  'project.goToOutline',
   'project.goToProjectSettings',
 ])
 

@@ -1,4 +1,4 @@
-import { type LucideIcon, PenLine, Shapes, SlidersHorizontal } from 'lucide-react'
+import { ListTree, type LucideIcon, PenLine, Shapes, SlidersHorizontal } from 'lucide-react'
 import type { ProjectRecord, WorkspaceDestination } from '../../../shared/novel/index.ts'
 import { type LateView, lateView, type MessageKey } from '../../shell/index.ts'
 
@@ -19,6 +19,13 @@ export const DESTINATIONS: readonly [Destination, ...Destination[]] = [
     descriptionKey: 'novel.destination.writingDescription',
     icon: PenLine,
     view: lateView(async () => (await import('./writing/index.ts')).ChapterEditorWorkspace),
+  },
+  {
+    id: 'outline',
+    labelKey: 'novel.destination.outline',
+    descriptionKey: 'novel.destination.outlineDescription',
+    icon: ListTree,
+    view: lateView(async () => (await import('./outline/novel-outline.tsx')).NovelOutline),
   },
   {
     id: 'reference_library',

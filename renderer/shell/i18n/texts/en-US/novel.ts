@@ -135,4 +135,17 @@ export const novel = {
   'novel.settings.memoryChapterGone':
     'The chapter from which it holds was deleted, so the assistant doesn’t read it. Saved again, it holds from the start.',
   'novel.settings.infoDescription': 'Title, cover, genre and overview.',
+  'novel.destination.outline': 'Outline',
+  'novel.destination.outlineDescription': 'Plan what volumes and chapters tell',
+  'assets.volumeOutline.volumeNav': 'Volumes and chapters',
+  'assets.volumeOutline.chapterCount': 'Chapters: {count}',
+  'assets.volumeOutline.clickToEdit': 'Click to edit',
+  'assets.volumeOutline.saved': 'Saved',
+  'assets.volumeOutline.saveFailed': 'Not saved. What you wrote is still there.',
+  'assets.volumeOutline.conflict': 'This was changed elsewhere while you were writing. Which text stays?',
+  'assets.volumeOutline.conflictCurrentEmpty': '(Now empty)',
+  'assets.volumeOutline.keepMine': 'Keep mine',
+  'assets.volumeOutline.keepStored': 'Keep the saved one',
+  'assets.volumeOutline.gone': 'It was deleted elsewhere, and these words were not saved.',
+  'assets.volumeOutline.unsaved': 'Not saved yet',
 } satisfies Record<keyof typeof source, string>

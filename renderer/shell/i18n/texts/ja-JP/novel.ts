@@ -136,4 +136,17 @@ export const novel = {
   'novel.settings.memoryChapterGone':
     '有効になる章が削除されたため、アシスタントはこの記憶を読みません。保存し直すと、最初から有効になります。',
   'novel.settings.infoDescription': 'タイトル、表紙、ジャンル、全体像。',
+  'novel.destination.outline': 'アウトライン',
+  'novel.destination.outlineDescription': '巻と章で何を語るかを決める',
+  'assets.volumeOutline.volumeNav': '巻と章',
+  'assets.volumeOutline.chapterCount': '{count}章',
+  'assets.volumeOutline.clickToEdit': 'クリックして編集',
+  'assets.volumeOutline.saved': '保存しました',
+  'assets.volumeOutline.saveFailed': '保存できませんでした。入力した内容は残っています。',
+  'assets.volumeOutline.conflict': '書いている間に、別の場所で変更されました。どちらを残しますか？',
+  'assets.volumeOutline.conflictCurrentEmpty': '（今は空です）',
+  'assets.volumeOutline.keepMine': '自分の文を残す',
+  'assets.volumeOutline.keepStored': '保存されている文を残す',
+  'assets.volumeOutline.gone': '別の場所で削除され、この文は保存されていません。',
+  'assets.volumeOutline.unsaved': '未保存の文があります',
 } satisfies Record<keyof typeof source, string>

@@ -133,4 +133,17 @@ export const novel = {
   'novel.settings.memoryChapterGone':
     '적용이 시작되는 회차가 삭제되어 도우미가 이 메모리를 읽지 않습니다. 다시 저장하면 처음부터 적용됩니다.',
   'novel.settings.infoDescription': '제목, 표지, 장르, 전체 줄거리.',
+  'novel.destination.outline': '개요',
+  'novel.destination.outlineDescription': '권과 회차에서 들려줄 이야기를 계획합니다',
+  'assets.volumeOutline.volumeNav': '권과 회차',
+  'assets.volumeOutline.chapterCount': '{count}화',
+  'assets.volumeOutline.clickToEdit': '눌러서 편집',
+  'assets.volumeOutline.saved': '저장됨',
+  'assets.volumeOutline.saveFailed': '저장하지 못했습니다. 입력한 내용은 남아 있습니다.',
+  'assets.volumeOutline.conflict': '쓰는 동안 다른 곳에서 변경되었습니다. 어느 글을 남길까요?',
+  'assets.volumeOutline.conflictCurrentEmpty': '(지금은 비어 있음)',
+  'assets.volumeOutline.keepMine': '내 글 남기기',
+  'assets.volumeOutline.keepStored': '저장된 글 남기기',
+  'assets.volumeOutline.gone': '다른 곳에서 삭제되어 이 글은 저장되지 않았습니다.',
+  'assets.volumeOutline.unsaved': '저장되지 않은 글이 있음',
 } satisfies Record<keyof typeof source, string>

@@ -134,4 +134,17 @@ export const novel = {
   'novel.settings.memoryChapterGone':
     'Chương bắt đầu áp dụng đã bị xóa nên trợ lý không đọc mục này. Lưu lại thì mục này áp dụng từ đầu.',
   'novel.settings.infoDescription': 'Tên, bìa, thể loại và tổng quan.',
+  'novel.destination.outline': 'Dàn ý',
+  'novel.destination.outlineDescription': 'Lên kế hoạch cho từng quyển, từng chương',
+  'assets.volumeOutline.volumeNav': 'Quyển và chương',
+  'assets.volumeOutline.chapterCount': 'Số chương: {count}',
+  'assets.volumeOutline.clickToEdit': 'Nhấp để sửa',
+  'assets.volumeOutline.saved': 'Đã lưu',
+  'assets.volumeOutline.saveFailed': 'Chưa lưu được. Nội dung bạn viết vẫn còn.',
+  'assets.volumeOutline.conflict': 'Trong lúc bạn viết, đoạn này đã được sửa ở nơi khác. Giữ đoạn nào?',
+  'assets.volumeOutline.conflictCurrentEmpty': '(Hiện đang trống)',
+  'assets.volumeOutline.keepMine': 'Giữ đoạn của tôi',
+  'assets.volumeOutline.keepStored': 'Giữ đoạn đã lưu',
+  'assets.volumeOutline.gone': 'Phần này đã bị xóa ở nơi khác, đoạn chữ này chưa được lưu.',
+  'assets.volumeOutline.unsaved': 'Có đoạn chưa lưu',
 } satisfies Record<keyof typeof source, string>

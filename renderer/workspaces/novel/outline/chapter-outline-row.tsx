@@ -1,0 +1,98 @@
+import { memo, useCallback } from 'react'
+import type { ChapterOutline, ProjectRecord } from '../../../../shared/novel/index.ts'
+import { quillVane, useLength, useTranslation } from '../../../shell/index.ts'
+import { PovSelector } from '../pov-selector.tsx'
+import { OutlineText } from './outline-text.tsx'
+
+/** Under these the texts of a chapter's plan are kept until they are saved. */
+export const chapterTextKeys = (chapterId: string) => ({
+  title: `quillVane_outline:${chapterId}:title`,
+  outlineSummary: `quillVane_outline:${chapterId}:summary`,
+})
+
+type Field = keyof ReturnType<typeof chapterTextKeys>
+
+interface ChapterOutlineRowProps {
+  project: ProjectRecord
+  chapter: ChapterOutline
+  /** It was deleted elsewhere, with words on the screen that were not saved. */
+  isGone: boolean
+  /** Both must be lasting functions. */
+  onSaved: (chapterId: string, change: Partial<ChapterOutline>) => void
+  onWrite: (unsavedKey: string, chapter: ChapterOutline | undefined) => void
+}
+
+/** What a chapter is called and what is to happen in it. */
+export const ChapterOutlineRow = memo(function ChapterOutlineRow({
+  project,
+  chapter,
+  isGone,
+  onSaved,
+  onWrite,
+}: ChapterOutlineRowProps) {
+  const { t } = useTranslation()
+  const lengthOf = useLength()
+  const { id, orderIndex, wordCount, povType, povAssetId } = chapter
+  const textOf = (field: Field) => ({
+    unsavedKey: chapterTextKeys(id)[field],
+    stored: chapter[field],
+    isGone,
+    save: async (text: string, before: string | undefined) => {
+      const saved = await quillVane.updateChapter({ id, [field]: text, before: { [field]: before } })
+      onSaved(id, { [field]: saved[field] })
+    },
+    readStored: async () => (await quillVane.getChapterSummary({ id }))?.[field] ?? '',
+  })
+  const { title, outlineSummary } = chapterTextKeys(id)
+  return (
+    <div className="grid grid-cols-[32px_minmax(0,1fr)] border-t border-(--color-border) py-2">
+      <span className="py-1 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+        {orderIndex}
+      </span>
+      <div className="min-w-0">
+        <div className="flex items-start gap-4">
+          <div className="min-w-0 grow">
+            <OutlineText
+              {...textOf('title')}
+              isTitle
+              label={t('editor.chapter.titleLabel')}
+              placeholder={t('editor.chapter.titlePlaceholder')}
+              className="manuscript font-semibold"
+              onWrite={useUnsavedReport(onWrite, title, chapter)}
+            />
+          </div>
+          {!isGone && (
+            <>
+              <PovSelector
+                isSmall
+                projectId={project.id}
+                chapterId={id}
+                povType={povType}
+                povAssetId={povAssetId}
+              />
+              <span className="min-w-16 py-1 text-end text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+                {lengthOf(wordCount, project.language)}
+              </span>
+            </>
+          )}
+        </div>
+        <OutlineText
+          {...textOf('outlineSummary')}
+          label={t('editor.chapter.outlineLabel')}
+          placeholder={t('editor.chapter.outlinePlaceholder')}
+          onWrite={useUnsavedReport(onWrite, outlineSummary, chapter)}
+        />
+      </div>
+    </div>
+  )
+})
+
+const useUnsavedReport = (
+  onWrite: ChapterOutlineRowProps['onWrite'],
+  unsavedKey: string,
+  chapter: ChapterOutline,
+) =>
+  useCallback(
+    (isUnsaved: boolean) => onWrite(unsavedKey, isUnsaved ? chapter : undefined),
+    [onWrite, unsavedKey, chapter],
+  )

@@ -1,0 +1,207 @@
+import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
+import { isImeKeyEvent, isTextComposing } from '../../../kit/index.ts'
+import {
+  cn,
+  formatFriendlyDate,
+  registerEditorSave,
+  Tooltip,
+  useAction,
+  useClock,
+  useTranslation,
+  useUnsavedForm,
+} from '../../../shell/index.ts'
+import { GoneText, SavedNotice, TwoTexts, UnsavedNotice } from './unsaved-text.tsx'
+
+export interface OutlineTextProps {
+  /** Keeps what is typed until it is saved. */
+  unsavedKey: string
+  stored: string
+  label: string
+  placeholder: string
+  /** One line, which has to say something. */
+  isTitle?: boolean
+  /** How the words look, in the field as well as outside it. */
+  className?: string
+  /** Refuses when another text than `before` stands there by now. */
+  save: (text: string, before: string | undefined) => Promise<unknown>
+  readStored: () => Promise<string>
+  /** What it belongs to was deleted. Words that were typed until then can still be read and copied. */
+  isGone?: boolean
+  /** Hears whether something is written and not saved. */
+  onWrite: (isUnsaved: boolean) => void
+}
+
+/** The words stand on the same spot, in the field and outside it. */
+const PLACE =
+  '-mx-2 block w-[calc(100%+1rem)] rounded-(--radius-element) border px-[7px] py-[3px] text-start wrap-anywhere whitespace-pre-wrap'
+
+/** A text of the plan. It opens as a field where it stands, and is saved as soon as its author leaves it. */
+export function OutlineText({
+  unsavedKey,
+  stored,
+  label,
+  placeholder,
+  isTitle = false,
+  className,
+  save,
+  readStored,
+  isGone = false,
+  onWrite,
+}: OutlineTextProps) {
+  const { t } = useTranslation()
+  const now = useClock()
+  const form = useUnsavedForm(unsavedKey, { text: stored }, ['text'])
+  /** Where the caret goes. */
+  const [caret, setCaret] = useState<number>()
+  const isOpen = caret !== undefined
+  /** It was left by the keyboard, which then stays with it. */
+  const [takesFocus, setTakesFocus] = useState(false)
+  const [savedAt, setSavedAt] = useState<number>()
+  const isUnsaved = form.changes.text !== undefined
+  const text = isOpen || isUnsaved ? form.fields.text : stored
+  /** Then there is nothing to write. */
+  const isAsStored = text.trim() === stored.trim() || (isTitle && !text.trim())
+
+  const saving = useAction(async () => {
+    const isSaved = await form.save(
+      async ({ text: typed }, before) => {
+        if (typed !== undefined) await save(typed, before.text)
+        return true
+      },
+      async () => ({ text: await readStored() }),
+    )
+    if (isSaved) setSavedAt(Date.now())
+  }, 'assets.volumeOutline.saveFailed')
+  /** One after the other, or the second would be refused for what the first has written. */
+  const queue = useRef(Promise.resolve())
+  const commit = async () => {
+    if (!isUnsaved || isGone) return
+    if (isAsStored) form.startOver()
+    else await (queue.current = queue.current.then(() => saving.run()))
+  }
+  const close = (how: { byKeyboard: boolean }) => {
+    setTakesFocus(how.byKeyboard)
+    setCaret(undefined)
+  }
+  const leave = (how: { byKeyboard: boolean }) => {
+    close(how)
+    void commit()
+  }
+
+  const latest = useRef({ isOpen, commit })
+  useEffect(() => {
+    latest.current = { isOpen, commit }
+  })
+  useEffect(() => {
+    // A field that is taken away reports no blur. What was left undecided stays so.
+    const saveOpen = async () => {
+      const { current } = latest
+      if (current.isOpen) await current.commit()
+    }
+    const unregister = registerEditorSave(async () => {
+      // Half a word is no text yet. It is kept until the author goes on.
+      if (!isTextComposing()) await saveOpen()
+    })
+    return () => {
+      unregister()
+      void saveOpen()
+    }
+  }, [])
+  useEffect(() => onWrite(isUnsaved), [onWrite, isUnsaved])
+
+  if (isGone && isUnsaved) return <GoneText text={text} onDiscard={form.startOver} />
+  if (isOpen) {
+    return (
+      <textarea
+        aria-label={label}
+        placeholder={placeholder}
+        value={text}
+        rows={1}
+        maxLength={isTitle ? 500 : 200_000}
+        autoFocus
+        spellCheck={false}
+        className={cn(
+          PLACE,
+          'field-sizing-content resize-none border-(--focus-outline-color) bg-(--color-background-surface) outline-1 outline-(--focus-outline-color)',
+          className,
+        )}
+        onFocus={({ currentTarget }) => currentTarget.setSelectionRange(caret, caret)}
+        onChange={({ target }) =>
+          form.change({ text: isTitle ? target.value.replaceAll('\n', ' ') : target.value })
+        }
+        onKeyDown={(event: KeyboardEvent) => {
+          if (isImeKeyEvent(event.nativeEvent)) return
+          if (event.key === 'Escape') {
+            event.stopPropagation()
+            form.startOver()
+            close({ byKeyboard: true })
+          }
+          if (event.key === 'Enter' && isTitle) {
+            event.preventDefault()
+            leave({ byKeyboard: true })
+          }
+        }}
+        onBlur={({ currentTarget }: FocusEvent) => {
+          // The author only looks at another window.
+          if (document.activeElement === currentTarget) void commit()
+          else leave({ byKeyboard: false })
+        }}
+      />
+    )
+  }
+
+  const open = (event: MouseEvent<HTMLElement>) => {
+    if (!isUnsaved) form.catchUp({ text: stored })
+    setSavedAt(undefined)
+    setCaret(text ? caretUnder(event) : 0)
+  }
+  const isUndecided = isUnsaved && !isAsStored && !saving.isPending
+  if (isUndecided && saving.error === undefined) {
+    return (
+      <TwoTexts
+        message={
+          form.unseen.text === undefined && form.keptAt !== undefined
+            ? t('common.unsaved.restored', { time: formatFriendlyDate(form.keptAt, t, now) })
+            : t('assets.volumeOutline.conflict')
+        }
+        mine={text}
+        stored={stored}
+        onOpen={open}
+        onKeepMine={() => void saving.run()}
+        onKeepStored={form.startOver}
+      />
+    )
+  }
+  return (
+    <div className="min-w-0">
+      <Tooltip content={t('assets.volumeOutline.clickToEdit')} focusTrigger="never">
+        <button
+          type="button"
+          autoFocus={takesFocus}
+          className={cn(
+            PLACE,
+            'cursor-text border-transparent hover:border-(--color-border-emphasized)',
+            className,
+            !text && 'text-(--color-text-secondary)',
+          )}
+          // The field that is left grows smaller, and this one moves away from under the pointer.
+          onPointerDown={({ currentTarget, pointerId }) => currentTarget.setPointerCapture(pointerId)}
+          onClick={open}
+        >
+          <span className={isTitle ? undefined : 'line-clamp-3'}>{text || placeholder}</span>
+        </button>
+      </Tooltip>
+      {isUndecided && <UnsavedNotice onRetry={() => void saving.run()}>{saving.error}</UnsavedNotice>}
+      {savedAt !== undefined && !isUnsaved && <SavedNotice key={savedAt} />}
+    </div>
+  )
+}
+
+/** Where in the words was clicked; by the keyboard, at their end. */
+function caretUnder({ clientX, clientY, detail, currentTarget }: MouseEvent<HTMLElement>): number {
+  const place = detail > 0 ? document.caretRangeFromPoint?.(clientX, clientY) : undefined
+  const isInWords = place?.startContainer.nodeType === Node.TEXT_NODE
+  return isInWords && currentTarget.contains(place.startContainer)
+    ? place.startOffset
+    : currentTarget.textContent.length
+}

@@ -1,0 +1,120 @@
+import { useLayoutEffect } from 'react'
+import type { ChapterHeading } from '../../../../shared/novel/index.ts'
+import { showWholeWhenCutOff, useWindowedRows } from '../../../kit/index.ts'
+import { cn, readUnsaved, useTranslation } from '../../../shell/index.ts'
+import { chapterTextKeys } from './chapter-outline-row.tsx'
+
+/** A volume as the outline shows it; the first one may stand for the chapters that are in none. */
+export interface VolumeGroup {
+  id: string
+  title: string
+  chapters: readonly ChapterHeading[]
+}
+
+interface VolumeRailProps {
+  language: string
+  volumes: readonly VolumeGroup[]
+  shownId: string
+  /** The chapter that was gone to last. */
+  chapterId: string | undefined
+  onSelectVolume: (volumeId: string) => void
+  onSelectChapter: (chapterId: string) => void
+}
+
+type RailRow =
+  | { id: string; volume: VolumeGroup; chapter?: undefined }
+  | { id: string; chapter: ChapterHeading; volume?: undefined }
+
+const row =
+  'flex h-8 w-full items-center gap-2 rounded-(--radius-element) px-2 text-start -outline-offset-2 hover:bg-(--color-overlay-hover) aria-[current]:bg-(--color-accent-muted)'
+
+/** All volumes, and under the one that is shown its chapters. */
+export function VolumeRail({
+  language,
+  volumes,
+  shownId,
+  chapterId,
+  onSelectVolume,
+  onSelectChapter,
+}: VolumeRailProps) {
+  const { t } = useTranslation()
+  const rows = volumes.flatMap((volume): RailRow[] => [
+    { id: volume.id, volume },
+    ...(volume.id === shownId ? volume.chapters.map((chapter) => ({ id: chapter.id, chapter })) : []),
+  ])
+  const shownRow = rows.findIndex(({ id }) => id === shownId)
+  const { listRef, parts, heightOf, rowProps } = useWindowedRows<HTMLUListElement>({
+    count: rows.length,
+    rowHeight: 32,
+    keep: [shownRow],
+  })
+  useLayoutEffect(() => {
+    listRef.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [listRef, shownId])
+  return (
+    <nav
+      aria-label={t('assets.volumeOutline.volumeNav')}
+      className="min-h-0 w-56 shrink-0 overflow-y-auto pb-8 @max-[760px]:hidden"
+    >
+      <ul ref={listRef} lang={language}>
+        {parts.flatMap(({ from, to, isDrawn }) =>
+          isDrawn
+            ? rows.slice(from, to).map(({ id, volume, chapter }, offset) => (
+                <li key={id} {...rowProps(from + offset)}>
+                  {volume ? (
+                    <button
+                      type="button"
+                      aria-current={id === shownId && chapterId === undefined ? 'page' : undefined}
+                      className={row}
+                      onClick={() => onSelectVolume(id)}
+                    >
+                      <span
+                        onPointerEnter={showWholeWhenCutOff}
+                        className="manuscript min-w-0 grow truncate font-semibold"
+                      >
+                        {volume.title}
+                      </span>
+                      <Figure>{volume.chapters.length || ''}</Figure>
+                    </button>
+                  ) : (
+                    <button
+                      type="button"
+                      aria-current={id === chapterId ? 'page' : undefined}
+                      className={row}
+                      onClick={() => onSelectChapter(id)}
+                    >
+                      <Figure className="min-w-5 text-end">{chapter.orderIndex}</Figure>
+                      <span onPointerEnter={showWholeWhenCutOff} className="manuscript min-w-0 grow truncate">
+                        {chapter.title}
+                      </span>
+                      {isUnsaved(id) && (
+                        <span
+                          role="img"
+                          aria-label={t('assets.volumeOutline.unsaved')}
+                          className="size-1.5 shrink-0 rounded-full bg-(--color-accent)"
+                        />
+                      )}
+                    </button>
+                  )}
+                </li>
+              ))
+            : [<li key={`room ${from}`} aria-hidden="true" style={{ height: heightOf({ from, to }) }} />],
+        )}
+      </ul>
+    </nav>
+  )
+}
+
+const isUnsaved = (chapterId: string) =>
+  Object.values(chapterTextKeys(chapterId)).some((key) => readUnsaved(key) !== undefined)
+
+const Figure = ({ className, children }: { className?: string; children: string | number }) => (
+  <span
+    className={cn(
+      'shrink-0 text-(length:--text-supporting-size) text-(--color-text-secondary) tabular-nums',
+      className,
+    )}
+  >
+    {children}
+  </span>
+)
