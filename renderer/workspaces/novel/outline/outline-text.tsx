@@ -4,7 +4,6 @@ import {
   cn,
   formatFriendlyDate,
   registerEditorSave,
-  Tooltip,
   useAction,
   useClock,
   useTranslation,
@@ -174,23 +173,22 @@ export function OutlineText({
   }
   return (
     <div className="min-w-0">
-      <Tooltip content={t('assets.volumeOutline.clickToEdit')} focusTrigger="never">
-        <button
-          type="button"
-          autoFocus={takesFocus}
-          className={cn(
-            PLACE,
-            'cursor-text border-transparent hover:border-(--color-border-emphasized)',
-            className,
-            !text && 'text-(--color-text-secondary)',
-          )}
-          // The field that is left grows smaller, and this one moves away from under the pointer.
-          onPointerDown={({ currentTarget, pointerId }) => currentTarget.setPointerCapture(pointerId)}
-          onClick={open}
-        >
-          <span className={isTitle ? undefined : 'line-clamp-3'}>{text || placeholder}</span>
-        </button>
-      </Tooltip>
+      <button
+        type="button"
+        title={t('assets.volumeOutline.clickToEdit')}
+        autoFocus={takesFocus}
+        className={cn(
+          PLACE,
+          'cursor-text border-transparent hover:border-(--color-border-emphasized)',
+          className,
+          !text && 'text-(--color-text-secondary)',
+        )}
+        // The field that is left grows smaller, and this one moves away from under the pointer.
+        onPointerDown={({ currentTarget, pointerId }) => currentTarget.setPointerCapture(pointerId)}
+        onClick={open}
+      >
+        <span className={isTitle ? undefined : 'line-clamp-3'}>{text || placeholder}</span>
+      </button>
       {isUndecided && <UnsavedNotice onRetry={() => void saving.run()}>{saving.error}</UnsavedNotice>}
       {savedAt !== undefined && !isUnsaved && <SavedNotice key={savedAt} />}
     </div>

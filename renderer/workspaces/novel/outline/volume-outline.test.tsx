@@ -1,0 +1,169 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ChapterOutline, ProjectRecord } from '../../../../shared/novel/index.ts'
+import {
+  flushEditorsForUpdate,
+  keepUnsaved,
+  loadLanguage,
+  selectAccountStorage,
+  useAppStore,
+} from '../../../shell/index.ts'
+import { chapterTextKeys } from './chapter-outline-row.tsx'
+import { VolumeOutline } from './volume-outline.tsx'
+
+const news = await vi.hoisted(async () =>
+  (await import('../../../shell/data/scripted-news.ts')).scriptedNews(),
+)
+vi.mock('@tanstack/react-router', () => ({ useNavigate: () => () => {} }))
+type Chapter = Pick<ChapterOutline, 'id' | 'title' | 'outlineSummary'>
+/** What is stored, and answers that wait until the test lets them go. */
+const novel = vi.hoisted(() => ({
+  chapters: [] as Chapter[],
+  volume: { id: 'v', projectId: 'tides', title: 'Ebb', summary: '' as string | null },
+  held: undefined as Promise<void> | undefined,
+}))
+vi.mock('../../../shell/quill-vane.ts', () => {
+  const conflict = () => Object.assign(new Error('ALREADY_EXISTS'), { code: 'CONFLICT' })
+  const rows = () =>
+    novel.chapters.map((chapter, index) => ({
+      ...chapter,
+      orderIndex: index + 1,
+      wordCount: 1200,
+      povType: 'unset',
+      povAssetId: null,
+    }))
+  return {
+    quillVane: {
+      onDataChanged: news.onDataChanged,
+      keepUnsavedTexts: async () => {},
+      listAssets: async () => [],
+      listOutlineNodes: async () => [novel.volume],
+      getNovelContents: async () => ({
+        loose: [],
+        volumes: [{ volume: { ...novel.volume, chapterCount: rows().length }, chapters: rows() }],
+      }),
+      listVolumeChapters: async () => rows(),
+      getChapterSummary: async ({ id }: { id: string }) =>
+        rows().find((chapter) => chapter.id === id) ?? null,
+      updateChapter: async ({ id, before, ...change }: { id: string; before: Partial<Chapter> }) => {
+        await novel.held
+        const stored = novel.chapters.find((chapter) => chapter.id === id)
+        if (!stored) throw new Error('UNKNOWN')
+        for (const [field, known] of Object.entries(before))
+          if (known !== undefined && known !== stored[field as keyof Chapter]) throw conflict()
+        Object.assign(stored, change)
+        news.tell('tides', 'outline')
+        return { ...stored }
+      },
+    },
+  }
+})
+
+const show = (id = 'tides') => render(<VolumeOutline project={{ id, language: 'en-US' } as ProjectRecord} />)
+/** Somebody else has written it. */
+const elsewhere = (write: () => void) =>
+  act(async () => {
+    write()
+    news.tell('tides', 'outline')
+  })
+const open = async (text: string | RegExp) =>
+  fireEvent.click(await screen.findByRole('button', { name: text }))
+const field = (name = 'Chapter outline') => screen.getByRole<HTMLTextAreaElement>('textbox', { name })
+const type = (text: string, name?: string) => fireEvent.change(field(name), { target: { value: text } })
+const leave = (name?: string) => act(async () => field(name).blur())
+
+beforeAll(() => loadLanguage('en-US'))
+beforeEach(() => {
+  localStorage.clear()
+  selectAccountStorage('lin')
+  useAppStore.setState({ outlineVolumeId: null, selectedChapterId: null })
+  novel.held = undefined
+  novel.chapters = [
+    { id: 'a', title: 'The lamp', outlineSummary: 'Wren lights it.' },
+    { id: 'b', title: 'The storm', outlineSummary: 'It goes out.' },
+  ]
+})
+afterEach(cleanup)
+
+test('a text is saved when its author leaves it, and what they type meanwhile is saved as well', async () => {
+  show()
+  await open('Wren lights it.')
+  type('Wren lights the lamp.')
+  let answer = () => {}
+  novel.held = new Promise((resolve) => (answer = resolve))
+  await leave()
+  await open('Wren lights the lamp.')
+  type('Nobody lights the lamp.')
+  await act(async () => answer())
+  expect(field().value).toBe('Nobody lights the lamp.')
+  await leave()
+  await screen.findByText('Saved')
+  expect(novel.chapters[0]!.outlineSummary).toBe('Nobody lights the lamp.')
+  expect(screen.queryByText(/changed elsewhere/)).toBeNull()
+})
+
+test('a text that was changed elsewhere meanwhile is not written over: both stand there until one is kept', async () => {
+  show()
+  await open('Wren lights it.')
+  type('Wren breaks it.')
+  await elsewhere(() => (novel.chapters[0]!.outlineSummary = 'The wind lights it.'))
+  expect(field().value).toBe('Wren breaks it.')
+  await leave()
+  await screen.findByText(/changed elsewhere/)
+  await screen.findByText('The wind lights it.')
+  await open('Keep mine')
+  await screen.findByText('Saved')
+  expect(novel.chapters[0]!.outlineSummary).toBe('Wren breaks it.')
+
+  await open('Wren breaks it.')
+  type('Wren mends it.')
+  await leave()
+  await screen.findByText('Wren mends it.')
+  expect(novel.chapters[0]!.outlineSummary).toBe('Wren mends it.')
+  expect(screen.queryByText(/changed elsewhere/)).toBeNull()
+})
+
+test('words in a chapter that is deleted elsewhere can still be copied', async () => {
+  show()
+  await open('It goes out.')
+  type('It never goes out.')
+  await elsewhere(() => novel.chapters.pop())
+  await screen.findByText(/deleted elsewhere/)
+  await screen.findByText('It never goes out.')
+  await open('Discard')
+  expect(screen.queryByText('It never goes out.')).toBeNull()
+})
+
+test('a field that is taken away, and one that is asked to save, hand over what they hold', async () => {
+  const { unmount } = show()
+  await open('The lamp')
+  type('The lantern', 'Chapter title')
+  await act(() => flushEditorsForUpdate())
+  expect(novel.chapters[0]!.title).toBe('The lantern')
+  type('The lighthouse', 'Chapter title')
+  unmount()
+  await vi.waitFor(() => expect(novel.chapters[0]!.title).toBe('The lighthouse'))
+})
+
+test('Enter and Escape end a title, and leave the keyboard on it; an empty title is none', async () => {
+  show()
+  await open('The lamp')
+  type('The lantern', 'Chapter title')
+  fireEvent.keyDown(field('Chapter title'), { key: 'Enter' })
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('The lantern'))
+  await open('The lantern')
+  type(' ', 'Chapter title')
+  fireEvent.keyDown(field('Chapter title'), { key: 'Escape', isComposing: true })
+  await leave('Chapter title')
+  await screen.findByRole('button', { name: 'The lantern' })
+  expect(novel.chapters[0]!.title).toBe('The lantern')
+})
+
+test('what was written before a crash is offered again', async () => {
+  const kept = { changes: { text: 'It burns.' }, before: { text: 'It goes out.' } }
+  keepUnsaved(chapterTextKeys('b').outlineSummary, kept)
+  show('crashed')
+  await screen.findByText(/but not saved/)
+  await open('Keep mine')
+  await vi.waitFor(() => expect(novel.chapters[1]!.outlineSummary).toBe('It burns.'))
+})
