@@ -151,6 +151,9 @@ export {
   assetTypeLabelKeys,
   assetTypeTint,
 } from './story/asset-kinds.ts'
+export { PlotlineEffects, usePlotlineEffects } from './story/plotline/plotline-effects.tsx'
+export { PlotlineLegend, PlotlineThread } from './story/plotline/plotline-thread.tsx'
+export { type StoryAxis, useStoryAxis } from './story/plotline/story-axis.ts'
 export { ProposalRow } from './story/proposal-row.tsx'
 export {
   assetRelationTypeLabelKeys,

@@ -43,6 +43,32 @@ export interface PlotlineWithState extends Plotline {
   stalledChapters: number
 }
 
+/** What a chapter does to a plotline, in one word. */
+export type PlotlineEffectKind = 'resolve' | 'reopen' | 'payoff' | 'setup' | 'advance' | 'touch'
+
+export interface PlotlineMark {
+  chapterOrder: number
+  kind: PlotlineEffectKind
+}
+
+/** With a mark for each chapter that moved it, in the order of the book. */
+export interface ListedPlotline extends PlotlineWithState {
+  marks: PlotlineMark[]
+}
+
+/** The weightiest thing that happens counts. */
+export function plotlineEffectKind(effect: {
+  lifecycleAction: 'resolve' | 'reopen' | null
+  newCurrentState: string | null
+  paysOff: boolean
+  opens: boolean
+}): PlotlineEffectKind {
+  if (effect.lifecycleAction) return effect.lifecycleAction
+  if (effect.paysOff) return 'payoff'
+  if (effect.opens) return 'setup'
+  return effect.newCurrentState ? 'advance' : 'touch'
+}
+
 export interface ForeshadowLensRow extends PlotlineWithState {
   foreshadowStatus: ForeshadowStatus
 }
@@ -131,7 +157,7 @@ export interface UpdatePlotlineInput extends PlotlineFields {
 
 /** Without an anchor a plotline is read at the last chapter with text. */
 export interface PlotlineRequests {
-  plotlineList: { input: { projectId: string }; result: PlotlineWithState[] }
+  plotlineList: { input: { projectId: string }; result: ListedPlotline[] }
   plotlineTimeline: {
     input: { plotlineId: string; anchorChapterId?: string | null }
     result: PlotlineTimelineItem[]

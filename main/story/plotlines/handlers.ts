@@ -12,6 +12,7 @@ import {
 } from './asset-links.ts'
 import { readPlotlineEffectTimelineAtAnchor } from './effect-timeline.ts'
 import { listForeshadowLensFromEffects } from './foreshadowing.ts'
+import { listPlotlinesWithMarks } from './marks.ts'
 import { createPlotline, deletePlotline, findPlotline, updatePlotline } from './plotlines.ts'
 import {
   acceptProposalAsNewPlotline,
@@ -19,7 +20,6 @@ import {
   discardPlotlineProposal,
   listPlotlineProposals,
 } from './proposals.ts'
-import { listPlotlinesWithEffectState } from './states.ts'
 
 const id = z.string().max(200)
 const text = z.string().max(10_000)
@@ -56,7 +56,7 @@ export function registerPlotlineHandlers(getDatabase: DatabaseAccessor): void {
   const words = accessToWords(getDatabase)
   answer('plotlineList', projectInput, ({ projectId }) =>
     words.read((connection) =>
-      listPlotlinesWithEffectState(connection, projectId, getWritingFrontierOrder(connection, projectId)),
+      listPlotlinesWithMarks(connection, projectId, getWritingFrontierOrder(connection, projectId)),
     ),
   )
   answer(

@@ -27,6 +27,7 @@ import {
   unlinkPlotlineAsset,
   updatePlotline,
 } from './index.ts'
+import { listPlotlinesWithMarks } from './marks.ts'
 import {
   acceptProposalAsNewPlotline,
   attachProposalToPlotline,
@@ -270,4 +271,22 @@ test('a plotline that was found in a chapter becomes what its author decides, on
     'discarded',
     'gone',
   ])
+})
+
+test('a plotline has a mark for each chapter that moved it, by the weightiest thing that happens there', () => {
+  const { id } = plotline('Feud')
+  const owed = promise(move(id, 1), 'Who began it')
+  move(id, 2, { newCurrentState: 'open war' })
+  move(id, 3)
+  pay(move(id, 4, { newCurrentState: 'peace' }), owed)
+  move(id, 5, { lifecycleAction: 'resolve' })
+  const marksAt = (order: number) =>
+    listPlotlinesWithMarks(connection, projectId, placeOfNumber(order))[0]?.marks
+  expect(marksAt(5)).toEqual(
+    ['setup', 'advance', 'touch', 'payoff', 'resolve'].map((kind, index) => ({
+      chapterOrder: index + 1,
+      kind,
+    })),
+  )
+  expect(marksAt(1)).toHaveLength(1)
 })

@@ -44,9 +44,12 @@ test.each<[string, ToolItem[], object[]]>([
     [{ ref: { kind: 'chapter', title: 'New', change: { runId: 'r', toolInstanceId: 'i2' } } }],
   ],
   [
-    'rules lead to the card of the call',
-    [wrote({ kind: 'project-rules', id: 'p' })],
-    [{ place: 'card', itemId: 'i1' }],
+    'rules lead to the settings of the novel, and its overview to the card of the call',
+    [wrote({ kind: 'project-rules', id: 'p' }), wrote({ kind: 'project-synopsis', id: 'p' })],
+    [
+      { place: 'rules', projectId: 'p' },
+      { place: 'card', itemId: 'i1' },
+    ],
   ],
   [
     'a text that stayed as it was is not there',

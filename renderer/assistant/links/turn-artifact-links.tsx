@@ -101,7 +101,11 @@ function GroupLinks({ group: { label, together, artifacts }, onReveal }: GroupLi
   const open = (artifact: TurnArtifact) => {
     if (artifact.place === 'dock') openArtifact(artifact.ref)
     else if (artifact.place === 'card') onReveal(artifact.itemId)
-    else if (artifact.projectId) openProjectArtifact({ projectId: artifact.projectId, kind: 'world' })
+    else if (artifact.projectId)
+      openProjectArtifact({
+        projectId: artifact.projectId,
+        kind: artifact.place === 'rules' ? 'project-rules' : 'world',
+      })
   }
   return (
     <>
@@ -133,6 +137,7 @@ function GroupLinks({ group: { label, together, artifacts }, onReveal }: GroupLi
 function nameOf(artifact: TurnArtifact, t: Translate): string {
   if (artifact.place === 'dock') return artifactLabel(artifact.ref, t)
   if (artifact.place === 'card') return t(documentKindKey(artifact.kind))
+  if (artifact.place === 'rules') return t(documentKindKey('project-rules'))
   if (artifact.place === 'relations') return t('ai.assistant.artifact.relationsTitle')
   return artifact.title || t('ai.assistant.artifact.projectTitle')
 }

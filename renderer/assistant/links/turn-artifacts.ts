@@ -10,8 +10,9 @@ export type TurnArtifact = { key: string; projectId?: string } & (
   | { place: 'dock'; ref: ArtifactTabRef }
   | { place: 'novel'; title: string }
   | { place: 'relations' }
+  | { place: 'rules' }
   /** It has no page of its own: the card of the call shows the change, and takes it back. */
-  | { place: 'card'; kind: 'project-rules' | 'project-synopsis'; itemId: string }
+  | { place: 'card'; kind: 'project-synopsis'; itemId: string }
 )
 
 /** All that the calls of an answer have written, each thing once, in the order in which they first touched it. */
@@ -54,7 +55,8 @@ function artifactOf(ref: ToolArtifactRef, item: ToolItem, run: RunIdentity): Tur
   const { kind, id, title, projectId } = ref
   if (kind === 'project') return { key: `novel:${id}`, place: 'novel', projectId: id, title }
   if (kind === 'project-relations') return { key: `relations:${id}`, place: 'relations', projectId: id }
-  if (kind === 'project-rules' || kind === 'project-synopsis')
+  if (kind === 'project-rules') return { key: `${kind}:${id}`, place: 'rules', projectId: id }
+  if (kind === 'project-synopsis')
     return { key: `${kind}:${id}`, place: 'card', projectId: id, kind, itemId: item.id }
   const shown = artifactKind(ref)
   if (!shown) return undefined

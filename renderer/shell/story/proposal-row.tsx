@@ -93,17 +93,17 @@ export function ProposalRow({ proposal, plotlines, onDecided }: ProposalRowProps
           <Button
             {...takesLine}
             variant="primary"
-            label={t('assets.plotlines.proposals.acceptAsNew')}
-            onClick={() => void decide(() => quillVane.acceptPlotlineProposalAsNew({ proposalId }))}
-          />
-          <Button
-            {...takesLine}
-            variant="ghost"
             label={t('assets.plotlines.proposals.attach')}
             onClick={() => {
               setNotice(targets.length ? undefined : 'noLines')
               setPicking(targets.length > 0)
             }}
+          />
+          <Button
+            {...takesLine}
+            variant="secondary"
+            label={t('assets.plotlines.proposals.acceptAsNew')}
+            onClick={() => void decide(() => quillVane.acceptPlotlineProposalAsNew({ proposalId }))}
           />
           <span className="grow" />
           <Button

@@ -1,4 +1,14 @@
-import { quillVane, useRead, useTranslation } from '../../../shell/index.ts'
+import { ListTree } from 'lucide-react'
+import { Button } from '../../../kit/index.ts'
+import {
+  PlotlineEffects,
+  PlotlineThread,
+  quillVane,
+  useOpenProjectArtifact,
+  useRead,
+  useStoryAxis,
+  useTranslation,
+} from '../../../shell/index.ts'
 import type { ArtifactTabRef, ArtifactViewerProps } from '../../artifact-kinds.ts'
 import { useCurrentTitle } from '../tabs/dock-store.ts'
 import { ArtifactContent, ArtifactFacts, ArtifactPage } from './artifact-page.tsx'
@@ -11,6 +21,8 @@ export interface PlotlineRef extends ArtifactTabRef {
 export function PlotlineArtifact({ artifact, onClose }: ArtifactViewerProps<PlotlineRef>) {
   const { projectId, id, title } = artifact
   const { t } = useTranslation()
+  const axis = useStoryAxis(projectId)
+  const openProjectArtifact = useOpenProjectArtifact()
   const read = useRead(
     `dock-plotline:${id}`,
     async () => (await quillVane.listPlotlines({ projectId })).find((one) => one.id === id) ?? null,
@@ -21,10 +33,19 @@ export function PlotlineArtifact({ artifact, onClose }: ArtifactViewerProps<Plot
     <ArtifactPage
       title={read.value?.name ?? title}
       label={t('ai.assistant.artifact.plotlineTitle')}
+      actions={
+        <Button
+          variant="ghost"
+          size="sm"
+          icon={ListTree}
+          label={t('shortcuts.cmd.goToOutline')}
+          onClick={() => openProjectArtifact({ projectId, kind: 'plotline', artifactId: id })}
+        />
+      }
       onClose={onClose}
     >
       <ArtifactContent read={read} goneKey="ai.assistant.artifact.gone">
-        {({ intentSummary, currentState, entryCount }) => (
+        {({ intentSummary, currentState, entryCount, marks, lifecycleStatus }) => (
           <>
             <ArtifactFacts facts={[t('ai.assistant.artifact.plotlineEffects', { count: entryCount })]} />
             <div className="mt-5 flex flex-col gap-4 select-text">
@@ -37,6 +58,13 @@ export function PlotlineArtifact({ artifact, onClose }: ArtifactViewerProps<Plot
                   <p className="wrap-anywhere whitespace-pre-line">{currentState}</p>
                 </section>
               )}
+              <PlotlineThread
+                axis={axis}
+                marks={marks}
+                isOpen={lifecycleStatus === 'active'}
+                className="text-(--color-accent)"
+              />
+              <PlotlineEffects projectId={projectId} plotlineId={id} />
             </div>
           </>
         )}

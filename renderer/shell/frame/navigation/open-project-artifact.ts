@@ -40,6 +40,7 @@ export async function openProjectArtifact(
     return
   }
   if (kind === 'project-rules') requestView({ projectId, settingsSection: 'rules' })
+  if (kind === 'plotline') requestView({ projectId, outlineView: 'timeline' })
   if (kind === 'project-skills') requestView({ projectId, settingsSection: 'skills' })
   if ((kind === 'asset' || kind === 'world') && artifactId) requestView({ projectId, assetId: artifactId })
   enterProjectWorkspace(projectId, {

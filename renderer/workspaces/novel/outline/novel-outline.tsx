@@ -1,11 +1,64 @@
+import { Plus } from 'lucide-react'
+import { type ComponentType, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
+import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
+import {
+  cn,
+  type MessageKey,
+  PlotlineLegend,
+  useGuideViewIntent,
+  useTranslation,
+} from '../../../shell/index.ts'
+import { ForeshadowView } from './plotlines/foreshadow-view.tsx'
+import { PlotlineDialog } from './plotlines/plotline-dialog.tsx'
+import { PlotlineView } from './plotlines/plotline-view.tsx'
 import { VolumeOutline } from './volume-outline.tsx'
 
-/** What the novel is to tell. */
+interface OutlineView {
+  /** By this an answer of the assistant leads here. */
+  id: 'volume_outline' | 'timeline' | 'foreshadow'
+  labelKey: MessageKey
+  view: ComponentType<{ project: ProjectRecord }>
+}
+
+const VIEWS: readonly [OutlineView, ...OutlineView[]] = [
+  { id: 'volume_outline', labelKey: 'novel.outline.volumes', view: VolumeOutline },
+  { id: 'timeline', labelKey: 'novel.outline.plotlines', view: PlotlineView },
+  { id: 'foreshadow', labelKey: 'novel.outline.foreshadowing', view: ForeshadowView },
+]
+
+/** What the novel is to tell: by volumes, by the threads of its story, and by what readers wait for. */
 export function NovelOutline({ project }: { project: ProjectRecord }) {
+  const { t } = useTranslation()
+  const asked = useGuideViewIntent(project.id, 'outlineView')
+  const [chosen, setChosen] = useState<string>()
+  // The wish is there for one drawing only, and may come again for the same view.
+  const [seen, setSeen] = useState<string>()
+  if (asked !== seen) {
+    setSeen(asked)
+    if (asked !== undefined) setChosen(asked)
+  }
+  const [isCreating, setCreating] = useState(false)
+  const { id, view: View } = VIEWS.find((view) => view.id === chosen) ?? VIEWS[0]
   return (
-    <div className="@container min-h-0 grow bg-(--color-background-surface) px-8 pt-6">
-      <VolumeOutline project={project} />
+    <div className="@container flex min-h-0 grow flex-col bg-(--color-background-surface) ps-8 pt-4">
+      <div className="flex items-center justify-between gap-4 pe-8 pb-4">
+        <SegmentedControl label={t('novel.destination.outline')} value={id} onChange={setChosen}>
+          {VIEWS.map((view) => (
+            <SegmentedControlItem key={view.id} value={view.id} label={t(view.labelKey)} />
+          ))}
+        </SegmentedControl>
+        {id === 'timeline' && (
+          <div className="flex items-center gap-6">
+            <PlotlineLegend className="@max-[760px]:hidden" />
+            <Button icon={Plus} label={t('assets.plotlines.create')} onClick={() => setCreating(true)} />
+          </div>
+        )}
+      </div>
+      <div className={cn('min-h-0 grow', id !== 'volume_outline' && 'overflow-y-auto pe-8 pb-16')}>
+        <View project={project} />
+      </div>
+      {isCreating && <PlotlineDialog projectId={project.id} onClose={() => setCreating(false)} />}
     </div>
   )
 }

@@ -148,4 +148,7 @@ export const novel = {
   'assets.volumeOutline.keepStored': 'Keep the saved one',
   'assets.volumeOutline.gone': 'It was deleted elsewhere, and these words were not saved.',
   'assets.volumeOutline.unsaved': 'Not saved yet',
+  'novel.outline.volumes': 'Volumes',
+  'novel.outline.plotlines': 'Plotlines',
+  'novel.outline.foreshadowing': 'Foreshadowing',
 } satisfies Record<keyof typeof source, string>

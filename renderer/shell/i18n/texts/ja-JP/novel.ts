@@ -149,4 +149,7 @@ export const novel = {
   'assets.volumeOutline.keepStored': '保存されている文を残す',
   'assets.volumeOutline.gone': '別の場所で削除され、この文は保存されていません。',
   'assets.volumeOutline.unsaved': '未保存の文があります',
+  'novel.outline.volumes': '巻のアウトライン',
+  'novel.outline.plotlines': 'ストーリーライン',
+  'novel.outline.foreshadowing': '伏線',
 } satisfies Record<keyof typeof source, string>

@@ -146,4 +146,7 @@ export const novel = {
   'assets.volumeOutline.keepStored': '저장된 글 남기기',
   'assets.volumeOutline.gone': '다른 곳에서 삭제되어 이 글은 저장되지 않았습니다.',
   'assets.volumeOutline.unsaved': '저장되지 않은 글이 있음',
+  'novel.outline.volumes': '권 개요',
+  'novel.outline.plotlines': '플롯 라인',
+  'novel.outline.foreshadowing': '복선',
 } satisfies Record<keyof typeof source, string>

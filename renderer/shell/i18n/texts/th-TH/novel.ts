@@ -145,4 +145,7 @@ export const novel = {
   'assets.volumeOutline.keepStored': 'เก็บฉบับที่บันทึกไว้',
   'assets.volumeOutline.gone': 'ส่วนนี้ถูกลบจากที่อื่นแล้ว ข้อความนี้ยังไม่ได้บันทึก',
   'assets.volumeOutline.unsaved': 'มีข้อความที่ยังไม่ได้บันทึก',
+  'novel.outline.volumes': 'โครงเรื่องของเล่ม',
+  'novel.outline.plotlines': 'เส้นเรื่อง',
+  'novel.outline.foreshadowing': 'การปูเรื่อง',
 } satisfies Record<keyof typeof source, string>

@@ -147,4 +147,7 @@ export const novel = {
   'assets.volumeOutline.keepStored': 'Giữ đoạn đã lưu',
   'assets.volumeOutline.gone': 'Phần này đã bị xóa ở nơi khác, đoạn chữ này chưa được lưu.',
   'assets.volumeOutline.unsaved': 'Có đoạn chưa lưu',
+  'novel.outline.volumes': 'Dàn ý quyển',
+  'novel.outline.plotlines': 'Tuyến truyện',
+  'novel.outline.foreshadowing': 'Phục bút',
 } satisfies Record<keyof typeof source, string>

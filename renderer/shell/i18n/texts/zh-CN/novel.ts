@@ -142,4 +142,7 @@ export const novel = {
   'assets.volumeOutline.keepStored': '留现在存着的',
   'assets.volumeOutline.gone': '已在别处删除，这些字没有保存。',
   'assets.volumeOutline.unsaved': '有没保存的文字',
+  'novel.outline.volumes': '分卷大纲',
+  'novel.outline.plotlines': '情节线',
+  'novel.outline.foreshadowing': '伏笔',
 }
