@@ -281,7 +281,7 @@ test('a plotline has a mark for each chapter that moved it, by the weightiest th
   pay(move(id, 4, { newCurrentState: 'peace' }), owed)
   move(id, 5, { lifecycleAction: 'resolve' })
   const marksAt = (order: number) =>
-    listPlotlinesWithMarks(connection, projectId, placeOfNumber(order))[0]?.marks
+    listPlotlinesWithMarks(connection, projectId, endOfNumber(order))[0]?.marks
   expect(marksAt(5)).toEqual(
     ['setup', 'advance', 'touch', 'payoff', 'resolve'].map((kind, index) => ({
       chapterOrder: index + 1,

@@ -23,6 +23,8 @@ test.each([
   ['en', 'How do I give my novel a writing style?', 'writing-style'],
   ['zh-CN', '文风', 'writing-style'],
   ['en', 'writing rules', 'novel-rules'],
+  ['en', 'outline', 'outline'],
+  ['zh-CN', '伏笔', 'plotlines'],
   ['zh-CN', '写作规则', 'novel-rules'],
   ['ja-JP', 'スキル', 'skills'],
 ] as const)('in %s "%s" is answered by the page %s', (locale, query, path) => {

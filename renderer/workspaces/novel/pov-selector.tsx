@@ -43,6 +43,7 @@ export function PovSelector({
         label={t('editor.pov.label')}
         isLabelHidden
         size={isSmall ? 'sm' : undefined}
+        variant={isSmall ? 'ghost' : undefined}
         hasSearch={characters.length > 10}
         width={isSmall ? 150 : '100%'}
         // A character that is gone tells nothing any more.

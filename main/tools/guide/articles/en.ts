@@ -78,6 +78,18 @@ export const en: Articles = [
         tips: 'There is nothing to save by hand. The line below the prose says when your text was saved last.',
       },
       {
+        id: 'outline',
+        title: 'Plan volumes and chapters in the outline',
+        intro:
+          'The outline shows what each volume and chapter is to tell. The assistant reads it before it writes.',
+        steps: [
+          'Open {novel.destination.outline} above the novel, and choose a volume.',
+          'Press a text to change it where it stands. It is saved as soon as you leave it.',
+          'Beside each chapter, choose through whose eyes it is told.',
+        ],
+        tips: 'If a text was changed elsewhere while you were writing, you see both and choose.',
+      },
+      {
         id: 'writing-room',
         title: 'How the writing room looks',
         intro: 'You can hide everything but the chapter, and choose how its prose looks.',
@@ -178,6 +190,18 @@ export const en: Articles = [
           '{assets.form.terminateRelation} says that it is over from a chapter on. {assets.form.retractRelation} takes it back as if it had never been.',
         ],
         tips: '{assets.graph.open} draws the relationships of the others, too, up to five steps away. Each further press on a line takes the next relationship of the two.',
+      },
+      {
+        id: 'plotlines',
+        title: 'Follow plotlines and foreshadowing',
+        intro:
+          'A plotline is a thread of the story. You see which chapters moved it, and for how long it has been waiting.',
+        steps: [
+          'Open {novel.destination.outline} above the novel and choose {novel.outline.plotlines}. Press one to read what its latest chapters did.',
+          'Under “{novel.outline.foreshadowing}” stands what readers still wait for, the most urgent first.',
+          'The assistant finds new plotlines when it updates the story record. Choose {assets.plotlines.proposals.attach}, {assets.plotlines.proposals.acceptAsNew} or {assets.plotlines.proposals.discard}.',
+        ],
+        tips: 'The pencil beside a plotline opens what it is for. There you can also give it up, or tell the assistant how to treat it.',
       },
       {
         id: 'timeline',

@@ -74,6 +74,17 @@ export const zhCN: Articles = [
         tips: '不用手动保存，正文下方会显示上次保存的时间。',
       },
       {
+        id: 'outline',
+        title: '在大纲里计划分卷和章节',
+        intro: '大纲写着每一卷、每一章要讲什么，助手动笔前会先读。',
+        steps: [
+          '打开作品上方的{novel.destination.outline}，选择一卷。',
+          '点一段文字，就在原处修改；离开时自动保存。',
+          '在每一章旁边选择叙事视角。',
+        ],
+        tips: '你写的时候别处也改了同一段，两段都会留着，由你选。',
+      },
+      {
         id: 'writing-room',
         title: '写作界面的样子',
         intro: '可以只留下正文，也可以调整正文的字体和字号。',
@@ -170,6 +181,17 @@ export const zhCN: Articles = [
           '{assets.form.terminateRelation}表示从某一章起不再成立，{assets.form.retractRelation}则当作从未有过。',
         ],
         tips: '{assets.graph.open}会把其他资产之间的关系也画出来，最远五层。再点一次连线，会换到两者之间的下一条关系。',
+      },
+      {
+        id: 'plotlines',
+        title: '查看情节线和伏笔',
+        intro: '情节线是贯穿故事的线索。你能看到哪些章节推进过它，又停了多久。',
+        steps: [
+          '打开作品上方的{novel.destination.outline}，选择{novel.outline.plotlines}。点一条，看最近几章写了什么。',
+          '在{novel.outline.foreshadowing}里，是读者还在等的事，最急的在前面。',
+          '助手更新故事记录时会发现新的情节线。选择{assets.plotlines.proposals.attach}、{assets.plotlines.proposals.acceptAsNew}或{assets.plotlines.proposals.discard}。',
+        ],
+        tips: '情节线旁边的铅笔能打开它的说明，也能放弃这条线，或者告诉助手怎么处理。',
       },
       {
         id: 'timeline',

@@ -84,8 +84,8 @@ export function PlotlineLegend({ className }: { className?: string }) {
       )}
     >
       {LEGEND.map((kind) => (
-        <li key={kind} className="flex items-center gap-1.5">
-          <span className="w-3 text-(--color-text-primary)">
+        <li key={kind} className="flex items-start gap-1.5">
+          <span className="h-5 w-3 text-(--color-text-primary)">
             <PlotlineThread axis={ONE_CHAPTER} marks={[{ chapterOrder: 1, kind }]} isOpen={false} />
           </span>
           {t(plotlineEffectKeys[kind])}

@@ -71,7 +71,7 @@ export const ChapterOutlineRow = memo(function ChapterOutlineRow({
                 povAssetId={povAssetId}
               />
               <span className="min-w-16 py-1 text-end text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
-                {lengthOf(wordCount, project.language)}
+                {wordCount > 0 && lengthOf(wordCount, project.language)}
               </span>
             </>
           )}

@@ -42,7 +42,7 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
   const { id, view: View } = VIEWS.find((view) => view.id === chosen) ?? VIEWS[0]
   return (
     <div className="@container flex min-h-0 grow flex-col bg-(--color-background-surface) ps-8 pt-4">
-      <div className="flex items-center justify-between gap-4 pe-8 pb-4">
+      <div className="flex h-12 shrink-0 items-start justify-between gap-4 pe-8">
         <SegmentedControl label={t('novel.destination.outline')} value={id} onChange={setChosen}>
           {VIEWS.map((view) => (
             <SegmentedControlItem key={view.id} value={view.id} label={t(view.labelKey)} />

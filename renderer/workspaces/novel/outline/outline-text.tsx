@@ -121,7 +121,7 @@ export function OutlineText({
         spellCheck={false}
         className={cn(
           PLACE,
-          'field-sizing-content resize-none border-(--focus-outline-color) bg-(--color-background-surface) outline-1 outline-(--focus-outline-color)',
+          'field-sizing-content resize-none border-(--focus-outline-color) bg-(--color-background-surface) shadow-[0_0_0_1px_var(--focus-outline-color)] outline-none',
           className,
         )}
         onFocus={({ currentTarget }) => currentTarget.setSelectionRange(caret, caret)}

@@ -2,6 +2,7 @@ import type { ProjectRecord } from '../../../../../shared/novel/index.ts'
 import { FORESHADOW_STATUSES, type ForeshadowStatus } from '../../../../../shared/story/index.ts'
 import { Badge, type BadgeVariant, Button } from '../../../../kit/index.ts'
 import {
+  cn,
   Delayed,
   ErrorState,
   GreyLines,
@@ -56,7 +57,7 @@ export function ForeshadowView({ project: { id: projectId, language } }: { proje
           <section key={status} aria-labelledby={`foreshadow-${status}`}>
             <h2 id={`foreshadow-${status}`} className="flex items-center gap-2 pb-2 font-normal">
               <Badge variant={VARIANTS[status]} label={t(`assets.foreshadow.status.${status}`)} />
-              <span className="text-(--color-text-secondary) tabular-nums">{group.length}</span>
+              <span className={cn(small, 'tabular-nums')}>{group.length}</span>
             </h2>
             <ul lang={language}>
               {group.map(({ id, name, lastEntryChapter, currentState }) => (
