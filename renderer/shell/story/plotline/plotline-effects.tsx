@@ -77,7 +77,7 @@ function TimelineEffect({ effect }: { effect: PlotlineTimelineItem }) {
     <>
       <p className="flex min-w-0 items-center gap-2">
         <Badge
-          variant={kind === 'payoff' || kind === 'resolve' ? 'success' : 'neutral'}
+          variant={kind === 'payoff' || kind === 'resolve' ? 'green' : 'neutral'}
           label={t(plotlineEffectKeys[kind])}
         />
         {chapterOrder > 0 && (

@@ -70,7 +70,7 @@ export const ChapterOutlineRow = memo(function ChapterOutlineRow({
                 povType={povType}
                 povAssetId={povAssetId}
               />
-              <span className="min-w-16 py-1 text-end text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
+              <span className="w-24 shrink-0 py-1 text-end text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums">
                 {wordCount > 0 && lengthOf(wordCount, project.language)}
               </span>
             </>

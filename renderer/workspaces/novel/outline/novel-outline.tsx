@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { type ComponentType, useState } from 'react'
 import type { ProjectRecord } from '../../../../shared/novel/index.ts'
-import { Button, SegmentedControl, SegmentedControlItem } from '../../../kit/index.ts'
+import { Button, SegmentedControl, SegmentedControlItem, VisuallyHidden } from '../../../kit/index.ts'
 import {
   cn,
   type MessageKey,
@@ -39,7 +39,7 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
     if (asked !== undefined) setChosen(asked)
   }
   const [isCreating, setCreating] = useState(false)
-  const { id, view: View } = VIEWS.find((view) => view.id === chosen) ?? VIEWS[0]
+  const { id, labelKey, view: View } = VIEWS.find((view) => view.id === chosen) ?? VIEWS[0]
   return (
     <div className="@container flex min-h-0 grow flex-col bg-(--color-background-surface) ps-8 pt-4">
       <div className="flex h-12 shrink-0 items-start justify-between gap-4 pe-8">
@@ -56,6 +56,8 @@ export function NovelOutline({ project }: { project: ProjectRecord }) {
         )}
       </div>
       <div className={cn('min-h-0 grow', id !== 'volume_outline' && 'overflow-y-auto pe-8 pb-16')}>
+        {/* The volumes have their own titles. */}
+        {id !== 'volume_outline' && <VisuallyHidden as="h1">{t(labelKey)}</VisuallyHidden>}
         <View project={project} />
       </div>
       {isCreating && <PlotlineDialog projectId={project.id} onClose={() => setCreating(false)} />}

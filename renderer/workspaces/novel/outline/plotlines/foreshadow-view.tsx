@@ -14,9 +14,9 @@ import {
 
 const VARIANTS: Record<ForeshadowStatus, BadgeVariant> = {
   overdue: 'warning',
-  advancing: 'info',
+  advancing: 'blue',
   planted: 'neutral',
-  resolved: 'success',
+  resolved: 'green',
 }
 
 const small = 'text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary)'
