@@ -141,19 +141,12 @@ const LABEL_ROOM = 18
 
 /** Above the threads: where volumes begin, and how far the book is written. */
 function AxisLabels({ axis, language }: { axis: StoryAxis; language: string }) {
-  let taken = -LABEL_ROOM
-  const labels = axis.volumes.filter(({ from }) => {
-    const place = axis.placeOf(from)
-    if (place - taken < LABEL_ROOM || place > 100 - LABEL_ROOM / 2) return false
-    taken = place
-    return true
-  })
   return (
     <div
       aria-hidden="true"
       className="relative h-5 text-(length:--text-supporting-size) leading-5 text-(--color-text-secondary) tabular-nums @max-[760px]:hidden"
     >
-      {labels.map(({ id, title, from }) => (
+      {labelled(axis).map(({ id, title, from }) => (
         <span
           key={id}
           lang={language}
@@ -166,4 +159,16 @@ function AxisLabels({ axis, language }: { axis: StoryAxis; language: string }) {
       <span className="absolute end-0 text-(--color-text-accent)">{axis.end}</span>
     </div>
   )
+}
+
+/** The volumes whose names have room. */
+function labelled({ volumes, placeOf }: StoryAxis): StoryAxis['volumes'] {
+  const shown: StoryAxis['volumes'] = []
+  for (const volume of volumes) {
+    const place = placeOf(volume.from)
+    const last = shown.at(-1)
+    const isFree = !last || place - placeOf(last.from) >= LABEL_ROOM
+    if (isFree && place <= 100 - LABEL_ROOM / 2) shown.push(volume)
+  }
+  return shown
 }
