@@ -77,7 +77,7 @@ test('every view of the outline, and the settings of the novel, can be read by e
   await button('Settings').click()
   for (const section of ['Writing rules', 'Project memory', 'Details']) {
     await button(section).click()
-    await page.getByRole('heading', { name: section, level: 1 }).waitFor()
+    await page.getByRole('heading', { name: section }).waitFor()
     expect(await accessibilityFaultsOf(page)).toEqual([])
   }
 })
