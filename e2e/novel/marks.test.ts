@@ -180,6 +180,25 @@ test('a name is underlined as it is typed, and its card leads to the library', a
   await program.page.getByRole('heading', { name: '许伯' }).first().waitFor()
 })
 
+test('where a name stands in a marked sentence, a click shows its card alone', async () => {
+  const { page } = program
+  await button('Writing').click()
+  await open('名字')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.insertText('许伯的旅程才刚开始。')
+  await expect.poll(() => marked('phrasing')).toContain('许伯的旅程才刚开始。')
+  await restOn('许伯的旅程')
+  const hint = page.getByRole('group', { name: 'Sentimental ending' })
+  await hint.waitFor()
+  const { x, y } = await placeOf('许伯的')
+  await page.mouse.click(x - 10, y)
+  await page.getByRole('group', { name: '许伯' }).waitFor()
+  await page.mouse.move(x - 9, y)
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  expect(await hint.count()).toBe(0)
+  await page.keyboard.press('Escape')
+})
+
 test('when the check fails twice the marks go on, and the settings say what is missing', async () => {
   const { page } = program
   await button('Writing').click()

@@ -1,5 +1,6 @@
 import { type LexicalEditor, mergeRegister } from 'lexical'
 import { useEffect, useRef, useState } from 'react'
+import { hasAskedForCard } from '../place/mark-card.tsx'
 import type { HintUnderPointer } from './lint-session.ts'
 
 /** How long the pointer rests on marked words before they say more. */
@@ -17,16 +18,21 @@ export function useHoveredHint(editor: LexicalEditor, find: FindHint) {
   })
   useEffect(() => {
     const move = ({ clientX: x, clientY: y, buttons }: PointerEvent) =>
-      pointer.restsOn(() => (buttons === 0 ? latest.current({ x, y }) : undefined))
+      pointer.restsOn(() =>
+        buttons === 0 && !hasAskedForCard(editor) ? latest.current({ x, y }) : undefined,
+      )
     const leave = () => pointer.restsOn(() => undefined)
     return mergeRegister(
       pointer.stop,
       editor.registerRootListener((root) => {
         root?.addEventListener('pointermove', move)
         root?.addEventListener('pointerleave', leave)
+        // Whoever clicks wants the words, or the card that a click opens.
+        root?.addEventListener('pointerdown', pointer.close)
         return () => {
           root?.removeEventListener('pointermove', move)
           root?.removeEventListener('pointerleave', leave)
+          root?.removeEventListener('pointerdown', pointer.close)
         }
       }),
     )
@@ -48,6 +54,7 @@ function followPointer(show: (hint: HintUnderPointer | undefined) => void) {
     stop,
     restsOn,
     close: () => {
+      stop()
       isOnCard = false
       show(undefined)
     },

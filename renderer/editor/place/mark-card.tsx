@@ -1,5 +1,5 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
-import { mergeRegister } from 'lexical'
+import { type LexicalEditor, mergeRegister } from 'lexical'
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { useLayer, useLayerDismissal } from '../../kit/index.ts'
 import { getLanguage } from '../../shell/index.ts'
@@ -10,9 +10,14 @@ interface MarkCardProps {
   box: DOMRect
   children: ReactNode
   onClose: () => void
-  /** The pointer is on the card, or has left it. */
+  /** The pointer is on the card, or has left it. Only cards that come by themselves want to know. */
   onHoverChange?: (isHovered: boolean) => void
 }
+
+const asked = new WeakSet<LexicalEditor>()
+
+/** Whether a card is open that the author has asked for with a click: none comes by itself meanwhile. */
+export const hasAskedForCard = (editor: LexicalEditor): boolean => asked.has(editor)
 
 /**
  * Says more about marked words until the next key, beneath them or above where there is no room. It goes along when the prose
@@ -40,6 +45,12 @@ export function MarkCard({ label, box, children, onClose, onHoverChange }: MarkC
     }
   }, [box, ref, show, hide])
   const [editor] = useLexicalComposerContext()
+  const isAskedFor = onHoverChange === undefined
+  useEffect(() => {
+    if (!isAskedFor) return undefined
+    asked.add(editor)
+    return () => void asked.delete(editor)
+  }, [editor, isAskedFor])
   const close = useEffectEvent(onClose)
   // Whoever writes on looks at other words.
   useEffect(
