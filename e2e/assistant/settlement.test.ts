@@ -30,6 +30,7 @@ const SETTLE = [
 
 const talk = new Conversation()
 let projectId: string
+let chapterId: string
 
 beforeAll(() => talk.begin())
 afterAll(() => talk.end())
@@ -44,8 +45,8 @@ beforeEach(async () => {
       await api.createAsset({ projectId: id, type: 'character', name: character })
     return { id, chapterId: (await api.createChapter({ projectId: id, title: 'Rain' })).id }
   }, title)
-  projectId = made.id
-  await writeChapter(talk.program, made.chapterId, 'Mei finds a letter under the quay.')
+  ;({ id: projectId, chapterId } = made)
+  await writeChapter(talk.program, chapterId, 'Mei finds a letter under the quay.')
 })
 
 const events = () =>
@@ -134,3 +135,39 @@ test.each(['after the approval', 'after the commit'])(
     expect(await events()).toEqual(['The letter is found'])
   },
 )
+
+const CONTRADICTION = {
+  type: 'state_conflict',
+  severity: 3,
+  quote: '"Good evening," said Wren.',
+  evidence: { chapter: null, note: 'Wren is dead.' },
+  suggestion: 'Let somebody else speak.',
+}
+const REVIEW = { text: [JSON.stringify({ findings: [CONTRADICTION] })] }
+
+test('killed while it reviews a settled chapter, the program does that after its next start, once', async () => {
+  const tide = 'The tide came in, and nobody spoke. '.repeat(10)
+  await writeChapter(talk.program, chapterId, `“Good evening,” said Wren. ${tide}`)
+  await askForSettlement()
+  const run = await waiting()
+  talk.answers = [{ text: ['Fine.'] }, { ...REVIEW, pauseMs: 60_000 }]
+  await allow(run)
+  const reviews = () =>
+    talk.server.requests.filter((request) => JSON.stringify(request).includes('foreshadow_leak'))
+  await expect.poll(() => reviews().length).toBe(1)
+  await talk.program.kill()
+  talk.answers = [REVIEW]
+  await talk.start()
+  const told = () =>
+    talk.program.ask(async (api, id) => {
+      const { items } = await api.listNotifications()
+      return {
+        quotes: (await api.listConsistencyFindings({ chapterId: id })).map(({ quote }) => quote),
+        outcomes: items.flatMap(({ target, outcome }) =>
+          target?.kind === 'chapter' && target.chapterId === id ? outcome : [],
+        ),
+      }
+    }, chapterId)
+  await expect.poll(told).toEqual({ quotes: ['“Good evening,” said Wren.'], outcomes: ['findings'] })
+  expect(reviews()).toHaveLength(2)
+})
