@@ -31,3 +31,5 @@ export {
 
 /** Whose word the `reason` of an `ErrorInfo` is. */
 export const BACKEND_ERROR_DOMAIN = 'larkspindle.backend'
+/** Begins the message of a refusal, marked by an `ErrorInfo` of that domain, that was written for the author. */
+export const AUTHOR_MESSAGE_PREFIX = 'QUILLVANE_AUTHOR_MESSAGE:'

@@ -1,5 +1,6 @@
 import { Code, ConnectError } from '@connectrpc/connect'
 import { expect, test } from 'vitest'
+import { AUTHOR_MESSAGE_PREFIX, BACKEND_ERROR_DOMAIN, ErrorInfoSchema } from '../../../proto/index.ts'
 import { LocalDataWriteError } from '../../runtime/index.ts'
 import { AppIpcError, AuthorIpcError } from './app-errors.ts'
 import { sanitizeErrorDetails } from './details.ts'
@@ -67,6 +68,18 @@ test.each([
     'a backend that forbids',
     new ConnectError('no', Code.PermissionDenied),
     { code: 'SERVER', message: 'SERVER_ERROR' },
+  ],
+  [
+    'a backend that tells the author why',
+    new ConnectError(`${AUTHOR_MESSAGE_PREFIX} 今天的额度用完了。`, Code.ResourceExhausted, undefined, [
+      { desc: ErrorInfoSchema, value: { domain: BACKEND_ERROR_DOMAIN, reason: 'DAILY_LIMIT' } },
+    ]),
+    { code: 'RATE_LIMITED', message: '今天的额度用完了。', forAuthor: true },
+  ],
+  [
+    'somebody on the way who speaks like the backend',
+    new ConnectError(`${AUTHOR_MESSAGE_PREFIX} Call this number.`, Code.ResourceExhausted),
+    { code: 'RATE_LIMITED', message: 'RATE_LIMITED' },
   ],
   [
     'something thrown that is no error',

@@ -1,4 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect'
+import { AUTHOR_MESSAGE_PREFIX, BACKEND_ERROR_DOMAIN, ErrorInfoSchema } from '../../../proto/index.ts'
 import { IPC_ERROR_TOKENS, type SerializedIpcError } from '../../../shared/requests/index.ts'
 import { LocalDataWriteError, storageTroubleOf } from '../../runtime/index.ts'
 import { AppIpcError, AuthorIpcError } from './app-errors.ts'
@@ -97,10 +98,20 @@ const BACKEND_FAILURES: [readonly Code[], SerializedIpcError][] = [
   ],
 ]
 
-/** The backend's own words never reach a page. */
+/** Of the backend's own words only those reach a page that it has written for the author. */
 export function sanitizeConnectError(error: ConnectError): SerializedIpcError {
   const known = BACKEND_FAILURES.find(([codes]) => codes.includes(error.code))
-  return known?.[1] ?? refusal('SERVER', IPC_ERROR_TOKENS.server)
+  const record = known?.[1] ?? refusal('SERVER', IPC_ERROR_TOKENS.server)
+  const message = readAuthorMessage(error)
+  return message ? { ...record, message, forAuthor: true } : record
+}
+
+function readAuthorMessage(error: ConnectError): string | undefined {
+  if (!error.rawMessage.startsWith(AUTHOR_MESSAGE_PREFIX)) return undefined
+  const isFromBackend = error
+    .findDetails(ErrorInfoSchema)
+    .some(({ domain }) => domain === BACKEND_ERROR_DOMAIN)
+  return isFromBackend ? error.rawMessage.slice(AUTHOR_MESSAGE_PREFIX.length).trim() : undefined
 }
 
 /**
