@@ -17,6 +17,7 @@ export {
 export { candidateLineChars, evaluateSkillL1Budget, type SkillBudget } from './bindings/budget.ts'
 export { resolveTurnSkills, type TurnSkills } from './bindings/turn-skills.ts'
 export { projectUserSkillContent } from './copies/arriving-copy.ts'
+export { joinSkillReferences } from './copies/join-references.ts'
 export {
   hasCompleteUserSkillManifest,
   recordResolvedSkillReference,

@@ -24,7 +24,7 @@ export interface ManifestEntry {
   position: number
 }
 
-function recordCopy(connection: Connection, table: CopyTable, payload: EntityPayload, env: Env): void {
+export function recordCopy(connection: Connection, table: CopyTable, payload: EntityPayload, env: Env): void {
   const id = String(payload.id)
   const stored = statement(
     connection,

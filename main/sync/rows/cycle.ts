@@ -1,4 +1,5 @@
 import { type Connection, type Env, type LocalDatabase, systemEnv } from '../../runtime/index.ts'
+import { joinSkillReferences, seedUserSkillContentPage } from '../../skills/index.ts'
 import { AccountFenceCoordinator, againForAnotherDataset } from '../cloud/dataset.ts'
 import { getOrCreateDeviceId, hasDueMetadataOperations } from '../outbox/index.ts'
 import { createSyncWorkBudget, type SyncWorkBudget } from '../runs/budget.ts'
@@ -82,12 +83,24 @@ async function assertUsable({ session, fence }: RowSync): Promise<void> {
 /** Pulls before it pushes: what others have written meanwhile must not be written over unseen. */
 async function exchangeRows(sync: RowSync, budget: SyncWorkBudget): Promise<void> {
   let isPulled = await pullRows(sync, budget)
-  if (isPulled) await backfillRows(sync, budget)
+  if (isPulled) {
+    await bringSkillsInLine(sync)
+    await backfillRows(sync, budget)
+  }
   while (budget.canStart()) {
     const { accepted, owesPull: mustPull } = await flushMetadataOperations(sync, budget)
     if (mustPull) isPulled = await pullRows(sync, budget)
     else if (accepted === 0) return
   }
+}
+
+/** Skills that are older than their copies get some, and those that two computers have changed become one. */
+async function bringSkillsInLine({ db, session, env }: RowSync): Promise<void> {
+  await db.writeTransaction((connection) => {
+    session.assertCurrent()
+    seedUserSkillContentPage(connection, undefined, env)
+    joinSkillReferences(connection, env)
+  }, 'streamed')
 }
 
 function countUnresolved(connection: Connection): number {

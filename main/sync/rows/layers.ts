@@ -3,6 +3,7 @@ import type { EntityTable } from '../outbox/index.ts'
 /** Parents come before what hangs on them. */
 export const LAYERS: Partial<Record<EntityTable, number>> = {
   projects: 0,
+  user_skill_contents: 0,
   chapters: 1,
   assets: 1,
   outline_nodes: 1,
@@ -13,6 +14,7 @@ export const LAYERS: Partial<Record<EntityTable, number>> = {
   story_claims: 1,
   style_profile_entries: 1,
   project_skill_bindings: 1,
+  user_skill_reference_contents: 1,
   asset_character_details: 2,
   asset_faction_details: 2,
   asset_event_details: 2,

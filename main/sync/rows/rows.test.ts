@@ -1,6 +1,12 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { TestCloud } from '../../../backend/test-cloud.ts'
 import { createChapter, createProject } from '../../novel/index.ts'
+import {
+  createAgentSkill,
+  deleteAgentSkill,
+  getAgentSkillById,
+  updateAgentSkill,
+} from '../../skills/index.ts'
 import { recordEntityUpdate } from '../outbox/index.ts'
 import { SyncedComputer } from '../synced-computer.ts'
 
@@ -89,4 +95,41 @@ test('rows that come before their parents wait for them, whatever form their fla
   )
   expect(late.all('SELECT continuity_synced AS isSynced FROM chapters')).toEqual([{ isSynced: 1 }])
   expect(late.all('SELECT 1 FROM sync_remote_inbox')).toEqual([])
+})
+
+test('a skill is on both computers, and of two references that were changed apart none is lost', async () => {
+  const part = (name: string, bodyMarkdown = 'Blue.') => ({ name, description: 'More.', bodyMarkdown })
+  const { id } = await desk.do((db) =>
+    createAgentSkill(db, {
+      name: 'letters',
+      description: 'How letters are written.',
+      bodyMarkdown: 'First the hand.',
+      targetAgents: ['writing'],
+      references: [part('ink'), part('paper')],
+    }),
+  )
+  const skill = (computer: SyncedComputer) => computer.db.read((db) => getAgentSkillById(db, id))
+  const texts = (computer: SyncedComputer) =>
+    skill(computer)?.references.map(({ name, bodyMarkdown }) => `${name}: ${bodyMarkdown}`)
+  await sync(desk, train)
+  expect(skill(train)).toMatchObject({ enabled: false, bodyMarkdown: 'First the hand.' })
+
+  await desk.do((db) =>
+    updateAgentSkill(db, { id, references: [part('ink', 'Black.'), part('paper'), part('wax', 'Red.')] }),
+  )
+  await train.do((db) =>
+    updateAgentSkill(db, { id, references: [part('ink'), part('paper', 'White.'), part('wax', 'Green.')] }),
+  )
+  await sync(desk, train, desk, train, desk)
+  expect(texts(desk)).toEqual(texts(train))
+  expect(texts(desk)).toEqual([
+    'ink: Black.',
+    'paper: White.',
+    expect.stringMatching(/^wax: (Red|Green)\.$/),
+    expect.stringMatching(/^wax-2: (Red|Green)\.$/),
+  ])
+
+  await train.do((db) => deleteAgentSkill(db, id))
+  await sync(train, desk)
+  expect(skill(desk)).toBeNull()
 })

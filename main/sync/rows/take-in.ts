@@ -5,6 +5,7 @@ import {
   signalChapterTombstone,
 } from '../../novel/index.ts'
 import { type Connection, type Env, statement } from '../../runtime/index.ts'
+import { projectUserSkillContent } from '../../skills/index.ts'
 import {
   computeSyncContentHash,
   type EntityPayload,
@@ -128,8 +129,15 @@ function removeChapterBody(connection: Connection, chapterId: string, projectId:
   signalChapterTombstone({ chapterId, projectId })
 }
 
-/** Writes the columns that came: an older program does not know all of them, and others stay as they are. */
 function writeRow(connection: Connection, theirs: RemoteRow, isNew: boolean, env: Env): void {
+  const { entityType: table, localId } = theirs
+  writeColumns(connection, theirs, isNew, env)
+  if (table === 'user_skill_contents' || table === 'user_skill_reference_contents')
+    projectUserSkillContent(connection, table, localId)
+}
+
+/** Writes the columns that came: an older program does not know all of them, and others stay as they are. */
+function writeColumns(connection: Connection, theirs: RemoteRow, isNew: boolean, env: Env): void {
   const { entityType: table, localId, payload } = theirs
   if (entityIdOf(table, payload) !== localId) throw new UnusableRowError('The row has another key.')
   const { columns } = METADATA_ENTITY_REGISTRY[table]

@@ -1,0 +1,56 @@
+import { type Connection, type Env, statement, systemEnv, warnErrorMetadata } from '../../runtime/index.ts'
+import { computeSyncContentHash, type EntityPayload } from '../../sync/outbox/index.ts'
+import { projectUserSkillContent } from './arriving-copy.ts'
+import {
+  type ManifestEntry,
+  readManifest,
+  recordCopy,
+  REFERENCE_COPIES,
+  SKILL_COPIES,
+} from './record-copy.ts'
+
+/**
+ * Two devices may have changed different references of one skill, and the copy of the skill that has won names only what one
+ * of them did. Names all that live: whoever removes a reference deletes its copy. For when nothing more is on its way.
+ */
+export function joinSkillReferences(connection: Connection, env: Env = systemEnv): void {
+  const skills = statement(connection, `SELECT * FROM ${SKILL_COPIES} WHERE deleted_at IS NULL`).all()
+  for (const skill of skills as EntityPayload[]) {
+    try {
+      joinReferencesOf(connection, skill, env)
+    } catch (error) {
+      if (!connection.inTransaction) throw error
+      // Another program's idea of a skill must not keep everything else from its way.
+      warnErrorMetadata('[skills] a skill from another device cannot be used here', error)
+    }
+  }
+}
+
+function joinReferencesOf(connection: Connection, skill: EntityPayload, env: Env): void {
+  const copies = statement(
+    connection,
+    `SELECT * FROM ${REFERENCE_COPIES} WHERE skill_id = ? ORDER BY position, id`,
+  ).all(skill.id) as EntityPayload[]
+  const known = new Set(copies.map(({ id }) => id))
+  // One that has never been here is still to come.
+  if (readManifest(skill).some(({ id }) => !known.has(id))) return
+  const names = new Set<string>()
+  const references = copies
+    .filter((copy) => copy.deleted_at === null)
+    .map((copy, position): EntityPayload => {
+      let name = String(copy.name)
+      for (let count = 2; names.has(name); count++) name = `${String(copy.name)}-${count}`
+      names.add(name)
+      return { ...copy, name, position }
+    })
+  const manifest = references.map((row, position): ManifestEntry => ({
+    id: String(row.id),
+    hash: computeSyncContentHash(REFERENCE_COPIES, row),
+    position,
+  }))
+  const named = JSON.stringify(manifest)
+  if (named === skill.reference_manifest_json) return
+  for (const row of references) recordCopy(connection, REFERENCE_COPIES, row, env)
+  recordCopy(connection, SKILL_COPIES, { ...skill, reference_manifest_json: named }, env)
+  projectUserSkillContent(connection, SKILL_COPIES, String(skill.id))
+}
