@@ -64,3 +64,17 @@ test('in a chapter that is open on both, each sees what the other writes', async
   await prose(atDesk.page).getByText(both).waitFor({ timeout: 60_000 })
   expect((await prose(inTrain.page).innerText()).trim()).toBe(both)
 })
+
+test('a chapter that is deleted on one comes back on the other, where it is open, with all its text', async () => {
+  await inTrain.ask(async (api) => {
+    const [novel] = await api.listProjects()
+    const [chapter] = await api.listChapters({ projectId: novel!.id })
+    await api.deleteChapter({ id: chapter!.id })
+  })
+  const { page } = atDesk
+  await page.getByText('This chapter was deleted elsewhere.').waitFor({ timeout: 90_000 })
+  await page.getByRole('button', { name: 'Restore', exact: true }).click()
+  await page.getByText('This chapter was deleted elsewhere.').waitFor({ state: 'detached' })
+  await expect.poll(() => prose(page).getAttribute('contenteditable')).toBe('true')
+  expect((await prose(page).innerText()).trim()).toBe('The lamp answered. Nobody had asked.')
+})

@@ -32,19 +32,22 @@ interface RecoveryCohort {
 
 /**
  * Puts a deleted chapter back in its place, with a new id and the facts that it had brought into the story; or its text
- * alone, also at the end of another novel. Asked again it gives the same answer.
+ * alone, also at the end of another novel. Asked again it gives the same answer. Whoever had the chapter open knows its
+ * own id, but not that of the copy.
  */
 export function restoreChapterRecovery(
   connection: Connection,
-  id: string,
+  copyOrChapterId: string,
   { targetProjectId, bodyOnly = false }: { targetProjectId?: string; bodyOnly?: boolean } = {},
   cohort?: RecoveryCohort,
   env: Env = systemEnv,
 ): RestoredChapter {
   return runInTransaction(connection, () => {
-    const stored = findChapterPackage(connection, id)
+    const stored =
+      findChapterPackage(connection, copyOrChapterId) ??
+      findChapterPackage(connection, copyOrChapterId, 'source_chapter_id')
     if (!stored) throw new RecoveryRefusal('gone', 'Local recovery copy not found.')
-    const { projectId, sourceChapterId, restoredChapterId } = stored
+    const { id, projectId, sourceChapterId, restoredChapterId } = stored
     if (restoredChapterId !== null) return { chapterId: restoredChapterId, warnings: stored.warnings }
     const target = targetProjectId || projectId
     if (target !== projectId && !bodyOnly) {

@@ -123,7 +123,8 @@ test('a deleted chapter comes back where it was, with its text and the facts tha
   expect(copies()).toEqual([])
   now += 2 * MONTH
   sweepExpiredChapterRecovery(connection, now)
-  expect(restoreChapterRecovery(connection, id, {}, undefined, env)).toEqual(answer)
+  for (const known of [id, two])
+    expect(restoreChapterRecovery(connection, known, {}, undefined, env)).toEqual(answer)
   now = 1000
   remove(chapterId)
   expect(copies()).toHaveLength(1)

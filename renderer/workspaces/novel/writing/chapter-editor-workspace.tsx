@@ -13,6 +13,7 @@ import {
 } from '../../../shell/index.ts'
 import { dropKeysForNovel } from '../early-keys.ts'
 import { ChapterPaper } from './chapter-paper.tsx'
+import { DeletedChapterNotice } from './deleted-chapter-notice.tsx'
 import { KeptTextNotice } from './kept-text-notice.tsx'
 import type { TreeRowActions } from './tree/chapter-list.tsx'
 import { WritingChapterTree } from './tree/writing-chapter-tree.tsx'
@@ -27,7 +28,6 @@ const TWO_COLUMNS_PX = 760
 
 /** The room in which an author spends the day: the chapters, and the one that is being written. */
 export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) {
-  const { t } = useTranslation()
   const { id: projectId, language } = project
   const novel = useWrittenChapters(projectId)
   const shown = useShownChapter(projectId, novel)
@@ -107,7 +107,14 @@ export function ChapterEditorWorkspace({ project }: { project: ProjectRecord }) 
             notice={
               // A chapter that goes from here is told of in the same way, a moment before the next one is shown.
               shown.isDeleted && !deletionDialog ? (
-                <StatusMessage tone="warning">{t('editor.chapter.deletedRemotely')}</StatusMessage>
+                <DeletedChapterNotice
+                  key={shown.id}
+                  chapterId={shown.id}
+                  onRestored={async (chapterId) => {
+                    await novel.refresh()
+                    shown.select(chapterId)
+                  }}
+                />
               ) : (
                 <>
                   <LoadFailure novel={novel} />

@@ -1,0 +1,25 @@
+import { Button } from '../../../kit/index.ts'
+import { quillVane, StatusMessage, useAction, useTranslation } from '../../../shell/index.ts'
+
+interface DeletedChapterNoticeProps {
+  chapterId: string
+  /** It comes back under another id. */
+  onRestored: (chapterId: string) => Promise<void>
+}
+
+/** Somebody else has deleted the chapter on the paper. */
+export function DeletedChapterNotice({ chapterId, onRestored }: DeletedChapterNoticeProps) {
+  const { t } = useTranslation()
+  const restoring = useAction(async () => {
+    const restored = await quillVane.restoreChapterRecovery({ id: chapterId })
+    await onRestored(restored.chapterId)
+  }, 'trash.recoveryRestoreFailed')
+  return (
+    <StatusMessage
+      tone="warning"
+      action={<Button variant="ghost" size="sm" label={t('trash.restore')} clickAction={restoring.run} />}
+    >
+      {restoring.error ?? t('editor.chapter.deletedRemotely')}
+    </StatusMessage>
+  )
+}
