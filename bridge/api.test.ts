@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { HostConnection } from '../shared/host-connection.ts'
 import { serializeIpcError } from '../shared/requests/index.ts'
+import type { RewriteRequest } from '../shared/rewriting/index.ts'
 import { createQuillVaneApi } from './api.ts'
 
 function connect(answer: (channel: string, args: unknown[]) => unknown = () => null) {
@@ -167,8 +168,9 @@ test('a stream hears its own events from before its request is answered until it
       push('aiAssistantStream', { ...news, runId })
     } else {
       push('agentRewriteStream', { type: 'context', sessionId })
-      push('agentRewriteStream', { type: 'surprise', sessionId })
+      push('agentRewriteStream', { type: 'delta', sessionId: 'another' })
       push('agentRewriteStream', { type: 'done', sessionId })
+      push('agentRewriteStream', { type: 'delta', sessionId })
     }
     return { started: true }
   })
@@ -181,11 +183,9 @@ test('a stream hears its own events from before its request is answered until it
   unsubscribe()
   push('aiAssistantStream', { type: 'journal', runId: 'r1', event: { sequence: 3 } })
   expect(heard).toEqual([2, 'project-created', 5])
-  const rewrite = { onContext: vi.fn(), onDone: vi.fn(), onError: vi.fn() }
-  await api.rewriteSelection({}, rewrite)
-  expect(
-    [rewrite.onContext, rewrite.onDone, rewrite.onError].map((handler) => handler.mock.calls.length),
-  ).toEqual([1, 0, 1])
+  const versions: string[] = []
+  await api.rewriteSelection({ sessionId: 's2' } as RewriteRequest, ({ type }) => versions.push(type))
+  expect(versions).toEqual(['context', 'done'])
 })
 
 test('fork events of another batch or of no known kind are ignored, and a refused batch has none', async () => {

@@ -1,5 +1,6 @@
 import type { CustomEventName } from '../shared/assistant/custom-events.ts'
 import type { AssistantRunEvent, PushedEvent, RunIdentity } from '../shared/assistant/index.ts'
+import type { RewriteRequest, RewriteStreamEvent } from '../shared/rewriting/index.ts'
 import { REJECTED } from './checks.ts'
 import type { Connection } from './connection.ts'
 import { TURN_FORK_EVENTS } from './payloads.ts'
@@ -54,20 +55,14 @@ export function createStreams({ invokeIpc, listen }: Connection) {
     streamAiAssistantMessage: (input: RunIdentity, handlers: AssistantStreamHandlers) =>
       startStream('aiAssistantStart', input, followRun(input.runId, handlers)),
 
-    rewriteSelection(input: { sessionId?: string }, handlers: CandidateStreamHandlers) {
-      const sessionId = input.sessionId?.trim() || crypto.randomUUID()
+    rewriteSelection(input: RewriteRequest, onEvent: (event: RewriteStreamEvent) => void) {
       const stop = listen('agentRewriteStream', (payload) => {
-        const event = payload as StreamEvent
-        if (event.sessionId !== sessionId) return
-        if (event.type === 'context') handlers.onContext?.(event)
-        else if (event.type === 'delta') handlers.onDelta?.(event)
-        else {
-          stop()
-          if (event.type === 'done') handlers.onDone?.(event)
-          else handlers.onError?.(event)
-        }
+        const event = payload as RewriteStreamEvent
+        if (event.sessionId !== input.sessionId) return
+        if (event.type === 'done' || event.type === 'error') stop()
+        onEvent(event)
       })
-      return startStream('agentRewriteSelection', { ...input, sessionId }, stop)
+      return startStream('agentRewriteSelection', input, stop)
     },
 
     /** One batch streams several candidates, told apart by their own session ids, until the page has enough. */

@@ -2,6 +2,7 @@ import { assistantSubsystem } from './assistant/index.ts'
 import { modelsSubsystem } from './models/index.ts'
 import { novelSubsystem } from './novel/index.ts'
 import { reviewSubsystem } from './review/index.ts'
+import { rewritingSubsystem } from './rewriting/index.ts'
 import type { Subsystem } from './runtime/index.ts'
 import { shellSubsystem } from './shell/index.ts'
 import { skillsSubsystem } from './skills/index.ts'
@@ -18,6 +19,7 @@ export const subsystems: readonly Subsystem[] = [
   modelsSubsystem,
   assistantSubsystem,
   toolsSubsystem,
+  rewritingSubsystem,
   reviewSubsystem,
   syncSubsystem,
 ]

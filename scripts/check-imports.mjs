@@ -33,6 +33,7 @@ const SUBJECTS = {
     'assistant/calls',
     'assistant',
     'tools',
+    'rewriting',
     'research',
     'web',
     'review',

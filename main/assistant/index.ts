@@ -35,6 +35,7 @@ export {
   type OpenAttachment,
   saveSessionAttachment,
 } from './attachments/index.ts'
+export { buildBoundStyleSkillBlock } from './context/skill-context.ts'
 export { connectAssistantPorts } from './ports.ts'
 export { announceRunStates, publishNews } from './requests/push.ts'
 export { type ToolScope, toolScopeOf } from './tool-scope.ts'

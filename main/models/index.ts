@@ -13,6 +13,8 @@ export {
 } from './providers/repository.ts'
 export { resolveAsideCredential, resolveWorkloadCredential } from './providers/selection.ts'
 export * from './estimate.ts'
+export { modelFailureForPages } from './failure-for-pages.ts'
+export { cancelGenerationStream, startGenerationStream } from './generation-streams.ts'
 export { MAX_REQUEST_PICTURE_BYTES, MAX_REQUEST_PICTURES } from './limits.ts'
 export type { DeclaredCall, ModelMessage, NovelTextStreamInput, NovelTextUsage } from './stream/types.ts'
 export { withoutThoughts } from './stream/thoughts.ts'

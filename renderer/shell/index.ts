@@ -34,6 +34,7 @@ export {
   describeIpcError,
   describeRefusal,
 } from './errors/describe-error.ts'
+export { describeModelFailure } from './errors/describe-model-failure.ts'
 export { formatBytes } from './frame/account/storage-usage.ts'
 export { AppFrame } from './frame/app-frame.tsx'
 export {
@@ -58,6 +59,7 @@ export { getBrandIcon } from './models/brand-icon.tsx'
 export { ModelMenu } from './models/model-menu.tsx'
 export { useComposerModelControls } from './models/use-composer-model-controls.ts'
 export { useModelProviders } from './models/use-model-providers.ts'
+export { readSurfaceModels, type SurfaceModels } from './models/surface-models.ts'
 export { servingModel } from './models/serving-model.ts'
 export { useWorkloadModels } from './models/use-workload-models.ts'
 export { NotificationRow } from './notifications/notification-row.tsx'
@@ -168,3 +170,11 @@ export { type UnsavedForm, useUnsavedForm } from './unsaved/use-unsaved-form.ts'
 export { CloudSyncCard } from './sync/cloud-sync-card.tsx'
 export { type CloudSyncNudge, useCloudSyncNudge } from './sync/use-cloud-sync-nudge.ts'
 export { SyncStatusBanner } from './sync/sync-status-banner.tsx'
+export {
+  type CandidateBatch,
+  type GenerationCandidate,
+  GenerationCandidateBatchController,
+  hasWords,
+} from './versions/candidate-batch.ts'
+export { planGenerationBatch } from './versions/plan-batch.ts'
+export { VersionPager } from './versions/version-pager.tsx'

@@ -8,6 +8,7 @@ import type { NotificationRequests } from '../notifications/requests.ts'
 import type { NovelFileRequests, NovelRequests } from '../novel/index.ts'
 import type { AppPreferencesRequests } from '../preferences/requests.ts'
 import type { ReviewRequests } from '../review/index.ts'
+import type { RewritingRequests } from '../rewriting/index.ts'
 import type { SkillRequests } from '../skills/index.ts'
 import type {
   AssetRequests,
@@ -43,6 +44,7 @@ interface RequestTypes
     SkillRequests,
     LintRequests,
     ReviewRequests,
+    RewritingRequests,
     SyncRequests {}
 
 type TypesOf<K extends RequestKey> = K extends keyof RequestTypes

@@ -1,5 +1,9 @@
 import { skillLine } from '../../../shared/skills/index.ts'
-import { estimateTokensFromText, resolveWorkloadCredential } from '../../models/index.ts'
+import {
+  estimateTokensFromText,
+  type ModelProviderCredential,
+  resolveWorkloadCredential,
+} from '../../models/index.ts'
 import { getProjectInstructions } from '../../novel/index.ts'
 import { fillCopy, SKILL_COPY } from '../../prompts/index.ts'
 import type { Connection, NarrativeLanguage } from '../../runtime/index.ts'
@@ -50,6 +54,20 @@ export function buildStyleContext(
     ...(leftOut.length > 0 ? [fillCopy(copy.leftOut, { names: leftOut.join(', ') })] : []),
   ].join('\n\n')
   return { text, tokens }
+}
+
+/**
+ * The novel's ways of writing for whoever asks a model outside of conversations. It has no tool to load what has no room:
+ * that is left out.
+ */
+export function buildBoundStyleSkillBlock(
+  connection: Connection,
+  projectId: string,
+  { credential, language }: { credential: ModelProviderCredential; language: NarrativeLanguage },
+): string {
+  const { styles } = resolveTurnSkills(connection, { agent: 'writing', language, projectId })
+  const room = roomForStyles(connection, projectId, roomForNovel(credential))
+  return buildStyleContext(fitStyles(styles, room).shown, language, room).text
 }
 
 function fitStyles(styles: TurnSkills['styles'], maxTokens: number) {

@@ -1,9 +1,8 @@
 import { z } from 'zod'
-import { IPC_ERROR_TOKENS } from '../../../shared/requests/index.ts'
 import { ASSET_TYPES } from '../../../shared/story/index.ts'
-import { answer, AppIpcError } from '../../ipc/index.ts'
+import { answer } from '../../ipc/index.ts'
 import type { DatabaseAccessor } from '../../runtime/index.ts'
-import { ModelRunError } from '../transport/failure.ts'
+import { modelFailureForPages } from '../failure-for-pages.ts'
 import { extractAssetDraftFromText, generateAssetDrafts } from './asset-drafts.ts'
 
 const text = z.string()
@@ -26,14 +25,10 @@ export function registerAssetGenerationHandlers(getDatabase: DatabaseAccessor): 
   )
 }
 
-/** Pages have a text for each reason; what the provider or the model has said stands beside it. */
 async function sayingWhatFailed<Result>(work: Promise<Result>): Promise<Result> {
   try {
     return await work
   } catch (error) {
-    if (!(error instanceof ModelRunError)) throw error
-    const { code: reason, message, isQuote } = error
-    const details = { reason, ...(isQuote && { said: message }) }
-    throw new AppIpcError('MODEL_FAILED', IPC_ERROR_TOKENS.provider, details)
+    throw modelFailureForPages(error)
   }
 }

@@ -1,8 +1,9 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext'
 import { type LexicalEditor, mergeRegister } from 'lexical'
-import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import { useLayer, useLayerDismissal } from '../../kit/index.ts'
+import { type ReactNode, useEffect, useEffectEvent } from 'react'
+import { useLayerDismissal } from '../../kit/index.ts'
 import { getLanguage } from '../../shell/index.ts'
+import { useLayerBeside } from './use-layer-beside.tsx'
 
 interface MarkCardProps {
   label: string
@@ -24,26 +25,7 @@ export const hasAskedForCard = (editor: LexicalEditor): boolean => asked.has(edi
  * is scrolled. The caret stays in the prose, also while the card is used.
  */
 export function MarkCard({ label, box, children, onClose, onHoverChange }: MarkCardProps) {
-  const anchor = useRef<HTMLSpanElement>(null)
-  const { ref, show, hide, render } = useLayer()
-  useLayoutEffect(() => {
-    const words = anchor.current
-    const scroller = words?.parentElement
-    if (!words || !scroller) return undefined
-    const origin = scroller.getBoundingClientRect()
-    Object.assign(words.style, {
-      left: `${box.left - origin.left + scroller.scrollLeft}px`,
-      top: `${box.top - origin.top + scroller.scrollTop}px`,
-      width: `${box.width}px`,
-      height: `${box.height}px`,
-    })
-    ref(words)
-    show()
-    return () => {
-      hide()
-      ref(null)
-    }
-  }, [box, ref, show, hide])
+  const { anchor, render } = useLayerBeside(box)
   const [editor] = useLexicalComposerContext()
   const isAskedFor = onHoverChange === undefined
   useEffect(() => {
@@ -69,7 +51,7 @@ export function MarkCard({ label, box, children, onClose, onHoverChange }: MarkC
   useLayerDismissal({ isActive: true, onDismiss: onClose })
   return (
     <>
-      <span ref={anchor} aria-hidden="true" className="pointer-events-none absolute" />
+      {anchor}
       {render(
         <div
           lang={getLanguage()}

@@ -5,11 +5,12 @@ import { $createLineBreakNode, $createParagraphNode, $createTextNode, $getRoot }
 import { expect, test, vi } from 'vitest'
 import { proseOf } from '../../../shared/document/index.ts'
 import { CHAPTER_YJS_NODES } from '../../../shared/document/nodes.ts'
+import { fitVersion } from '../rewriting/version-text.ts'
 import { acceptRewrite } from '../workspace/accept-rewrite.ts'
 import { countWords, createCaretBlockIndex, resolveCaretWordIndex } from './caret-word-index.ts'
 import type { ChapterEditorHandle } from './editor-handle.tsx'
 import { $readLines } from './prose-lines.ts'
-import { $readSelectedWords, $selectionAt } from './prose-selection.ts'
+import { $readSelectedWords, $selectionAt, trimPassage } from './prose-selection.ts'
 import { buildContextWindow, $resolveProseSelection, type SelectionToken } from './remembered-selection.ts'
 import { $mentionBlockIndex } from './reveal.ts'
 
@@ -26,6 +27,32 @@ function inChapter<Result>(paragraphs: string[], read: () => Result): Result {
   )
   return result!
 }
+
+test.each([
+  [
+    '　　灯塔亮了。\n',
+    { line: 1, start: 0, end: 0, endLine: 2 },
+    '灯塔亮了。',
+    { line: 1, start: 2, end: 7 },
+  ],
+  [
+    '\n 潮\n水 ',
+    { line: 0, start: 3, end: 2, endLine: 2 },
+    '潮\n水',
+    { line: 1, start: 1, end: 1, endLine: 2 },
+  ],
+  [' 潮 ', { line: 0, start: 3, end: 6 }, '潮', { line: 0, start: 4, end: 5 }],
+])('%j is rewritten without the blanks at its ends', (text, place, words, trimmed) => {
+  expect(trimPassage({ text, place })).toEqual({ text: words, place: trimmed })
+})
+
+test.each([
+  ['她走了。\n\n灯灭了。\n', '　　', '灯亮着。', '她走了。\n　　灯灭了。'],
+  ['“走。”\n灯灭了。', '他说：', '灯亮着。', '“走。”\n灯灭了。'],
+])('a version stands as far in as its passage: %j', (version, beforeContext, text, expected) => {
+  const passage = { text, place: { line: 0, start: 0, end: 0 } }
+  expect(fitVersion(version, { passage, beforeContext })).toBe(expected)
+})
 
 test.each([
   ['two paragraphs', ['ab', 'cd'], { line: 0, start: 1, end: 1, endLine: 1 }, 'b\nc'],
@@ -142,10 +169,7 @@ test('an accepted rewrite takes the place of its passage, never by the offsets o
   const token = { chapterId: 'tide', text: '潮' } as SelectionToken
   const rewrite = { text: '浪', selectionText: '潮', token }
   expect(acceptRewrite(editor, 'tide', rewrite)).toBe('accepted')
-  expect(acceptRewrite(editor, 'storm', rewrite)).toBe('accepted')
-  expect(replaceSelectionText.mock.calls).toEqual([
-    ['浪', '潮', token],
-    ['浪', '潮', undefined],
-  ])
+  expect(acceptRewrite(editor, 'storm', rewrite)).toBe('reselect')
+  expect(replaceSelectionText.mock.calls).toEqual([['浪', '潮', token]])
   expect(acceptRewrite(editor, 'tide', { ...rewrite, text: ' ' })).toBe('nothing')
 })

@@ -29,6 +29,21 @@ export function $readSelectedWords(selection: BaseSelection | null): ProsePassag
   return text === '' ? undefined : { text, place }
 }
 
+/** Without the blanks at its ends, so that whatever takes its place leaves the paragraphs around it alone. */
+export function trimPassage({ text, place }: ProsePassage): ProsePassage | undefined {
+  const words = text.trim()
+  if (words === '') return undefined
+  const before = text.slice(0, text.indexOf(words)).split('\n')
+  const lines = words.split('\n')
+  const line = place.line + before.length - 1
+  const start = (before.length > 1 ? 0 : place.start) + before.at(-1)!.length
+  const end = (lines.length > 1 ? 0 : start) + lines.at(-1)!.length
+  return {
+    text: words,
+    place: placeBetween({ line, offset: start }, { line: line + lines.length - 1, offset: end }),
+  }
+}
+
 interface ProsePoint {
   line: number
   offset: number

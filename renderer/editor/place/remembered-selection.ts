@@ -5,8 +5,6 @@ import { type ProsePassage, $selectionAt } from './prose-selection.ts'
 /** Remembers a selection beyond the moment. */
 export interface SelectionToken extends ProsePassage {
   chapterId: string
-  /** When the chapter was last changed, as far as the page knew then. */
-  chapterVersion: number
 }
 
 const CONTEXT_CHARACTERS = 500

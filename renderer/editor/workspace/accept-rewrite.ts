@@ -18,8 +18,8 @@ export function acceptRewrite(
   { text, selectionText, token }: Rewrite,
 ): 'accepted' | 'reselect' | 'nothing' {
   if (!editor || text.trim() === '') return 'nothing'
-  // Offsets of another chapter would point anywhere.
-  const ownToken = token?.chapterId === chapterId ? token : undefined
-  const result = editor.replaceSelectionText(text, selectionText, ownToken)
+  // The same words may stand in another chapter, too.
+  if (token && token.chapterId !== chapterId) return 'reselect'
+  const result = editor.replaceSelectionText(text, selectionText, token)
   return result === 'replaced' ? 'accepted' : 'reselect'
 }

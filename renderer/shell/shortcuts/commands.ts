@@ -76,6 +76,7 @@ export const ANSWERED_COMMANDS: ReadonlySet<string> = new Set([
   'editor.insertSeparator',
   'editor.openRevisionDiff',
   'selection.sendToAi',
+  'selection.insertAssetRef',
   'project.exportNovel',
   'project.openReferenceLibrary',
   'project.searchLibrary',

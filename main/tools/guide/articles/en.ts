@@ -126,6 +126,18 @@ export const en: Articles = [
         tips: 'Reviews use your model. To do without them, open {settings.title}, {novel.destination.writing}, and switch off {settings.consistencyReview.title}.',
       },
       {
+        id: 'rewriting',
+        title: 'See other versions of a passage',
+        intro:
+          'Select words in a chapter, and a model writes them anew. Nothing changes in the chapter until you take a version.',
+        steps: [
+          'Select the passage. Say beneath it what to change, or begin with {editor.rewrite.polish}, {editor.rewrite.shorten}, {editor.rewrite.expand} or {editor.rewrite.rephrase}; then press Enter.',
+          'Under {editor.rewrite.moreOptions} you choose how many versions are written at once. With several models each can write one: who wrote which stays hidden until you choose.',
+          'Look through the versions and choose {editor.rewrite.accept} (Ctrl+Enter, ⌘Enter on a Mac). {editor.rewrite.stop} keeps what is written so far, and {editor.rewrite.discard} leaves the passage as it is.',
+        ],
+        tips: 'Ctrl+Z (⌘Z) brings the old text back in one step. The model knows the novel’s writing rules and styles, and whom the passage names.',
+      },
+      {
         id: 'find-and-replace',
         title: 'Find and replace words in a chapter',
         intro: 'Ctrl+F (⌘F on a Mac) finds words in the open chapter and writes others in their place.',

@@ -121,6 +121,17 @@ export const zhCN: Articles = [
         tips: '审查会用到你的模型。不需要的话，打开{settings.title}的{novel.destination.writing}，关掉{settings.consistencyReview.title}。',
       },
       {
+        id: 'rewriting',
+        title: '看看一段文字的其他写法',
+        intro: '在章节里选中一段文字，就能让模型重新写。选定一版之前，正文不会变。',
+        steps: [
+          '选中要改的文字，在下面写怎么改，或从“{editor.rewrite.polish}”“{editor.rewrite.shorten}”“{editor.rewrite.expand}”“{editor.rewrite.rephrase}”开始，再按回车。',
+          '“{editor.rewrite.moreOptions}”里可以选同时写几版。有几个模型时，可以让它们各写一版；选定之前，不显示哪一版是谁写的。',
+          '逐版看过，点“{editor.rewrite.accept}”（Ctrl+回车，Mac 上是 ⌘回车）。“{editor.rewrite.stop}”会留下已经写出的部分，“{editor.rewrite.discard}”则保持原文。',
+        ],
+        tips: '按一次 Ctrl+Z（⌘Z）就能换回原文。模型知道这部作品的写作规则和文风，也知道这段文字提到了谁。',
+      },
+      {
         id: 'find-and-replace',
         title: '在章节里查找和替换',
         intro: '按 Ctrl+F（Mac 上是 ⌘F），可以在打开的章节里查找文字，换成别的。',

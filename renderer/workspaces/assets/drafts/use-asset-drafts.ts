@@ -1,9 +1,8 @@
 import { useState } from 'react'
-import { isRunErrorCode, RUN_ERRORS } from '../../../../shared/assistant/index.ts'
 import type { AssetDetail, AssetDraft } from '../../../../shared/story/index.ts'
 import {
+  describeModelFailure,
   type Language,
-  loadAssistantTexts,
   quillVane,
   useAction,
   useTranslation,
@@ -49,17 +48,9 @@ export function useAssetDrafts({ formKey, projectId, language, onCreated }: Asse
         assets.map((draft) => ({ ...draft, key: crypto.randomUUID(), isSelected: true, isExpanded: false })),
       )
     } catch (error) {
-      const { code, details } = error as { code?: string; details?: { reason?: string; said?: string } }
-      if (code === 'MODEL_REQUIRED' || code === 'API_KEY_REQUIRED') {
-        setFailure(t('dashboard.compose.noModel'))
-      } else if (isRunErrorCode(details?.reason)) {
-        await loadAssistantTexts()
-        const { reason, said } = details
-        const quote = said ? ` ${t('ai.assistant.runError.quote', { said })}` : ''
-        setFailure(t(`ai.assistant.runError.${RUN_ERRORS[reason]}`) + quote)
-      } else {
-        throw error
-      }
+      const said = await describeModelFailure(error)
+      if (said === undefined) throw error
+      setFailure(said)
     }
   }, 'assets.aiCreate.error')
 

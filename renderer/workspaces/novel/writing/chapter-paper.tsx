@@ -12,6 +12,7 @@ import {
   type ProjectRecord,
 } from '../../../../shared/novel/index.ts'
 import {
+  trimPassage,
   useChapterDurability,
   useChapterLiveSnapshot,
   useFooterDrawer,
@@ -19,6 +20,8 @@ import {
 } from '../../../editor/index.ts'
 import { useCommandHandler } from '../../../shell/index.ts'
 import { ChapterProse } from './chapter-prose.tsx'
+import { AssetFromPassage } from './dialogs/asset-from-passage.tsx'
+import { type NotedPassage, notePassage } from './dialogs/note-passage.ts'
 import { WritingEditorFooter } from './footer/writing-editor-footer.tsx'
 import { EditorHeader } from './header/editor-header.tsx'
 import { useChapterHistory } from './history/use-chapter-history.tsx'
@@ -74,6 +77,13 @@ export function ChapterPaper({
   const copyForPlatform = useCallback(() => setCopying(true), [])
   const issues = useChapterIssues(chapterId)
   const report = useOpenReport(projectId, chapterId)
+  const [assetSource, setAssetSource] = useState<NotedPassage>()
+  const { editorRef, selection } = live
+  const keepAsAsset = useCallback(() => {
+    const selected = selection.getSnapshot()
+    const passage = selected && trimPassage(selected)
+    if (passage) setAssetSource(notePassage(editorRef.current?.getPlainText() ?? '', passage))
+  }, [editorRef, selection])
   const pulledOut = useFooterDrawer(paper, FOOTER_PX)
   const [isAsked, setAsked] = useState(false)
   const { saving } = durability
@@ -127,12 +137,22 @@ export function ChapterPaper({
           view={view}
           issues={issues}
           editorRef={live.editorRef}
+          selection={live.selection}
+          onKeepAsAsset={keepAsAsset}
           onSaveStatus={durability.handleSaveStatus}
           onLocalSave={durability.handleLocalSave}
           onSelectionChange={live.handleSelectionChange}
           onWordCountChange={setWordCount}
         />
-        <SelectionActions selection={live.selection} />
+        <SelectionActions selection={live.selection} onKeepAsAsset={keepAsAsset} />
+        {assetSource && (
+          <AssetFromPassage
+            projectId={projectId}
+            chapterId={chapterId}
+            {...assetSource}
+            onClose={() => setAssetSource(undefined)}
+          />
+        )}
         {history.dialog}
         {isCopying && (
           <PlatformCopyDialog project={project} chapterId={chapterId} onClose={() => setCopying(false)} />

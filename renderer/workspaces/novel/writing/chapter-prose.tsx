@@ -1,14 +1,18 @@
-import { memo, useRef, useState } from 'react'
+import { memo, type RefObject, useRef, useState } from 'react'
 import { manuscriptCountsWords, type ProjectLanguage } from '../../../../shared/novel/index.ts'
 import {
   AssetMentionPlugin,
   ChapterEditor,
+  type ChapterEditorHandle,
   type ChapterEditorProps,
   createFindStore,
   FindAndReplace,
   OnceOpen,
+  type ProsePassage,
+  RewritePlugin,
   SceneBreakPlugin,
   TextLintPlugin,
+  type ValueStore,
 } from '../../../editor/index.ts'
 import { cn } from '../../../shell/index.ts'
 import { FocusParagraphPlugin } from './focus-paragraph-plugin.tsx'
@@ -19,6 +23,9 @@ import type { EditorViewOptions } from './use-editor-view-options.ts'
 
 interface ChapterProseProps extends Omit<ChapterEditorProps, 'fontFamily' | 'fontSize' | 'children'> {
   projectId: string
+  editorRef: RefObject<ChapterEditorHandle | null>
+  selection: ValueStore<ProsePassage | undefined>
+  onKeepAsAsset: () => void
   /** Of the chapter, as far as it is known. */
   title: string
   manuscriptLanguage: ProjectLanguage
@@ -32,6 +39,8 @@ export const ChapterProse = memo(function ChapterProse({
   title,
   view,
   issues,
+  selection,
+  onKeepAsAsset,
   ...editor
 }: ChapterProseProps) {
   const frame = useRef<HTMLDivElement>(null)
@@ -62,6 +71,16 @@ export const ChapterProse = memo(function ChapterProse({
             chapterId={editor.chapterId}
             language={editor.manuscriptLanguage}
             issues={issues}
+          />
+          <RewritePlugin
+            projectId={projectId}
+            chapterId={editor.chapterId}
+            editorRef={editor.editorRef}
+            selection={selection}
+            onKeepAsAsset={onKeepAsAsset}
+            language={editor.manuscriptLanguage}
+            fontFamily={view.fontFamily}
+            fontSize={view.fontSize}
           />
           {view.isAssetHighlight && (
             <AssetMentionPlugin projectId={projectId} language={editor.manuscriptLanguage} />

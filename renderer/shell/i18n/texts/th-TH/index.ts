@@ -14,6 +14,7 @@ import { notifications } from './notifications.ts'
 import { novel } from './novel.ts'
 import { onboarding } from './onboarding.ts'
 import { revisions } from './revisions.ts'
+import { rewriting } from './rewriting.ts'
 import { settings } from './settings.ts'
 import { shortcuts } from './shortcuts.ts'
 import { sync } from './sync.ts'
@@ -34,6 +35,7 @@ export default {
   ...editor,
   ...chapterReport,
   ...revisions,
+  ...rewriting,
   ...assets,
   ...textLint,
   ...trash,

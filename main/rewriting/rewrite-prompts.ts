@@ -1,0 +1,106 @@
+import { manuscriptCountsWords, type ProjectRecord } from '../../shared/novel/index.ts'
+import type { RewriteRequest } from '../../shared/rewriting/index.ts'
+import { cutText, localWordCount } from '../../shared/text/index.ts'
+import { buildBoundStyleSkillBlock } from '../assistant/index.ts'
+import { refusal } from '../ipc/index.ts'
+import type { ModelProviderCredential, NovelTextStreamInput } from '../models/index.ts'
+import { getProject, getProjectInstructions } from '../novel/index.ts'
+import { ENGLISH_GENRES, fillCopy, REWRITE_COPY } from '../prompts/index.ts'
+import { assistantRuntimeLanguage, type Connection, type NarrativeLanguage } from '../runtime/index.ts'
+import { readSurroundings, type Surroundings } from './surroundings.ts'
+
+/** The story in short; an author may have written all of it down there. */
+const OVERVIEW_CHARS = 3000
+
+/** What a model is told to write a passage anew: how this novel is written, then the passage and what it speaks of. */
+export function buildRewritePrompts(
+  connection: Connection,
+  request: RewriteRequest,
+  credential: ModelProviderCredential,
+): Pick<NovelTextStreamInput, 'systemPrompts' | 'messages'> {
+  const project = getProject(connection, request.projectId)
+  if (!project) throw refusal('gone', `Project does not exist: ${request.projectId}`)
+  const language = assistantRuntimeLanguage(project.language)
+  const styles = buildBoundStyleSkillBlock(connection, request.projectId, { credential, language })
+  const rules = getProjectInstructions(connection, request.projectId)?.content.trim() ?? ''
+  const surroundings = readSurroundings(connection, request)
+  const overview = cutText(project.description.trim(), OVERVIEW_CHARS)
+  return {
+    systemPrompts: [buildSystemPrompt(project, language, { passage: request.selectedText, rules, styles })],
+    messages: [{ role: 'user', content: buildUserPrompt(request, language, { overview, ...surroundings }) }],
+  }
+}
+
+function buildSystemPrompt(
+  project: ProjectRecord,
+  language: NarrativeLanguage,
+  { passage, rules, styles }: { passage: string; rules: string; styles: string },
+): string {
+  const copy = REWRITE_COPY[language]
+  const count = localWordCount(passage)
+  const genre = language === 'zh-CN' ? project.genre : ENGLISH_GENRES[project.genre]
+  return [
+    ...copy.role,
+    genre && copy.genre + genre,
+    rules && copy.rules + rules,
+    fillCopy(copy.length, {
+      count,
+      unit: copy.units[manuscriptCountsWords(project.language) ? 'words' : 'characters'],
+      least: Math.max(1, Math.round(count * 0.6)),
+      most: Math.max(2, count * 2),
+    }),
+    styles,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+function buildUserPrompt(
+  request: RewriteRequest,
+  language: NarrativeLanguage,
+  known: Surroundings & { overview: string },
+): string {
+  const copy = REWRITE_COPY[language]
+  const { operation, userInstruction, variationHint } = request
+  const { volume, chapter, excerpts, assets, relations, memories, userMemories, events } = known
+  const [open, close] = copy.brackets
+  const block = (header: string, text: string) => text && `${header}\n${text}`
+  const list = (header: string, lines: readonly string[]) =>
+    block(header, lines.map((line) => `- ${line}`).join('\n'))
+  const plan = (header: string, { title, summary }: Surroundings['chapter']) =>
+    (title || summary) && header + [title, summary].filter(Boolean).join(copy.colon)
+  return [
+    operation !== 'custom' && copy.operation + copy.operations[operation],
+    userInstruction.trim() && copy.instruction + userInstruction.trim(),
+    variationHint && copy.variation + copy.variations[variationHint],
+    block(copy.selection, request.selectedText),
+    block(copy.before, request.beforeContext),
+    block(copy.after, request.afterContext),
+    block(copy.overview, known.overview),
+    plan(copy.volumePlan, volume),
+    plan(copy.chapterPlan, chapter),
+    list(
+      copy.excerpts,
+      excerpts.map(({ title, text }) => `${title}: ${text}`),
+    ),
+    list(
+      copy.assets,
+      assets.map(({ name, setting, detail }) => {
+        const more = detail && open + copy.details[detail.kind] + detail.text + close
+        return `${name}: ${setting || copy.noSetting}${more}`
+      }),
+    ),
+    list(
+      copy.relations,
+      relations.map(({ source, target, what }) => `${source} -> ${target}: ${what}`),
+    ),
+    list(copy.memories, memories),
+    list(copy.userMemories, userMemories),
+    list(
+      copy.events,
+      events.map(({ name, summary, time }) => `[${time ?? copy.noTime}] ${name}: ${summary}`),
+    ),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}

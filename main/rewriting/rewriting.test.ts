@@ -1,0 +1,127 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type Answer, type ModelServer, startModelServer } from '../../backend/models/index.ts'
+import type { RewriteRequest } from '../../shared/rewriting/index.ts'
+import { askAsPage } from '../ipc/ask-as-page.ts'
+import { clearAccountIpcHandlers } from '../ipc/index.ts'
+import { modelsSubsystem, sealKeysWith } from '../models/index.ts'
+import { createChapter, createProject, upsertProjectInstructions } from '../novel/index.ts'
+import { accountRuntime, LocalDatabase } from '../runtime/index.ts'
+import { activateSkillForProject, createAgentSkill } from '../skills/index.ts'
+import { createAsset } from '../story/index.ts'
+import { type VersionNews, writeVersion } from './write-version.ts'
+
+let database: LocalDatabase
+let server: ModelServer
+let answers: Answer[]
+accountRuntime.select('mei')
+sealKeysWith({ encrypt: (text) => Buffer.from(text), decrypt: (bytes) => Buffer.from(bytes).toString() })
+beforeAll(async () => {
+  server = await startModelServer({ answers: () => answers.shift() ?? { text: ['She ', 'rowed.'] } })
+})
+afterAll(() => server.close())
+beforeEach(() => {
+  answers = []
+  database = new LocalDatabase(':memory:')
+  modelsSubsystem.registerProviderHandlers!(() => database)
+  return () => {
+    clearAccountIpcHandlers()
+    database.close()
+  }
+})
+
+const addModel = () =>
+  askAsPage('modelProviderCreate', {
+    name: 'Mine',
+    type: 'custom',
+    baseUrl: server.url,
+    apiKey: 'k',
+    defaultModel: 'm',
+  })
+
+function newNovel(language: 'en-US' | 'zh-CN', passage: string): RewriteRequest {
+  return database.read((db) => {
+    const { id: projectId } = createProject(db, { title: 'Tides', language })
+    const { id: chapterId } = createChapter(db, { projectId, title: 'Ebb' })
+    const around = { beforeContext: '', afterContext: '' }
+    const asked = { operation: 'shorten', userInstruction: '' } as const
+    return { sessionId: 'one', projectId, chapterId, selectedText: passage, ...around, ...asked }
+  })
+}
+
+async function newsOf(
+  request: RewriteRequest,
+  signal = new AbortController().signal,
+): Promise<VersionNews[]> {
+  const news: VersionNews[] = []
+  await writeVersion(() => database, request, { signal, tell: (event) => news.push(event) })
+  return news
+}
+
+/** What the model was told last: how to write, then what. */
+const told = () => server.requests.at(-1)!.messages.map(({ content }) => content as string)
+
+test('a model hears how the novel is written and whom the passage names, and the page what it writes', async () => {
+  const { id: providerId } = await addModel()
+  const request = newNovel('en-US', 'An rowed out to another island.')
+  const { projectId, chapterId } = request
+  database.read((db) => {
+    upsertProjectInstructions(db, { projectId, content: 'No similes.' })
+    const style = { name: 'dry', description: 'Dry.', category: 'style', targetAgents: ['writing'] } as const
+    const { id: skillId } = createAgentSkill(db, {
+      ...style,
+      targetAgents: ['writing'],
+      bodyMarkdown: 'Few adverbs.',
+    })
+    expect(activateSkillForProject(db, { projectId, skillId })).toMatchObject({ ok: true })
+    const taboos = { type: 'character', detail: { taboos: 'beg' } } as const
+    createAsset(db, { projectId, type: 'character', name: 'An', typedDetail: taboos })
+    createAsset(db, { projectId, type: 'character', name: 'Not', coreSetting: 'Nobody here.' })
+    db.prepare("UPDATE chapters SET outline_summary = 'She leaves.' WHERE id = ?").run(chapterId)
+    for (const [title, text] of [['Flood', 'The water rose.']] as const) {
+      const { id } = createChapter(db, { projectId, title })
+      db.prepare('UPDATE chapters SET plain_text = ?, word_count = 3 WHERE id = ?').run(text, id)
+    }
+  })
+  expect(await newsOf({ ...request, userInstruction: 'Only what she sees.' })).toEqual([
+    { type: 'context', model: { providerId, modelId: 'm', providerName: 'Mine' } },
+    { type: 'delta', delta: 'She ' },
+    { type: 'delta', delta: 'rowed.' },
+    { type: 'done', finalText: 'She rowed.' },
+  ])
+  const [system, user] = told()
+  for (const part of ['No similes.', 'Few adverbs.', 'about 6 words', '4 to 12 words'])
+    expect(system).toContain(part)
+  for (const part of [
+    'tighten',
+    'Only what she sees.',
+    'An: no notes yet (would never: beg)',
+    'Ebb: She leaves.',
+  ])
+    expect(user).toContain(part)
+  expect(user).toContain('Flood: The water rose.')
+  expect(user).not.toContain('Nobody here.')
+})
+
+test('a Chinese passage is measured in characters and asked for in Chinese', async () => {
+  await addModel()
+  await newsOf({ ...newNovel('zh-CN', '潮水退到第三根桩以下。'), variationHint: 'shorter' })
+  const [system, user] = told()
+  expect(system).toContain('选中的文字约 10 字')
+  expect(user).toContain('操作：精简')
+  expect(user).toContain('写得更短')
+})
+
+test('what goes wrong is the last news, in a form that pages can put into words', async () => {
+  const request = newNovel('en-US', 'An rowed.')
+  expect(await newsOf(request)).toMatchObject([{ type: 'error', failure: { code: 'MODEL_REQUIRED' } }])
+  await addModel()
+  answers = [{ text: ['She ', 'rowed.'], cutAfter: 1 }]
+  expect(await newsOf(request)).toMatchObject([
+    { type: 'context' },
+    { type: 'delta', delta: 'She ' },
+    { type: 'error', failure: { code: 'MODEL_FAILED', details: { reason: 'provider_stream_incomplete' } } },
+  ])
+  expect(await newsOf({ ...request, chapterId: 'gone' })).toMatchObject([
+    { type: 'error', failure: { details: { reason: 'gone' } } },
+  ])
+})

@@ -1,0 +1,160 @@
+import type { RewriteRequest } from '../../shared/rewriting/index.ts'
+import type { AssetType } from '../../shared/story/index.ts'
+import { refusal } from '../ipc/index.ts'
+import {
+  beforePlace,
+  type ChapterPlace,
+  isBefore,
+  latestFirst,
+  placeBehind,
+  placeColumns,
+  placeOf,
+} from '../novel/index.ts'
+import { type Connection, statement } from '../runtime/index.ts'
+import {
+  getTypedDetail,
+  matchAssetsForText,
+  readBondsAtOrder,
+  selectUserMemories,
+  selectVisibleProjectMemories,
+  walkBackThroughEvents,
+} from '../story/index.ts'
+
+const EXCERPTS = 3
+const EXCERPT_CHARS = 600
+const ASSETS = 12
+const RELATIONS = 20
+const EVENTS = 5
+const IMPORTANT = 3
+
+interface Plan {
+  title: string
+  summary: string
+}
+
+/** What of a novel bears on a passage, as it stands where the passage does: nothing of what is still to come. */
+export interface Surroundings {
+  volume: Plan
+  chapter: Plan
+  /** How the chapters before it end; for the first chapters, those behind it. */
+  excerpts: { title: string; text: string }[]
+  assets: { name: string; setting: string; detail: AssetDetail | '' }[]
+  relations: { source: string; target: string; what: string }[]
+  memories: string[]
+  userMemories: string[]
+  events: { name: string; summary: string; time: string | null }[]
+}
+
+interface AssetDetail {
+  kind: 'taboos' | 'travelNotes' | 'limitations' | 'exceptions'
+  text: string
+}
+
+export function readSurroundings(connection: Connection, request: RewriteRequest): Surroundings {
+  const { projectId } = request
+  const { volume, chapter, place } = readPlans(connection, request)
+  const assets = findAssets(connection, request)
+  const names = new Map(assets.map(({ id, name }) => [id, name]))
+  const contents = ({ selected }: ReturnType<typeof selectUserMemories>) =>
+    selected.map(({ content }) => content)
+  return {
+    volume,
+    chapter,
+    excerpts: readExcerpts(connection, projectId, place),
+    assets: assets.map(({ id, type, name, coreSetting }) => ({
+      name,
+      setting: coreSetting?.trim() ?? '',
+      detail: readDetail(connection, id, type),
+    })),
+    relations: readBondsAtOrder(connection, projectId, [...names.keys()], place)
+      .slice(0, RELATIONS)
+      .map(({ sourceAssetId, targetAssetId, relationType, description }) => ({
+        source: names.get(sourceAssetId)!,
+        target: names.get(targetAssetId)!,
+        what: description?.trim() || relationType,
+      })),
+    memories: contents(selectVisibleProjectMemories(connection, projectId, place)),
+    userMemories: contents(selectUserMemories(connection)),
+    events: readLatestEvents(connection, projectId, place),
+  }
+}
+
+function readPlans(connection: Connection, { projectId, chapterId }: RewriteRequest) {
+  const row = statement(
+    connection,
+    `SELECT ${placeColumns('chapters')}, coalesce(chapters.title, '') AS title,
+       coalesce(chapters.outline_summary, '') AS summary, coalesce(volumes.title, '') AS volumeTitle,
+       coalesce(volumes.summary, '') AS volumeSummary
+     FROM chapters LEFT JOIN outline_nodes volumes
+       ON volumes.id = chapters.volume_id AND volumes.node_type = 'volume' AND volumes.deleted_at IS NULL
+     WHERE chapters.id = ? AND chapters.project_id = ? AND chapters.deleted_at IS NULL`,
+  ).get(chapterId, projectId) as
+    | (ChapterPlace & Plan & { volumeTitle: string; volumeSummary: string })
+    | undefined
+  if (!row) throw refusal('gone', `Chapter does not exist in project: ${chapterId}`)
+  const { title, summary, volumeTitle, volumeSummary, ...place } = row
+  return { place, chapter: { title, summary }, volume: { title: volumeTitle, summary: volumeSummary } }
+}
+
+function readExcerpts(connection: Connection, projectId: string, place: ChapterPlace) {
+  const select = (where: string, order: string) =>
+    statement(
+      connection,
+      `SELECT title, plain_text AS text FROM chapters
+       WHERE project_id = @projectId AND deleted_at IS NULL AND word_count > 0 AND ${where}
+       ORDER BY ${order} LIMIT @limit`,
+    )
+  const before = select(isBefore('chapters'), latestFirst('chapters')).all({
+    projectId,
+    ...beforePlace(place),
+    limit: EXCERPTS,
+  })
+  const behind = select(`NOT ${isBefore('chapters')}`, placeOf('chapters')).all({
+    projectId,
+    ...beforePlace(placeBehind(place)),
+    limit: EXCERPTS - before.length,
+  })
+  return ([...before, ...behind] as { title: string | null; text: string }[]).map(({ title, text }) => ({
+    title: title ?? '',
+    text: text.trim().slice(-EXCERPT_CHARS),
+  }))
+}
+
+/** Whatever the passage itself names comes before what only the prose around it does. */
+function findAssets(connection: Connection, request: RewriteRequest) {
+  const { projectId, chapterId, selectedText, beforeContext, afterContext } = request
+  const text = [selectedText, beforeContext, afterContext].join('\n')
+  const matches = matchAssetsForText(connection, { projectId, chapterId, text, limit: 50 })
+  const isInPassage = ({ textRangeStart }: (typeof matches)[number]) =>
+    textRangeStart !== null && textRangeStart < selectedText.length
+  return [...matches.filter(isInPassage), ...matches.filter((match) => !isInPassage(match))]
+    .slice(0, ASSETS)
+    .map(({ asset }) => asset)
+}
+
+const DETAILS: Partial<Record<AssetType, AssetDetail['kind']>> = {
+  character: 'taboos',
+  location: 'travelNotes',
+  item: 'limitations',
+  rule: 'exceptions',
+}
+
+/** What an asset never does or can't do: a rewrite must not break it. */
+function readDetail(connection: Connection, assetId: string, type: AssetType): AssetDetail | '' {
+  const kind = DETAILS[type]
+  if (!kind) return ''
+  const { detail } = getTypedDetail(connection, assetId, type)
+  const text = (detail as Partial<Record<AssetDetail['kind'], string | null>> | null)?.[kind]?.trim()
+  return text ? { kind, text } : ''
+}
+
+/** In the order in which they were told. */
+function readLatestEvents(connection: Connection, projectId: string, place: ChapterPlace) {
+  const events: Surroundings['events'] = []
+  for (const event of walkBackThroughEvents(connection, projectId, place)) {
+    if (event.importance < IMPORTANT) continue
+    events.unshift({ name: event.name, summary: event.summary, time: event.storyTimeText })
+    if (events.length === EVENTS) break
+  }
+  return events
+}
